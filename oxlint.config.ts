@@ -1,0 +1,67 @@
+import { defineConfig } from 'oxlint';
+
+/** The features of the web application: each is one folder under `web/`. */
+const features = 'tickets|mail|chat|files|calls|ai|assistant|admin|help|boards|present|games|work';
+
+/** `../` that climbs out of one's own room; other rooms are reached by their `#…` names. */
+const otherRoomByPath = {
+  regex: `^\\.\\./(\\.\\./)*(${features}|foundation|shell|web|server|packages)/`,
+  message: 'Reach another room by its name: #web/…, #shared/… or #server/….',
+};
+const noServer = { regex: '^#server/', message: 'Pages talk to the server through requests only.' };
+const noShell = {
+  regex: '^#web/shell/',
+  message: 'The shell stands on the features, never the other way round.',
+};
+const noFeatureInsides = {
+  group: [...features.split('|').map((feature) => `#web/${feature}/**`), '!#web/*/public/**'],
+  message: 'Use another feature through the files of its public/ folder only.',
+};
+const noFeatures = { regex: `^#web/(${features})/`, message: 'The foundation knows no features.' };
+const noRulesAtStart = {
+  regex: '^#shared/rules/',
+  allowTypeImports: true,
+  message: 'Request rules bring the validator with them: import them with import() where they are needed.',
+};
+
+const restrict = (...patterns: object[]) => ({ 'no-restricted-imports': ['error', { patterns }] }) as const;
+
+export default defineConfig({
+  plugins: ['typescript', 'react', 'unicorn', 'oxc', 'import', 'jsx-a11y', 'promise'],
+  categories: { correctness: 'error', suspicious: 'error', perf: 'error' },
+  options: { typeAware: true },
+  ignorePatterns: ['dist', 'app/www'],
+  rules: {
+    'typescript/no-floating-promises': 'error',
+    'typescript/no-misused-promises': 'error',
+    'typescript/switch-exhaustiveness-check': 'error',
+    'react/exhaustive-deps': 'error',
+    'react/rules-of-hooks': 'error',
+    'react/react-in-jsx-scope': 'off',
+    // Answers, rows and stored texts are read as the type that their writer is checked against.
+    'typescript/no-unsafe-type-assertion': 'off',
+    'no-restricted-imports': 'off',
+  },
+  overrides: [
+    {
+      files: ['packages/**'],
+      rules: restrict(otherRoomByPath, noServer, {
+        regex: '^#web/',
+        message: 'Shared code knows neither pages nor server.',
+      }),
+    },
+    {
+      files: ['web/foundation/**'],
+      rules: restrict(otherRoomByPath, noServer, noShell, noFeatures, noRulesAtStart),
+    },
+    { files: ['web/shell/**'], rules: restrict(otherRoomByPath, noServer, noRulesAtStart) },
+    {
+      files: [`web/{${features.replaceAll('|', ',')}}/**`],
+      rules: restrict(otherRoomByPath, noServer, noShell, noFeatureInsides, noRulesAtStart),
+    },
+    {
+      files: ['server/**'],
+      rules: restrict(otherRoomByPath, { regex: '^#web/', message: 'The server knows no pages.' }),
+    },
+  ],
+});

@@ -1,0 +1,29 @@
+/**
+ * The texts that pages show are written in English where they are used; the English sentence is the key of
+ * its translations. These marks tell `npm run words` which texts those are.
+ */
+
+/** An English sentence that has its place in the word catalogues. */
+export type Word = string & { readonly __word: true };
+
+/** Accepts a literal text only: a text put together at run time would never be found in a catalogue. */
+export type LiteralText<Text extends string> = string extends Text ? never : Text;
+
+/** Marks a text of a table of labels, to be translated when it is shown. */
+export function wordKey<const Text extends string>(text: LiteralText<Text>): Word {
+  return text as string as Word;
+}
+
+/** Marks a text that stays English in every language. */
+export function inEnglish<const Text extends string>(text: Text): Text {
+  return text;
+}
+
+export type WordValues = Readonly<Record<string, string | number>>;
+
+/** Fills `{name}` with the value of that name. One pass, so a value that holds "{n}" or "$1" stays as it is. */
+export function fillPlaceholders(text: string, values: WordValues): string {
+  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
+    Object.hasOwn(values, name) ? String(values[name]) : placeholder,
+  );
+}

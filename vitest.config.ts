@@ -1,0 +1,17 @@
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  cacheDir: '.cache/vitest',
+  test: {
+    projects: [
+      {
+        extends: true,
+        test: { name: 'code', environment: 'node', include: ['{packages,server,scripts}/**/*.test.ts'] },
+      },
+      {
+        extends: true,
+        test: { name: 'pages', environment: 'jsdom', include: ['web/**/*.test.{ts,tsx}'] },
+      },
+    ],
+  },
+});
