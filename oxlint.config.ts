@@ -40,9 +40,12 @@ export default defineConfig({
     'react/exhaustive-deps': 'error',
     'react/rules-of-hooks': 'error',
     'react/react-in-jsx-scope': 'off',
+    // Parts of the kit let their caller draw: a menu its button and its items.
+    'react/no-unstable-nested-components': ['error', { allowAsProps: true }],
     // Also finds states set after an await, which is how a page takes in an answer.
     'react/set-state-in-effect': 'off',
     'jsx-a11y/prefer-tag-over-role': 'off',
+    'jsx-a11y/label-has-associated-control': ['error', { controlComponents: ['Switch'] }],
     // Dialogs of the kit put the focus where their content asks for it.
     'jsx-a11y/no-autofocus': ['error', { ignoreNonDOM: true }],
     'import/no-unassigned-import': ['error', { allow: ['**/*.css'] }],

@@ -41,6 +41,7 @@ export function AuthCard({ title, children }: { title: string; children: ReactNo
   );
 }
 
+/** The mark above the name; `small` puts them in one line. */
 export function Wordmark({ small = false }: { small?: boolean }) {
   return (
     <span className={classes(style.wordmark, small && style.small)}>
