@@ -37,6 +37,10 @@ export const text = (least: number, most: number) => z.string().check(lengthWith
 export const trimmedText = (least: number, most: number) =>
   z.string().trim().check(lengthWithin(least, most));
 
+/** Trimmed text that must hold something; `whenEmpty` tells the person what is missing. */
+export const neededText = (most: number, whenEmpty: string) =>
+  trimmedText(0, most).refine((value) => value !== '', whenEmpty);
+
 /** Trimmed text of at most `most` units; empty text becomes null. May be null or absent. */
 export const optionalText = (most: number) =>
   trimmedText(0, most)
@@ -66,7 +70,8 @@ export const emailAddress = z.string().trim().toLowerCase().check(lengthWithin(1
 export const plainEmailAddress = trimmedText(1, 254).pipe(z.email());
 
 /** An address of the web. Other schemes could run a program or read a file where the address becomes a link. */
-export const webUrl = (most: number) => trimmedText(1, most).pipe(z.url({ protocol: /^https?$/ }));
+export const webUrl = (most: number, otherwise?: string) =>
+  trimmedText(0, most).pipe(z.url({ protocol: /^https?$/, error: otherwise }));
 
 /** A whole number that arrives as text, in a query string or a header. */
 export const countFromText = (bounds: { least: number; most: number; byDefault?: number }) => {
