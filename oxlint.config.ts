@@ -24,7 +24,9 @@ const noRulesAtStart = {
   message: 'Request rules bring the validator with them: import them with import() where they are needed.',
 };
 
-const restrict = (...patterns: object[]) => ({ 'no-restricted-imports': ['error', { patterns }] }) as const;
+const restrict = (...patterns: object[]): { 'no-restricted-imports': ['error', { patterns: object[] }] } => ({
+  'no-restricted-imports': ['error', { patterns }],
+});
 
 export default defineConfig({
   plugins: ['typescript', 'react', 'unicorn', 'oxc', 'import', 'jsx-a11y', 'promise'],
