@@ -1,4 +1,4 @@
-/** Rules of channels, direct conversations and groups of channels; those of messages are in `chat.ts`. */
+/** Rules of channels, direct conversations and groups of channels, and of looking for what is in them. */
 import { z } from 'zod';
 import {
   CHANNEL_ADDRESS_CHANGES,
@@ -39,7 +39,7 @@ export const newMembersRule = z.object({
   history: z.enum(MEMBER_HISTORIES).default('from_now'),
 });
 
-/** The other people of a direct conversation; nobody else opens the person's notes to self. */
+/** The other people of a direct conversation; an empty list opens the person's notes to self. */
 export const directConversationRule = z.object({ membershipIds: z.array(id).max(7) });
 
 const groupName = neededText(60, inEnglish('Give the group a name'));
