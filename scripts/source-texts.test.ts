@@ -21,6 +21,8 @@ test.each([
   ['<p>{`${n} unread`}</p>', '… unread'],
   ['<input placeholder="Search" />', 'Search'],
   ['<Button aria-label={`Open ${name}`} />', 'Open …'],
+  ["toast(saved ? text : 'Not saved')", 'Not saved'],
+  ["const tabs = [{ value, label: 'Mine' }]", 'Mine'],
   ['names.map((name) => wordKey(name))', 'wordKey(name)'],
   ['names.map(wordKey)', 'names.map(wordKey)'],
 ])('%s is not marked', (source, text) => {

@@ -1,5 +1,5 @@
 /** Finds the texts in a source file: those that the word catalogues hold, and those that nobody marked. */
-import { type Argument, type JSXChild, parseSync, rawTransferSupported, Visitor } from 'oxc-parser';
+import { type Argument, type Node, parseSync, rawTransferSupported, Visitor } from 'oxc-parser';
 
 export type SourceTexts = {
   /** What the file gives to `translate` and `wordKey`. */
@@ -8,8 +8,18 @@ export type SourceTexts = {
   faults: { line: number; text: string; advice: string }[];
 };
 
-/** Attributes that people read or hear. */
-const READ_ATTRIBUTES = ['aria-label', 'title', 'placeholder', 'alt', 'label'];
+/** What people read or hear: attributes, properties of plain objects, and the first text of a call. */
+const READ_PROPERTIES = ['title', 'label', 'hint', 'placeholder', 'description'];
+const READ_ATTRIBUTES = READ_PROPERTIES.concat([
+  'aria-label',
+  'alt',
+  'text',
+  'lead',
+  'eyebrow',
+  'legend',
+  'confirmLabel',
+]);
+const TELLING_CALLS = ['toast', 'useDocumentTitle', 'UserError'];
 
 const rawTransfer = rawTransferSupported();
 
@@ -21,7 +31,7 @@ export function readTexts(file: string, source: string): SourceTexts {
   const faults: SourceTexts['faults'] = [];
   const fault = (node: { start: number }, text: string, advice: string) =>
     faults.push({ line: source.slice(0, node.start).split('\n').length, text, advice });
-  const checkShown = (node: Argument | JSXChild) => {
+  const checkShown = (node: Node) => {
     for (const text of writtenTexts(node)) {
       if (/\p{L}/u.test(text)) fault(node, text.trim(), "needs translate('…') or inEnglish('…')");
     }
@@ -29,6 +39,7 @@ export function readTexts(file: string, source: string): SourceTexts {
   new Visitor({
     CallExpression(call) {
       const [text] = call.arguments;
+      if (isNamed(call.callee, ...TELLING_CALLS) && text) checkShown(text);
       if (isNamed(call.callee, 'translate', 'wordKey') && text) marked.push(text);
       const unreadable = isNamed(call.callee, 'wordKey') && text && writtenTexts(text).length === 0;
       if (unreadable || call.arguments.some((argument) => isNamed(argument, 'wordKey'))) {
@@ -38,6 +49,12 @@ export function readTexts(file: string, source: string): SourceTexts {
     VariableDeclarator({ id, init }) {
       if (id.type !== 'Identifier' || !init) return;
       constants.set(id.name, [...(constants.get(id.name) ?? []), ...writtenTexts(init)]);
+    },
+    NewExpression({ callee, arguments: [text] }) {
+      if (isNamed(callee, ...TELLING_CALLS) && text) checkShown(text);
+    },
+    Property({ key, value }) {
+      if (key.type === 'Identifier' && READ_PROPERTIES.includes(key.name)) checkShown(value);
     },
     JSXElement: ({ children }) => children.forEach(checkShown),
     JSXFragment: ({ children }) => children.forEach(checkShown),
@@ -56,7 +73,7 @@ const isNamed = (node: Argument, ...names: string[]): boolean =>
   node.type === 'Identifier' && names.includes(node.name);
 
 /** The texts that an expression can give, as far as they are written out in it; "…" stands for what is filled in. */
-function writtenTexts(node: Argument | JSXChild): string[] {
+function writtenTexts(node: Node): string[] {
   if (node.type === 'Literal') return typeof node.value === 'string' ? [node.value] : [];
   if (node.type === 'JSXText') return [node.value.replaceAll(/&\w+;/g, ' ')];
   if (node.type === 'TemplateLiteral') return [node.quasis.map(({ value }) => value.cooked).join('…')];
