@@ -1,4 +1,4 @@
-import { defineConfig } from 'oxlint';
+import { type DummyRuleMap, defineConfig } from 'oxlint';
 
 /** The features of the web application: each is one folder under `web/`. */
 const features = 'tickets|mail|chat|files|calls|ai|assistant|admin|help|boards|present|games|work';
@@ -24,7 +24,9 @@ const noRulesAtStart = {
   message: 'Request rules bring the validator with them: import them with import() where they are needed.',
 };
 
-const restrict = (...patterns: object[]) => ({ 'no-restricted-imports': ['error', { patterns }] }) as const;
+const restrict = (...patterns: object[]): DummyRuleMap => ({
+  'no-restricted-imports': ['error', { patterns }],
+});
 
 export default defineConfig({
   plugins: ['typescript', 'react', 'unicorn', 'oxc', 'import', 'jsx-a11y', 'promise'],
@@ -38,11 +40,25 @@ export default defineConfig({
     'react/exhaustive-deps': 'error',
     'react/rules-of-hooks': 'error',
     'react/react-in-jsx-scope': 'off',
+    // Also finds states set after an await, which is how a page takes in an answer.
+    'react/set-state-in-effect': 'off',
+    'jsx-a11y/prefer-tag-over-role': 'off',
+    'import/no-unassigned-import': ['error', { allow: ['**/*.css'] }],
     // Answers, rows and stored texts are read as the type that their writer is checked against.
     'typescript/no-unsafe-type-assertion': 'off',
+    'typescript/no-unnecessary-type-parameters': 'off',
+    // no-base-to-string finds the objects that would print badly; the rest reads well in a template.
+    'typescript/restrict-template-expressions': 'off',
+    // Matters of taste that cost more attention than they save.
+    'no-shadow': 'off',
+    'oxc/no-map-spread': 'off',
+    'unicorn/prefer-set-has': 'off',
+    'unicorn/consistent-function-scoping': 'off',
     'no-restricted-imports': 'off',
   },
   overrides: [
+    // Playwright hands a fixture on with a function named `use`, and reads what it needs from the pattern.
+    { files: ['tests/**'], rules: { 'react/rules-of-hooks': 'off', 'no-empty-pattern': 'off' } },
     {
       files: ['packages/**'],
       rules: restrict(otherRoomByPath, noServer, {

@@ -1,0 +1,41 @@
+/**
+ * What `npm start` and `npm test` do before anything else. Plain JavaScript for whatever Node the computer has:
+ * the project's own Node is only there once this has run.
+ */
+import { spawnSync } from 'node:child_process';
+import { existsSync, statSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+
+process.chdir(fileURLToPath(new URL('..', import.meta.url)));
+
+/** Installs the packages when they are missing or older than the lock file. */
+export function installPackages() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major < 20 || (major === 20 && minor < 19)) {
+    fail(
+      `Halvo Varno needs Node 20.19 or newer to install itself; this computer has ${process.versions.node}.`,
+    );
+  }
+  const installed = 'node_modules/.package-lock.json';
+  if (existsSync(installed) && statSync(installed).mtimeMs >= statSync('package-lock.json').mtimeMs) return;
+  console.log('Installing what is missing…');
+  run(
+    'npm',
+    ['ci', '--no-audit', '--no-fund', '--loglevel', 'error'],
+    'The packages could not be installed.',
+  );
+}
+
+/** Runs a command to its end, and ends this one with a plain sentence when it fails. */
+export function run(command, parameters, sentence) {
+  const { status } = spawnSync(command, parameters, {
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  });
+  if (status !== 0) fail(sentence);
+}
+
+export function fail(sentence) {
+  console.error(sentence);
+  process.exit(1);
+}

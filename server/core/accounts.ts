@@ -1,0 +1,103 @@
+/** People, organizations, memberships and sessions: who a request comes from. */
+import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import type { MemberRole, Permission } from '#shared/vocabulary/membership.ts';
+import { fromNow, now } from './clock.ts';
+import { get, insert, run, sql, write } from './database.ts';
+import { permissionsOf } from './permissions.ts';
+
+export const accounts = {
+  name: 'accounts',
+  tables: [
+    `create table users (
+      id text primary key,
+      displayName text not null,
+      email text not null unique,
+      appearance text,          -- AppearancePrefs as JSON
+      language text,            -- the person's choice; null follows the device
+      deviceLanguage text,      -- what their device speaks, for texts the server writes to them
+      createdAt text not null
+    ) strict;
+    create table organizations (
+      id text primary key,
+      name text not null,
+      createdAt text not null
+    ) strict;
+    create table memberships (
+      id text primary key,
+      organizationId text not null references organizations,
+      userId text not null references users,
+      role text not null,
+      guest integer not null default 0,
+      createdAt text not null,
+      unique (organizationId, userId)
+    ) strict;
+    create index membershipsOfUser on memberships (userId);
+    create table sessions (
+      id text primary key,
+      tokenHash text not null unique,
+      userId text not null references users,
+      organizationId text references organizations,
+      recentAuthUntil text,
+      createdAt text not null
+    ) strict;`,
+  ],
+};
+
+/** A signed-in person; the organization is missing until one is chosen. */
+export type Account = { sessionId: string; userId: string; organizationId: string | null };
+
+/** A person at work in an organization. */
+export type Member = Account & {
+  organizationId: string;
+  membershipId: string;
+  role: MemberRole;
+  guest: boolean;
+  permissions: readonly Permission[];
+};
+
+const RECENT_SIGN_IN_MS = 15 * 60_000;
+
+/** Begins a session and answers its token, which only the caller ever sees: the database keeps a hash. */
+export function startSession(userId: string, organizationId: string | null): string {
+  const token = randomBytes(32).toString('base64url');
+  write(() =>
+    insert('sessions', {
+      id: randomUUID(),
+      tokenHash: hashOf(token),
+      userId,
+      organizationId,
+      recentAuthUntil: fromNow(RECENT_SIGN_IN_MS),
+      createdAt: now(),
+    }),
+  );
+  return token;
+}
+
+export function accountOfToken(token: string): Account | undefined {
+  return get<Account>(
+    sql`select id as sessionId, userId, organizationId from sessions where tokenHash = ${hashOf(token)}`,
+  );
+}
+
+export function endSession(sessionId: string): void {
+  write(() => run(sql`delete from sessions where id = ${sessionId}`));
+}
+
+export function memberOf(account: Account): Member | undefined {
+  const row = get<{ id: string; role: MemberRole; guest: number }>(
+    sql`select id, role, guest from memberships
+        where organizationId = ${account.organizationId} and userId = ${account.userId}`,
+  );
+  if (!row || !account.organizationId) return undefined;
+  const guest = row.guest === 1;
+  return {
+    ...account,
+    organizationId: account.organizationId,
+    membershipId: row.id,
+    role: row.role,
+    guest,
+    permissions: permissionsOf(row.role, guest),
+  };
+}
+
+const hashOf = (token: string) => createHash('sha256').update(token).digest('hex');

@@ -1,0 +1,50 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { serveStatic } from '@hono/node-server/serve-static';
+import { Hono } from 'hono';
+import { compress } from 'hono/compress';
+import type { Domain } from './domain.ts';
+import { settings } from './settings.ts';
+
+/** Everything the server answers: the areas' routes, and the built web application for all other paths. */
+export function createApp(domains: readonly Domain[], pages: string): Hono {
+  const app = new Hono();
+  for (const { method, path, answer } of domains.flatMap(({ routes = [] }) => routes)) {
+    app.on(method, path, (c) => answer(c.req.raw, c.req.param() as Record<string, string>));
+  }
+  app.all('/api/*', (c) =>
+    c.json({ error: { code: 'not_found', message: 'There is nothing at this address.', details: [] } }, 404),
+  );
+
+  app.use(compress());
+  app.use(async (c, next) => {
+    await next();
+    c.header('content-security-policy', contentPolicy);
+    c.header('x-content-type-options', 'nosniff');
+    c.header('referrer-policy', 'same-origin');
+    // The names of built files hold their content's hash.
+    if (c.res.ok)
+      c.header(
+        'cache-control',
+        c.req.path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
+      );
+  });
+  app.get('*', serveStatic({ root: pages }));
+  // A path without a file of its own is a place inside the application.
+  app.get('*', (c) => {
+    const index = join(pages, 'index.html');
+    if (/\.\w+$/.test(c.req.path) || !existsSync(index)) return c.text('Not found', 404);
+    return c.html(readFileSync(index, 'utf8'));
+  });
+  return app;
+}
+
+const contentPolicy = [
+  "default-src 'self'",
+  "img-src 'self' data: blob: https:",
+  "media-src 'self' blob:",
+  "style-src 'self' 'unsafe-inline'",
+  "object-src 'none'",
+  "base-uri 'none'",
+  `frame-ancestors 'self' ${settings.embedAncestors.join(' ')}`,
+].join('; ');

@@ -1,0 +1,20 @@
+let movedBy = 0;
+
+/** The server's one clock. Tests move it, so nothing else may ask for the time. */
+export function nowInMs(): number {
+  return Date.now() + movedBy;
+}
+
+/** Now, in the form in which every time is stored and sent. */
+export function now(): string {
+  return new Date(nowInMs()).toISOString();
+}
+
+/** The time that lies `ms` after now (before it when negative). */
+export function fromNow(ms: number): string {
+  return new Date(nowInMs() + ms).toISOString();
+}
+
+export function moveClock(ms: number): void {
+  movedBy += ms;
+}

@@ -1,0 +1,162 @@
+/**
+ * The one SQLite connection of the server. Statements are written with the `sql` tag, which binds every value:
+ *
+ *   const ticket = get<TicketRow>(sql`select * from tickets where id = ${id}`);
+ *
+ * Changes happen inside `write`, one synchronous transaction.
+ */
+import { DatabaseSync, type StatementSync } from 'node:sqlite';
+
+type Value = string | number | bigint | boolean | null | undefined | Uint8Array;
+export type Sql = { readonly text: string; readonly values: readonly Value[] };
+
+let database: DatabaseSync | undefined;
+let statements = new Map<string, StatementSync>();
+let depth = 0;
+let afterCommit: (() => void)[] = [];
+
+/** A statement or a piece of one. Inserted values are bound; inserted pieces become part of the text. */
+export function sql(parts: TemplateStringsArray, ...inserts: (Value | Sql)[]): Sql {
+  let text = parts[0] ?? '';
+  const values: Value[] = [];
+  inserts.forEach((insert, index) => {
+    if (isPiece(insert)) {
+      text += insert.text;
+      values.push(...insert.values);
+    } else {
+      text += '?';
+      values.push(insert);
+    }
+    text += parts[index + 1];
+  });
+  return { text, values };
+}
+
+/** Joins pieces, for instance the conditions of a filter with ` and `. */
+export function joinSql(pieces: readonly Sql[], separator: ' and ' | ' or ' | ', '): Sql {
+  return {
+    text: pieces.map(({ text }) => text).join(separator),
+    values: pieces.flatMap(({ values }) => values),
+  };
+}
+
+/** `column in ${anyOf(ids)}`: one bound value however long the list, so the statement stays the same. */
+export function anyOf(values: readonly (string | number)[]): Sql {
+  return sql`(select value from json_each(${JSON.stringify(values)}))`;
+}
+
+export function all<Row>(query: Sql): Row[] {
+  return prepare(query).all(...bound(query)) as Row[];
+}
+
+export function get<Row>(query: Sql): Row | undefined {
+  return prepare(query).get(...bound(query)) as Row | undefined;
+}
+
+/** Runs a change and answers how many rows it touched. */
+export function run(query: Sql): number {
+  if (depth === 0) throw new Error('Changes to the database belong inside write().');
+  return Number(prepare(query).run(...bound(query)).changes);
+}
+
+export function insert(table: string, record: Record<string, Value>): void {
+  const columns = Object.keys(record);
+  const values = joinSql(
+    columns.map((column) => sql`${record[column]}`),
+    ', ',
+  );
+  run(sql`insert into ${name(table)} (${joinSql(columns.map(name), ', ')}) values (${values})`);
+}
+
+/** Changes the given columns; undefined ones stay as they are. */
+export function update(table: string, changes: Record<string, Value>, where: Sql): number {
+  const columns = Object.keys(changes).filter((column) => changes[column] !== undefined);
+  if (columns.length === 0) return 0;
+  const assignments = columns.map((column) => sql`${name(column)} = ${changes[column]}`);
+  return run(sql`update ${name(table)} set ${joinSql(assignments, ', ')} where ${where}`);
+}
+
+/**
+ * One transaction. Nothing may be awaited inside: all requests share the connection, and another request's rows
+ * would be lost with ours when we roll back. A write inside a write belongs to the outer one.
+ */
+export function write<Result>(work: () => Result extends PromiseLike<unknown> ? never : Result): Result {
+  if (depth > 0) return work();
+  const db = open();
+  db.exec('begin immediate');
+  depth = 1;
+  let result: Result;
+  try {
+    result = work();
+    if (result instanceof Promise) throw new Error('Nothing may be awaited inside write().');
+    db.exec('commit');
+  } catch (error) {
+    if (db.isTransaction) db.exec('rollback');
+    afterCommit = [];
+    throw error;
+  } finally {
+    depth = 0;
+  }
+  const tasks = afterCommit;
+  afterCommit = [];
+  for (const task of tasks) task();
+  return result;
+}
+
+/** Runs the task once the current write is safe on disk, at once outside of one, never after a rollback. */
+export function whenWritten(task: () => void): void {
+  if (depth > 0) afterCommit.push(task);
+  else task();
+}
+
+/** Opens the file (or `:memory:`) and brings each area's tables up to date. */
+export function openDatabase(
+  file: string,
+  areas: readonly { name: string; tables?: readonly string[] }[],
+): void {
+  closeDatabase();
+  database = new DatabaseSync(file, { enableForeignKeyConstraints: true, timeout: 5000 });
+  database.exec('pragma journal_mode = wal; pragma synchronous = normal;');
+  database.exec('create table if not exists areas (name text primary key, changes integer not null) strict');
+  write(() => {
+    for (const { name: area, tables = [] } of areas) {
+      const done =
+        get<{ changes: number }>(sql`select changes from areas where name = ${area}`)?.changes ?? 0;
+      for (const change of tables.slice(done)) open().exec(change);
+      run(
+        sql`insert into areas values (${area}, ${tables.length}) on conflict do update set changes = excluded.changes`,
+      );
+    }
+  });
+}
+
+export function closeDatabase(): void {
+  database?.close();
+  database = undefined;
+  statements = new Map();
+}
+
+function open(): DatabaseSync {
+  if (!database) throw new Error('The database is not open.');
+  return database;
+}
+
+function prepare({ text }: Sql): StatementSync {
+  let statement = statements.get(text);
+  if (!statement) {
+    statement = open().prepare(text);
+    statements.set(text, statement);
+  }
+  return statement;
+}
+
+const bound = ({ values }: Sql) =>
+  values.map((value) => (typeof value === 'boolean' ? Number(value) : (value ?? null)));
+
+const isPiece = (insert: Value | Sql): insert is Sql =>
+  typeof insert === 'object' && insert !== null && 'text' in insert && 'values' in insert;
+
+function name(identifier: string): Sql {
+  if (!/^\w+$/.test(identifier)) throw new Error(`Not the name of a table or column: ${identifier}`);
+  return { text: `"${identifier}"`, values: [] };
+}

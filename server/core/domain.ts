@@ -1,0 +1,13 @@
+import type { Route } from './routes.ts';
+
+/** One area of the server: a folder under `domains/` or `outside/`, listed in `domains/index.ts`. */
+export type Domain = {
+  name: string;
+  /** The SQL of each change to its tables, oldest first. A change that has landed is never edited. */
+  tables?: readonly string[];
+  routes?: readonly Route[];
+  /** Begins what runs by itself (timers, connections) and returns what ends it. */
+  start?: () => () => void;
+  /** Writes its demo data, after the areas listed before it. */
+  demo?: () => void;
+};

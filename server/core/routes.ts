@@ -1,0 +1,158 @@
+/**
+ * How an area answers requests. Each route names its method, its path under `/api/v1`, the rules its input must
+ * meet and the permission it needs; the handler gets checked values and returns plain data (or a `Response`).
+ */
+import type { z } from 'zod';
+import { applyRule } from '#shared/rules/form.ts';
+import type { Permission } from '#shared/vocabulary/membership.ts';
+import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
+import { forbidden, Refusal } from './refusal.ts';
+
+type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+
+/** The `:name` segments of a path. */
+export type PathValues<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
+  ? { [Key in Name]: string } & PathValues<`/${Rest}`>
+  : Path extends `${string}:${infer Name}`
+    ? { [Key in Name]: string }
+    : unknown;
+
+type Rules<Body, Query, Headers> = {
+  body?: z.ZodType<Body>;
+  query?: z.ZodType<Query>;
+  /** By their lower-case names. */
+  headers?: z.ZodType<Headers>;
+};
+
+type Input<Path extends string, Body, Query, Headers> = {
+  path: PathValues<Path>;
+  body: Body;
+  query: Query;
+  headers: Headers;
+  request: Request;
+};
+
+export type Route = {
+  method: Method;
+  path: string;
+  answer: (request: Request, path: Record<string, string>) => Promise<Response>;
+};
+
+/**
+ * A route for people at work in an organization. Guests, who see only the channels they were invited to, are
+ * kept out unless it says `guests: true`; the handler then decides what they may reach.
+ */
+export function route<const Path extends string, Body, Query, Headers>(
+  method: Method,
+  path: Path,
+  needs: Rules<Body, Query, Headers> & { can?: Permission; guests?: boolean },
+  handle: (input: Input<Path, Body, Query, Headers> & { member: Member }) => unknown,
+): Route {
+  const admit = (account: Account): Member => {
+    const member = memberOf(account);
+    if (!member) throw new Refusal(403, 'no_organization', 'Choose an organization first.');
+    if (member.guest && !needs.guests) throw forbidden();
+    if (needs.can && !member.permissions.includes(needs.can)) throw forbidden();
+    return member;
+  };
+  return apiRoute(method, path, needs, admit, (member, input) => handle({ ...input, member }));
+}
+
+/** A route for everyone who is signed in, with or without an organization. */
+export function accountRoute<const Path extends string, Body, Query, Headers>(
+  method: Method,
+  path: Path,
+  rules: Rules<Body, Query, Headers>,
+  handle: (input: Input<Path, Body, Query, Headers> & { account: Account }) => unknown,
+): Route {
+  const admit = (account: Account) => account;
+  return apiRoute(method, path, rules, admit, (account, input) => handle({ ...input, account }));
+}
+
+/** A route for anyone at all. Its path is the whole path, since these stand outside of `/api/v1`. */
+export function openRoute<const Path extends string>(
+  method: Method,
+  path: Path,
+  handle: (request: Request, path: PathValues<Path>) => unknown,
+): Route {
+  return {
+    method,
+    path,
+    answer: (request, values) => answering(() => handle(request, values as PathValues<Path>)),
+  };
+}
+
+export const SESSION_COOKIE = 'varno_session';
+
+export function sessionToken(request: Request): string | undefined {
+  const bearer = /^Bearer (\S+)$/i.exec(request.headers.get('authorization') ?? '')?.[1];
+  if (bearer) return bearer;
+  const cookies = request.headers.get('cookie') ?? '';
+  return new RegExp(`(?:^|; *)${SESSION_COOKIE}=([^;]+)`).exec(cookies)?.[1];
+}
+
+function signedIn(request: Request): Account {
+  const token = sessionToken(request);
+  const account = token && accountOfToken(token);
+  if (!account) throw new Refusal(401, 'signed_out', 'You are signed out. Sign in again.');
+  return account;
+}
+
+function apiRoute<Path extends string, Body, Query, Headers, Who>(
+  method: Method,
+  path: Path,
+  rules: Rules<Body, Query, Headers>,
+  admit: (account: Account) => Who,
+  handle: (who: Who, input: Input<Path, Body, Query, Headers>) => unknown,
+): Route {
+  const answer = (request: Request, values: Record<string, string>) =>
+    answering(async () => {
+      // Other sites cannot add this header, so a request that carries it comes from our own pages.
+      if (method !== 'GET' && request.headers.get('x-ketto-request') !== '1') {
+        throw forbidden('This request did not come from Halvo Varno.');
+      }
+      const who = admit(signedIn(request));
+      return handle(who, {
+        path: values as PathValues<Path>,
+        body: checked(rules.body, rules.body && (await readJson(request))),
+        query: checked(rules.query, rules.query && Object.fromEntries(new URL(request.url).searchParams)),
+        headers: checked(rules.headers, rules.headers && Object.fromEntries(request.headers)),
+        request,
+      });
+    });
+  return { method, path: `/api/v1${path}`, answer };
+}
+
+async function answering(handle: () => unknown): Promise<Response> {
+  try {
+    const answer = await handle();
+    if (answer instanceof Response) return answer;
+    return answer === undefined ? new Response(null, { status: 204 }) : Response.json(answer);
+  } catch (error) {
+    if (error instanceof Refusal) return refused(error);
+    console.error(error);
+    return refused(new Refusal(500, 'internal', 'Something went wrong.'));
+  }
+}
+
+function refused({ status, code, message, paths }: Refusal): Response {
+  const details = paths.map((path) => ({ path }));
+  return Response.json({ error: { code, message, details } }, { status });
+}
+
+function checked<Value>(rule: z.ZodType<Value> | undefined, value: unknown): Value {
+  if (!rule) return undefined as Value;
+  const result = applyRule(rule, value);
+  if (result.ok) return result.value;
+  const paths = result.failures.map(({ path }) => path);
+  throw new Refusal(422, 'invalid', result.failures[0]?.message ?? 'That is not valid.', paths);
+}
+
+async function readJson(request: Request): Promise<unknown> {
+  const text = await request.text();
+  try {
+    return text === '' ? undefined : JSON.parse(text);
+  } catch {
+    throw new Refusal(400, 'not_json', 'That request could not be read.');
+  }
+}

@@ -1,0 +1,16 @@
+/** What can be set from outside, all through the environment. */
+const number = (name: string, byDefault: number) => Number(process.env[name] || byDefault);
+
+export const settings = {
+  /** Only this computer reaches the server unless another address is given. */
+  host: process.env.VARNO_HOST || '127.0.0.1',
+  port: number('VARNO_PORT', 4310),
+  /** Folder of the database and the stored files. */
+  data: process.env.VARNO_DATA || '.data',
+  /** HTTP/2 with a certificate of its own: a browser then opens more than six pages at once. */
+  http2: process.env.VARNO_HTTP2 === '1',
+  /** Origins whose pages may hold the app in a frame, separated by spaces. */
+  embedAncestors: (process.env.VARNO_EMBED_ANCESTORS ?? '').split(/\s+/).filter(Boolean),
+};
+
+export const onLoopback = () => ['127.0.0.1', '::1', 'localhost'].includes(settings.host);

@@ -1,0 +1,66 @@
+/**
+ * What browser tests start from: a server for each worker, and for each test a new organization with the people
+ * it asks for. Records are written straight into the server's database, with the server's own functions.
+ */
+import { cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type APIRequestContext, type Browser, test as base, type Page } from '@playwright/test';
+import { closeDatabase, openDatabase } from '#server/core/database.ts';
+import { SESSION_COOKIE } from '#server/core/routes.ts';
+import { makeOrganization, makePerson } from '#server/core/testing.ts';
+import { domains } from '#server/domains/index.ts';
+import type { MemberRole } from '#shared/vocabulary/membership.ts';
+import { SEEDED } from './seed.ts';
+import { startServer, type TestServer } from './server.ts';
+
+export { expect } from '@playwright/test';
+
+/** A person with a browser of their own. */
+export type Colleague = {
+  name: string;
+  membershipId: string;
+  organizationId: string;
+  page: Page;
+  /** Requests as this person, without the page. */
+  api: APIRequestContext;
+};
+
+type Team = { join: (name: string, role?: MemberRole | 'guest') => Promise<Colleague> };
+
+export const test = base.extend<{ team: Team }, { server: TestServer }>({
+  server: [
+    async ({}, use) => {
+      const data = mkdtempSync(join(tmpdir(), 'varno-test-'));
+      cpSync(SEEDED, data, { recursive: true });
+      const server = await startServer(data);
+      openDatabase(join(data, 'varno.db'), domains);
+      await use(server);
+      closeDatabase();
+      await server.stop();
+      rmSync(data, { recursive: true, force: true });
+    },
+    { scope: 'worker' },
+  ],
+  baseURL: ({ server }, use) => use(server.address),
+  team: async ({ browser, server }, use) => {
+    const organizationId = makeOrganization();
+    await use({ join: (name, role = 'staff') => joinTeam(browser, server, organizationId, name, role) });
+  },
+});
+
+async function joinTeam(
+  browser: Browser,
+  { address }: TestServer,
+  organizationId: string,
+  name: string,
+  role: MemberRole | 'guest',
+): Promise<Colleague> {
+  const { membershipId, token } = makePerson(organizationId, name, role);
+  const context = await browser.newContext({
+    baseURL: address,
+    extraHTTPHeaders: { 'x-ketto-request': '1' },
+  });
+  await context.addCookies([{ name: SESSION_COOKIE, value: token, url: address }]);
+  return { name, membershipId, organizationId, page: await context.newPage(), api: context.request };
+}

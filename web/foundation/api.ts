@@ -1,0 +1,129 @@
+/** Every call that pages make to the server's JSON API. */
+
+import { inEnglish } from '#shared/words.ts';
+
+export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+
+/** Why a call failed. `status` is 0 when no answer came; `message` is meant for the person. */
+export class ApiError extends Error {
+  readonly status: number;
+  readonly code: string;
+  /** Paths of the invalid fields. */
+  readonly fields: readonly string[];
+
+  constructor(status: number, code: string, message: string, fields: readonly string[] = []) {
+    super(message);
+    this.name = 'ApiError';
+    this.status = status;
+    this.code = code;
+    this.fields = fields;
+  }
+}
+
+let product = { name: 'Halvo CRM', tag: 'CRM' };
+
+/** The product's name in texts and window titles, and its short form beside the maker's name. */
+export const productName = (): string => product.name;
+export const productTag = (): string => product.tag;
+
+export function setProduct(name: string, tag: string): void {
+  product = { name, tag };
+}
+
+/** Sends a request to `/api/v1` + path. The answer is what the server's route of that path returns. */
+export async function apiRequest<Answer = void>(
+  method: Method,
+  path: string,
+  body?: unknown,
+): Promise<Answer> {
+  const headers: Record<string, string> = {};
+  if (method !== 'GET') headers['X-Ketto-Request'] = '1';
+  if (body !== undefined) headers['Content-Type'] = 'application/json';
+  const response = await send(path, {
+    method,
+    headers,
+    body: body === undefined ? undefined : JSON.stringify(body),
+  });
+  if (response.status === 204) return undefined as Answer;
+  const answer = await readJson(response);
+  if (!response.ok) throw errorOf(response.status, answer, inEnglish('Something went wrong.'));
+  return answer as Answer;
+}
+
+/** Posts the raw bytes of one file. */
+export async function uploadFile<Answer>(
+  path: string,
+  file: File,
+  headers: Record<string, string> = {},
+): Promise<Answer> {
+  const response = await send(path, {
+    method: 'POST',
+    headers: {
+      'X-Ketto-Request': '1',
+      'Content-Type': 'application/octet-stream',
+      'X-File-Name': encodeURIComponent(file.name),
+      ...headers,
+    },
+    body: file,
+  });
+  const answer = await readJson(response);
+  if (!response.ok) {
+    const tooLarge = inEnglish('The file is larger than 25 MB.');
+    const error = errorOf(
+      response.status,
+      answer,
+      response.status === 413 ? tooLarge : inEnglish('Something went wrong.'),
+    );
+    throw new ApiError(error.status, error.code, error.message);
+  }
+  return answer as Answer;
+}
+
+/** `?a=1&b=x`, without the members that are missing, null, empty or false; empty when nothing is left. */
+export function queryString(values: Readonly<Record<string, unknown>>): string {
+  const pairs = Object.entries(values).filter(
+    ([, value]) => value != null && value !== '' && value !== false,
+  );
+  return pairs.length > 0
+    ? `?${new URLSearchParams(pairs.map(([name, value]) => [name, String(value)]))}`
+    : '';
+}
+
+export type SignInIntent = 'login' | 'reauth' | 'mfa';
+
+/** Leaves the page for the sign-in service, which comes back to `returnTo`. */
+export function signInRedirect(
+  intent: SignInIntent = 'login',
+  returnTo = location.pathname + location.search,
+): void {
+  location.assign(`/api/auth/login?${new URLSearchParams({ intent, returnTo })}`);
+}
+
+async function send(path: string, request: RequestInit): Promise<Response> {
+  try {
+    return await fetch(`/api/v1${path}`, { ...request, credentials: 'same-origin' });
+  } catch {
+    throw new ApiError(
+      0,
+      'network',
+      `Could not reach ${productName()}. Check your connection and try again.`,
+    );
+  }
+}
+
+/** An answer that is not JSON counts as an empty object. */
+async function readJson(response: Response): Promise<unknown> {
+  try {
+    return await response.json();
+  } catch {
+    return {};
+  }
+}
+
+function errorOf(status: number, answer: unknown, fallback: string): ApiError {
+  const error = (
+    answer as { error?: { code?: string; message?: string; details?: { path: string }[] } } | null
+  )?.error;
+  const fields = error?.details?.map(({ path }) => path);
+  return new ApiError(status, error?.code ?? 'internal', error?.message ?? fallback, fields);
+}

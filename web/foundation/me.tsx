@@ -1,0 +1,37 @@
+/** The signed-in person, as every screen reads them. */
+import { createContext, type ReactNode, useContext, useMemo } from 'react';
+import type { Me } from '#shared/records/me.ts';
+import type { Permission } from '#shared/vocabulary/membership.ts';
+
+type MeContext = { me: Me; refresh: () => Promise<void> };
+
+const Context = createContext<MeContext | null>(null);
+
+export function MeProvider({ me, refresh, children }: MeContext & { children: ReactNode }) {
+  const value = useMemo(() => ({ me, refresh }), [me, refresh]);
+  return <Context value={value}>{children}</Context>;
+}
+
+export function useMe(): MeContext {
+  const value = useContext(Context);
+  if (!value) throw new Error('useMe works only for a signed-in person.');
+  return value;
+}
+
+/** Tells whether the person may do something in the active organization. */
+export function useCan(): (permission: Permission) => boolean {
+  const { me } = useMe();
+  return (permission) => me.membership?.permissions.includes(permission) ?? false;
+}
+
+export const isGuestMe = (me: Me): boolean => me.varnoGuest;
+
+let guestSession = false;
+
+/** Set by the root before anything below it renders; queries that only members may ask are off for guests. */
+export function setGuestSession(guest: boolean): void {
+  guestSession = guest;
+}
+
+export const isGuestSession = (): boolean => guestSession;
+export const isMemberSession = (): boolean => !guestSession;

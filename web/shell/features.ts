@@ -1,0 +1,7 @@
+import type { FrameParts, PageRoute } from '#web/foundation/feature.ts';
+
+/** The pages of every feature. */
+export const pages: readonly PageRoute[] = [];
+
+/** What the features put into the frame. */
+export const frameParts: readonly FrameParts[] = [];
