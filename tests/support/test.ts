@@ -2,15 +2,13 @@
  * What browser tests start from: a server for each worker, and for each test a new organization with the people
  * it asks for. Records are written straight into the server's database, with the server's own functions.
  */
-import { randomUUID } from 'node:crypto';
 import { cpSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type APIRequestContext, type Browser, test as base, type Page } from '@playwright/test';
-import { startSession } from '#server/core/accounts.ts';
-import { now } from '#server/core/clock.ts';
-import { closeDatabase, insert, openDatabase, write } from '#server/core/database.ts';
+import { closeDatabase, openDatabase } from '#server/core/database.ts';
 import { SESSION_COOKIE } from '#server/core/routes.ts';
+import { makeOrganization, makePerson } from '#server/core/testing.ts';
 import { domains } from '#server/domains/index.ts';
 import type { MemberRole } from '#shared/vocabulary/membership.ts';
 import { SEEDED } from './seed.ts';
@@ -46,8 +44,7 @@ export const test = base.extend<{ team: Team }, { server: TestServer }>({
   ],
   baseURL: ({ server }, use) => use(server.address),
   team: async ({ browser, server }, use) => {
-    const organizationId = randomUUID();
-    write(() => insert('organizations', { id: organizationId, name: 'Test company', createdAt: now() }));
+    const organizationId = makeOrganization();
     await use({ join: (name, role = 'staff') => joinTeam(browser, server, organizationId, name, role) });
   },
 });
@@ -59,26 +56,11 @@ async function joinTeam(
   name: string,
   role: MemberRole | 'guest',
 ): Promise<Colleague> {
-  const userId = randomUUID();
-  const membershipId = randomUUID();
-  const guest = role === 'guest';
-  write(() => {
-    insert('users', { id: userId, displayName: name, email: `${userId}@test.example`, createdAt: now() });
-    insert('memberships', {
-      id: membershipId,
-      organizationId,
-      userId,
-      role: guest ? 'read_only' : role,
-      guest,
-      createdAt: now(),
-    });
-  });
+  const { membershipId, token } = makePerson(organizationId, name, role);
   const context = await browser.newContext({
     baseURL: address,
     extraHTTPHeaders: { 'x-ketto-request': '1' },
   });
-  await context.addCookies([
-    { name: SESSION_COOKIE, value: startSession(userId, organizationId), url: address },
-  ]);
+  await context.addCookies([{ name: SESSION_COOKIE, value: token, url: address }]);
   return { name, membershipId, organizationId, page: await context.newPage(), api: context.request };
 }

@@ -1,0 +1,109 @@
+/**
+ * What tests start from. Unit tests ask the real routes on a database of their own, without a port:
+ *
+ *     const server = openTestServer();
+ *     const ann = server.join(server.organization(), 'Ann', 'owner');
+ *     const { status, body } = await ann.ask<Me>('GET', '/me');
+ *
+ * Browser tests use the makers of people and organizations below.
+ */
+import { randomUUID } from 'node:crypto';
+import type { LiveEvent } from '#shared/records/live-events.ts';
+import type { MemberRole } from '#shared/vocabulary/membership.ts';
+import { domains } from '../domains/index.ts';
+import { startSession } from './accounts.ts';
+import { createApp } from './app.ts';
+import { now } from './clock.ts';
+import { insert, openDatabase, write } from './database.ts';
+
+export type TestPerson = {
+  name: string;
+  userId: string;
+  membershipId: string;
+  organizationId: string;
+  /** Of a session in that organization. */
+  token: string;
+};
+
+export function makeOrganization(name = 'Test company'): string {
+  const id = randomUUID();
+  write(() => insert('organizations', { id, name, createdAt: now() }));
+  return id;
+}
+
+/** Adds someone to an organization: a new person, or the one whose `userId` is given. */
+export function makePerson(
+  organizationId: string,
+  name: string,
+  role: MemberRole | 'guest' = 'staff',
+  userId = makeUser(name),
+): TestPerson {
+  const membershipId = randomUUID();
+  const guest = role === 'guest';
+  write(() =>
+    insert('memberships', {
+      id: membershipId,
+      organizationId,
+      userId,
+      role: guest ? 'read_only' : role,
+      guest,
+      createdAt: now(),
+    }),
+  );
+  return { name, userId, membershipId, organizationId, token: startSession(userId, organizationId) };
+}
+
+export function makeUser(displayName: string): string {
+  const id = randomUUID();
+  write(() => insert('users', { id, displayName, email: `${id}@test.example`, createdAt: now() }));
+  return id;
+}
+
+export type Answer<Body> = { status: number; body: Body; headers: Headers };
+type Ask = <Body = unknown>(method: string, path: string, body?: unknown) => Promise<Answer<Body>>;
+
+export function openTestServer() {
+  openDatabase(':memory:', domains);
+  const app = createApp(domains, 'web');
+
+  const asking =
+    (token: string): Ask =>
+    async <Body>(method: string, path: string, body?: unknown) => {
+      const response = await app.request(`/api/v1${path}`, {
+        method,
+        headers: { authorization: `Bearer ${token}`, 'x-ketto-request': '1' },
+        body: body === undefined ? null : JSON.stringify(body),
+      });
+      const text = await response.text();
+      return {
+        status: response.status,
+        body: (text ? JSON.parse(text) : undefined) as Body,
+        headers: response.headers,
+      };
+    };
+
+  /** Opens the page's stream; each call of the answer waits for the next event. */
+  const listening = (token: string) => async (): Promise<() => Promise<LiveEvent>> => {
+    const response = await app.request('/api/v1/events', { headers: { authorization: `Bearer ${token}` } });
+    const reader = response.body?.pipeThrough(new TextDecoderStream()).getReader();
+    const next = async (): Promise<LiveEvent> => {
+      const { value, done = true } = (await reader?.read()) ?? {};
+      if (done) throw new Error('The stream of live events has ended.');
+      const data = /^event: varno\ndata: (.+)$/m.exec(value ?? '')?.[1];
+      return data ? (JSON.parse(data) as LiveEvent) : next();
+    };
+    return next;
+  };
+
+  return {
+    organization: makeOrganization,
+    /** A request of anyone, also outside of `/api/v1`. */
+    fetch: (path: string, request?: RequestInit) => Promise.resolve(app.request(path, request)),
+    /** Requests with any session's token. */
+    asking,
+    join: (organizationId: string, name: string, role?: MemberRole | 'guest', userId?: string) => {
+      const person = makePerson(organizationId, name, role, userId);
+      return { ...person, ask: asking(person.token), listen: listening(person.token) };
+    },
+  };
+}
