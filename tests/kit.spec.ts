@@ -7,15 +7,19 @@ import { THEME_IDS } from '#shared/vocabulary/appearance.ts';
 let server: PreviewServer;
 
 test.beforeAll(async () => {
-  const outDir = `../.cache/kit-${test.info().parallelIndex}`;
-  await build({ logLevel: 'warn', build: { outDir, rolldownOptions: { input: 'web/kit.html' } } });
-  server = await preview({ logLevel: 'warn', build: { outDir }, preview: { port: 0, proxy: {} } });
+  const site = {
+    root: 'tests/kit-page',
+    logLevel: 'error',
+    build: { outDir: `../../.cache/kit-${test.info().parallelIndex}` },
+  } as const;
+  await build(site);
+  server = await preview({ ...site, preview: { port: 0 } });
 });
 
 test.afterAll(() => server.close());
 
 async function openKit(page: Page, look = ''): Promise<void> {
-  await page.goto(`${server.resolvedUrls?.local[0]}kit.html?${look}`);
+  await page.goto(`${server.resolvedUrls?.local[0]}?${look}`);
 }
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
