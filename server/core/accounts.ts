@@ -3,7 +3,7 @@ import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import type { MemberRole, Permission } from '#shared/vocabulary/membership.ts';
 import { fromNow, now } from './clock.ts';
 import { get, insert, run, sql, write } from './database.ts';
-import { endStreamsOf } from './live-events.ts';
+import { closeStreamsOf } from './live-events.ts';
 import { permissionsOf } from './permissions.ts';
 
 export const accounts = {
@@ -83,7 +83,7 @@ export function accountOfToken(token: string): Account | undefined {
 
 export function endSession(sessionId: string): void {
   write(() => run(sql`delete from sessions where id = ${sessionId}`));
-  endStreamsOf(sessionId);
+  closeStreamsOf(sessionId);
 }
 
 export function memberOf(account: Account): Member | undefined {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import { moveClock } from './clock.ts';
-import { type Audience, emit, endStreamsOf, openStream, startKeepAlive } from './live-events.ts';
+import { type Audience, emit, closeStreamsOf, openStream, startKeepAlive } from './live-events.ts';
 
 const ann = { sessionId: 's1', userId: 'u1', organizationId: 'o1', membershipId: 'm1', guest: false };
 const ticket: LiveEvent = { type: 'ticket', ticketId: 't1' };
@@ -107,7 +107,7 @@ test('a page that stops reading is cut off; one that reads stays', async () => {
 test('every way a stream ends is told once', async () => {
   const [left, signedOut, stopped] = [openPage(), openPage({ ...ann, sessionId: 's2' }), openPage()];
   await left.leave();
-  endStreamsOf('s2');
+  closeStreamsOf('s2');
   expect(stopped.ended).not.toHaveBeenCalled();
   stop();
   await Promise.all([signedOut.reading, stopped.reading]);

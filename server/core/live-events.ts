@@ -94,7 +94,7 @@ export function openStream(
 }
 
 /** Ends the streams of a session that is over; their pages ask again and learn that they are signed out. */
-export function endStreamsOf(sessionId: string): void {
+export function closeStreamsOf(sessionId: string): void {
   for (const stream of streams) if (stream.listener.sessionId === sessionId) stream.end();
 }
 
