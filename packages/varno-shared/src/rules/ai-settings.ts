@@ -1,0 +1,15 @@
+import { z } from 'zod';
+import { inEnglish } from '../words.ts';
+
+export const aiConsentRule = z.object({ agree: z.boolean() });
+
+export const aiSwitchesRule = z
+  .object({
+    enabled: z.boolean(),
+    autoDrafts: z.boolean(),
+    quickReplies: z.boolean(),
+    autoAssign: z.boolean(),
+  })
+  .partial()
+  .refine((switches) => Object.keys(switches).length > 0, inEnglish('Nothing to change.'));
+export type AiSwitches = z.output<typeof aiSwitchesRule>;

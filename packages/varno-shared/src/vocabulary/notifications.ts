@@ -1,0 +1,77 @@
+import { wordKey } from '../words.ts';
+
+export const NOTIFICATION_KINDS = [
+  'direct',
+  'mention',
+  'thread_reply',
+  'ticket_discussion',
+  'assigned',
+  'reminder',
+  'bounced',
+  'live_chat',
+  'checkin',
+  'suggestion',
+  'hot_lead',
+  'new_ticket',
+] as const;
+export type NotificationKind = (typeof NOTIFICATION_KINDS)[number];
+
+/** The kinds that may show as pop-up cards. */
+export const POPUP_KINDS = [
+  'direct',
+  'mention',
+  'thread_reply',
+  'new_ticket',
+  'assigned',
+  'live_chat',
+] as const satisfies readonly NotificationKind[];
+export type PopupKind = (typeof POPUP_KINDS)[number];
+
+export const POPUP_CORNERS = ['top-left', 'top-right', 'bottom-right', 'bottom-left'] as const;
+export type PopupCorner = (typeof POPUP_CORNERS)[number];
+
+export const POPUP_SIZES = ['compact', 'roomy'] as const;
+export type PopupSize = (typeof POPUP_SIZES)[number];
+
+/** With 0 a card stays until it is closed. */
+export const POPUP_STAY_SECONDS = [5, 10, 30, 0] as const;
+export type PopupStaySeconds = (typeof POPUP_STAY_SECONDS)[number];
+
+/** How long something stays unread before an e-mail tells of it. */
+export const DIGEST_DELAY_MINUTES = [5, 10, 30, 60] as const;
+export type DigestDelayMinutes = (typeof DIGEST_DELAY_MINUTES)[number];
+
+/** Each sounds from `/sounds/tone_{id}.m4a`. */
+export const TONES = [
+  { id: 'halvo_varno', label: wordKey('Halvo Varno') },
+  { id: 'announcement', label: wordKey('Announcement') },
+  { id: 'app_alert', label: wordKey('App alert') },
+  { id: 'chat', label: wordKey('Chat') },
+  { id: 'gentle', label: wordKey('Gentle') },
+  { id: 'mountain', label: wordKey('Mountain') },
+  { id: 'mysterious', label: wordKey('Mysterious') },
+  { id: 'new_message', label: wordKey('New message') },
+  { id: 'nice', label: wordKey('Nice') },
+  { id: 'notification_1', label: wordKey('Notification 1') },
+  { id: 'notification_2', label: wordKey('Notification 2') },
+  { id: 'notification_3', label: wordKey('Notification 3') },
+  { id: 'pop', label: wordKey('Pop') },
+  { id: 'ting', label: wordKey('Ting') },
+  { id: 'ambient_bell', label: wordKey('Ambient bell') },
+  { id: 'app_alert_2', label: wordKey('App alert 2') },
+  { id: 'correct', label: wordKey('Correct') },
+  { id: 'device_open', label: wordKey('Device open') },
+  { id: 'glock', label: wordKey('Glock') },
+  { id: 'marimba', label: wordKey('Marimba') },
+  { id: 'notification_effect', label: wordKey('Notification effect') },
+  { id: 'sms', label: wordKey('SMS') },
+  { id: 'simple_square', label: wordKey('Simple square') },
+  { id: 'simple_square_melody', label: wordKey('Simple square with melody') },
+  { id: 'soft_bell', label: wordKey('Soft bell') },
+  { id: 'soft_media', label: wordKey('Soft media') },
+  { id: 'tropical', label: wordKey('Tropical') },
+] as const;
+export type ToneId = (typeof TONES)[number]['id'];
+
+export const TONE_IDS: readonly ToneId[] = TONES.map(({ id }) => id);
+export const DEFAULT_TONE: ToneId = 'halvo_varno';
