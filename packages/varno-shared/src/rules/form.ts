@@ -37,6 +37,10 @@ export const text = (least: number, most: number) => z.string().check(lengthWith
 export const trimmedText = (least: number, most: number) =>
   z.string().trim().check(lengthWithin(least, most));
 
+/** Trimmed text that must hold something; `whenEmpty` tells the person what is missing. */
+export const neededText = (most: number, whenEmpty: string) =>
+  trimmedText(0, most).refine((value) => value !== '', whenEmpty);
+
 /** Trimmed text of at most `most` units; empty text becomes null. May be null or absent. */
 export const optionalText = (most: number) =>
   trimmedText(0, most)

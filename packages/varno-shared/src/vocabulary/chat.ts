@@ -1,0 +1,62 @@
+/** How loud a conversation is for a person. */
+export const NOTIFY_LEVELS = ['all', 'mentions', 'muted'] as const;
+export type NotifyLevel = (typeof NOTIFY_LEVELS)[number];
+
+export const REACTIONS = [
+  'thumbs_up',
+  'heart',
+  'check',
+  'eyes',
+  'thanks',
+  'celebrate',
+  'fire',
+  'question',
+] as const;
+export type Reaction = (typeof REACTIONS)[number];
+
+export const REACTION_EMOJI: Record<Reaction, string> = {
+  thumbs_up: '👍',
+  heart: '\u2764\uFE0F',
+  check: '✅',
+  eyes: '👀',
+  thanks: '🙏',
+  celebrate: '🎉',
+  fire: '🔥',
+  question: '❓',
+};
+
+/**
+ * What to do when someone mentioned cannot see the ticket or mailbox that a message is about: take the mention
+ * out, let them see the ticket, or let them see the mailbox.
+ */
+export const MENTION_CHOICES = ['untag', 'ticket', 'mailbox'] as const;
+export type MentionChoice = (typeof MENTION_CHOICES)[number];
+
+/** Give a channel an e-mail address, replace the address, or take it away. */
+export const CHANNEL_ADDRESS_CHANGES = ['on', 'new', 'off'] as const;
+export type ChannelAddressChange = (typeof CHANNEL_ADDRESS_CHANGES)[number];
+
+/** What someone added to a channel may read of it. */
+export const MEMBER_HISTORIES = ['all', 'from_now'] as const;
+export type MemberHistory = (typeof MEMBER_HISTORIES)[number];
+
+export const MESSAGE_TEXT_LIMIT = 20_000;
+
+/** A scheduled message is at least a minute and at most 90 days ahead. */
+export const SCHEDULE_MIN_LEAD_MS = 60_000;
+export const SCHEDULE_MAX_LEAD_MS = 90 * 24 * 60 * 60_000;
+
+/** The hosts on which the GIF service keeps its pictures; people's pages load nothing from elsewhere. */
+export const KLIPY_GIF_URL = /^https:\/\/static\d{0,2}\.klipy\.com\/[^\s"'<>\\]*$/;
+
+/** The form in which a channel's name is kept: `Café Menu!` becomes `cafe-menu`. */
+export function channelSlug(name: string): string {
+  return name
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036F]/g, '')
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-/, '')
+    .slice(0, 40)
+    .replace(/-$/, '');
+}

@@ -1,0 +1,37 @@
+import { wordKey } from '../words.ts';
+
+export const QUICK_REPLY_PLACES = ['chat', 'ticket', 'live_chat'] as const;
+export type QuickReplyPlace = (typeof QUICK_REPLY_PLACES)[number];
+
+export const QUICK_REPLY_KINDS = ['phrase', 'reaction', 'gif', 'saved', 'record', 'voice'] as const;
+export type QuickReplyKind = (typeof QUICK_REPLY_KINDS)[number];
+
+/** How much of an offered text was changed before it was sent. */
+export const TEXT_CHANGES = ['as_is', 'light', 'rewritten'] as const;
+export type TextChange = (typeof TEXT_CHANGES)[number];
+
+export const QUICK_REPLY_OFFER_TEXT = wordKey(
+  'I notice you often send the same replies. Want me to suggest them?',
+);
+
+/** Makes texts that differ only in case, accents, punctuation or spaces equal, so that they can be compared. */
+export function normaliseReplyText(text: string): string {
+  const words = text
+    .normalize('NFKD')
+    .replace(/\p{M}/gu, '')
+    .toLowerCase()
+    .replace(/[’']/g, '')
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim();
+  // Emoji have no letters, yet two of them are not the same answer.
+  return (words || text.replace(/\s/g, '')).slice(0, 200);
+}
+
+/** Whether a text only tells of a call or a meeting: nobody needs a reply offered to it. */
+export function isCallNotice(text: string): boolean {
+  return (
+    /(?:open it in halvo varno to join|(?:^|\s)started a call)\.?$/i.test(text.trim()) ||
+    // After a name at most, so in the first line.
+    /^(?:.*\s)?is (?:hosting a meeting|waiting for you in the meeting):/i.test(text.trim())
+  );
+}
