@@ -70,7 +70,8 @@ export const emailAddress = z.string().trim().toLowerCase().check(lengthWithin(1
 export const plainEmailAddress = trimmedText(1, 254).pipe(z.email());
 
 /** An address of the web. Other schemes could run a program or read a file where the address becomes a link. */
-export const webUrl = (most: number) => trimmedText(1, most).pipe(z.url({ protocol: /^https?$/ }));
+export const webUrl = (most: number, otherwise?: string) =>
+  trimmedText(0, most).pipe(z.url({ protocol: /^https?$/, error: otherwise }));
 
 /** A whole number that arrives as text, in a query string or a header. */
 export const countFromText = (bounds: { least: number; most: number; byDefault?: number }) => {
