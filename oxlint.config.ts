@@ -43,6 +43,8 @@ export default defineConfig({
     // Also finds states set after an await, which is how a page takes in an answer.
     'react/set-state-in-effect': 'off',
     'jsx-a11y/prefer-tag-over-role': 'off',
+    // Dialogs of the kit put the focus where their content asks for it.
+    'jsx-a11y/no-autofocus': ['error', { ignoreNonDOM: true }],
     'import/no-unassigned-import': ['error', { allow: ['**/*.css'] }],
     // Answers, rows and stored texts are read as the type that their writer is checked against.
     'typescript/no-unsafe-type-assertion': 'off',

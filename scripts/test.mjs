@@ -4,6 +4,7 @@ import { fail, installPackages, run } from './setup.mjs';
 installPackages();
 findBrowser();
 run('npm', ['run', '--silent', 'check'], 'The checks found something to mend.');
+run('npm', ['run', '--silent', 'words', '--', '--check'], 'The word catalogues need mending.');
 run('npm', ['run', '--silent', 'build', '--', '--logLevel', 'warn'], 'The pages could not be built.');
 run('npm', ['run', '--silent', 'browser'], 'A browser test failed.');
 

@@ -1,5 +1,4 @@
-import '@fontsource-variable/hanken-grotesk/wght.css';
-import '#web/foundation/look/tokens.css';
+import '#web/foundation/look/look.css';
 import { QueryClientProvider } from '@tanstack/react-query';
 import { createRoot } from 'react-dom/client';
 import { BrowserRouter } from 'react-router';

@@ -6,8 +6,15 @@
 /** An English sentence that has its place in the word catalogues. */
 export type Word = string & { readonly __word: true };
 
-/** Accepts a literal text only: a text put together at run time would never be found in a catalogue. */
-export type LiteralText<Text extends string> = string extends Text ? never : Text;
+/**
+ * Accepts a literal text only: a text put together at run time would never be found in a catalogue. Any text fits
+ * the keys of a record of `string` or `a${string}`, so an empty record does too; a literal is a member it lacks.
+ */
+export type LiteralText<Text extends string> = Text extends string
+  ? {} extends Record<Text, true>
+    ? never
+    : Text
+  : never;
 
 /** Marks a text of a table of labels, to be translated when it is shown. */
 export function wordKey<const Text extends string>(text: LiteralText<Text>): Word {
@@ -26,4 +33,13 @@ export function fillPlaceholders(text: string, values: WordValues): string {
   return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
     Object.hasOwn(values, name) ? String(values[name]) : placeholder,
   );
+}
+
+/** Texts in one language, by their English sentence. */
+export type WordTable = Readonly<Record<string, string>>;
+
+/** What the table says for an English sentence, or that sentence where it says nothing, with its values filled in. */
+export function lookUp(table: WordTable, key: string, values?: WordValues): string {
+  const text = (Object.hasOwn(table, key) && table[key]) || key;
+  return values ? fillPlaceholders(text, values) : text;
 }

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { z } from 'zod';
 import * as chat from './chat.ts';
+import { newChannelRule } from './conversations.ts';
 import { applyRule } from './form.ts';
 
 const id = '7d444840-9dc0-41d1-b245-5ffdce74fad2';
@@ -29,12 +30,7 @@ describe('chat rules', () => {
       { poll, clientKey },
       { poll: { question: 'Lunch?', options: ['Yes', 'No'], multiple: false, anonymous: false }, clientKey },
     ],
-    [
-      'the slug of a channel',
-      chat.newChannelRule,
-      { name: 'Café Menu!' },
-      { name: 'cafe-menu', private: false },
-    ],
+    ['the slug of a channel', newChannelRule, { name: 'Café Menu!' }, { name: 'cafe-menu', private: false }],
     ['a draft as typed', chat.messageDraftRule, { text: ' a ' }, { text: ' a ', parentId: null }],
     ['a flag', chat.reactionRule, { emoji: '🇨🇭' }, { emoji: '🇨🇭' }],
     ['a joined family', chat.reactionRule, { emoji: '👨‍👩‍👧' }, { emoji: '👨‍👩‍👧' }],
@@ -60,6 +56,13 @@ describe('chat rules', () => {
       'Give at least two answers.',
     ],
     [
+      'a poll that repeats an answer',
+      chat.newMessageRule,
+      { poll: { ...poll, options: ['Yes', 'YES'] }, clientKey },
+      'poll.options',
+      'Each answer only once.',
+    ],
+    [
       'a GIF from elsewhere',
       chat.newMessageRule,
       { gif: { ...gif, url: 'https://static.klipy.com.example.org/a.gif' }, clientKey },
@@ -68,7 +71,7 @@ describe('chat rules', () => {
     ],
     [
       'a name of signs',
-      chat.newChannelRule,
+      newChannelRule,
       { name: '?!' },
       'name',
       'Use lower-case letters, numbers and dashes (up to 40).',

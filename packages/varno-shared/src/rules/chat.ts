@@ -1,28 +1,10 @@
 import { z } from 'zod';
-import {
-  CHANNEL_ADDRESS_CHANGES,
-  channelSlug,
-  KLIPY_GIF_URL,
-  MEMBER_HISTORIES,
-  MENTION_CHOICES,
-  MESSAGE_TEXT_LIMIT,
-  NOTIFY_LEVELS,
-  REACTIONS,
-} from '../vocabulary/chat.ts';
+import { KLIPY_GIF_URL, MENTION_CHOICES, MESSAGE_TEXT_LIMIT, REACTIONS } from '../vocabulary/chat.ts';
+import { PRIORITIES, TICKET_LIMITS } from '../vocabulary/tickets.ts';
 import { inEnglish } from '../words.ts';
 import { newApprovalRule } from './approvals.ts';
-import {
-  clientKey,
-  countFromText,
-  fileIds,
-  id,
-  linkIds,
-  neededText,
-  optionalText,
-  text,
-  time,
-  trimmedText,
-} from './form.ts';
+import { clientKey, countFromText, fileIds, id, linkIds, text, time, trimmedText } from './form.ts';
+import { gameInvitationRule, groupGameInvitationRule } from './games.ts';
 import { newPollRule } from './polls.ts';
 
 const mentions = z.array(id).max(50);
@@ -87,6 +69,8 @@ const markedMessageRules = {
   }),
   poll: z.object({ poll: newPollRule, clientKey }),
   approval: z.object({ approval: newApprovalRule, fileIds: fileIds.default([]), clientKey }),
+  game: z.object({ game: gameInvitationRule, clientKey }),
+  groupGame: z.object({ groupGame: groupGameInvitationRule, clientKey }),
 };
 
 type MarkedMessage = z.output<(typeof markedMessageRules)[keyof typeof markedMessageRules]>;
@@ -133,6 +117,14 @@ export const forwardMessageRule = z.object({
   clientKey,
 });
 
+/** Makes a ticket from a message. */
+export const messageTicketRule = z.object({
+  subject: trimmedText(1, TICKET_LIMITS.subject),
+  assigneeMembershipId: id.nullish(),
+  priority: z.enum(PRIORITIES).default('normal'),
+});
+export type MessageTicket = z.output<typeof messageTicketRule>;
+
 /** Text still being written; it is kept as it was typed. */
 export const messageDraftRule = z.object({
   /** The thread it is written in; null is the conversation itself. */
@@ -170,90 +162,3 @@ export const reactionRule = z.union([
   z.object({ emoji: z.string().refine(isEmoji, inEnglish('Choose one emoji.')) }),
 ]);
 export type NewReaction = z.output<typeof reactionRule>;
-
-const channelName = z
-  .string()
-  .transform(channelSlug)
-  .refine((slug) => slug !== '', inEnglish('Use lower-case letters, numbers and dashes (up to 40).'));
-
-export const newChannelRule = z.object({
-  name: channelName,
-  description: optionalText(500),
-  private: z.boolean().default(false),
-  memberIds: z.array(id).max(200).optional(),
-});
-export type NewChannel = z.output<typeof newChannelRule>;
-
-export const conversationChangesRule = z.object({
-  name: channelName.optional(),
-  description: optionalText(500),
-  archived: z.boolean().optional(),
-  announceJoins: z.boolean().optional(),
-  private: z.boolean().optional(),
-});
-export type ConversationChanges = z.output<typeof conversationChangesRule>;
-
-export const channelAddressRule = z.object({ address: z.enum(CHANNEL_ADDRESS_CHANGES) });
-
-export const newMembersRule = z.object({
-  membershipIds: z.array(id).min(1).max(200),
-  history: z.enum(MEMBER_HISTORIES).default('from_now'),
-});
-
-/** The other people of a direct conversation; nobody else opens the person's notes to self. */
-export const directConversationRule = z.object({ membershipIds: z.array(id).max(7) });
-
-const groupName = neededText(60, inEnglish('Give the group a name'));
-const groupedConversations = z.array(id).max(500);
-
-export const newChannelGroupRule = z.object({
-  name: groupName,
-  conversationIds: groupedConversations.default([]),
-});
-
-export const channelGroupChangesRule = z.object({
-  name: groupName.optional(),
-  move: z.enum(['up', 'down']).optional(),
-});
-
-export const groupedChannelsRule = z.object({ conversationIds: groupedConversations });
-
-/** What to do from now on when this person is mentioned about this mailbox's tickets. */
-export const mentionMemoryRule = z.object({
-  mailboxId: id,
-  membershipId: id,
-  choice: z.enum(MENTION_CHOICES).exclude(['mailbox']),
-});
-
-export const notifyLevelRule = z.object({ notify: z.enum(NOTIFY_LEVELS) });
-
-/** The level for everyone in a conversation; null leaves it to each person. */
-export const notifyForAllRule = z.object({
-  level: z.enum(NOTIFY_LEVELS).exclude(['muted']).nullable(),
-  /** People may not choose another level. */
-  locked: z.boolean().default(false),
-});
-
-export const searchQuery = z.object({
-  q: trimmedText(2, 120),
-  /** Search only there. */
-  conversation: id.optional(),
-});
-
-/** The files or the links of a conversation. */
-export const sharedItemListQuery = z.object({
-  q: trimmedText(0, 120).default(''),
-  /** The last item of the page before. */
-  before: id.optional(),
-  limit: countFromText({ least: 1, most: 50, byDefault: 30 }),
-});
-export type SharedItemListQuery = z.output<typeof sharedItemListQuery>;
-
-/** Files of all conversations, to show in a call. */
-export const chatFileListQuery = sharedItemListQuery.extend({
-  /** The conversation whose files come first. */
-  first: id.optional(),
-  /** Only files that a call can present. */
-  presentable: z.literal('1').optional(),
-});
-export type ChatFileListQuery = z.output<typeof chatFileListQuery>;

@@ -1,0 +1,24 @@
+import type { FileKind } from './files.ts';
+
+/** A device's own key to its place in a call; with it the device needs no sign-in. */
+export const CALL_DEVICE_KEY = /^[A-Za-z0-9_-]{43}$/;
+
+export const CALL_PLATFORMS = ['ios', 'android', 'desktop', 'web'] as const;
+export type CallPlatform = (typeof CALL_PLATFORMS)[number];
+
+/** Where a phone plays a call's sound. */
+export const SOUND_OUTPUTS = ['earpiece', 'speaker', 'bluetooth', 'headphones', 'car', 'other'] as const;
+export type SoundOutput = (typeof SOUND_OUTPUTS)[number];
+
+/** The files that a call presents as a picture. */
+export const PRESENTABLE_PICTURE_KINDS: readonly FileKind[] = ['png', 'jpeg', 'gif', 'webp'];
+
+/** The topic of the call's data channel on which marks travel. */
+export const CALL_MARKS_KEY = 'varno.call.marks';
+
+/** What a person's separate connection for a shared screen is called, after their identity. */
+export const SCREEN_TRACK_SUFFIX = '.screen';
+
+/** The identity of the person to whom a media connection belongs. */
+export const trackOwnerIdentity = (connection: string): string =>
+  connection.replace(/\.(?:audio|screen)$/, '');

@@ -1,0 +1,50 @@
+export const QIMO_TASKS = ['summary', 'sort', 'draft_reply'] as const;
+export type QimoTask = (typeof QIMO_TASKS)[number];
+
+/** How long and how large a spoken instruction to Halvo Qimo may be. */
+export const QIMO_VOICE_LIMITS = { seconds: 180, bytes: 8 * 1024 * 1024 } as const;
+
+export const ASK_KINDS = ['do', 'choose', 'answer', 'sort', 'help'] as const;
+export type AskKind = (typeof ASK_KINDS)[number];
+
+export const ASK_ACTIONS = [
+  'done',
+  'waiting',
+  'needs_reply',
+  'spam',
+  'assign',
+  'unassign',
+  'category',
+  'priority',
+  'delete',
+  'snooze',
+  'remind',
+  'reply',
+] as const;
+export type AskAction = (typeof ASK_ACTIONS)[number];
+
+export const ASK_VIEWS = [
+  'needs_reply',
+  'waiting',
+  'done',
+  'automatic',
+  'spam',
+  'all',
+  'snoozed',
+  'drafts',
+] as const;
+export type AskView = (typeof ASK_VIEWS)[number];
+
+/** What Halvo Qimo can offer to do by itself from now on. */
+export const HABIT_KINDS = [
+  'varno.done_from',
+  'varno.category_from',
+  'varno.assign_from',
+  'crm.move_after_task',
+  'crm.task_on_stage',
+] as const;
+export type HabitKind = (typeof HABIT_KINDS)[number];
+
+/** What a person can say to such an offer. */
+export const OFFER_ANSWERS = ['yes', 'not_now', 'never'] as const;
+export type OfferAnswer = (typeof OFFER_ANSWERS)[number];

@@ -1,0 +1,13 @@
+import { inEnglish } from '#shared/words.ts';
+import { ApiError } from '../api.ts';
+
+/** An error whose message is written for the person. */
+export class UserError extends Error {
+  override name = 'UserError';
+}
+
+/** What to tell the person about a failure. */
+export function errorText(error: unknown): string {
+  if (error instanceof ApiError || error instanceof UserError) return error.message;
+  return inEnglish('Something went wrong. Please try again.');
+}

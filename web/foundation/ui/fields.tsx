@@ -1,0 +1,147 @@
+import { ChevronDown, CircleAlert } from 'lucide-react';
+import { type ComponentProps, type ReactNode, useId } from 'react';
+import { inEnglish } from '#shared/words.ts';
+import { classes } from '../look/classes.ts';
+import style from './fields.module.css';
+
+type FieldTexts = { label: ReactNode; hint?: ReactNode; error?: ReactNode; optional?: boolean };
+
+/** Lays out one control: the label above it, the hint before it, the error after it. */
+export function FieldFrame({
+  id,
+  label,
+  hint,
+  error,
+  optional,
+  children,
+}: FieldTexts & { id: string; children: ReactNode }) {
+  return (
+    <div className={style.field}>
+      <label htmlFor={id}>
+        {label}
+        {optional && <span className={style.optional}>{inEnglish(' (optional)')}</span>}
+      </label>
+      {hint && (
+        <span id={`${id}-hint`} className={style.hint}>
+          {hint}
+        </span>
+      )}
+      {children}
+      {error && (
+        <span id={`${id}-err`} className={style.error}>
+          <CircleAlert />
+          {error}
+        </span>
+      )}
+    </div>
+  );
+}
+
+/** What ties a control to the hint and the error that its frame shows. */
+export function describedBy(id: string, { hint, error }: Pick<FieldTexts, 'hint' | 'error'>) {
+  const ids = [hint && `${id}-hint`, error && `${id}-err`].filter(Boolean);
+  return { 'aria-invalid': error ? true : undefined, 'aria-describedby': ids.join(' ') || undefined };
+}
+
+export function TextField({
+  label,
+  hint,
+  error,
+  optional,
+  className,
+  ...control
+}: FieldTexts & ComponentProps<'input'>) {
+  const id = useId();
+  return (
+    <FieldFrame {...{ id, label, hint, error, optional }}>
+      <input
+        {...control}
+        {...describedBy(id, { hint, error })}
+        id={id}
+        className={classes(style.control, className)}
+      />
+    </FieldFrame>
+  );
+}
+
+export function TextArea({
+  label,
+  hint,
+  error,
+  optional,
+  className,
+  ...control
+}: FieldTexts & ComponentProps<'textarea'>) {
+  const id = useId();
+  return (
+    <FieldFrame {...{ id, label, hint, error, optional }}>
+      <textarea
+        {...control}
+        {...describedBy(id, { hint, error })}
+        id={id}
+        className={classes(style.control, className)}
+      />
+    </FieldFrame>
+  );
+}
+
+export function Select({
+  label,
+  hint,
+  error,
+  optional,
+  className,
+  ...control
+}: FieldTexts & ComponentProps<'select'>) {
+  const id = useId();
+  return (
+    <FieldFrame {...{ id, label, hint, error, optional }}>
+      <span className={style.select}>
+        <select
+          {...control}
+          {...describedBy(id, { hint, error })}
+          id={id}
+          className={classes(style.control, className)}
+        />
+        <ChevronDown />
+      </span>
+    </FieldFrame>
+  );
+}
+
+type RadioChoicesProps<Value extends string> = {
+  legend: ReactNode;
+  name: string;
+  value: Value;
+  onChange: (value: Value) => void;
+  options: readonly { value: Value; label: ReactNode; icon?: ReactNode }[];
+};
+
+export function RadioChoices<Value extends string>({
+  legend,
+  name,
+  value,
+  onChange,
+  options,
+}: RadioChoicesProps<Value>) {
+  return (
+    <fieldset className={style.field}>
+      <legend>{legend}</legend>
+      <div className={style.choices}>
+        {options.map((option) => (
+          <label key={option.value} className={style.choice}>
+            <input
+              type="radio"
+              name={name}
+              value={option.value}
+              checked={option.value === value}
+              onChange={() => onChange(option.value)}
+            />
+            {option.icon}
+            <span>{option.label}</span>
+          </label>
+        ))}
+      </div>
+    </fieldset>
+  );
+}

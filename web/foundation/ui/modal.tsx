@@ -1,0 +1,87 @@
+import {
+  type ComponentProps,
+  type KeyboardEvent,
+  type MouseEvent,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { classes } from '../look/classes.ts';
+import style from './modal.module.css';
+import { ToastHost } from './toasts.tsx';
+
+type ModalProps = Omit<ComponentProps<'dialog'>, 'open' | 'onClose' | 'onCancel'> & {
+  open: boolean;
+  /** The person wants to leave. The dialog stays until `open` is false. */
+  onDismiss: () => void;
+  /** A click outside dismisses too. */
+  lightly?: boolean;
+};
+
+/** A modal dialog of the platform with its own toasts. Its content exists only while it is open. */
+export function Modal({ open, ...dialog }: ModalProps) {
+  return open ? <OpenModal {...dialog} /> : null;
+}
+
+function OpenModal({
+  onDismiss,
+  lightly = false,
+  className,
+  children,
+  ...attributes
+}: Omit<ModalProps, 'open'>) {
+  const ref = useRef<HTMLDialogElement>(null);
+  // The content comes once the dialog shows: only then can a part of it take the focus.
+  const [shown, setShown] = useState(false);
+  const pressedOutside = useRef(false);
+  const dismiss = useEffectEvent(onDismiss);
+
+  useLayoutEffect(() => {
+    const dialog = ref.current;
+    if (!dialog) return undefined;
+    const onClose = () => dismiss();
+    dialog.showModal();
+    dialog.addEventListener('close', onClose);
+    setShown(true);
+    return () => {
+      dialog.removeEventListener('close', onClose);
+      // Gives the focus back to where it was.
+      dialog.close();
+    };
+  }, []);
+
+  // Asked to cancel a second time in a row, a browser closes the dialog whatever the page says.
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    onDismiss();
+  }
+  const isOutside = (event: MouseEvent) => event.target === event.currentTarget;
+
+  return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- how one leaves a dialog
+    <dialog
+      {...attributes}
+      ref={ref}
+      className={classes(style.modal, className)}
+      onKeyDown={onKeyDown}
+      onCancel={(event) => {
+        // A file field inside sends the same event when its window is cancelled.
+        if (event.target !== event.currentTarget || !event.cancelable) return;
+        event.preventDefault();
+        onDismiss();
+      }}
+      onMouseDown={(event) => {
+        pressedOutside.current = isOutside(event);
+      }}
+      onClick={(event) => {
+        // A selection of text that ends outside is not a click there.
+        if (lightly && pressedOutside.current && isOutside(event)) onDismiss();
+      }}
+    >
+      {shown && children}
+      {shown && <ToastHost />}
+    </dialog>
+  );
+}

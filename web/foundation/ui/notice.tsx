@@ -1,0 +1,50 @@
+import { CircleAlert, CircleCheck, Info, type LucideIcon, TriangleAlert } from 'lucide-react';
+import { type ReactNode, useEffect, useRef } from 'react';
+import { inEnglish } from '#shared/words.ts';
+import { classes } from '../look/classes.ts';
+import tones from '../look/tones.module.css';
+import type { Tone } from './badge.tsx';
+import { errorText } from './errors.ts';
+import style from './notice.module.css';
+
+type NoticeKind = 'ok' | 'warn' | 'error' | 'info';
+
+const looks: Record<NoticeKind, { Icon: LucideIcon; tone: Tone }> = {
+  ok: { Icon: CircleCheck, tone: 'good' },
+  warn: { Icon: TriangleAlert, tone: 'warn' },
+  error: { Icon: CircleAlert, tone: 'bad' },
+  info: { Icon: Info, tone: 'sky' },
+};
+
+export function Notice({ kind, children }: { kind: NoticeKind; children: ReactNode }) {
+  const { Icon, tone } = looks[kind];
+  return (
+    <div role={kind === 'error' ? 'alert' : 'status'} className={classes(style.notice, tones[tone])}>
+      <Icon />
+      <div>{children}</div>
+    </div>
+  );
+}
+
+/** Tells why something failed, and takes the focus so that nobody misses it. Nothing without an error. */
+export function ErrorNotice({ error }: { error: unknown }) {
+  const ref = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (error) ref.current?.focus();
+  }, [error]);
+  if (!error) return null;
+  return (
+    <div ref={ref} role="alert" tabIndex={-1} className={classes(style.notice, tones.bad)}>
+      <CircleAlert />
+      <div>{errorText(error)}</div>
+    </div>
+  );
+}
+
+export function DevBanner() {
+  return (
+    <p className={classes(style.banner, tones.warn)}>
+      {inEnglish('Development build: email is not sent. Messages go to a development outbox.')}
+    </p>
+  );
+}

@@ -1,0 +1,95 @@
+import { CircleAlert, CircleCheck } from 'lucide-react';
+import { createContext, type ReactNode, useContext, useLayoutEffect, useRef, useState } from 'react';
+import { classes } from '../look/classes.ts';
+import { createStore, type Store, useStore } from '../store.ts';
+import style from './toasts.module.css';
+
+type ToastKind = 'ok' | 'error';
+type ToastAction = { label: string; onClick: () => void };
+type Toast = { id: string; text: ReactNode; kind: ToastKind; action?: ToastAction };
+type ShowToast = (text: ReactNode, kind?: ToastKind, action?: ToastAction) => void;
+
+/** `hosts`: the places on the screen that can show toasts, oldest first. */
+type Toaster = { toasts: Store<readonly Toast[]>; hosts: Store<readonly object[]>; show: ShowToast };
+
+const MOST_TOASTS = 3;
+
+function timeOf({ kind, action }: Toast): number {
+  if (action) return 10_000;
+  return kind === 'error' ? 7000 : 4000;
+}
+
+function createToaster(): Toaster {
+  const toasts = createStore<readonly Toast[]>([]);
+  return {
+    toasts,
+    hosts: createStore<readonly object[]>([]),
+    show: (text, kind = 'ok', action) => {
+      const toast = { id: crypto.randomUUID(), text, kind, action };
+      toasts.set((shown) => [...shown.slice(1 - MOST_TOASTS), toast]);
+      setTimeout(() => remove(toasts, toast), timeOf(toast));
+    },
+  };
+}
+
+function remove(toasts: Toaster['toasts'], toast: Toast): void {
+  toasts.set((shown) => shown.filter((other) => other !== toast));
+}
+
+const Context = createContext<Toaster | null>(null);
+
+export function ToastProvider({ children }: { children: ReactNode }) {
+  const [toaster] = useState(createToaster);
+  return (
+    <Context value={toaster}>
+      {children}
+      <ToastHost />
+    </Context>
+  );
+}
+
+const showNothing: ShowToast = () => {};
+
+export function useToast(): ShowToast {
+  return useContext(Context)?.show ?? showNothing;
+}
+
+/** A place for toasts. The newest one on the screen shows them, so that they follow the person into a dialog. */
+export function ToastHost() {
+  const toaster = useContext(Context);
+  return toaster && <Host toaster={toaster} />;
+}
+
+function Host({ toaster: { toasts, hosts } }: { toaster: Toaster }) {
+  const ref = useRef<HTMLDivElement>(null);
+  const [self] = useState<object>({});
+  const isNewest = useStore(hosts).at(-1) === self;
+  const shown = useStore(toasts);
+  useLayoutEffect(() => {
+    ref.current?.showPopover?.();
+    hosts.set((others) => [...others, self]);
+    return () => hosts.set((others) => others.filter((other) => other !== self));
+  }, [hosts, self]);
+  return (
+    <div ref={ref} role="status" popover="manual" className={style.host}>
+      {isNewest &&
+        shown.map((toast) => (
+          <div key={toast.id} className={classes(style.toast, toast.kind === 'error' && style.error)}>
+            {toast.kind === 'error' ? <CircleAlert /> : <CircleCheck />}
+            {toast.text}
+            {toast.action && (
+              <button
+                type="button"
+                onClick={() => {
+                  toast.action?.onClick();
+                  remove(toasts, toast);
+                }}
+              >
+                {toast.action.label}
+              </button>
+            )}
+          </div>
+        ))}
+    </div>
+  );
+}
