@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import { moveClock } from './clock.ts';
-import { type Audience, emit, closeStreamsOf, openStream, startKeepAlive } from './live-events.ts';
+import { type Audience, closeStreamsOf, emit, openStream, startKeepAlive } from './live-events.ts';
 
 const ann = { sessionId: 's1', userId: 'u1', organizationId: 'o1', membershipId: 'm1', guest: false };
 const ticket: LiveEvent = { type: 'ticket', ticketId: 't1' };
@@ -69,6 +69,7 @@ test('a page that comes back hears what it missed, in order, and nothing twice',
 test.each<[string, (heard: string) => string]>([
   ['from before a restart', (heard) => heard.replace(/^[^.]+/, 'earlier')],
   ['that is no id of ours', () => 'nonsense'],
+  ['that somebody else heard', (heard) => heard.replace(/[^.]+$/, 'm2')],
   [
     'of long ago',
     (heard) => {
