@@ -1,7 +1,8 @@
-import type { FrameParts, PageRoute } from '#web/foundation/feature.ts';
+/** Everything that features give to the shell: one line for each. */
+import type { FrameParts, PageRoute, StandalonePage } from '#web/foundation/feature.ts';
 
-/** The pages of every feature. */
 export const pages: readonly PageRoute[] = [];
 
-/** What the features put into the frame. */
-export const frameParts: readonly FrameParts[] = [];
+export const standalonePages: readonly StandalonePage[] = [];
+
+export const parts: FrameParts = {};
