@@ -1,0 +1,21 @@
+/** New e-mail and the addresses it goes to. */
+
+/** Texts in characters; `recipients` is for each of To, Cc and Bcc. */
+export const EMAIL_LIMITS = {
+  recipients: 10,
+  subject: 300,
+  text: 50_000,
+  passwordLeast: 8,
+  passwordMost: 72,
+} as const;
+
+/** How long an e-mail behind a password can be read. */
+export const LOCKED_EMAIL_DAYS = [7, 30] as const;
+
+const noReplyPattern =
+  /^(no-?reply|do-?not-?reply|donotreply|mailer-daemon|postmaster|bounces?)([+._-][^@]*)?@/i;
+
+/** Nobody reads what is sent to such an address. */
+export function isNoReplyAddress(address: string): boolean {
+  return noReplyPattern.test(address.trim());
+}
