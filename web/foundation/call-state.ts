@@ -1,4 +1,4 @@
-import { createStore } from './store.ts';
+import { createStore, useStore } from './store.ts';
 
 /** The person's calls as the whole page reads them. */
 export type CallState = {
@@ -8,3 +8,8 @@ export type CallState = {
 };
 
 export const callStore = createStore<CallState>({ phase: 'idle', parked: null });
+export const useCallStore = (): CallState => useStore(callStore);
+
+/** While the person works on other screens during a call. */
+export const callMinimized = createStore(false);
+export const useCallMinimized = (): boolean => useStore(callMinimized);
