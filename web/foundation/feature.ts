@@ -15,12 +15,16 @@ export type PageRoute = {
   full?: boolean;
 };
 
-/** A page of its own, without the frame. */
+/** A page of its own, without the frame, which anyone may open. */
 export type StandalonePage = {
   path: `/${string}`;
-  /** `me` is null for visitors who are not signed in. */
-  page: () => Promise<ComponentType<{ me: Me | null; refresh: () => Promise<void> }>>;
+  page: () => Promise<ComponentType<Visitor>>;
+  /** `who`: wait until it is known who is signed in. `signIn`: only for signed-in people; `useMe` works there. */
+  needs?: 'who' | 'signIn';
 };
+
+/** `me` is null for those who are not signed in, and while that is not known yet. */
+export type Visitor = { me: Me | null; refresh: () => Promise<void> };
 
 type Closable = { onClose: () => void };
 
@@ -63,6 +67,8 @@ export type FrameParts = Partial<{
   // In the sidebar and on the phone's Home and You.
   SpeedDial: ComponentType<{ compact?: boolean }>;
   ScheduledNavLink: ComponentType<{ phone?: boolean }>;
+  /** While the conversations load. */
+  ChatLoading: ComponentType;
   ChannelGroupMenu: ComponentType<{
     group: ChannelGroup;
     first: boolean;
@@ -79,7 +85,7 @@ export type FrameParts = Partial<{
   }>;
   ClockInMenuItem: ComponentType<{ close: () => void }>;
   ClockInButton: ComponentType;
-  /** The assistant's button: in the corner of a wide window, floating on a phone. */
+  /** The assistant's round button, in the corner of a wide window and on the phone's Home. The frame places it. */
   SibboLauncher: ComponentType<{ variant: 'corner' | 'fab' }>;
   /** What a guest of the organization sees at `/app`. */
   GuestHome: ComponentType;

@@ -6,6 +6,8 @@ import { translate } from '#web/foundation/words.ts';
 type Props = {
   /** A failed screen is tried anew when this changes; without it, when the person moves in the browser's history. */
   resetKey?: string;
+  /** What to show in place of what failed; a notice with ways on when nothing is given. */
+  instead?: ReactNode;
   children: ReactNode;
 };
 type State = { failed: boolean; resetKey?: string | undefined };
@@ -36,7 +38,8 @@ export class ScreenErrorBoundary extends Component<Props, State> {
   tryAgain = (): void => this.setState({ failed: false });
 
   override render(): ReactNode {
-    return this.state.failed ? <ScreenFailed /> : this.props.children;
+    const { children, instead = <ScreenFailed /> } = this.props;
+    return this.state.failed ? instead : children;
   }
 }
 

@@ -1,5 +1,6 @@
 /** How the sidebar and the phone's Home arrange the person's conversations. */
 import type { ChannelGroup, ChatSidebar, Conversation } from '#shared/records/chat.ts';
+import type { VavadoSettings } from '#shared/records/settings.ts';
 
 /** The newest message first. */
 export function unreadConversations({ channels, direct }: ChatSidebar): Conversation[] {
@@ -26,3 +27,9 @@ export function sidebarSections({ channels, groups = [] }: ChatSidebar): Sidebar
     rest: channels.filter(({ id }) => !grouped.has(id)),
   };
 }
+
+/** Boards are there unless the organization has switched them off. */
+export const hasBoards = (settings: VavadoSettings | undefined): boolean => settings?.lumra !== false;
+
+export const hasRecess = (settings: VavadoSettings | undefined): boolean =>
+  !settings || settings.recessGames || settings.recessBreathe;

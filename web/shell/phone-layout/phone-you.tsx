@@ -1,0 +1,12 @@
+import { Check, ChevronRight, LogOut, type LucideIcon, Plus, SquareArrowOutUpRight, TriangleAlert } from 'lucide-react';
+import { type ReactNode, useRef, useState } from 'react';
+import { Link, useNavigate } from 'react-router';
+import type { Me, Organization } from '#shared/records/me.ts';
+import { ROLE_LABELS } from '#shared/vocabulary/membership.ts';
+import { nameWithNickname } from '#shared/vocabulary/nicknames.ts';
+import { inEnglish } from '#shared/words.ts';
+import { ApiError, apiRequest } from '#web/foundation/api.ts';
+import { SIRI_SHORTCUT } from '#web/foundation/build-settings.ts';
+import { linkTargetProps } from '#web/foundation/crm-embed.ts';
+import { countText } from '#web/foundation/format.ts';
+import { askReport, isNativeApp, nativeHost, signOutFromPage } from '#web/foundation/host.ts';
