@@ -3,6 +3,7 @@ import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import type { MemberRole, Permission } from '#shared/vocabulary/membership.ts';
 import { fromNow, now } from './clock.ts';
 import { get, insert, run, sql, write } from './database.ts';
+import { closeStreamsOf } from './live-events.ts';
 import { permissionsOf } from './permissions.ts';
 
 export const accounts = {
@@ -44,6 +45,7 @@ export const accounts = {
       authenticator integer not null default 0,           -- signed in with an authenticator app
       createdAt text not null
     ) strict;`,
+    `alter table sessions add column lastSeenAt text; -- when the person last did something on a page`,
   ],
 };
 
@@ -96,6 +98,7 @@ export function accountOfToken(token: string): Account | undefined {
 
 export function endSession(sessionId: string): void {
   write(() => run(sql`delete from sessions where id = ${sessionId}`));
+  closeStreamsOf(sessionId);
 }
 
 /** The person as a member of the session's organization, or nothing when they are not, or no longer. */
