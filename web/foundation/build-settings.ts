@@ -9,6 +9,9 @@ export const DEFAULT_SERVER_URL = text(
 /** The board product's own host names without `www.`, separated by spaces. */
 export const LUMRA_HOSTS = text(import.meta.env.VITE_LUMRA_HOSTS, 'lumra.example').split(/\s+/);
 
+/** The ready-made shortcut that sends what is on an iPhone's screen to the app. */
+export const SIRI_SHORTCUT = text(import.meta.env.VITE_SIRI_SHORTCUT, 'https://varno.halvo.example/siri');
+
 function text(value: unknown, byDefault: string): string {
   return typeof value === 'string' && value !== '' ? value : byDefault;
 }

@@ -2,6 +2,7 @@ import type { SignInIntent } from './api.ts';
 
 /** What the phone app gives its pages, installed before the first screen. */
 export type NativeHost = {
+  platform: 'ios' | 'android';
   signIn: (intent: SignInIntent) => Promise<void>;
   /** Ends with the page loaded anew. */
   signOut: () => Promise<void>;

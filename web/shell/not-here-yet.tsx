@@ -1,6 +1,6 @@
+import panel from '#web/foundation/look/panel.module.css';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
-import panel from '#web/foundation/look/panel.module.css';
 import { translate } from '#web/foundation/words.ts';
 
 /** In the place of a screen whose feature is still to come. */

@@ -44,7 +44,10 @@ const screens = new Map<string, ReactNode>([
 ]);
 
 const standalone = new Map(
-  standalonePages.map(({ path, page, needs }) => [path as string, { needs, Page: onDemand(page, <Placeholder />) }]),
+  standalonePages.map(({ path, page, needs }) => [
+    path as string,
+    { needs, Page: onDemand(page, <Placeholder />) },
+  ]),
 );
 
 export function AppRoutes({ signedIn, refresh }: Props) {
@@ -88,7 +91,8 @@ function IndexRoute() {
   const isNarrow = usePhoneLayout();
   const { search } = useLocation();
   const query = new URLSearchParams(search);
-  if (INBOX_FILTERS.some((filter) => query.has(filter))) return <ReplaceRedirect to={`/app/inbox${search}`} />;
+  if (INBOX_FILTERS.some((filter) => query.has(filter)))
+    return <ReplaceRedirect to={`/app/inbox${search}`} />;
   const { GuestHome } = parts;
   if (isGuestSession() && GuestHome) return <Screen Page={GuestHome} />;
   if (isNarrow) return <ReplaceRedirect to="/app/home" />;

@@ -7,6 +7,17 @@ import { parts } from '../features.ts';
 import { useOrgSwitchedListener } from '../root/switch-organization.ts';
 import { ScreenErrorBoundary } from './screen-error-boundary.tsx';
 
+const COMPANIONS = [
+  'ReportProblemSheet',
+  'CallScreen',
+  'UpdatePrompt',
+  'IncomingCall',
+  'CallWaiting',
+  'HeldCallBar',
+  'MeetingRecorderDialog',
+  'CallTextSheet',
+] as const;
+
 /** What is there once beside the screens, and decides itself when it shows. */
 export function FrameCompanions() {
   useOrgSwitchedListener();
@@ -14,25 +25,20 @@ export function FrameCompanions() {
   useNotificationOpen();
   useRememberRecentConversations(useChatSidebar().data);
   const { pathname } = useLocation();
-  const companions = [
-    crmEmbed.active && parts.CrmHostBridge,
-    parts.ReportProblemSheet,
-    parts.CallScreen,
-    parts.UpdatePrompt,
-    parts.IncomingCall,
-    parts.CallWaiting,
-    parts.HeldCallBar,
-    parts.MeetingRecorderDialog,
-    isMemberSession() && parts.EmailComposeHost,
-    parts.CallTextSheet,
+  const shown = [
+    ...(crmEmbed.active ? (['CrmHostBridge'] as const) : []),
+    ...COMPANIONS,
+    ...(isMemberSession() ? (['EmailComposeHost'] as const) : []),
   ];
-  return companions.map(
-    (Companion, place) =>
+  return shown.map((name) => {
+    const Companion = parts[name];
+    return (
       Companion && (
         // One that fails is missing until the next path, and nothing else is.
-        <ScreenErrorBoundary key={place} resetKey={pathname} instead={null}>
+        <ScreenErrorBoundary key={name} resetKey={pathname} instead={null}>
           <Companion />
         </ScreenErrorBoundary>
-      ),
-  );
+      )
+    );
+  });
 }

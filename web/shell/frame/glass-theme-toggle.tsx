@@ -1,6 +1,6 @@
 import { Moon, Sun } from 'lucide-react';
-import { effectiveTheme, setAppearance, useAppearance } from '#web/foundation/appearance.ts';
 import { inEnglish } from '#shared/words.ts';
+import { effectiveTheme, setAppearance, useAppearance } from '#web/foundation/appearance.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './top-bar.module.css';
 

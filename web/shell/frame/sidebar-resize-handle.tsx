@@ -14,8 +14,7 @@ type Props = { width: number; onChange: (width: number) => void };
 /** 1 where the sidebar stands at the left and grows to the right, -1 where it is the other way round. */
 const outwards = () => (document.documentElement.dir === 'rtl' ? -1 : 1);
 
-const markPage = (resizing: boolean) =>
-  document.documentElement.classList.toggle('side-resizing', resizing);
+const markPage = (resizing: boolean) => document.documentElement.classList.toggle('side-resizing', resizing);
 
 export function SidebarResizeHandle({ width, onChange }: Props) {
   const start = useRef<{ x: number; width: number }>(null);
@@ -50,6 +49,7 @@ export function SidebarResizeHandle({ width, onChange }: Props) {
   return (
     <div
       role="separator"
+      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- one that can be moved is a control
       tabIndex={0}
       aria-orientation="vertical"
       aria-label={translate('Sidebar width')}

@@ -23,7 +23,8 @@ export function PhoneConversations({ side }: { side: ChatSidebar }) {
   const [folded, toggle] = useFolded('varno.phone.folded');
   const archive = useArchiveForEveryone((id) => side.channels.find((channel) => channel.id === id));
   const isOnline = useIsOnline();
-  const { ScheduledNavLink, ChannelGroupMenu, ChannelGroupEditor, MoveToGroupDialog, NewMessageDialog } = parts;
+  const { ScheduledNavLink, ChannelGroupMenu, ChannelGroupEditor, MoveToGroupDialog, NewMessageDialog } =
+    parts;
   const canGroup = isMember && side.groups !== undefined;
 
   const ofChannel = {
@@ -136,8 +137,7 @@ function useIsOnline(): (conversation: Conversation) => boolean {
   const online = useOnlinePeople();
   const own = useMe().me.membership?.id;
   return ({ kind, members }) =>
-    kind === 'direct' &&
-    members.some(({ membershipId }) => membershipId !== own && online.has(membershipId));
+    kind === 'direct' && members.some(({ membershipId }) => membershipId !== own && online.has(membershipId));
 }
 
 type SectionProps = {
@@ -170,7 +170,15 @@ function Section({ title, folded = false, onToggle, tools, children }: SectionPr
   );
 }
 
-function ActionRow({ icon, onClick, children }: { icon: ReactNode; onClick: () => void; children: ReactNode }) {
+function ActionRow({
+  icon,
+  onClick,
+  children,
+}: {
+  icon: ReactNode;
+  onClick: () => void;
+  children: ReactNode;
+}) {
   return (
     <button type="button" className={classes(panel.row, style.action)} onClick={onClick}>
       {icon}

@@ -31,7 +31,11 @@ type PhoneRowProps = {
 
 export function PhoneRow({ picking = null, ...row }: PhoneRowProps) {
   const isChannel = row.c.kind === 'channel';
-  return picking && isChannel && row.c.can.manage ? <ChoiceRow c={row.c} picking={picking} /> : <LinkRow {...row} />;
+  return picking && isChannel && row.c.can.manage ? (
+    <ChoiceRow c={row.c} picking={picking} />
+  ) : (
+    <LinkRow {...row} />
+  );
 }
 
 function ChoiceRow({ c, picking }: { c: Conversation; picking: NonNullable<PhoneRowProps['picking']> }) {

@@ -7,7 +7,7 @@ export function unreadConversations({ channels, direct }: ChatSidebar): Conversa
   const time = ({ lastMessageAt }: Conversation) => lastMessageAt ?? '';
   return [...channels, ...direct]
     .filter(({ unread }) => unread > 0)
-    .sort((a, b) => (time(a) === time(b) ? 0 : time(a) < time(b) ? 1 : -1));
+    .toSorted((a, b) => (time(a) === time(b) ? 0 : time(a) < time(b) ? 1 : -1));
 }
 
 export type SidebarSections = {
