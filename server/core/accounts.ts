@@ -3,7 +3,6 @@ import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import type { MemberRole, Permission } from '#shared/vocabulary/membership.ts';
 import { fromNow, now } from './clock.ts';
 import { get, insert, run, sql, write } from './database.ts';
-import { closeStreamsOf } from './live-events.ts';
 import { permissionsOf } from './permissions.ts';
 
 export const accounts = {
@@ -98,7 +97,6 @@ export function accountOfToken(token: string): Account | undefined {
 
 export function endSession(sessionId: string): void {
   write(() => run(sql`delete from sessions where id = ${sessionId}`));
-  closeStreamsOf(sessionId);
 }
 
 /** The person as a member of the session's organization, or nothing when they are not, or no longer. */

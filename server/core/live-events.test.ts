@@ -69,6 +69,7 @@ test('a page that comes back hears what it missed, in order, and nothing twice',
 test.each<[string, (heard: string) => string]>([
   ['from before a restart', (heard) => heard.replace(/^[^.]+/, 'earlier')],
   ['that is no id of ours', () => 'nonsense'],
+  ['that somebody else heard', (heard) => heard.replace(/[^.]+$/, 'm2')],
   [
     'of long ago',
     (heard) => {

@@ -14,13 +14,13 @@ export type Audience = { organizationId: string } | { membershipIds: readonly st
 type Listener = Pick<Member, 'sessionId' | 'userId' | 'organizationId' | 'membershipId' | 'guest'>;
 type Stream = {
   listener: Listener;
-  send: (bytes: Uint8Array) => void;
+  send: (text: string) => void;
   /** Whether something that was sent still waits for the page to read it. */
   isBehind: () => boolean;
   wasBehind: boolean;
   end: (failure?: Error) => void;
 };
-type Sent = { number: number; at: number; audience: Audience; bytes: Uint8Array };
+type Sent = { number: number; at: number; audience: Audience; text: string };
 
 /**
  * What a page that lost its connection is told when it comes back. One that missed more starts afresh; so does one
@@ -30,10 +30,10 @@ const REMEMBERED_EVENTS = 2000;
 const REMEMBERED_MS = 5 * 60_000;
 const KEEP_ALIVE_MS = 20_000;
 
-const encoder = new TextEncoder();
-const COMMENT = encoder.encode(':\n\n');
-const RESET = encoder.encode('event: reset\ndata: \n\n');
+const COMMENT = ':\n\n';
+const RESET = 'event: reset\ndata: \n\n';
 
+const encoder = new TextEncoder();
 const run = randomUUID().slice(0, 8);
 const streams = new Set<Stream>();
 let sent: Sent[] = [];
@@ -43,8 +43,11 @@ export function emit(audience: Audience, event: LiveEvent): void {
   whenWritten(() => {
     const text = `event: varno\ndata: ${JSON.stringify(event)}\n\n`;
     // Who types is news for seconds: no page is told of it later.
-    const bytes = event.type === 'typing' ? encoder.encode(text) : remember(audience, text);
-    for (const stream of streams) if (hears(stream.listener, audience)) stream.send(bytes);
+    const isPassing = event.type === 'typing';
+    if (!isPassing) remember(audience, text);
+    for (const { listener, send } of streams) {
+      if (hears(listener, audience)) send(isPassing ? text : idLine(listener, lastNumber) + text);
+    }
   });
 }
 
@@ -67,7 +70,7 @@ export function openStream(
       start(controller) {
         stream = {
           listener,
-          send: (bytes) => controller.enqueue(bytes),
+          send: (text) => controller.enqueue(encoder.encode(text)),
           isBehind: () => (controller.desiredSize ?? 0) < 0,
           wasBehind: false,
           end: (failure) => {
@@ -76,8 +79,8 @@ export function openStream(
             forget();
           },
         };
-        for (const bytes of missedSince(lastEventId, listener)) stream.send(bytes);
-        stream.send(encoder.encode(`${idLine(lastNumber)}\n`));
+        for (const text of missedSince(lastEventId, listener)) stream.send(text);
+        stream.send(`${idLine(listener, lastNumber)}\n`);
         streams.add(stream);
         hasEnded = whileOpen();
       },
@@ -117,27 +120,29 @@ export function startKeepAlive(): () => void {
   };
 }
 
-function remember(audience: Audience, text: string): Uint8Array {
+function remember(audience: Audience, text: string): void {
   lastNumber += 1;
-  const bytes = encoder.encode(idLine(lastNumber) + text);
-  sent.push({ number: lastNumber, at: nowInMs(), audience, bytes });
+  sent.push({ number: lastNumber, at: nowInMs(), audience, text });
   if (sent.length > REMEMBERED_EVENTS * 2) sent = sent.slice(-REMEMBERED_EVENTS);
-  return bytes;
 }
 
-function missedSince(lastEventId: string | null, listener: Listener): Uint8Array[] {
+function missedSince(lastEventId: string | null, listener: Listener): string[] {
   if (lastEventId === null) return [];
-  const [itsRun, itsNumber] = lastEventId.split('.');
+  const [itsRun, itsNumber, membershipId] = lastEventId.split('.');
   const heard = Number(itsNumber);
   const oldest = sent[0]?.number ?? lastNumber + 1;
-  if (itsRun !== run || !(heard >= oldest - 1 && heard <= lastNumber)) return [RESET];
+  const isKnown = itsRun === run && heard >= oldest - 1 && heard <= lastNumber;
+  if (!isKnown || membershipId !== listener.membershipId) return [RESET];
   const missed = sent.filter(({ number, audience }) => number > heard && hears(listener, audience));
   const isOld = (missed[0]?.at ?? Number.POSITIVE_INFINITY) < nowInMs() - REMEMBERED_MS;
-  return isOld ? [RESET] : missed.map(({ bytes }) => bytes);
+  return isOld ? [RESET] : missed.map(({ number, text }) => idLine(listener, number) + text);
 }
 
-/** An id names the run of this server too: after a restart the numbers begin anew. */
-const idLine = (number: number) => `id: ${run}.${number}\n`;
+/**
+ * An id also names the run of this server, since numbers begin anew with each, and who heard it: another page of
+ * the same browser may meanwhile have signed in somebody else or chosen another organization.
+ */
+const idLine = ({ membershipId }: Listener, number: number) => `id: ${run}.${number}.${membershipId}\n`;
 
 function hears(listener: Listener, audience: Audience): boolean {
   if ('organizationId' in audience) {

@@ -6,7 +6,7 @@ import { emit, openStream, startKeepAlive } from '#server/core/live-events.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { openRoute, route } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
-import { sidebarOf } from '#server/domains/chat/conversations.ts';
+import { sidebarOf } from '#server/domains/chat/sidebar.ts';
 import { typingRule } from '#shared/rules/chat.ts';
 import { webPushRule } from '#shared/rules/push.ts';
 import { arrive, onlineIn } from './presence.ts';

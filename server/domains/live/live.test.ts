@@ -1,21 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { now } from '#server/core/clock.ts';
-import { insert, run, sql, write } from '#server/core/database.ts';
+import { run, sql, write } from '#server/core/database.ts';
 import { openTestServer, type TestPerson } from '#server/core/testing.ts';
+import { makeConversation } from '#server/domains/chat/testing.ts';
 
 const server = openTestServer();
-
-function makeChannel(organizationId: string, members: readonly TestPerson[]): string {
-  const id = randomUUID();
-  write(() => {
-    insert('conversations', { id, organizationId, kind: 'channel', name: 'tea', createdAt: now() });
-    for (const { membershipId } of members) {
-      insert('conversationMembers', { conversationId: id, membershipId, organizationId, joinedAt: now() });
-    }
-  });
-  return id;
-}
 
 /** Opens a person's page; the answer closes it. */
 async function openPage({ token }: TestPerson, read: (text: string) => void = () => {}) {
@@ -61,7 +50,7 @@ test('typing is told to the others of the conversation, by its members only', as
   const ann = server.join(organizationId, 'Ann');
   const ben = server.join(organizationId, 'Ben', 'guest');
   const eve = server.join(organizationId, 'Eve');
-  const conversationId = makeChannel(organizationId, [ann, ben]);
+  const conversationId = makeConversation([ann, ben]);
   const typing = `/chat/conversations/${conversationId}/typing`;
   const [annHears, benHears] = [await ann.listen(), await ben.listen()];
 
@@ -77,8 +66,10 @@ test('typing is told to the others of the conversation, by its members only', as
 test('the badge counts what is unread where the person wants to hear of it', async () => {
   const organizationId = server.organization();
   const [ann, ben] = [server.join(organizationId, 'Ann'), server.join(organizationId, 'Ben')];
-  const [heard, muted] = [makeChannel(organizationId, [ann, ben]), makeChannel(organizationId, [ann, ben])];
-  write(() => run(sql`update conversationMembers set notify = 'muted' where conversationId = ${muted}`));
+  const [heard, muted] = [
+    makeConversation([ann, ben]),
+    makeConversation([ann, ben], {}, { notify: 'muted' }),
+  ];
   const post = (conversationId: string) =>
     ben.ask('POST', `/chat/conversations/${conversationId}/messages`, {
       text: 'Tea is ready',

@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto';
 import { accountOfToken, endSession, startSession } from '#server/core/accounts.ts';
 import { get, sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { closeStreamsOf } from '#server/core/live-events.ts';
 import { forbidden } from '#server/core/refusal.ts';
 import { accountRoute, openRoute, SESSION_COOKIE, sessionToken } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
@@ -38,6 +39,7 @@ export const signIn: Domain = {
     }),
     accountRoute('POST', '/session/logout', {}, ({ account }) => {
       endSession(account.sessionId);
+      closeStreamsOf(account.sessionId);
       const headers = { 'set-cookie': cookie(SESSION_COOKIE, '', '/', 0) };
       return Response.json({ redirectTo: '/signed-out' }, { headers });
     }),

@@ -26,7 +26,7 @@ class Stream extends EventTarget {
 }
 
 const last = () => Stream.all.at(-1) ?? new Stream();
-let told: (LiveStatus | 'missed' | 'refused')[];
+let told: (LiveStatus | 'missed' | 'doubt')[];
 let stop: () => void;
 
 beforeEach(() => {
@@ -37,7 +37,7 @@ beforeEach(() => {
   stop = keepStreamOpen({
     onStatus: (status) => told.push(status),
     onMissed: () => told.push('missed'),
-    onRefused: () => told.push('refused'),
+    onDoubt: () => told.push('doubt'),
     onOpen: () => {},
     onEvent: () => {},
   });
@@ -70,9 +70,9 @@ test('only a stream that the page made anew has missed something, once', () => {
   last().open();
   last().fail(false);
   last().open();
-  expect(told).toEqual(['live', 'live', 'refused', 'live', 'missed', 'live']);
+  expect(told).toEqual(['live', 'live', 'doubt', 'live', 'missed', 'live']);
   last().dispatchEvent(new Event('reset'));
-  expect(told.at(-1)).toBe('missed');
+  expect(told.slice(-2)).toEqual(['missed', 'doubt']);
 });
 
 test('a loss shows after five seconds, however many errors it brings, and a short one never', () => {
@@ -94,5 +94,5 @@ test('a closed stream stays closed', () => {
   stop();
   vi.advanceTimersByTime(60_000);
   expect(Stream.all).toHaveLength(1);
-  expect(told).toEqual(['refused']);
+  expect(told).toEqual(['doubt']);
 });

@@ -12,8 +12,8 @@ export type StreamOwner = {
   onEvent: (text: string) => void;
   /** Events may have been missed, so nothing that the page has read can be trusted any more. */
   onMissed: () => void;
-  /** The server refused the stream or ended it for good; a new one is tried after a while. */
-  onRefused: () => void;
+  /** The sign-in may have ended, or another page of this browser chose another organization. */
+  onDoubt: () => void;
 };
 
 const PATH = '/api/v1/events';
@@ -52,9 +52,12 @@ export function keepStreamOpen(owner: StreamOwner): () => void {
       clearTimeout(nextTry);
       nextTry = setTimeout(() => open(true), delayBeforeTry(tries));
       tries += 1;
-      owner.onRefused();
+      owner.onDoubt();
     };
-    stream.addEventListener('reset', owner.onMissed);
+    stream.addEventListener('reset', () => {
+      owner.onMissed();
+      owner.onDoubt();
+    });
     stream.addEventListener('varno', ({ data }: { data: string }) => owner.onEvent(data));
   };
 

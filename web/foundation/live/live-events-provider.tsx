@@ -17,12 +17,11 @@ export function LiveEventsProvider({ children }: { children: ReactNode }) {
   const { me, refresh } = useMe();
   const organizationId = me.organization?.id;
   const [status, setStatus] = useState<LiveStatus>('connecting');
-  // A browser hides why a stream was refused: the sign-in may have ended, and only this finds out.
-  const checkSignIn = useEffectEvent(() => void refresh().catch(() => {}));
+  const refreshMe = useEffectEvent(() => void refresh().catch(() => {}));
 
   useEffect(() => {
     if (!organizationId) return undefined;
-    const closeStream = followServer(queries, setStatus, () => checkSignIn());
+    const closeStream = followServer(queries, setStatus, () => refreshMe());
     const stopBeat = startActivityBeat(postActive);
     const stopBadge = keepBadgeFresh(queries);
     void renewWebPush();
@@ -39,12 +38,12 @@ export function LiveEventsProvider({ children }: { children: ReactNode }) {
 function followServer(
   queries: QueryClient,
   onStatus: (status: LiveStatus) => void,
-  onRefused: () => void,
+  onDoubt: () => void,
 ): () => void {
   const refresh = createRefresher(queries);
   return keepStreamOpen({
     onStatus,
-    onRefused,
+    onDoubt,
     onOpen: () => refreshDesktopBadge(0),
     onMissed: () => refresh([['varno']]),
     onEvent: (text) => {
