@@ -1,7 +1,8 @@
 /** Everything that features give to the shell: one line for each. */
+import { adminPages } from '#web/admin/routes.tsx';
 import type { FrameParts, PageRoute, StandalonePage } from '#web/foundation/feature.ts';
 
-export const pages: readonly PageRoute[] = [];
+export const pages: readonly PageRoute[] = [...adminPages];
 
 export const standalonePages: readonly StandalonePage[] = [];
 
