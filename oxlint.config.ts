@@ -63,7 +63,11 @@ export default defineConfig({
   },
   overrides: [
     // Playwright hands a fixture on with a function named `use`, and reads what it needs from the pattern.
-    { files: ['tests/**'], rules: { 'react/rules-of-hooks': 'off', 'no-empty-pattern': 'off' } },
+    // What a person does comes one after the other.
+    {
+      files: ['tests/**'],
+      rules: { 'react/rules-of-hooks': 'off', 'no-empty-pattern': 'off', 'no-await-in-loop': 'off' },
+    },
     {
       files: ['packages/**'],
       rules: restrict(otherRoomByPath, noServer, {

@@ -1,5 +1,5 @@
 /**
- * Every control in every state, to look at while working: `npm run dev`, then `/kit.html`. No part of the product.
+ * Every control in every state, to look at while working: `npm run kit`. No part of the product.
  * The address may choose the look: `?theme=ink&textSize=larger&density=compact&motion=still&dir=rtl`.
  */
 import '#web/foundation/look/look.css';
@@ -32,20 +32,20 @@ import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
-import { Avatar } from '../avatar.tsx';
-import { Badge, type Tone } from '../badge.tsx';
-import { Button, type ButtonLook, IconButton } from '../button.tsx';
-import { CompanyElsewherePicker } from '../companies-elsewhere.tsx';
-import { ConfirmDialog, Drawer } from '../dialogs.tsx';
-import { EmptyState } from '../empty-state.tsx';
-import { UserError } from '../errors.ts';
-import { RadioChoices, Select, Switch, TextArea, TextField } from '../fields.tsx';
-import { Loading, SkeletonRows } from '../loading.tsx';
-import { Menu } from '../menu.tsx';
-import { DevBanner, ErrorNotice, Notice } from '../notice.tsx';
-import { AuthCard, PageHead, Wordmark } from '../page.tsx';
-import { Tabs } from '../tabs.tsx';
-import { ToastProvider, useToast } from '../toasts.tsx';
+import { Avatar } from '#web/foundation/ui/avatar.tsx';
+import { Badge, type Tone } from '#web/foundation/ui/badge.tsx';
+import { Button, type ButtonLook, IconButton } from '#web/foundation/ui/button.tsx';
+import { CompanyElsewherePicker } from '#web/foundation/ui/companies-elsewhere.tsx';
+import { ConfirmDialog, Drawer } from '#web/foundation/ui/dialogs.tsx';
+import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
+import { UserError } from '#web/foundation/ui/errors.ts';
+import { RadioChoices, Select, Switch, TextArea, TextField } from '#web/foundation/ui/fields.tsx';
+import { Loading, SkeletonRows } from '#web/foundation/ui/loading.tsx';
+import { Menu } from '#web/foundation/ui/menu.tsx';
+import { DevBanner, ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
+import { AuthCard, PageHead, Wordmark } from '#web/foundation/ui/page.tsx';
+import { Tabs } from '#web/foundation/ui/tabs.tsx';
+import { ToastProvider, useToast } from '#web/foundation/ui/toasts.tsx';
 import style from './page.module.css';
 
 function KitPage() {
