@@ -5,6 +5,7 @@ import { chat } from './chat/index.ts';
 import { live } from './live/index.ts';
 import { people } from './people/index.ts';
 import { signIn } from './sign-in/index.ts';
+import { translation } from './translation/index.ts';
 
 /** Every area of the server. Tables and demo data are made in this order. */
-export const domains: readonly Domain[] = [accounts, halvoAccount, signIn, live, people, chat];
+export const domains: readonly Domain[] = [accounts, halvoAccount, signIn, live, people, chat, translation];
