@@ -11,7 +11,13 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.resetAllMocks();
   answers = {};
-  vi.stubGlobal('location', { pathname: '/app/inbox', search: '?q=1', assign: wentTo, replace: wentTo, reload });
+  vi.stubGlobal('location', {
+    pathname: '/app/inbox',
+    search: '?q=1',
+    assign: wentTo,
+    replace: wentTo,
+    reload,
+  });
   vi.stubGlobal('open', open);
   vi.stubGlobal('fetch', async (path: string, { method }: RequestInit) => {
     const answer = answers[`${method} ${path.replace('/api/v1', '')}`]?.();
@@ -111,7 +117,10 @@ test('the newest path asked for is given once', async () => {
 });
 
 test.each([
-  [{ connected: 'm1', again: true }, { connected: 'm1', again: '1' }],
+  [
+    { connected: 'm1', again: true },
+    { connected: 'm1', again: '1' },
+  ],
   [{ connected: 'm1', again: false }, { connected: 'm1' }],
   [{ connectError: 'denied' }, { connect_error: 'denied' }],
 ])('a mailbox connection that ended in %j leads on with %j', async (finish, query) => {

@@ -1,4 +1,4 @@
-import { cleanup, render, screen } from '@testing-library/react';
+import { render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Me } from '#shared/records/me.ts';
 import type { NativeHost } from '#web/foundation/phone-host.ts';
@@ -18,7 +18,6 @@ beforeEach(() => {
   vi.stubGlobal('location', { pathname: '/app', search: '', assign: leave });
 });
 afterEach(() => {
-  cleanup();
   vi.unstubAllGlobals();
 });
 
@@ -42,7 +41,7 @@ test.each<[SignedIn['state'], Place, string, 'leaves' | 'stays']>([
   vi.stubGlobal('name', place === 'pop-up' ? 'halvo-varno-sign-in' : '');
   vi.stubGlobal('close', () => {});
   render(
-    <SignInGate signedIn={{ state, me, error: new Error() } as SignedIn} refresh={async () => {}}>
+    <SignInGate signedIn={{ state, me, error: new Error() }} refresh={async () => {}}>
       {() => <p>The inbox</p>}
     </SignInGate>,
   );

@@ -40,17 +40,17 @@ test('another organization begins with a new page', async () => {
   expect(refresh).not.toHaveBeenCalled();
 });
 
-test.each([
-  { phase: 'live', parked: null } as const,
-  { phase: 'idle', parked: { callId: 'c1' } } as const,
-])('a call keeps its page: %j', async (call) => {
-  callStore.set(call);
-  const page = start();
-  await act(() => page.current.switchTo('o2'));
-  expect(loadAnew).not.toHaveBeenCalled();
-  expect(refresh).toHaveBeenCalledOnce();
-  expect(page.current.path).toBe('/app');
-});
+test.each([{ phase: 'live', parked: null } as const, { phase: 'idle', parked: { callId: 'c1' } } as const])(
+  'a call keeps its page: %j',
+  async (call) => {
+    callStore.set(call);
+    const page = start();
+    await act(() => page.current.switchTo('o2'));
+    expect(loadAnew).not.toHaveBeenCalled();
+    expect(refresh).toHaveBeenCalledOnce();
+    expect(page.current.path).toBe('/app');
+  },
+);
 
 test('a change that the server refuses is told to whoever asked, and changes nothing', async () => {
   status = 500;
