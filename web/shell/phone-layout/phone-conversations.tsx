@@ -2,6 +2,7 @@ import { ChevronDown, Compass, FolderPlus, Plus, SquarePen, X } from 'lucide-rea
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
 import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
+import { sidebarSections, unreadConversations } from '#web/foundation/chat-sidebar.tsx';
 import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
 import { useOnlinePeople } from '#web/foundation/live/presence.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -12,7 +13,6 @@ import { translate } from '#web/foundation/words.ts';
 import { useArchiveForEveryone } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
 import { openDialog } from '../frame/dialogs.tsx';
-import { sidebarSections, unreadConversations } from '../sidebar/sections.ts';
 import { useFolded } from '../sidebar/use-folded.ts';
 import style from './phone-layout.module.css';
 import { PhoneRow } from './phone-row.tsx';
