@@ -32,10 +32,10 @@ export function AccountMenu() {
         <button {...attributes} type="button" className={style.card} aria-label={translate('Your account')}>
           <PersonAvatar membershipId={membership?.id} name={user.displayName} size={36} />
           <span className={style.lines}>
-            <b className={text.clip} title={user.displayName}>
+            <b dir="auto" className={text.clip} title={user.displayName}>
               {user.displayName}
             </b>
-            <small className={text.clip} title={user.email}>
+            <small dir="auto" className={text.clip} title={user.email}>
               {user.email}
             </small>
           </span>
@@ -71,9 +71,7 @@ function AccountItems({ close }: { close: () => void }) {
         <a href={accountUrl} {...linkTargetProps()} role="menuitem" onClick={close}>
           <CircleUserRound />
           {translate('Your Halvo Account')}
-          <small>
-            <ExternalLink />
-          </small>
+          <ExternalLink className={style.menuEnd} />
         </a>
       )}
       <PlaceItem

@@ -96,7 +96,9 @@ function ActiveOrganization({ trigger, isSwitching, hasNewsElsewhere }: ActiveOr
         )}
       </span>
       <span className={style.lines}>
-        <b className={text.clip}>{name}</b>
+        <b dir="auto" className={text.clip}>
+          {name}
+        </b>
         <small className={text.clip}>
           {isSwitching ? translate('Switching…') : membership && placeIn(membership.role, true)}
         </small>
@@ -113,7 +115,7 @@ function OrganizationItem({ organization: { id, name, role }, isActive, unread }
     <>
       <Avatar name={name} seed={id} size={32} square />
       <span className={classes(style.lines, style.item)}>
-        <b className={text.clip} title={name}>
+        <b dir="auto" className={text.clip} title={name}>
           {name}
         </b>
         <small>{placeIn(role, isActive)}</small>

@@ -23,7 +23,9 @@ export function Section({ title, folding, tools, children }: SectionProps) {
           {folding ? (
             <button type="button" aria-expanded={!folding.isFolded} onClick={folding.onToggle}>
               <ChevronDown />
-              <span className={text.clip}>{title}</span>
+              <span dir="auto" className={text.clip}>
+                {title}
+              </span>
             </button>
           ) : (
             title

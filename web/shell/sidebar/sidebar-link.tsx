@@ -17,7 +17,7 @@ export function SidebarLink({ icon, name, className, children, ...link }: Sideba
   return (
     <NavLink {...link} className={classes(style.row, className)}>
       {icon}
-      <span className={text.clip} title={name}>
+      <span dir="auto" className={text.clip} title={name}>
         {name}
       </span>
       {children}
