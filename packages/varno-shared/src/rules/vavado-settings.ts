@@ -26,7 +26,6 @@ export const vavadoHoursRule = z
     path: ['end'],
     message: inEnglish('Work has to end after it starts.'),
   });
-export type VavadoHours = z.output<typeof vavadoHoursRule>;
 
 const welcomeText = trimmedText(1, WELCOME_TEXT_MAX).refine(
   (welcome) => welcome.includes('{name}'),
