@@ -1,17 +1,22 @@
-import { useQuery } from '@tanstack/react-query';
-import { chatSidebarQuery } from '#web/foundation/queries.ts';
+import { Link } from 'react-router';
+import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { translate } from '#web/foundation/words.ts';
 
 /** What stands in the frame's sidebar, which gives it its place, ground and width. */
 export function Sidebar() {
-  const sidebar = useQuery(chatSidebarQuery);
+  const side = useChatSidebar().data;
   return (
-    <ul>
-      {sidebar.data?.channels.map(({ id, title, unread }) => (
-        <li key={id}>
-          #{title} {unread > 0 && translate('{n} unread', { n: unread })}
-        </li>
-      ))}
-    </ul>
+    <nav>
+      <Link to="/app/inbox">{translate('Inbox')}</Link>
+      <ul>
+        {side?.channels.map(({ id, title, unread }) => (
+          <li key={id}>
+            <Link to={`/app/chat/${id}`}>
+              #{title} {unread > 0 && translate('{n} unread', { n: unread })}
+            </Link>
+          </li>
+        ))}
+      </ul>
+    </nav>
   );
 }
