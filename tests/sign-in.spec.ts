@@ -53,7 +53,7 @@ test('a first load that fails is told, and tried again', async ({ team }) => {
 test('signing out ends the session, and says so only then', async ({ team }) => {
   const { page, api } = await team.join('Ann');
   await page.goto('/signed-out');
-  await expect(page.getByRole('heading', { name: 'You are still signed in' })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Signing out did not finish' })).toBeVisible();
   await page.getByRole('button', { name: 'Sign out' }).click();
   await expect(page.getByRole('heading', { name: 'You are signed out' })).toBeVisible();
   expect((await api.get('/api/v1/me')).status()).toBe(401);
