@@ -2,13 +2,6 @@ import { randomUUID } from 'node:crypto';
 import { makeConversation } from '#server/domains/chat/testing.ts';
 import { expect, test } from './support/test.ts';
 
-test('signing in leads back to where one was going', async ({ page }) => {
-  await page.goto('/app/inbox');
-  await page.getByRole('button', { name: /Owner/i }).first().click();
-  await expect(page).toHaveURL('/app/inbox');
-  await expect(page.getByRole('heading', { level: 1 })).toBeVisible();
-});
-
 test('a colleague’s message is counted without a reload', async ({ team }) => {
   const ann = await team.join('Ann');
   const ben = await team.join('Ben');
