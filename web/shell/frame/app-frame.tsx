@@ -39,9 +39,11 @@ export function AppFrame() {
         <div className={style.column}>
           <TopBar />
           <main ref={main} id="main" tabIndex={-1} className={style.main}>
-            {SupportBanner && <SupportBanner />}
-            {OneTimeCodesBar && isMemberSession() && <OneTimeCodesBar />}
-            {LockScreenCallsBanner && <LockScreenCallsBanner />}
+            <div className={style.banners}>
+              {SupportBanner && <SupportBanner />}
+              {OneTimeCodesBar && isMemberSession() && <OneTimeCodesBar />}
+              {LockScreenCallsBanner && <LockScreenCallsBanner />}
+            </div>
             {isGuestSession() && !GUEST_PAGE_PATHS.test(pathname) ? (
               <ReplaceRedirect to="/app" />
             ) : (
