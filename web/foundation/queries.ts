@@ -5,13 +5,22 @@ import type { OrganizationUnread } from '#shared/records/me.ts';
 import type { VavadoSettings } from '#shared/records/settings.ts';
 import type { TicketCounts } from '#shared/records/tickets.ts';
 import { apiRequest } from './api.ts';
+import { type HomeOwner, readHomeCache, writeHomeCache } from './home-cache.ts';
 import { isMemberSession } from './me.tsx';
 
-export const chatSidebarQuery = queryOptions({
-  queryKey: ['varno', 'chat', 'sidebar'],
-  queryFn: () => apiRequest<ChatSidebar>('GET', '/chat/sidebar'),
-  refetchInterval: 30_000,
-});
+/** Until the server answers, what the device kept stands in its place. */
+export const chatSidebarQuery = (owner: HomeOwner) =>
+  queryOptions({
+    queryKey: ['varno', 'chat', 'sidebar'],
+    queryFn: async () => {
+      const side = await apiRequest<ChatSidebar>('GET', '/chat/sidebar');
+      writeHomeCache(owner, side);
+      return side;
+    },
+    initialData: () => readHomeCache(owner),
+    initialDataUpdatedAt: 0,
+    refetchInterval: 30_000,
+  });
 
 /** The person's companies in the maker's other apps: asked once, and never missed when they do not come. */
 export const companiesElsewhereQuery = queryOptions({

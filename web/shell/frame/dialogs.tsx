@@ -1,6 +1,5 @@
-import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
-import { chatSidebarQuery } from '#web/foundation/queries.ts';
+import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { createStore, useStore } from '#web/foundation/store.ts';
 import { parts } from '../features.ts';
 
@@ -34,7 +33,7 @@ export function FrameDialogs() {
 }
 
 function GroupDialog({ dialog }: { dialog: Extract<FrameDialog, { name: 'channelGroup' | 'moveToGroup' }> }) {
-  const side = useQuery(chatSidebarQuery).data;
+  const side = useChatSidebar().data;
   const { ChannelGroupEditor, MoveToGroupDialog } = parts;
   if (!side) return null;
   if (dialog.name === 'moveToGroup') {

@@ -26,7 +26,7 @@ import { useSibboStatus, useVoiceAvailable } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
 import { openDialog } from '../frame/dialogs.tsx';
 import { placeIcons } from '../place-icons.ts';
-import { hasBoards, hasRecess } from '../sidebar/sections.ts';
+import { hasBoards, hasRecess } from '../sidebar/switches.ts';
 import style from './phone-layout.module.css';
 import { PhoneOrganizations } from './phone-organizations.tsx';
 import { ReplaceRedirect } from './replace-redirect.tsx';
