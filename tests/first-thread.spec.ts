@@ -1,25 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { now } from '#server/core/clock.ts';
-import { insert, write } from '#server/core/database.ts';
+import { makeConversation } from '#server/domains/chat/testing.ts';
 import { expect, test } from './support/test.ts';
 
 test('a colleague’s message is counted without a reload', async ({ team }) => {
   const ann = await team.join('Ann');
   const ben = await team.join('Ben');
-  const conversationId = randomUUID();
-  const { organizationId } = ann;
-  write(() => {
-    insert('conversations', {
-      id: conversationId,
-      organizationId,
-      kind: 'channel',
-      name: 'tea',
-      createdAt: now(),
-    });
-    for (const { membershipId } of [ann, ben]) {
-      insert('conversationMembers', { conversationId, membershipId, organizationId, joinedAt: now() });
-    }
-  });
+  const conversationId = makeConversation([ann, ben], { name: 'tea' });
   await ann.page.goto('/app');
   await expect(ann.page.getByText('#tea')).toBeVisible();
   const posted = await ben.api.post(`/api/v1/chat/conversations/${conversationId}/messages`, {

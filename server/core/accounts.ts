@@ -20,6 +20,8 @@ export const accounts = {
     create table organizations (
       id text primary key,
       name text not null,
+      timezone text not null default 'Europe/London',
+      authenticatorRequired integer not null default 0,   -- of Owners and Administrators
       createdAt text not null
     ) strict;
     create table memberships (
@@ -28,6 +30,7 @@ export const accounts = {
       userId text not null references users,
       role text not null,
       guest integer not null default 0,
+      nickname text,
       createdAt text not null,
       unique (organizationId, userId)
     ) strict;
@@ -38,13 +41,21 @@ export const accounts = {
       userId text not null references users,
       organizationId text references organizations,
       recentAuthUntil text,
+      authenticator integer not null default 0,           -- signed in with an authenticator app
       createdAt text not null
     ) strict;`,
+    `alter table sessions add column lastSeenAt text; -- when the person last did something on a page`,
   ],
 };
 
 /** A signed-in person; the organization is missing until one is chosen. */
-export type Account = { sessionId: string; userId: string; organizationId: string | null };
+export type Account = {
+  sessionId: string;
+  userId: string;
+  organizationId: string | null;
+  /** They confirmed this sign-in with an authenticator app. */
+  authenticator: boolean;
+};
 
 /** A person at work in an organization. */
 export type Member = Account & {
@@ -53,12 +64,14 @@ export type Member = Account & {
   role: MemberRole;
   guest: boolean;
   permissions: readonly Permission[];
+  /** The organization asks for an authenticator app, which this sign-in did not use. */
+  authenticatorMissing: boolean;
 };
 
 const RECENT_SIGN_IN_MS = 15 * 60_000;
 
 /** Begins a session and answers its token, which only the caller ever sees: the database keeps a hash. */
-export function startSession(userId: string, organizationId: string | null): string {
+export function startSession(userId: string, organizationId: string | null, authenticator = false): string {
   const token = randomBytes(32).toString('base64url');
   write(() =>
     insert('sessions', {
@@ -67,6 +80,7 @@ export function startSession(userId: string, organizationId: string | null): str
       userId,
       organizationId,
       recentAuthUntil: fromNow(RECENT_SIGN_IN_MS),
+      authenticator,
       createdAt: now(),
     }),
   );
@@ -74,22 +88,27 @@ export function startSession(userId: string, organizationId: string | null): str
 }
 
 export function accountOfToken(token: string): Account | undefined {
-  return get<Account>(
-    sql`select id as sessionId, userId, organizationId from sessions where tokenHash = ${hashOf(token)}`,
+  const row = get<Omit<Account, 'authenticator'> & { authenticator: number }>(
+    sql`select id as sessionId, userId, organizationId, authenticator from sessions
+        where tokenHash = ${hashOf(token)}`,
   );
+  return row && { ...row, authenticator: row.authenticator === 1 };
 }
 
 export function endSession(sessionId: string): void {
   write(() => run(sql`delete from sessions where id = ${sessionId}`));
 }
 
+/** The person as a member of the session's organization, or nothing when they are not, or no longer. */
 export function memberOf(account: Account): Member | undefined {
-  const row = get<{ id: string; role: MemberRole; guest: number }>(
-    sql`select id, role, guest from memberships
+  const row = get<{ id: string; role: MemberRole; guest: number; authenticatorRequired: number }>(
+    sql`select memberships.id, role, guest, authenticatorRequired
+        from memberships join organizations on organizations.id = organizationId
         where organizationId = ${account.organizationId} and userId = ${account.userId}`,
   );
   if (!row || !account.organizationId) return undefined;
   const guest = row.guest === 1;
+  const inCharge = row.role === 'owner' || row.role === 'admin';
   return {
     ...account,
     organizationId: account.organizationId,
@@ -97,6 +116,7 @@ export function memberOf(account: Account): Member | undefined {
     role: row.role,
     guest,
     permissions: permissionsOf(row.role, guest),
+    authenticatorMissing: row.authenticatorRequired === 1 && inCharge && !account.authenticator,
   };
 }
 

@@ -7,7 +7,7 @@
  */
 import { DatabaseSync, type StatementSync } from 'node:sqlite';
 
-type Value = string | number | bigint | boolean | null | undefined | Uint8Array;
+export type Value = string | number | bigint | boolean | null | undefined | Uint8Array;
 export type Sql = { readonly text: string; readonly values: readonly Value[] };
 
 let database: DatabaseSync | undefined;

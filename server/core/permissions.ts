@@ -12,9 +12,9 @@ const ADMIN: readonly Permission[] = [
 const BY_ROLE: Record<MemberRole, readonly Permission[]> = {
   owner: [...ADMIN, 'member.manage_owners'],
   admin: ADMIN,
-  manager: [...STAFF, 'member.invite'],
+  manager: STAFF,
   staff: STAFF,
-  read_only: ['ticket.view'],
+  read_only: ['ticket.view', 'chat.use'],
 };
 
 export function permissionsOf(role: MemberRole, guest: boolean): readonly Permission[] {

@@ -51,6 +51,9 @@ export function route<const Path extends string, Body, Query, Headers>(
   const admit = (account: Account): Member => {
     const member = memberOf(account);
     if (!member) throw new Refusal(403, 'no_organization', 'Choose an organization first.');
+    if (member.authenticatorMissing) {
+      throw new Refusal(401, 'mfa_required', 'Confirm this sign-in with your authenticator app first.');
+    }
     if (member.guest && !needs.guests) throw forbidden();
     if (needs.can && !member.permissions.includes(needs.can)) throw forbidden();
     return member;

@@ -1,22 +1,43 @@
+/** Two small companies, and the people one can be on this computer. */
 import { randomUUID } from 'node:crypto';
-import { fromNow } from '#server/core/clock.ts';
 import { insert } from '#server/core/database.ts';
+import { CAFE_LINDEN, MARLOW_FINCH, workday } from '#server/core/demo.ts';
 import type { MemberRole } from '#shared/vocabulary/membership.ts';
 
-/** The demo company: who works there, as what. */
-const MARLOW_FINCH: readonly [name: string, role: MemberRole][] = [
-  ['Nora Finch', 'owner'],
-  ['Priya Nair', 'manager'],
-  ['Ben Marlow', 'staff'],
+type Job = [company: string, role: MemberRole | 'guest'];
+
+const PEOPLE: readonly [name: string, email: string, ...jobs: Job[]][] = [
+  ['Nora Finch', 'nora@marlowfinch.example', [MARLOW_FINCH, 'owner']],
+  ['Priya Nair', 'priya@marlowfinch.example', [MARLOW_FINCH, 'admin']],
+  ['Tomas Reyes', 'tomas@marlowfinch.example', [MARLOW_FINCH, 'manager']],
+  ['Ben Marlow', 'ben@marlowfinch.example', [MARLOW_FINCH, 'staff']],
+  ['Jonas Weber', 'jonas@marlowfinch.example', [MARLOW_FINCH, 'staff']],
+  // She keeps the books of both companies.
+  ['Ella Sorensen', 'ella@sorensen.example', [MARLOW_FINCH, 'staff'], [CAFE_LINDEN, 'admin']],
+  ['Leo Brandt', 'leo@marlowfinch.example', [MARLOW_FINCH, 'read_only']],
+  ['Dana Kowalski', 'dana@kowalski-parts.example', [MARLOW_FINCH, 'guest']],
+  ['Rosa Lindqvist', 'rosa@cafelinden.example', [CAFE_LINDEN, 'owner']],
+  ['Mateo Silva', 'mateo@cafelinden.example', [CAFE_LINDEN, 'staff']],
+  ['Sam Carter', 'sam.carter@mail.example'],
 ];
 
 export function writeDemoPeople(): void {
-  const organizationId = randomUUID();
-  insert('organizations', { id: organizationId, name: 'Marlow & Finch', createdAt: fromNow(0) });
-  for (const [name, role] of MARLOW_FINCH) {
+  const createdAt = workday(90, '09:00');
+  const organizations = new Map([MARLOW_FINCH, CAFE_LINDEN].map((name) => [name, randomUUID()]));
+  for (const [name, id] of organizations) insert('organizations', { id, name, createdAt });
+  for (const [displayName, email, ...jobs] of PEOPLE) {
     const userId = randomUUID();
-    const email = `${name.split(' ')[0]?.toLowerCase()}@marlowfinch.example`;
-    insert('users', { id: userId, displayName: name, email, createdAt: fromNow(0) });
-    insert('memberships', { id: randomUUID(), organizationId, userId, role, createdAt: fromNow(0) });
+    insert('users', { id: userId, displayName, email, createdAt });
+    for (const [company, role] of jobs) {
+      const guest = role === 'guest';
+      insert('memberships', {
+        id: randomUUID(),
+        organizationId: organizations.get(company),
+        userId,
+        role: guest ? 'read_only' : role,
+        guest,
+        createdAt,
+      });
+    }
   }
 }

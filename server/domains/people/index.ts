@@ -1,13 +1,15 @@
-import { type Account, memberOf } from '#server/core/accounts.ts';
+/** The signed-in person with their choices, and the people around them. */
+import { type Member, memberOf } from '#server/core/accounts.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { closeStreamsOf } from '#server/core/live-events.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { accountRoute, route } from '#server/core/routes.ts';
-import { accountPage } from '#server/outside/halvo-account/index.ts';
-import type { Me, MyLanguage, Organization } from '#shared/records/me.ts';
-import type { Person } from '#shared/records/people.ts';
+import type { MyLanguage } from '#shared/records/me.ts';
+import type { MyNickname, Person, PictureVersion, TeamNickname } from '#shared/records/people.ts';
 import { activeOrganizationRule, myLanguageBody, preferencesRule } from '#shared/rules/me.ts';
 import { writeDemoPeople } from './demo.ts';
+import { meOf } from './me.ts';
 
 export const people: Domain = {
   name: 'people',
@@ -34,47 +36,36 @@ export const people: Domain = {
       write(() =>
         run(sql`update sessions set organizationId = ${organizationId} where id = ${account.sessionId}`),
       );
+      // They were opened for the other organization. Pages that are still there connect again by themselves.
+      closeStreamsOf(account.sessionId);
     }),
-    route('GET', '/people', {}, ({ member }) => ({ data: peopleOf(member.organizationId) })),
+
+    route('GET', '/people', { guests: true }, ({ member }) => ({ data: peopleKnownTo(member) })),
+    // Nobody has a picture until people can choose one.
+    route('GET', '/pictures', {}, () => ({ data: [] satisfies PictureVersion[] })),
+    route('GET', '/me/nickname', {}, ({ member }): MyNickname => {
+      const row = get<MyNickname>(sql`select nickname from memberships where id = ${member.membershipId}`);
+      return row ?? { nickname: null };
+    }),
+    route('GET', '/team/nicknames', {}, ({ member }) => ({
+      data: all<TeamNickname>(
+        sql`select id as membershipId, nickname from memberships
+            where organizationId = ${member.organizationId} and nickname is not null`,
+      ),
+    })),
   ],
 };
 
-function meOf(account: Account): Me {
-  const { userId, sessionId, organizationId } = account;
-  const user = get<{ displayName: string; email: string; appearance: string | null }>(
-    sql`select displayName, email, appearance from users where id = ${userId}`,
-  );
-  const session = get<{ recentAuthUntil: string | null }>(
-    sql`select recentAuthUntil from sessions where id = ${sessionId}`,
-  );
-  if (!user || !session) throw notFound();
-  const organizations = all<Organization>(
-    sql`select organizations.id, name, role from memberships join organizations on organizations.id = organizationId
-        where userId = ${userId} order by memberships.createdAt, memberships.rowid`,
-  );
-  const member = memberOf(account);
-  return {
-    user: { id: userId, displayName: user.displayName, email: user.email },
-    membership: member && {
-      id: member.membershipId,
-      role: member.role,
-      permissions: [...member.permissions],
-    },
-    organization: organizations.find(({ id }) => id === organizationId) ?? null,
-    organizations,
-    authenticatorRequired: false,
-    preferences: { appearance: user.appearance === null ? null : JSON.parse(user.appearance) },
-    session: { id: sessionId, recentAuthUntil: session.recentAuthUntil },
-    accountUrl: accountPage,
-    varnoGuest: member?.guest ?? false,
-  };
-}
-
-function peopleOf(organizationId: string): Person[] {
+/** Everyone in the organization; for a guest, those they share a conversation with. */
+function peopleKnownTo({ organizationId, membershipId, guest }: Member): Person[] {
+  const met = sql`memberships.id in (select theirs.membershipId
+      from conversationMembers as mine join conversationMembers as theirs using (conversationId)
+      where mine.membershipId = ${membershipId})`;
   const rows = all<{ membershipId: string; name: string; guest: number }>(
     sql`select memberships.id as membershipId, displayName as name, guest
         from memberships join users on users.id = userId
-        where organizationId = ${organizationId} order by displayName collate nocase`,
+        where organizationId = ${organizationId} and ${guest ? met : sql`true`}
+        order by displayName collate nocase`,
   );
   return rows.map((row) => ({ ...row, guest: row.guest === 1 }));
 }

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import { useLocation } from 'react-router';
 import type { Me } from '#shared/records/me.ts';
+import { LiveEventsProvider } from '#web/foundation/live/live-events-provider.tsx';
 import { isGuestMe, MeProvider, setGuestSession } from '#web/foundation/me.tsx';
 import { useLanguage } from '#web/foundation/words.ts';
 import { AppFrame } from '../frame/app-frame.tsx';
@@ -21,7 +22,7 @@ const SPECIAL_SHELLS: Record<SpecialShell, ComponentType> = {
 export function ShellChooser({ me, refresh }: { me: Me; refresh: () => Promise<void> }) {
   const { pathname } = useLocation();
   const shell = specialShell(me, pathname);
-  const Shell = shell ? SPECIAL_SHELLS[shell] : AppFrame;
+  const Shell = shell ? SPECIAL_SHELLS[shell] : LiveFrame;
   // Read by the first queries below, so it cannot wait for an effect.
   setGuestSession(isGuestMe(me));
   // Another language, person or organization starts every screen afresh.
@@ -30,5 +31,13 @@ export function ShellChooser({ me, refresh }: { me: Me; refresh: () => Promise<v
     <MeProvider key={key} me={me} refresh={refresh}>
       <Shell />
     </MeProvider>
+  );
+}
+
+function LiveFrame() {
+  return (
+    <LiveEventsProvider>
+      <AppFrame />
+    </LiveEventsProvider>
   );
 }

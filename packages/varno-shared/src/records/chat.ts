@@ -1,6 +1,8 @@
-export type ConversationKind = 'channel' | 'group' | 'direct' | 'ticket';
-export type NotifyLevel = 'all' | 'mentions' | 'muted';
+import type { NotifyLevel } from '../vocabulary/chat.ts';
 
+export type ConversationKind = 'channel' | 'group' | 'direct' | 'ticket';
+
+/** `developer`: works for the maker of Halvo Varno. */
 export type ConversationMember = { membershipId: string; name: string; guest: boolean; developer: boolean };
 
 /** A chat place as one person sees it. */
@@ -16,6 +18,7 @@ export type Conversation = {
   self: boolean;
   members: ConversationMember[];
   memberCount: number;
+  /** People from outside the company who can read it. */
   guests: number;
   joined: boolean;
   archived: boolean;
@@ -23,6 +26,13 @@ export type Conversation = {
   lastReadSeq: number;
   lastMessageAt: string | null;
   notify: NotifyLevel;
+  /** The level for everyone; `locked`: people cannot pick their own. */
+  rule: { level: 'all' | 'mentions'; locked: boolean } | null;
+  announceJoins: boolean;
+  /** Mail sent there arrives as messages. */
+  emailAddress: string | null;
+  /** The person was given it to read; they cannot write in it. */
+  handedOver: boolean;
   can: {
     post: boolean;
     manage: boolean;
@@ -38,9 +48,11 @@ export type ChannelGroup = { id: string; name: string; conversationIds: string[]
 
 /** GET /chat/sidebar */
 export type ChatSidebar = {
+  /** The channels that the person has joined. */
   channels: Conversation[];
+  /** Direct and group conversations, notes to self among them. */
   direct: Conversation[];
-  /** Absent when the organization does not use channel groups. */
+  /** Absent where channels cannot be grouped. */
   groups?: ChannelGroup[];
   /** `notifications`: new items in My work. */
   myWork: { notifications: number };
@@ -51,10 +63,27 @@ export type ChatMessage = {
   conversationId: string;
   /** Rises with each message of the conversation. */
   seq: number;
-  /** The message whose thread this one answers in. */
+  /** The first message of the thread that this one answers in. */
   parentId: string | null;
   kind: 'text' | 'email' | 'system';
   at: string;
+  /** Null when nobody of the organization wrote it. */
   author: ConversationMember | null;
   text: string;
+  mentions: { membershipId: string; name: string }[];
+  edited: boolean;
+  /** It keeps its place and its replies. */
+  deleted: boolean;
+  pinned: boolean;
+  urgent: boolean;
+  replyCount: number;
+  lastReplyAt: string | null;
+};
+
+/** POST /chat/conversations/{id}/messages, with the names of people who were mentioned in it. */
+export type SentMessage = ChatMessage & {
+  /** They are not in the conversation, so they were not told. */
+  notInConversation: string[];
+  /** They were let into the ticket that the conversation is about. */
+  accessGiven: string[];
 };

@@ -1,2 +1,11 @@
 /** One person of the organization, as lists and pickers show them. */
 export type Person = { membershipId: string; name: string; guest: boolean };
+
+/** GET /pictures: who has a profile picture, and its version, which changes with the picture. */
+export type PictureVersion = { membershipId: string; v: number };
+
+/** GET /me/nickname */
+export type MyNickname = { nickname: string | null };
+
+/** GET /team/nicknames */
+export type TeamNickname = { membershipId: string; nickname: string };

@@ -1,0 +1,141 @@
+import { randomUUID } from 'node:crypto';
+import { describe, expect, test } from 'vitest';
+import { openTestServer, type TestPerson } from '#server/core/testing.ts';
+import type { ChatSidebar, SentMessage } from '#shared/records/chat.ts';
+import type { OrganizationUnread } from '#shared/records/me.ts';
+import { makeConversation } from './testing.ts';
+
+const server = openTestServer();
+
+function team() {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann');
+  const ben = server.join(organizationId, 'Ben');
+  return { organizationId, ann, ben };
+}
+
+type Asking = ReturnType<typeof server.join>;
+
+const say = (who: Asking, conversationId: string, text: string, more: object = {}) =>
+  who.ask<SentMessage>('POST', `/chat/conversations/${conversationId}/messages`, {
+    text,
+    clientKey: randomUUID(),
+    ...more,
+  });
+
+async function unreadOf(who: Asking, conversationId: string) {
+  const { channels, direct } = (await who.ask<ChatSidebar>('GET', '/chat/sidebar')).body;
+  return [...channels, ...direct].find(({ id }) => id === conversationId)?.unread;
+}
+
+test('what others say counts as unread until the mark moves, and marks never go back', async () => {
+  const { ann, ben } = team();
+  const tea = makeConversation([ann, ben], { name: 'tea' });
+  await say(ann, tea, 'Tea?');
+  const { body: second } = await say(ben, tea, 'Yes please');
+  const { body: third } = await say(ben, tea, 'With milk');
+  await say(ben, tea, 'Oat milk, if there is any', { parentId: third.id });
+  expect(await unreadOf(ann, tea)).toBe(2);
+  expect(await unreadOf(ben, tea)).toBe(1);
+
+  const read = (seq: number) => ann.ask('POST', `/chat/conversations/${tea}/read`, { seq });
+  await read(second.seq);
+  expect(await unreadOf(ann, tea)).toBe(1);
+  await read(10_000);
+  await read(second.seq);
+  expect(await unreadOf(ann, tea)).toBe(0);
+  await say(ben, tea, 'Thank you');
+  expect(await unreadOf(ann, tea)).toBe(1);
+});
+
+test('the same client key is one message, and its repetition answers the first', async () => {
+  const { ann, ben } = team();
+  const tea = makeConversation([ann, ben], { name: 'tea' });
+  const clientKey = randomUUID();
+  const first = await say(ann, tea, 'Hello', { clientKey });
+  expect(await say(ann, tea, 'Hello again', { clientKey })).toMatchObject({ body: first.body });
+  expect((await say(ben, tea, 'Hello', { clientKey })).body.id).not.toBe(first.body.id);
+  expect(await unreadOf(ben, tea)).toBe(1);
+});
+
+test('a mention names people of the organization only, and tells who was not there to hear it', async () => {
+  const { organizationId, ann, ben } = team();
+  const cleo = server.join(organizationId, 'Cleo');
+  const stranger = server.join(server.organization(), 'Stranger');
+  const tea = makeConversation([ann, ben], { name: 'tea' });
+  const mentions = [ben, cleo, stranger].map(({ membershipId }) => membershipId);
+  const { body } = await say(ann, tea, '@Ben @Cleo tea?', { mentions });
+  expect(body.mentions.map(({ name }) => name).toSorted()).toEqual(['Ben', 'Cleo']);
+  expect(body.notInConversation).toEqual(['Cleo']);
+});
+
+test('members hear of a message, others do not', async () => {
+  const { organizationId, ann, ben } = team();
+  const cleo = server.join(organizationId, 'Cleo');
+  const secret = makeConversation([ann, ben], { name: 'secret', private: true });
+  const open = makeConversation([ann, cleo], { name: 'open' });
+  const heardByBen = await ben.listen();
+  const heardByCleo = await cleo.listen();
+  const { body } = await say(ann, secret, 'Cleo has her birthday on Friday');
+  await say(ann, open, 'Good morning');
+  expect(await heardByBen()).toEqual({ type: 'message', conversationId: secret, messageId: body.id });
+  expect(await heardByCleo()).toMatchObject({ conversationId: open });
+});
+
+describe('who may write where', () => {
+  const organizationId = server.organization();
+  const people = {
+    staff: server.join(organizationId, 'Ann'),
+    'a read-only member': server.join(organizationId, 'Ben', 'read_only'),
+    'a guest': server.join(organizationId, 'Gus', 'guest'),
+    'a colleague outside of it': server.join(organizationId, 'Cleo'),
+    'another organization’s owner': server.join(server.organization(), 'Olga', 'owner'),
+  };
+  const inside: TestPerson[] = [people.staff, people['a read-only member'], people['a guest']];
+  const places = {
+    channel: makeConversation(inside, { name: 'tea' }),
+    archive: makeConversation(inside, { name: 'old', archived: true }),
+  };
+
+  test.each<[keyof typeof people, keyof typeof places, number]>([
+    ['staff', 'channel', 200],
+    ['a read-only member', 'channel', 200],
+    ['a guest', 'channel', 200],
+    ['a colleague outside of it', 'channel', 404],
+    ['another organization’s owner', 'channel', 404],
+    ['staff', 'archive', 403],
+  ])('%s in the %s: %i', async (who, place, status) => {
+    expect((await say(people[who], places[place], 'Hello')).status).toBe(status);
+    const read = await people[who].ask('POST', `/chat/conversations/${places[place]}/read`, { seq: 1 });
+    expect(read.status).toBe(status === 404 ? 404 : 204);
+  });
+
+  test('a thread stays in its conversation', async () => {
+    const other = makeConversation(inside, { name: 'other' });
+    const { body } = await say(people.staff, other, 'Elsewhere');
+    expect((await say(people.staff, places.channel, 'Lost', { parentId: body.id })).status).toBe(404);
+  });
+});
+
+test('a person’s organizations tell what waits there, without what is muted', async () => {
+  const { organizationId, ann, ben } = team();
+  const elsewhere = server.organization();
+  const annElsewhere = server.join(elsewhere, 'Ann', 'staff', ann.userId);
+  const dan = server.join(elsewhere, 'Dan');
+  const muted = makeConversation([ann, ben], { name: 'jokes' }, { notify: 'muted' });
+  const tea = makeConversation([ann, ben], { name: 'tea' });
+  const coffee = makeConversation([annElsewhere, dan], { name: 'coffee' });
+  await Promise.all([
+    say(ben, muted, 'Ha'),
+    say(ben, tea, 'Tea?'),
+    say(dan, coffee, 'Coffee?'),
+    say(dan, coffee, '!'),
+  ]);
+  const { body } = await ann.ask<{ data: OrganizationUnread[] }>('GET', '/me/unread');
+  expect(new Map(body.data.map((entry) => [entry.organizationId, entry.unread]))).toEqual(
+    new Map([
+      [organizationId, 1],
+      [elsewhere, 2],
+    ]),
+  );
+});

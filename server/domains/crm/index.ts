@@ -1,0 +1,17 @@
+import type { Domain } from '#server/core/domain.ts';
+import { route } from '#server/core/routes.ts';
+import type { CrmLink } from '#shared/records/crm.ts';
+
+/** Until a CRM can be linked. */
+const noLink: CrmLink = {
+  status: 'not_connected',
+  organizationName: null,
+  crmUrl: null,
+  lastError: null,
+  connectedAt: null,
+};
+
+export const crm: Domain = {
+  name: 'crm',
+  routes: [route('GET', '/crm-link', {}, () => noLink)],
+};

@@ -1,0 +1,40 @@
+/** The signed-in person, as every page reads them. */
+import { type Account, memberOf } from '#server/core/accounts.ts';
+import { all, get, sql } from '#server/core/database.ts';
+import { notFound } from '#server/core/refusal.ts';
+import { accountPage } from '#server/outside/halvo-account/index.ts';
+import type { Me, Organization } from '#shared/records/me.ts';
+
+export function meOf(account: Account): Me {
+  const { userId, sessionId, organizationId } = account;
+  const row = get<{
+    displayName: string;
+    email: string;
+    appearance: string | null;
+    recentAuthUntil: string | null;
+  }>(
+    sql`select displayName, email, appearance, recentAuthUntil
+        from sessions join users on users.id = userId where sessions.id = ${sessionId}`,
+  );
+  if (!row) throw notFound();
+  const organizations = all<Organization>(
+    sql`select organizations.id, name, role from memberships join organizations on organizations.id = organizationId
+        where userId = ${userId} order by memberships.createdAt, memberships.rowid`,
+  );
+  const member = memberOf(account);
+  return {
+    user: { id: userId, displayName: row.displayName, email: row.email },
+    membership: member && {
+      id: member.membershipId,
+      role: member.role,
+      permissions: [...member.permissions],
+    },
+    organization: (member && organizations.find(({ id }) => id === organizationId)) ?? null,
+    organizations,
+    authenticatorRequired: member?.authenticatorMissing ?? false,
+    preferences: { appearance: row.appearance === null ? null : JSON.parse(row.appearance) },
+    session: { id: sessionId, recentAuthUntil: row.recentAuthUntil },
+    accountUrl: accountPage,
+    varnoGuest: member?.guest ?? false,
+  };
+}
