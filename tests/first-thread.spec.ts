@@ -7,10 +7,10 @@ test('a colleague’s message is counted without a reload', async ({ team }) => 
   const ben = await team.join('Ben');
   const conversationId = makeConversation([ann, ben], { name: 'tea' });
   await ann.page.goto('/app');
-  await expect(ann.page.getByText('#tea')).toBeVisible();
+  await expect(ann.page.getByRole('link', { name: 'tea' })).toBeVisible();
   const posted = await ben.api.post(`/api/v1/chat/conversations/${conversationId}/messages`, {
     data: { text: 'Tea is ready', clientKey: randomUUID() },
   });
   expect(posted.status()).toBe(200);
-  await expect(ann.page.getByText('1 unread')).toBeVisible();
+  await expect(ann.page.getByLabel('Sidebar').getByLabel('1 unread')).toBeVisible();
 });

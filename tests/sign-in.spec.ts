@@ -1,7 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
+import type { Me } from '#shared/records/me.ts';
 import { expect, test } from './support/test.ts';
+
+/** Where the screens of an organization show. */
+const frame = (page: Page) => page.locator('#main');
 
 /** Opens the inbox signed out and chooses a person on the page that the browser is taken to. */
 async function signInAs(page: Page, name: string): Promise<void> {
@@ -17,8 +21,8 @@ test('signing in leads back to where one was going', async ({ page }) => {
   await page.goto('/app/inbox');
   await expect(page.getByText('Taking you to Halvo Account…')).toBeVisible();
   await signInAs(page, name);
+  await expect(frame(page)).toBeVisible();
   await expect(page).toHaveURL('/app/inbox');
-  await expect(page.getByRole('heading', { level: 1 })).toBeVisible();
 });
 
 test('who works in several organizations chooses one, also after a failure', async ({ page }) => {
@@ -33,8 +37,9 @@ test('who works in several organizations chooses one, also after a failure', asy
   await expect(page.getByRole('alert')).toContainText('Check your connection and try again.');
 
   await page.getByRole('button', { name: 'Florist Staff' }).click();
-  await expect(page.getByText('Florist').first()).toBeVisible();
-  await expect(page.getByText('Bakery')).toBeHidden();
+  await expect(frame(page)).toBeVisible();
+  const me = (await (await page.request.get('/api/v1/me')).json()) as Me;
+  expect(me.organization?.name).toBe('Florist');
 });
 
 test('a first load that fails is told, and tried again', async ({ team }) => {
@@ -47,13 +52,13 @@ test('a first load that fails is told, and tried again', async ({ team }) => {
   await expect(page.getByRole('alert')).toBeFocused();
   isDown = false;
   await tryAgain.click();
-  await expect(page.getByText('Test company').first()).toBeVisible();
+  await expect(frame(page)).toBeVisible();
 });
 
 test('signing out ends the session, and says so only then', async ({ team }) => {
   const { page, api } = await team.join('Ann');
   await page.goto('/signed-out');
-  await expect(page.getByRole('heading', { name: 'You are still signed in' })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Signing out did not finish' })).toBeVisible();
   await page.getByRole('button', { name: 'Sign out' }).click();
   await expect(page.getByRole('heading', { name: 'You are signed out' })).toBeVisible();
   expect((await api.get('/api/v1/me')).status()).toBe(401);

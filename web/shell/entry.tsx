@@ -10,6 +10,7 @@ import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
 import { setLanguage, startLanguage } from '#web/foundation/words.ts';
 import { applyDefaultLook } from './default-look.ts';
+import { ScreenErrorBoundary } from './frame/screen-error-boundary.tsx';
 import { AppRoot } from './root/app-root.tsx';
 
 nameProduct();
@@ -47,12 +48,15 @@ function platformName(): string {
 function render(): void {
   const element = document.getElementById('root');
   if (!element) throw new Error('The page has no place to render into.');
-  createRoot(element).render(
+  // The boundary that catches an error logs it, without what people wrote.
+  createRoot(element, { onCaughtError: () => {} }).render(
     <QueryClientProvider client={appQueryCache}>
       <BrowserRouter>
-        <ToastProvider>
-          <AppRoot />
-        </ToastProvider>
+        <ScreenErrorBoundary>
+          <ToastProvider>
+            <AppRoot />
+          </ToastProvider>
+        </ScreenErrorBoundary>
       </BrowserRouter>
     </QueryClientProvider>,
   );

@@ -39,9 +39,11 @@ export function AppFrame() {
         <div className={style.column}>
           <TopBar />
           <main ref={main} id="main" tabIndex={-1} className={style.main}>
-            {SupportBanner && <SupportBanner />}
-            {OneTimeCodesBar && isMemberSession() && <OneTimeCodesBar />}
-            {LockScreenCallsBanner && <LockScreenCallsBanner />}
+            <div className={style.banners}>
+              {SupportBanner && <SupportBanner />}
+              {OneTimeCodesBar && isMemberSession() && <OneTimeCodesBar />}
+              {LockScreenCallsBanner && <LockScreenCallsBanner />}
+            </div>
             {isGuestSession() && !GUEST_PAGE_PATHS.test(pathname) ? (
               <ReplaceRedirect to="/app" />
             ) : (
@@ -86,20 +88,16 @@ function Layout({ marks, isNarrow, children }: { marks: string; isNarrow: boolea
       className={classes(style.layout, marks, hasCallBar && 'has-call')}
       style={{ '--sidebar-w': `${width}px` } as CSSProperties}
     >
-      {!isNarrow && <SidebarResizeHandle width={width} onChange={setWidth} />}
-      {!isNarrow && sidebar}
+      {!isNarrow && (
+        <aside className={style.sidebar} aria-label={translate('Sidebar')}>
+          <SidebarResizeHandle width={width} onChange={setWidth} />
+          {sidebar}
+        </aside>
+      )}
       {children}
     </div>
   );
 }
 
-/** One element for good, which needs no new drawing when the frame gets one. */
-const sidebar = <SidebarPlace />;
-
-function SidebarPlace() {
-  return (
-    <aside className={style.sidebar} aria-label={translate('Sidebar')}>
-      <Sidebar />
-    </aside>
-  );
-}
+/** One element for good, which is not drawn anew with its width. */
+const sidebar = <Sidebar />;

@@ -47,6 +47,7 @@ function ScreenFailed() {
   return (
     <div role="alert">
       <EmptyState
+        isScreen
         tint="sky"
         title={translate('This screen could not open')}
         text={translate(

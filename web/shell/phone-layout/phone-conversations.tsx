@@ -1,19 +1,19 @@
 import { ChevronDown, Compass, FolderPlus, Plus, SquarePen, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
-import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
+import type { ChatSidebar } from '#shared/records/chat.ts';
 import { sidebarSections, unreadConversations } from '#web/foundation/chat-sidebar.tsx';
 import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
-import { useOnlinePeople } from '#web/foundation/live/presence.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
-import { isMemberSession, useMe } from '#web/foundation/me.tsx';
+import { isMemberSession } from '#web/foundation/me.tsx';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useArchiveForEveryone } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
 import { openDialog } from '../frame/dialogs.tsx';
 import { useFolded } from '../sidebar/use-folded.ts';
+import { useIsOnline } from '../sidebar/use-is-online.ts';
 import style from './phone-layout.module.css';
 import { PhoneRow } from './phone-row.tsx';
 
@@ -130,14 +130,6 @@ export function PhoneConversations({ side }: { side: ChatSidebar }) {
       {archive?.dialog}
     </>
   );
-}
-
-/** Whether anyone else in a one-to-one conversation has the app open. */
-function useIsOnline(): (conversation: Conversation) => boolean {
-  const online = useOnlinePeople();
-  const own = useMe().me.membership?.id;
-  return ({ kind, members }) =>
-    kind === 'direct' && members.some(({ membershipId }) => membershipId !== own && online.has(membershipId));
 }
 
 type SectionProps = {

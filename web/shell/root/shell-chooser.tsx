@@ -4,6 +4,7 @@ import type { Me } from '#shared/records/me.ts';
 import { LiveEventsProvider } from '#web/foundation/live/live-events-provider.tsx';
 import { isGuestMe, MeProvider, setGuestSession } from '#web/foundation/me.tsx';
 import { useLanguage } from '#web/foundation/words.ts';
+import { parts } from '../features.ts';
 import { AppFrame } from '../frame/app-frame.tsx';
 import { NoOrganizationPage } from './no-organization-page.tsx';
 import { NotHereYetPage } from './not-here-yet-page.tsx';
@@ -23,6 +24,7 @@ export function ShellChooser({ me, refresh }: { me: Me; refresh: () => Promise<v
   const { pathname } = useLocation();
   const shell = specialShell(me, pathname);
   const Shell = shell ? SPECIAL_SHELLS[shell] : LiveFrame;
+  const { SignInApprovalDialog } = parts;
   // Read by the first queries below, so it cannot wait for an effect.
   setGuestSession(isGuestMe(me));
   // Another language, person or organization starts every screen afresh.
@@ -30,14 +32,19 @@ export function ShellChooser({ me, refresh }: { me: Me; refresh: () => Promise<v
   return (
     <MeProvider key={key} me={me} refresh={refresh}>
       <Shell />
+      {SignInApprovalDialog && shell !== 'approve-sign-in' && <SignInApprovalDialog />}
     </MeProvider>
   );
 }
 
 function LiveFrame() {
+  const { PopupManager, QimoConsentDialog, IntroLauncher } = parts;
   return (
     <LiveEventsProvider>
       <AppFrame />
+      {PopupManager && <PopupManager />}
+      {QimoConsentDialog && <QimoConsentDialog />}
+      {IntroLauncher && <IntroLauncher />}
     </LiveEventsProvider>
   );
 }

@@ -18,7 +18,7 @@ export function SignedOutRoute({ signedIn }: { signedIn: SignedIn }) {
   }, []);
   if (app === undefined || signedIn.state === 'loading') return null;
   if (app) return <WaitingAppPage device={app.device ?? inEnglish('your phone or tablet')} />;
-  return signedIn.state === 'in' ? <StillSignedInPage /> : <SignedOutPage />;
+  return signedIn.state === 'out' ? <SignedOutPage /> : <SignOutProblemPage />;
 }
 
 async function waitingApp(): Promise<WaitingApp | null> {
@@ -54,11 +54,11 @@ function SignedOutPage() {
   );
 }
 
-/** The server could not be told: nobody should leave a shared computer in the belief that they are signed out. */
-function StillSignedInPage() {
+/** Nobody should leave a shared computer in the false belief that they are signed out. */
+function SignOutProblemPage() {
   return (
-    <AuthCard title={inEnglish('You are still signed in')}>
-      <p>{inEnglish('Signing out did not finish.')}</p>
+    <AuthCard title={inEnglish('Signing out did not finish')}>
+      <p>{inEnglish('You may still be signed in on this device.')}</p>
       <Button size="lg" block onClick={() => void signOutFromPage()}>
         {inEnglish('Sign out')}
       </Button>
