@@ -5,9 +5,9 @@ import { now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
+import { namedMembers } from '#server/domains/people/members.ts';
 import type { ChatMessage, Conversation, SentMessage } from '#shared/records/chat.ts';
 import type { NewMessage } from '#shared/rules/chat.ts';
-import { namedMembers } from '../people/members.ts';
 import { conversationOf } from './conversations.ts';
 
 type Row = {

@@ -1,10 +1,10 @@
 /** The organization's settings: what differs from the defaults is stored as it was sent. */
 import type { Member } from '#server/core/accounts.ts';
 import { get, sql } from '#server/core/database.ts';
+import { namedMembers } from '#server/domains/people/members.ts';
 import type { VavadoHours, VavadoSettings } from '#shared/records/settings.ts';
 import type { ApprovalBuiltinKind } from '#shared/vocabulary/approvals.ts';
 import type { InternalTicketsChoice, VavadoAssignment } from '#shared/vocabulary/vavado-settings.ts';
-import { namedMembers } from '../people/members.ts';
 
 export type StoredSettings = {
   assignment: VavadoAssignment;
