@@ -1,7 +1,9 @@
 import { mkdirSync } from 'node:fs';
+import { createSecureServer } from 'node:http2';
 import { join } from 'node:path';
 import { serve } from '@hono/node-server';
 import { createApp } from './core/app.ts';
+import { ownCertificate } from './core/certificate.ts';
 import { moveClock } from './core/clock.ts';
 import { closeDatabase, get, openDatabase, sql, write } from './core/database.ts';
 import { settings } from './core/settings.ts';
@@ -17,8 +19,13 @@ if (!get(sql`select id from organizations`)) {
 
 const stops = domains.map(({ start }) => start?.());
 const app = createApp(domains, 'dist/www');
-const server = serve({ fetch: app.fetch, hostname: settings.host, port: settings.port }, ({ port }) => {
-  const address = `http://${settings.host}:${port}`;
+const http2 = settings.http2 && {
+  createServer: createSecureServer,
+  serverOptions: { ...(await ownCertificate(settings.data)), allowHTTP1: true },
+};
+const listening = { fetch: app.fetch, hostname: settings.host, port: settings.port, ...http2 };
+const server = serve(listening, ({ port }) => {
+  const address = `${http2 ? 'https' : 'http'}://${settings.host}:${port}`;
   console.log(`Halvo Varno is at ${address}`);
   process.send?.({ address });
 });
@@ -34,6 +41,8 @@ function stop(): void {
     closeDatabase();
     process.exit(0);
   });
+  // Browsers keep their connections open for a next request, also those whose last answer is just ending.
+  if ('closeIdleConnections' in server) setInterval(() => server.closeIdleConnections(), 50);
 }
 process.on('SIGINT', stop);
 process.on('SIGTERM', stop);

@@ -44,6 +44,7 @@ export const accounts = {
       authenticator integer not null default 0,           -- signed in with an authenticator app
       createdAt text not null
     ) strict;`,
+    `alter table sessions add column lastSeenAt text; -- when the person last did something on a page`,
   ],
 };
 

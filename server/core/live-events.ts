@@ -5,63 +5,88 @@
 import { randomUUID } from 'node:crypto';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import type { Member } from './accounts.ts';
+import { nowInMs } from './clock.ts';
 import { whenWritten } from './database.ts';
 
 /** Whose pages hear an event. The whole organization means its members, not its guests. */
 export type Audience = { organizationId: string } | { membershipIds: readonly string[] } | { userId: string };
 
 type Listener = Pick<Member, 'sessionId' | 'userId' | 'organizationId' | 'membershipId' | 'guest'>;
-type Stream = { listener: Listener; send: (bytes: Uint8Array) => void; close: () => void };
-type Sent = { number: number; audience: Audience; bytes: Uint8Array };
+type Stream = {
+  listener: Listener;
+  send: (text: string) => void;
+  /** Whether something that was sent still waits for the page to read it. */
+  isBehind: () => boolean;
+  wasBehind: boolean;
+  end: (failure?: Error) => void;
+};
+type Sent = { number: number; at: number; audience: Audience; text: string };
 
-/** How many events a page that lost its connection can be told afterwards; one that missed more starts afresh. */
+/**
+ * What a page that lost its connection is told when it comes back. One that missed more starts afresh; so does one
+ * that was away for long, or old calls would ring and old notifications pop up as if they were new.
+ */
 const REMEMBERED_EVENTS = 2000;
+const REMEMBERED_MS = 5 * 60_000;
 const KEEP_ALIVE_MS = 20_000;
-/** A page that reads this much slower than we write is cut off; it comes back and catches up. */
-const MOST_UNREAD_CHUNKS = 1000;
 
+const COMMENT = ':\n\n';
+const RESET = 'event: reset\ndata: \n\n';
+
+const encoder = new TextEncoder();
 const run = randomUUID().slice(0, 8);
 const streams = new Set<Stream>();
-const encoder = new TextEncoder();
 let sent: Sent[] = [];
 let lastNumber = 0;
 
 export function emit(audience: Audience, event: LiveEvent): void {
   whenWritten(() => {
-    lastNumber += 1;
-    const bytes = encoder.encode(
-      `id: ${run}.${lastNumber}\nevent: varno\ndata: ${JSON.stringify(event)}\n\n`,
-    );
-    sent.push({ number: lastNumber, audience, bytes });
-    if (sent.length > REMEMBERED_EVENTS * 2) sent = sent.slice(-REMEMBERED_EVENTS);
-    for (const stream of streams) if (hears(stream.listener, audience)) stream.send(bytes);
+    const text = `event: varno\ndata: ${JSON.stringify(event)}\n\n`;
+    // Who types is news for seconds: no page is told of it later.
+    const isPassing = event.type === 'typing';
+    if (!isPassing) remember(audience, text);
+    for (const { listener, send } of streams) {
+      if (hears(listener, audience)) send(isPassing ? text : idLine(listener, lastNumber) + text);
+    }
   });
 }
 
-/** Answers one page's stream. `lastEventId` is what the page heard last, when its browser reconnects by itself. */
-export function openStream(listener: Listener, lastEventId: string | null): Response {
+/**
+ * Answers one page's stream. `lastEventId` is what the page heard last, when its browser reconnects by itself.
+ * `whileOpen` runs once the page listens; what it returns runs when the stream has ended, however that came.
+ */
+export function openStream(
+  listener: Listener,
+  lastEventId: string | null,
+  whileOpen: () => () => void,
+): Response {
+  let hasEnded: () => void;
   let stream: Stream;
+  const forget = () => {
+    if (streams.delete(stream)) hasEnded();
+  };
   const body = new ReadableStream<Uint8Array>(
     {
       start(controller) {
-        const close = () => {
-          if (!streams.delete(stream)) return;
-          controller.close();
+        stream = {
+          listener,
+          send: (text) => controller.enqueue(encoder.encode(text)),
+          isBehind: () => (controller.desiredSize ?? 0) < 0,
+          wasBehind: false,
+          end: (failure) => {
+            if (failure) controller.error(failure);
+            else controller.close();
+            forget();
+          },
         };
-        const send = (bytes: Uint8Array) => {
-          if ((controller.desiredSize ?? 0) < -MOST_UNREAD_CHUNKS) close();
-          else controller.enqueue(bytes);
-        };
-        stream = { listener, send, close };
+        for (const text of missedSince(lastEventId, listener)) stream.send(text);
+        stream.send(`${idLine(listener, lastNumber)}\n`);
         streams.add(stream);
-        for (const bytes of missedSince(lastEventId, listener)) send(bytes);
-        send(encoder.encode(`id: ${run}.${lastNumber}\n\n`));
+        hasEnded = whileOpen();
       },
-      cancel() {
-        streams.delete(stream);
-      },
+      cancel: forget,
     },
-    { highWaterMark: 1 },
+    { highWaterMark: 0 },
   );
   const headers = {
     'content-type': 'text/event-stream',
@@ -71,35 +96,53 @@ export function openStream(listener: Listener, lastEventId: string | null): Resp
   return new Response(body, { headers });
 }
 
-/** Ends the streams of a session that was signed out. */
+/** Ends the streams of a session that is over; their pages ask again and learn that they are signed out. */
 export function closeStreamsOf(sessionId: string): void {
-  for (const stream of streams) if (stream.listener.sessionId === sessionId) stream.close();
+  for (const stream of streams) if (stream.listener.sessionId === sessionId) stream.end();
 }
 
-/** Comments that keep proxies from ending quiet streams. Returns what stops them and closes every stream. */
+/**
+ * Sends the comments that keep proxies from ending quiet streams, and cuts off pages that read nothing between two
+ * of them, so that nothing piles up for them here. Returns what stops all this and ends every stream.
+ */
 export function startKeepAlive(): () => void {
-  const comment = encoder.encode(':\n\n');
   const timer = setInterval(() => {
-    for (const stream of streams) stream.send(comment);
+    for (const stream of streams) {
+      const isBehind = stream.isBehind();
+      if (isBehind && stream.wasBehind) stream.end(new Error('A page stopped reading its live events.'));
+      else stream.send(COMMENT);
+      stream.wasBehind = isBehind;
+    }
   }, KEEP_ALIVE_MS);
   return () => {
     clearInterval(timer);
-    for (const stream of streams) stream.close();
+    for (const stream of streams) stream.end();
   };
 }
 
-function missedSince(lastEventId: string | null, listener: Listener): Uint8Array[] {
+function remember(audience: Audience, text: string): void {
+  lastNumber += 1;
+  sent.push({ number: lastNumber, at: nowInMs(), audience, text });
+  if (sent.length > REMEMBERED_EVENTS * 2) sent = sent.slice(-REMEMBERED_EVENTS);
+}
+
+function missedSince(lastEventId: string | null, listener: Listener): string[] {
   if (lastEventId === null) return [];
-  const [itsRun, itsNumber] = lastEventId.split('.');
+  const [itsRun, itsNumber, membershipId] = lastEventId.split('.');
   const heard = Number(itsNumber);
   const oldest = sent[0]?.number ?? lastNumber + 1;
-  if (itsRun !== run || !(heard >= oldest - 1 && heard <= lastNumber)) {
-    return [encoder.encode('event: reset\ndata: \n\n')];
-  }
-  return sent
-    .filter(({ number, audience }) => number > heard && hears(listener, audience))
-    .map(({ bytes }) => bytes);
+  const isKnown = itsRun === run && heard >= oldest - 1 && heard <= lastNumber;
+  if (!isKnown || membershipId !== listener.membershipId) return [RESET];
+  const missed = sent.filter(({ number, audience }) => number > heard && hears(listener, audience));
+  const isOld = (missed[0]?.at ?? Number.POSITIVE_INFINITY) < nowInMs() - REMEMBERED_MS;
+  return isOld ? [RESET] : missed.map(({ number, text }) => idLine(listener, number) + text);
 }
+
+/**
+ * An id also names the run of this server, since numbers begin anew with each, and who heard it: another page of
+ * the same browser may meanwhile have signed in somebody else or chosen another organization.
+ */
+const idLine = ({ membershipId }: Listener, number: number) => `id: ${run}.${number}.${membershipId}\n`;
 
 function hears(listener: Listener, audience: Audience): boolean {
   if ('organizationId' in audience) {

@@ -82,7 +82,7 @@ export function openTestServer() {
       };
     };
 
-  /** Opens the page's stream; each call of the answer waits for the next event. */
+  /** Opens the page's stream; each call of the answer waits for the next event that tells more than who is online. */
   const listening = (token: string) => async (): Promise<() => Promise<LiveEvent>> => {
     const response = await app.request('/api/v1/events', { headers: { authorization: `Bearer ${token}` } });
     const reader = response.body?.pipeThrough(new TextDecoderStream()).getReader();
@@ -90,7 +90,8 @@ export function openTestServer() {
       const { value, done = true } = (await reader?.read()) ?? {};
       if (done) throw new Error('The stream of live events has ended.');
       const data = /^event: varno\ndata: (.+)$/m.exec(value ?? '')?.[1];
-      return data ? (JSON.parse(data) as LiveEvent) : next();
+      const event = data && (JSON.parse(data) as LiveEvent);
+      return event && event.type !== 'presence' ? event : next();
     };
     return next;
   };

@@ -2,11 +2,17 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { once } from 'node:events';
 
-export type TestServer = { address: string; moveClock: (ms: number) => void; stop: () => Promise<void> };
+export type TestServer = {
+  address: string;
+  data: string;
+  moveClock: (ms: number) => void;
+  stop: () => Promise<void>;
+};
 
-export async function startServer(data: string): Promise<TestServer> {
+/** `settings` are given as the environment variables that a person would set. */
+export async function startServer(data: string, settings: NodeJS.ProcessEnv = {}): Promise<TestServer> {
   const child: ChildProcess = fork('server/main.ts', {
-    env: { ...process.env, VARNO_DATA: data, VARNO_PORT: '0' },
+    env: { ...process.env, VARNO_DATA: data, VARNO_PORT: '0', ...settings },
     // The runner's own flags would make the server load its modules through the runner.
     execArgv: [],
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
@@ -14,6 +20,7 @@ export async function startServer(data: string): Promise<TestServer> {
   const [{ address }] = (await once(child, 'message')) as [{ address: string }];
   return {
     address,
+    data,
     moveClock: (ms) => child.send({ moveClock: ms }),
     stop: async () => {
       child.kill('SIGTERM');

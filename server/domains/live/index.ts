@@ -1,16 +1,53 @@
-/** The stream of live events, and the server's own health. */
+/** The stream of live events, who is there and who types, and where notifications go. */
+import { now } from '#server/core/clock.ts';
+import { all, run, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { openStream, startKeepAlive } from '#server/core/live-events.ts';
+import { emit, openStream, startKeepAlive } from '#server/core/live-events.ts';
+import { notFound } from '#server/core/refusal.ts';
 import { openRoute, route } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
+import { sidebarOf } from '#server/domains/chat/sidebar.ts';
+import { typingRule } from '#shared/rules/chat.ts';
+import { webPushRule } from '#shared/rules/push.ts';
+import { arrive, onlineIn } from './presence.ts';
+import { keepWebPush, pushTables } from './web-push.ts';
 
 export const live: Domain = {
   name: 'live',
+  tables: pushTables,
   start: startKeepAlive,
   routes: [
     route('GET', '/events', { guests: true }, ({ member, request }) =>
-      openStream(member, request.headers.get('last-event-id')),
+      openStream(member, request.headers.get('last-event-id'), () => arrive(member)),
     ),
+    route('GET', '/chat/presence', {}, ({ member }) => ({ online: onlineIn(member.organizationId) })),
+    route(
+      'POST',
+      '/chat/conversations/:id/typing',
+      { guests: true, can: 'chat.use', body: typingRule },
+      ({ member: { membershipId, organizationId }, path, body }) => {
+        const members = all<{ membershipId: string }>(
+          sql`select membershipId from conversationMembers
+              where conversationId = ${path.id} and organizationId = ${organizationId}`,
+        ).map((member) => member.membershipId);
+        if (!members.includes(membershipId)) throw notFound();
+        const membershipIds = members.filter((id) => id !== membershipId);
+        emit({ membershipIds }, { type: 'typing', conversationId: path.id, membershipId, ...body });
+      },
+    ),
+
+    route('POST', '/push/active', { guests: true }, ({ member }) => {
+      write(() => run(sql`update sessions set lastSeenAt = ${now()} where id = ${member.sessionId}`));
+    }),
+    route('GET', '/push/badge', { guests: true }, ({ member }) => {
+      const { channels, direct, myWork } = sidebarOf(member);
+      const heard = [...channels, ...direct].filter(({ notify }) => notify !== 'muted');
+      return { badge: heard.reduce((sum, { unread }) => sum + unread, myWork.notifications) };
+    }),
+    route('PUT', '/push/web', { guests: true, body: webPushRule }, ({ member, body }) => ({
+      renewed: keepWebPush(member, body),
+    })),
+
     openRoute('GET', '/api/health', () => ({ ok: true })),
     openRoute('GET', '/api/embed', () => ({ ancestors: settings.embedAncestors })),
   ],

@@ -1,7 +1,7 @@
 import {
-  type ComponentProps,
   type KeyboardEvent,
   type MouseEvent,
+  type ReactNode,
   useEffectEvent,
   useLayoutEffect,
   useRef,
@@ -11,12 +11,16 @@ import { classes } from '../look/classes.ts';
 import style from './modal.module.css';
 import { ToastHost } from './toasts.tsx';
 
-type ModalProps = Omit<ComponentProps<'dialog'>, 'open' | 'onClose' | 'onCancel'> & {
+type ModalProps = {
   open: boolean;
   /** The person wants to leave. The dialog stays until `open` is false. */
   onDismiss: () => void;
   /** A click outside dismisses too. */
   lightly?: boolean;
+  /** The id of its heading. */
+  labelledBy: string;
+  className?: string;
+  children: ReactNode;
 };
 
 /** A modal dialog of the platform with its own toasts. Its content exists only while it is open. */
@@ -27,9 +31,9 @@ export function Modal({ open, ...dialog }: ModalProps) {
 function OpenModal({
   onDismiss,
   lightly = false,
+  labelledBy,
   className,
   children,
-  ...attributes
 }: Omit<ModalProps, 'open'>) {
   const ref = useRef<HTMLDialogElement>(null);
   // The content comes once the dialog shows: only then can a part of it take the focus.
@@ -40,18 +44,29 @@ function OpenModal({
   useLayoutEffect(() => {
     const dialog = ref.current;
     if (!dialog) return undefined;
-    const onClose = () => dismiss();
+    const opener = document.activeElement;
+    // Closed by the browser or by a form: `open` still decides, and nothing written inside may be out of reach.
+    const onClose = () => {
+      dialog.showModal();
+      dismiss();
+    };
+    keepScrollBarWidth();
     dialog.showModal();
     dialog.addEventListener('close', onClose);
     setShown(true);
     return () => {
       dialog.removeEventListener('close', onClose);
-      // Gives the focus back to where it was.
       dialog.close();
+      // The browser gives the focus back, unless another dialog still lay over the page and closes only now.
+      queueMicrotask(() => {
+        if (document.activeElement === document.body && opener instanceof HTMLElement) {
+          opener.focus({ preventScroll: true });
+        }
+      });
     };
   }, []);
 
-  // Asked to cancel a second time in a row, a browser closes the dialog whatever the page says.
+  // Before the browser acts on it: a second Escape in a row would close the dialog whatever the page says.
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return;
     event.preventDefault();
@@ -62,8 +77,8 @@ function OpenModal({
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- how one leaves a dialog
     <dialog
-      {...attributes}
       ref={ref}
+      aria-labelledby={labelledBy}
       className={classes(style.modal, className)}
       onKeyDown={onKeyDown}
       onCancel={(event) => {
@@ -84,4 +99,11 @@ function OpenModal({
       {shown && <ToastHost />}
     </dialog>
   );
+}
+
+/** For the style sheet; behind a second dialog the scroll bar is gone already. */
+function keepScrollBarWidth(): void {
+  if (document.querySelector('dialog[open]')) return;
+  const page = document.documentElement;
+  page.style.setProperty('--scroll-bar', `${innerWidth - page.clientWidth}px`);
 }

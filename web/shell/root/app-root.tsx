@@ -1,7 +1,8 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import { useCallback, useEffect, useState } from 'react';
 import type { Me } from '#shared/records/me.ts';
 import { ApiError, apiRequest, signInRedirect } from '#web/foundation/api.ts';
+import { LiveEventsProvider } from '#web/foundation/live/live-events-provider.tsx';
 import { MeProvider, useMe } from '#web/foundation/me.tsx';
 import { chatSidebarQuery } from '#web/foundation/queries.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -27,20 +28,16 @@ export function AppRoot() {
   if (signedIn.state === 'out') return <p role="status">{translate('Taking you to Halvo Account…')}</p>;
   return (
     <MeProvider me={signedIn.me} refresh={refresh}>
-      <Conversations />
+      <LiveEventsProvider>
+        <Conversations />
+      </LiveEventsProvider>
     </MeProvider>
   );
 }
 
 function Conversations() {
   const { me } = useMe();
-  const queries = useQueryClient();
   const sidebar = useQuery(chatSidebarQuery);
-  useEffect(() => {
-    const stream = new EventSource('/api/v1/events');
-    stream.addEventListener('varno', () => void queries.invalidateQueries({ queryKey: ['varno'] }));
-    return () => stream.close();
-  }, [queries]);
   return (
     <main>
       <h1>{me.organization?.name}</h1>

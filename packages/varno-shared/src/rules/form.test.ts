@@ -12,6 +12,7 @@ describe('shared forms', () => {
     ['an optional text may be absent', form.optionalText(5), undefined, undefined],
     ['an address in lower case', form.emailAddress, ' Ann@Example.COM ', 'ann@example.com'],
     ['a plain address keeps its case', form.plainEmailAddress, ' Ann@Example.COM ', 'Ann@Example.COM'],
+    ['an address of an umlaut domain', form.emailAddress, 'a&b@müller.de', 'a&b@müller.de'],
     ['a time with an offset', form.time, '2027-01-01T09:00:00+05:30', '2027-01-01T09:00:00+05:30'],
     ['a UTC time', form.utcTime, '2027-01-01T09:00:00.000Z', '2027-01-01T09:00:00.000Z'],
     ['a count from text', form.countFromText({ least: 1, most: 9 }), '7', 7],

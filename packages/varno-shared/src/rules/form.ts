@@ -63,11 +63,14 @@ export const utcTime = z.iso.datetime();
 
 export const day = z.string().regex(/^\d{4}-\d{2}-\d{2}$/);
 
+/** The validator's usual pattern refuses addresses that exist, such as a&b@firm.de or info@müller.de. */
+const anyEmail = z.email({ pattern: z.regexes.unicodeEmail });
+
 /** Upper and lower case mean the same mailbox, so the address is kept in lower case. */
-export const emailAddress = z.string().trim().toLowerCase().check(lengthWithin(1, 254)).pipe(z.email());
+export const emailAddress = z.string().trim().toLowerCase().check(lengthWithin(1, 254)).pipe(anyEmail);
 
 /** An address whose case is kept, for people who will read it. */
-export const plainEmailAddress = trimmedText(1, 254).pipe(z.email());
+export const plainEmailAddress = trimmedText(1, 254).pipe(anyEmail);
 
 /** An address of the web. Other schemes could run a program or read a file where the address becomes a link. */
 export const webUrl = (most: number, otherwise?: string) =>

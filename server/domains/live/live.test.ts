@@ -1,0 +1,100 @@
+import { randomUUID } from 'node:crypto';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { run, sql, write } from '#server/core/database.ts';
+import { openTestServer, type TestPerson } from '#server/core/testing.ts';
+import { makeConversation } from '#server/domains/chat/testing.ts';
+
+const server = openTestServer();
+
+/** Opens a person's page; the answer closes it. */
+async function openPage({ token }: TestPerson, read: (text: string) => void = () => {}) {
+  const answer = await server.fetch('/api/v1/events', { headers: { authorization: `Bearer ${token}` } });
+  const page = new WritableStream<Uint8Array>({ write: (part) => read(new TextDecoder().decode(part)) });
+  const leaving = new AbortController();
+  const reading = answer.body?.pipeTo(page, leaving);
+  return () => {
+    leaving.abort();
+    return expect(reading).rejects.toThrow('aborted');
+  };
+}
+
+test('a reload goes unnoticed, leaving is told after a moment', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const organizationId = server.organization();
+  const [ann, ben] = [server.join(organizationId, 'Ann'), server.join(organizationId, 'Ben')];
+  const online = async () => (await ann.ask<{ online: string[] }>('GET', '/chat/presence')).body.online;
+  let heard = '';
+  await openPage(ann, (text) => (heard += text));
+  const toldOfBen = () =>
+    [...heard.matchAll(/^data: (.+)$/gm)]
+      .map(([, data]) => JSON.parse(data ?? ''))
+      .filter(({ membershipId }) => membershipId === ben.membershipId)
+      .map(({ online }) => online);
+
+  const closeFirst = await openPage(ben);
+  await closeFirst();
+  vi.advanceTimersByTime(5000);
+  const closeSecond = await openPage(ben);
+  vi.advanceTimersByTime(60_000);
+  expect(await online()).toEqual([ann.membershipId, ben.membershipId]);
+  expect(toldOfBen()).toEqual([true]);
+  await closeSecond();
+  vi.advanceTimersByTime(60_000);
+  expect(await online()).toEqual([ann.membershipId]);
+  expect(toldOfBen()).toEqual([true, false]);
+});
+
+test('typing is told to the others of the conversation, by its members only', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann');
+  const ben = server.join(organizationId, 'Ben', 'guest');
+  const eve = server.join(organizationId, 'Eve');
+  const conversationId = makeConversation([ann, ben]);
+  const typing = `/chat/conversations/${conversationId}/typing`;
+  const [annHears, benHears] = [await ann.listen(), await ben.listen()];
+
+  expect((await eve.ask('POST', typing, {})).status).toBe(404);
+  const parentId = randomUUID();
+  expect((await ann.ask('POST', typing, { parentId })).status).toBe(204);
+  expect((await ben.ask('POST', typing, {})).status).toBe(204);
+  const mark = { type: 'typing', conversationId };
+  expect(await benHears()).toEqual({ ...mark, membershipId: ann.membershipId, parentId });
+  expect(await annHears()).toEqual({ ...mark, membershipId: ben.membershipId });
+});
+
+test('the badge counts what is unread where the person wants to hear of it', async () => {
+  const organizationId = server.organization();
+  const [ann, ben] = [server.join(organizationId, 'Ann'), server.join(organizationId, 'Ben')];
+  const [heard, muted] = [
+    makeConversation([ann, ben]),
+    makeConversation([ann, ben], {}, { notify: 'muted' }),
+  ];
+  const post = (conversationId: string) =>
+    ben.ask('POST', `/chat/conversations/${conversationId}/messages`, {
+      text: 'Tea is ready',
+      clientKey: randomUUID(),
+    });
+  await Promise.all([post(heard), post(muted)]);
+  expect((await ann.ask('GET', '/push/badge')).body).toEqual({ badge: 1 });
+});
+
+test('a browser’s subscription is renewed, unless the person switched it off from elsewhere', async () => {
+  const organizationId = server.organization();
+  const [ann, ben] = [server.join(organizationId, 'Ann'), server.join(organizationId, 'Ben')];
+  const endpoint = `https://push.example/${randomUUID()}`;
+  const subscription = { endpoint, expirationTime: null, keys: { p256dh: 'BPk', auth: 'c2E' } };
+  const put = async ({ ask }: typeof ann, change: object) =>
+    (await ask('PUT', '/push/web', { subscription, label: 'Chrome on Windows', ...change })).body;
+
+  expect(await put(ann, {})).toEqual({ renewed: true });
+  expect(await put(ann, { renew: true })).toEqual({ renewed: true });
+  write(() => run(sql`update pushDevices set active = 0 where token = ${endpoint}`));
+  expect(await put(ann, { renew: true })).toEqual({ renewed: false });
+  expect(await put(ann, {})).toEqual({ renewed: true });
+  expect(await put(ben, { renew: true })).toEqual({ renewed: true });
+  const inside = { ...subscription, endpoint: 'http://localhost/' };
+  expect(await put(ann, { subscription: inside })).toMatchObject({
+    error: { details: [{ path: 'subscription.endpoint' }] },
+  });
+});

@@ -1,0 +1,62 @@
+/** Notifications and the app's badge in the desktop app. Elsewhere none of this does anything. */
+import { partialMatchKey, type QueryClient, type QueryKey } from '@tanstack/react-query';
+import type { PushPayload } from '#shared/records/live-events.ts';
+import { POPUP_KINDS, TONE_IDS } from '#shared/vocabulary/notifications.ts';
+import { varnoDesktop } from '../host.ts';
+import { playTone } from './play-tone.ts';
+import { readBadge } from './queries.ts';
+
+const BADGE_DELAY_MS = 1500;
+/** What the badge counts. */
+const COUNTED: readonly QueryKey[] = [
+  ['varno', 'my-work'],
+  ['varno', 'chat', 'sidebar'],
+];
+
+let hasOwnPopups = false;
+let badgeTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** Whether the page's own pop-up cards tell the news that they can. */
+export function setAppActive(on: boolean): void {
+  hasOwnPopups = on;
+}
+
+export function showDesktopPush(push: PushPayload): void {
+  if (!varnoDesktop) return;
+  if (hasOwnPopups && POPUP_KINDS.some((kind) => kind === push.data?.kind)) {
+    refreshDesktopBadge(0);
+    return;
+  }
+  varnoDesktop.notify(push);
+  const tone = TONE_IDS.find((id) => id === push.tone);
+  if (push.sound && tone) playTone(tone);
+}
+
+/** Calls that follow each other within the delay become one. */
+export function refreshDesktopBadge(delay = BADGE_DELAY_MS): void {
+  const desktop = varnoDesktop;
+  if (!desktop) return;
+  clearTimeout(badgeTimer);
+  badgeTimer = setTimeout(() => {
+    readBadge().then(
+      ({ badge }) => desktop.setBadge(badge),
+      () => {},
+    );
+  }, delay);
+}
+
+/** Follows what the badge counts. Returns what stops it. */
+export function keepBadgeFresh(queries: QueryClient): () => void {
+  if (!varnoDesktop) return () => {};
+  const refreshNow = () => refreshDesktopBadge(0);
+  addEventListener('focus', refreshNow);
+  const unsubscribe = queries.getQueryCache().subscribe((change) => {
+    const hasNewData = change.type === 'updated' && change.action.type === 'success';
+    if (hasNewData && COUNTED.some((key) => partialMatchKey(change.query.queryKey, key)))
+      refreshDesktopBadge();
+  });
+  return () => {
+    removeEventListener('focus', refreshNow);
+    unsubscribe();
+  };
+}

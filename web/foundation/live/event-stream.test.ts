@@ -1,0 +1,98 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { keepStreamOpen, type LiveStatus } from './event-stream.ts';
+
+class Stream extends EventTarget {
+  static readonly CLOSED = 2;
+  static all: Stream[] = [];
+  readyState = 0;
+  onopen = () => {};
+  onerror = () => {};
+  constructor() {
+    super();
+    Stream.all.push(this);
+  }
+  open() {
+    this.readyState = 1;
+    this.onopen();
+  }
+  /** The connection was lost: the browser tries again by itself, unless the server refused. */
+  fail(refused: boolean) {
+    this.readyState = refused ? 2 : 0;
+    this.onerror();
+  }
+  close() {
+    this.readyState = 2;
+  }
+}
+
+const last = () => Stream.all.at(-1) ?? new Stream();
+let told: (LiveStatus | 'missed' | 'doubt')[];
+let stop: () => void;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('EventSource', Stream);
+  Stream.all = [];
+  told = [];
+  stop = keepStreamOpen({
+    onStatus: (status) => told.push(status),
+    onMissed: () => told.push('missed'),
+    onDoubt: () => told.push('doubt'),
+    onOpen: () => {},
+    onEvent: () => {},
+  });
+});
+afterEach(() => {
+  stop();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('a refused stream is tried again after 3, 6, 12, 24 and then every 30 seconds, anew after each success', () => {
+  const waits = () => {
+    last().fail(true);
+    const [before, start] = [Stream.all.length, Date.now()];
+    while (Stream.all.length === before) vi.advanceTimersByTime(1000);
+    return (Date.now() - start) / 1000;
+  };
+  expect([waits(), waits(), waits(), waits(), waits(), waits()]).toEqual([3, 6, 12, 24, 30, 30]);
+  last().open();
+  expect(waits()).toBe(3);
+});
+
+test('only a stream that the page made anew has missed something, once', () => {
+  last().open();
+  last().fail(false);
+  last().open();
+  expect(told).toEqual(['live', 'live']);
+  last().fail(true);
+  vi.advanceTimersByTime(3000);
+  last().open();
+  last().fail(false);
+  last().open();
+  expect(told).toEqual(['live', 'live', 'doubt', 'live', 'missed', 'live']);
+  last().dispatchEvent(new Event('reset'));
+  expect(told.slice(-2)).toEqual(['missed', 'doubt']);
+});
+
+test('a loss shows after five seconds, however many errors it brings, and a short one never', () => {
+  last().open();
+  last().fail(false);
+  vi.advanceTimersByTime(4000);
+  last().open();
+  vi.advanceTimersByTime(10_000);
+  expect(told).toEqual(['live', 'live']);
+  last().fail(false);
+  vi.advanceTimersByTime(3000);
+  last().fail(false);
+  vi.advanceTimersByTime(2000);
+  expect(told.at(-1)).toBe('reconnecting');
+});
+
+test('a closed stream stays closed', () => {
+  last().fail(true);
+  stop();
+  vi.advanceTimersByTime(60_000);
+  expect(Stream.all).toHaveLength(1);
+  expect(told).toEqual(['doubt']);
+});

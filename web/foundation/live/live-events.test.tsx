@@ -1,0 +1,40 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
+import { renderHook, waitFor } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import type { LiveEvent } from '#shared/records/live-events.ts';
+import { onLiveEvent, takeLiveEvent } from './live-events.ts';
+import { useOnlinePeople } from './presence.ts';
+
+test('every listener hears an event before its queries are read again, though one may fail', () => {
+  const order: string[] = [];
+  vi.stubGlobal('reportError', (error: Error) => order.push(error.message));
+  const stops = [
+    onLiveEvent(() => {
+      throw new Error('failed');
+    }),
+    onLiveEvent(({ type }) => order.push(type)),
+  ];
+  const hear = (event: LiveEvent) => takeLiveEvent(event, new QueryClient(), () => order.push('refresh'));
+  hear({ type: 'codes' });
+  for (const stop of stops) stop();
+  hear({ type: 'sidebar' });
+  expect(order).toEqual(['failed', 'codes', 'refresh', 'refresh']);
+  vi.unstubAllGlobals();
+});
+
+test('someone who comes online before the list was read does not stand for the whole list', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({ online: ['ann', 'ben'] }));
+  const queries = new QueryClient({ defaultOptions: { queries: { staleTime: 10_000 } } });
+  const hear = (membershipId: string, online: boolean) =>
+    takeLiveEvent({ type: 'presence', membershipId, online }, queries, () => {});
+  hear('ben', true);
+  const { result } = renderHook(useOnlinePeople, {
+    wrapper: ({ children }) => <QueryClientProvider client={queries}>{children}</QueryClientProvider>,
+  });
+  expect([...result.current]).toEqual(['ben']);
+  await waitFor(() => expect([...result.current]).toEqual(['ann', 'ben']));
+  hear('ann', false);
+  hear('eve', true);
+  await waitFor(() => expect([...result.current]).toEqual(['ben', 'eve']));
+  vi.unstubAllGlobals();
+});

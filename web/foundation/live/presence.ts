@@ -1,0 +1,21 @@
+/** Which colleagues have the app open. */
+import { type QueryClient, useQuery } from '@tanstack/react-query';
+import { isMemberSession } from '../me.tsx';
+import { type Presence, presenceQuery } from './queries.ts';
+
+const NOBODY: ReadonlySet<string> = new Set();
+const asSet = ({ online }: Presence): ReadonlySet<string> => new Set(online);
+
+/** Their membership ids. */
+export function useOnlinePeople(): ReadonlySet<string> {
+  const { data } = useQuery({ ...presenceQuery, enabled: isMemberSession(), select: asSet });
+  return data ?? NOBODY;
+}
+
+export function markOnline(queries: QueryClient, membershipId: string, isOnline: boolean): void {
+  const { queryKey } = presenceQuery;
+  const others = (queries.getQueryData(queryKey)?.online ?? []).filter((id) => id !== membershipId);
+  // The list is as old as before: one that was never read is still to be read, or it would hold one person only.
+  const updatedAt = queries.getQueryState(queryKey)?.dataUpdatedAt ?? 0;
+  queries.setQueryData(queryKey, { online: isOnline ? [...others, membershipId] : others }, { updatedAt });
+}
