@@ -15,11 +15,9 @@ test('a screen that cannot open leaves the rest of the app working', async ({ te
   await expect(notice).toBeHidden();
   await expectAccessible(page);
 
-  await page.goBack();
-  await expect(notice).toBeVisible();
   await page.unrouteAll();
-  await page.getByRole('button', { name: 'Open again' }).click();
-  await expect(page.getByRole('heading', { name: 'Language', level: 1 })).toBeVisible();
+  await page.goBack();
+  await expect(page.getByRole('heading', { name: 'Language', level: 1 })).toBeFocused();
 });
 
 test('a guest is kept to the pages that are open to guests', async ({ team }) => {

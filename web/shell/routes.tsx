@@ -1,10 +1,12 @@
 /** Which address shows what. Features bring their pages through `features.ts`. */
-import { lazy, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { Route, Routes, useLocation } from 'react-router';
+import type { PageRoute } from '#web/foundation/feature.ts';
 import { onLumraHost } from '#web/foundation/lumra-host.ts';
 import { isGuestSession, MeProvider } from '#web/foundation/me.tsx';
 import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
+import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { pages, parts, standalonePages } from './features.ts';
 import { Screen } from './frame/screen.tsx';
 import { KNOWN_PAGES, KNOWN_STANDALONE_PATHS } from './known-pages.ts';
@@ -22,12 +24,11 @@ const SignedOutRoute = onDemand(async () => (await import('./sign-in/signed-out-
 const SignInProblemPage = onDemand(
   async () => (await import('./sign-in/sign-in-problem-page.tsx')).SignInProblemPage,
 );
-const PhoneHomeRoute = lazy(async () => ({
-  default: (await import('./phone-layout/phone-home.tsx')).PhoneHomeRoute,
-}));
-const PhoneYouRoute = lazy(async () => ({
-  default: (await import('./phone-layout/phone-you.tsx')).PhoneYouRoute,
-}));
+
+const phonePages: readonly PageRoute[] = [
+  { path: 'home', page: async () => (await import('./phone-layout/phone-home.tsx')).PhoneHomeRoute },
+  { path: 'you', page: async () => (await import('./phone-layout/phone-you.tsx')).PhoneYouRoute },
+];
 
 /** What stands at each path below `/app`. */
 const screens = new Map<string, ReactNode>([
@@ -35,12 +36,10 @@ const screens = new Map<string, ReactNode>([
     path,
     <Screen key={path} Page={() => <NotHereYet title={name()} />} />,
   ]),
-  ...pages.map(({ path, page, full }): [string, ReactNode] => [
+  ...[...phonePages, ...pages].map(({ path, page, full }): [string, ReactNode] => [
     path,
-    <Screen key={path} Page={lazy(async () => ({ default: await page() }))} full={full} />,
+    <Screen key={path} Page={onDemand(page, <SkeletonRows />)} full={full} />,
   ]),
-  ['home', <Screen key="home" Page={PhoneHomeRoute} />],
-  ['you', <Screen key="you" Page={PhoneYouRoute} />],
 ]);
 
 const standalone = new Map(
@@ -97,11 +96,9 @@ function IndexRoute() {
   if (isGuestSession() && GuestHome) return <Screen Page={GuestHome} />;
   if (isNarrow) return <ReplaceRedirect to="/app/home" />;
   if (isGuestSession()) return screens.get('chat');
-  return pages.some(({ path }) => path === 'activity') ? (
-    screens.get('activity')
-  ) : (
-    <ReplaceRedirect to="/app/inbox" />
-  );
+  // My work, or the inbox until there is one.
+  const hasMyWork = pages.some(({ path }) => path === 'activity');
+  return hasMyWork ? screens.get('activity') : <ReplaceRedirect to="/app/inbox" />;
 }
 
 /** For addresses that now have their place below `/app`. */

@@ -8,10 +8,10 @@ import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { PersonAvatar } from '#web/foundation/people.tsx';
-import { useOrgUnread } from '#web/foundation/queries.ts';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
+import { useNewsElsewhere } from '../organizations.ts';
 import { openJumpPalette } from '../phone-layout/open-jump-palette.ts';
 import { GlassThemeToggle } from './glass-theme-toggle.tsx';
 import style from './top-bar.module.css';
@@ -61,8 +61,7 @@ function JumpButton() {
 
 function OrganizationButton() {
   const { organization } = useMe().me;
-  const unread = useOrgUnread().data;
-  const hasNewsElsewhere = [...(unread ?? [])].some(([id, count]) => id !== organization?.id && count > 0);
+  const hasNewsElsewhere = useNewsElsewhere();
   const name = organization?.name ?? '?';
   const label = translate('{name}. Organizations and settings', { name });
   return (

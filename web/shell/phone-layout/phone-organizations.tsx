@@ -1,19 +1,18 @@
 import { Check, Plus } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { Link, useNavigate } from 'react-router';
-import type { Organization } from '#shared/records/me.ts';
-import { ROLE_LABELS } from '#shared/vocabulary/membership.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { countText } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
-import { isGuestSession, useMe } from '#web/foundation/me.tsx';
+import { useMe } from '#web/foundation/me.tsx';
 import { useOrgUnread } from '#web/foundation/queries.ts';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { placeIn } from '../organizations.ts';
 import { loadMe } from '../root/queries.ts';
 import { useSwitchOrganization } from '../root/switch-organization.ts';
 import style from './phone-layout.module.css';
@@ -25,8 +24,7 @@ export function PhoneOrganizations() {
   const [switchingTo, switchTo] = useSwitch();
   return (
     <>
-      {me.organizations.map((organization) => {
-        const { id, name } = organization;
+      {me.organizations.map(({ id, name, role }) => {
         const isCurrent = id === me.organization?.id;
         const count = unread?.get(id) ?? 0;
         return (
@@ -41,7 +39,7 @@ export function PhoneOrganizations() {
             <Avatar name={name} seed={id} size={28} square />
             <span className={panel.text}>
               <b className={text.clip}>{name}</b>
-              <small>{switchingTo === id ? translate('Switching…') : placeIn(organization, isCurrent)}</small>
+              <small>{switchingTo === id ? translate('Switching…') : placeIn(role, isCurrent)}</small>
             </span>
             {count > 0 && (
               <span role="img" aria-label={translate('{n} unread', { n: count })} className={controls.count}>
@@ -59,9 +57,6 @@ export function PhoneOrganizations() {
     </>
   );
 }
-
-const placeIn = ({ role }: Organization, isCurrent: boolean): string =>
-  isCurrent && isGuestSession() ? translate('Guest') : translate(ROLE_LABELS[role]);
 
 /** The organization that a switch is under way to, and the function that begins one. */
 function useSwitch(): [string | null, (organizationId: string) => Promise<void>] {

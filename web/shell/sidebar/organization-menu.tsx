@@ -2,18 +2,18 @@ import { Building2, Check, ChevronsUpDown, Plus } from 'lucide-react';
 import { useId, useState } from 'react';
 import { Link } from 'react-router';
 import type { Organization } from '#shared/records/me.ts';
-import { ROLE_LABELS } from '#shared/vocabulary/membership.ts';
 import { countText } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
-import { isGuestSession, isMemberSession, useMe } from '#web/foundation/me.tsx';
+import { isMemberSession, useMe } from '#web/foundation/me.tsx';
 import { useOrgUnread } from '#web/foundation/queries.ts';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { Menu, type MenuTrigger } from '#web/foundation/ui/menu.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { placeIn, useNewsElsewhere } from '../organizations.ts';
 import { useSwitchOrganization } from '../root/switch-organization.ts';
 import style from './sidebar.module.css';
 
@@ -21,6 +21,7 @@ import style from './sidebar.module.css';
 export function OrganizationMenu() {
   const { organizations, organization: active } = useMe().me;
   const unread = useOrgUnread().data;
+  const hasNewsElsewhere = useNewsElsewhere();
   const [isSwitching, switchTo] = useSwitch();
   return (
     <Menu
@@ -29,7 +30,7 @@ export function OrganizationMenu() {
         <ActiveOrganization
           trigger={attributes}
           isSwitching={isSwitching}
-          hasNewsElsewhere={[...(unread ?? [])].some(([id, count]) => id !== active?.id && count > 0)}
+          hasNewsElsewhere={hasNewsElsewhere}
         />
       )}
       items={(close) => (
@@ -130,9 +131,6 @@ function OrganizationItem({ organization: { id, name, role }, isActive, unread }
     </>
   );
 }
-
-const placeIn = (role: Organization['role'], isActive: boolean): string =>
-  isActive && isGuestSession() ? translate('Guest') : translate(ROLE_LABELS[role]);
 
 function useSwitch(): [boolean, (organizationId: string) => Promise<void>] {
   const switchOrganization = useSwitchOrganization();
