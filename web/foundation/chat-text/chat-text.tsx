@@ -76,12 +76,13 @@ function ChatTable({ table, drawPlain }: { table: Table; drawPlain: DrawPlain })
   const aligned = (column: number) => ({ textAlign: table.align[column] ?? undefined });
   return (
     <section
+      dir="auto"
       className={style.table}
       aria-label={translate('Table')}
       // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- the arrow keys scroll it
       tabIndex={0}
     >
-      <table dir="auto">
+      <table>
         <thead>
           <tr>
             {each(table.head, (cell, column) => (
