@@ -1,5 +1,6 @@
 import { ExternalLink, Mail, MessageSquare, Phone } from 'lucide-react';
-import text from '../look/text.module.css';
+import { memo } from 'react';
+import look from '../look/text.module.css';
 import { callNumber, emailAction, textNumber } from '../openers.ts';
 import { translate } from '../words.ts';
 import { useContactButtons } from './choices.ts';
@@ -7,11 +8,11 @@ import style from './contact-text.module.css';
 import { type FoundPart, findContactParts } from './find-contact-parts.ts';
 
 /** A text with buttons after its addresses and phone numbers, unless the person wants none. */
-export function ContactText({ text }: { text: string }) {
+export const ContactText = memo(function ContactText({ text }: { text: string }) {
   if (!useContactButtons()) return text;
   // oxlint-disable-next-line react/no-array-index-key -- parts of a text have nothing but their places
   return findContactParts(text).map((part, index) => <ContactPart key={index} part={part} />);
-}
+});
 
 /** Addresses and numbers read from left to right in every language. */
 export function ContactPart({ part }: { part: FoundPart }) {
@@ -23,7 +24,7 @@ export function ContactPart({ part }: { part: FoundPart }) {
         <>
           <a
             dir="ltr"
-            className={text.link}
+            className={look.link}
             href={part.href}
             title={part.href}
             target="_blank"
