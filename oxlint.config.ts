@@ -40,9 +40,12 @@ export default defineConfig({
     'react/exhaustive-deps': 'error',
     'react/rules-of-hooks': 'error',
     'react/react-in-jsx-scope': 'off',
+    // Parts of the kit let their caller draw: a menu its button and its items.
+    'react/no-unstable-nested-components': ['error', { allowAsProps: true }],
     // Also finds states set after an await, which is how a page takes in an answer.
     'react/set-state-in-effect': 'off',
     'jsx-a11y/prefer-tag-over-role': 'off',
+    'jsx-a11y/label-has-associated-control': ['error', { controlComponents: ['Switch'] }],
     // Dialogs of the kit put the focus where their content asks for it.
     'jsx-a11y/no-autofocus': ['error', { ignoreNonDOM: true }],
     'import/no-unassigned-import': ['error', { allow: ['**/*.css'] }],
@@ -60,7 +63,11 @@ export default defineConfig({
   },
   overrides: [
     // Playwright hands a fixture on with a function named `use`, and reads what it needs from the pattern.
-    { files: ['tests/**'], rules: { 'react/rules-of-hooks': 'off', 'no-empty-pattern': 'off' } },
+    // What a person does comes one after the other.
+    {
+      files: ['tests/**'],
+      rules: { 'react/rules-of-hooks': 'off', 'no-empty-pattern': 'off', 'no-await-in-loop': 'off' },
+    },
     {
       files: ['packages/**'],
       rules: restrict(otherRoomByPath, noServer, {

@@ -8,6 +8,13 @@ export default defineConfig({
   publicDir: '../app/www',
   cacheDir: '../.cache/vite',
   plugins: [react()],
-  build: { outDir: '../dist/www', emptyOutDir: true, target: 'es2023', reportCompressedSize: false },
+  build: {
+    outDir: '../dist/www',
+    emptyOutDir: true,
+    target: 'es2023',
+    reportCompressedSize: false,
+    // The server lets pages load files, not fonts and pictures written into the styles.
+    assetsInlineLimit: 0,
+  },
   server: { proxy: { '/api': server, '/halvo-account': server } },
 });

@@ -5,14 +5,14 @@ test.each([
   ["translate('Save')", ['Save']],
   ["translate(open ? 'Open' : `Closed`, { n })", ['Open', 'Closed']],
   ["const state = (open && 'Open') || ('Closed' as Word); translate(state)", ['Open', 'Closed']],
-  ["const labels = { a: wordKey('Amber') }; translate(labels[colour])", ['Amber']],
+  ["translate(labels[colour]); const labels = { a: wordKey('Amber') }", ['Amber']],
   [
     "<p title={translate('It’s “{name}”', { name })}>{n > 1 && translate(' and ')}</p>",
     ['It’s “{name}”', ' and '],
   ],
   ["inEnglish('Glass'); other('Not shown')", []],
 ])('%s holds %j', (source, keys) => {
-  expect(readTexts('page.tsx', source)).toEqual({ keys, faults: [] });
+  expect(readTexts('page.tsx', `function Page() { ${source} }`)).toEqual({ keys, faults: [] });
 });
 
 test.each([
@@ -23,9 +23,10 @@ test.each([
   ['<Button aria-label={`Open ${name}`} />', 'Open …'],
   ["toast(saved ? text : 'Not saved')", 'Not saved'],
   ["const tabs = [{ value, label: 'Mine' }]", 'Mine'],
+  ["const labels = { a: translate('Amber') }", "translate('Amber')"],
   ['names.map((name) => wordKey(name))', 'wordKey(name)'],
   ['names.map(wordKey)', 'names.map(wordKey)'],
-])('%s is not marked', (source, text) => {
+])('%s needs a mark', (source, text) => {
   expect(readTexts('page.tsx', `\n${source}`).faults).toMatchObject([{ line: 2, text }]);
 });
 

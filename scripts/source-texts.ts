@@ -28,6 +28,7 @@ export function readTexts(file: string, source: string): SourceTexts {
   if (errors[0]) throw new Error(`${file}: ${errors[0].message}`);
   const marked: Argument[] = [];
   const constants = new Map<string, string[]>();
+  const functions: Node[] = [];
   const faults: SourceTexts['faults'] = [];
   const fault = (node: { start: number }, text: string, advice: string) =>
     faults.push({ line: source.slice(0, node.start).split('\n').length, text, advice });
@@ -36,9 +37,17 @@ export function readTexts(file: string, source: string): SourceTexts {
       if (/\p{L}/u.test(text)) fault(node, text.trim(), "needs translate('…') or inEnglish('…')");
     }
   };
+  const enterFunction = (node: Node) => void functions.push(node);
   new Visitor({
+    ArrowFunctionExpression: enterFunction,
+    FunctionDeclaration: enterFunction,
+    FunctionExpression: enterFunction,
     CallExpression(call) {
       const [text] = call.arguments;
+      const inFunction = functions.some(({ start, end }) => start < call.start && call.end <= end);
+      if (isNamed(call.callee, 'translate') && !inFunction) {
+        fault(call, source.slice(call.start, call.end), 'keeps its first language: use wordKey(…) here');
+      }
       if (isNamed(call.callee, ...TELLING_CALLS) && text) checkShown(text);
       if (isNamed(call.callee, 'translate', 'wordKey') && text) marked.push(text);
       const unreadable = isNamed(call.callee, 'wordKey') && text && writtenTexts(text).length === 0;

@@ -13,7 +13,9 @@ import { readTexts } from './source-texts.ts';
 process.chdir(join(import.meta.dirname, '..'));
 const ENGLISH = 'web/words/en.json';
 
-const files = globSync('{web,packages/varno-shared/src}/**/*.{ts,tsx}', { exclude: ['**/*.test.*'] });
+/** What only we read. */
+const exclude = ['**/*.test.*', 'web/foundation/ui/kit-page/**'];
+const files = globSync('{web,packages/varno-shared/src}/**/*.{ts,tsx}', { exclude });
 const sources = files.toSorted().map((file) => ({ file, ...readTexts(file, readFileSync(file, 'utf8')) }));
 /** In the order of their code units, which no alphabet changes. */
 const keys = [...new Set(sources.flatMap(({ keys }) => keys))].toSorted((a, b) => (a < b ? -1 : 1));

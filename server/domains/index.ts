@@ -9,6 +9,7 @@ import { people } from './people/index.ts';
 import { settings } from './settings/index.ts';
 import { signIn } from './sign-in/index.ts';
 import { tickets } from './tickets/index.ts';
+import { translation } from './translation/index.ts';
 
 /** Every area of the server. Tables and demo data are made in this order. */
 export const domains: readonly Domain[] = [
@@ -22,4 +23,5 @@ export const domains: readonly Domain[] = [
   tickets,
   mail,
   crm,
+  translation,
 ];

@@ -11,6 +11,8 @@ import { apiRequest } from './api.ts';
 import { createStore, useStore } from './store.ts';
 
 const STORAGE_KEY = 'halvo.appearance';
+/** Devices from before the other choices existed hold the name of a theme here. */
+const OLD_THEME_KEY = 'ketto.theme';
 
 const FIRST_LOOK: AppearancePrefs = {
   theme: 'glass',
@@ -79,7 +81,10 @@ export function storedLook(): AppearancePrefs {
 
 function readStorage(): Partial<Record<keyof AppearancePrefs, unknown>> {
   try {
-    return JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}') ?? {};
+    return {
+      theme: localStorage.getItem(OLD_THEME_KEY),
+      ...JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}'),
+    };
   } catch {
     return {};
   }
@@ -105,20 +110,17 @@ function show(): void {
   });
 }
 
+/** One request at a time; what was chosen meanwhile follows, whether it went well or not. */
 async function saveToAccount(): Promise<void> {
   if (sync.get() === 'saving') return;
   sync.set('saving');
-  try {
-    await saveNewest();
-    sync.set('idle');
-  } catch {
-    sync.set('failed');
-  }
-}
-
-/** One request at a time, until the account has the look in use. */
-async function saveNewest(): Promise<void> {
   const appearance = look.get();
-  await apiRequest('PUT', '/me/preferences', { appearance });
-  if (look.get() !== appearance) await saveNewest();
+  const outcome = apiRequest('PUT', '/me/preferences', { appearance });
+  sync.set(
+    await outcome.then(
+      () => 'idle',
+      () => 'failed',
+    ),
+  );
+  if (look.get() !== appearance) await saveToAccount();
 }

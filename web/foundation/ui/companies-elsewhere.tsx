@@ -2,7 +2,6 @@ import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { CompanyElsewhere } from '#shared/records/companies-elsewhere.ts';
 import { inEnglish } from '#shared/words.ts';
-import text from '../look/text.module.css';
 import { companiesElsewhereQuery } from '../queries.ts';
 import { RadioChoices } from './fields.tsx';
 
@@ -27,11 +26,11 @@ export function CompanyElsewherePicker({ companies, onChoose }: PickerProps) {
   const options = [
     ...companies.map((company) => ({
       value: keyOf(company),
-      label: <TwoLines name={company.name} about={whereOf(company)} />,
+      label: twoLines(company.name, whereOf(company)),
     })),
     {
       value: NEW_COMPANY,
-      label: <TwoLines name={inEnglish('A new company')} about={inEnglish('Start with an empty form')} />,
+      label: twoLines(inEnglish('A new company'), inEnglish('Start with an empty form')),
     },
   ];
   return (
@@ -56,12 +55,9 @@ function whereOf({ productName, address }: CompanyElsewhere): string {
   return [productName, lines.slice(-2).join(', ')].filter(Boolean).join(' · ');
 }
 
-function TwoLines({ name, about }: { name: string; about: string }) {
-  return (
-    <>
-      {name}
-      <br />
-      <span className={`${text.small} ${text.muted}`}>{about}</span>
-    </>
-  );
-}
+const twoLines = (name: string, about: string) => (
+  <>
+    {name}
+    <small>{about}</small>
+  </>
+);

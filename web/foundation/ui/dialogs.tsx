@@ -32,7 +32,7 @@ export function ConfirmDialog({
 }: ConfirmDialogProps) {
   const titleId = useId();
   return (
-    <Modal open={open} onDismiss={onCancel} aria-labelledby={titleId} className={style.confirm}>
+    <Modal open={open} onDismiss={onCancel} labelledBy={titleId} className={style.confirm}>
       <h2 id={titleId}>{title}</h2>
       <div className={style.text}>{text}</div>
       <div className={style.actions}>
@@ -69,7 +69,7 @@ export function Drawer({ open, onClose, title, children, footer, wide = false }:
       open={open}
       onDismiss={onClose}
       lightly
-      aria-labelledby={titleId}
+      labelledBy={titleId}
       className={classes(style.drawer, wide && style.wide)}
     >
       <div className={style.sheet}>

@@ -2,6 +2,7 @@ import { ChevronDown, CircleAlert } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useId } from 'react';
 import { inEnglish } from '#shared/words.ts';
 import { classes } from '../look/classes.ts';
+import controls from '../look/controls.module.css';
 import style from './fields.module.css';
 
 type FieldTexts = { label: ReactNode; hint?: ReactNode; error?: ReactNode; optional?: boolean };
@@ -109,6 +110,12 @@ export function Select({
   );
 }
 
+/** On or off, at once. It goes into a label that names it. */
+export function Switch(attributes: Omit<ComponentProps<'input'>, 'type' | 'role'>) {
+  // oxlint-disable-next-line jsx-a11y/role-has-required-aria-props -- a tick box tells its state by itself
+  return <input {...attributes} type="checkbox" role="switch" />;
+}
+
 type RadioChoicesProps<Value extends string> = {
   legend: ReactNode;
   name: string;
@@ -127,9 +134,9 @@ export function RadioChoices<Value extends string>({
   return (
     <fieldset className={style.field}>
       <legend>{legend}</legend>
-      <div className={style.choices}>
+      <div className={controls.choices}>
         {options.map((option) => (
-          <label key={option.value} className={style.choice}>
+          <label key={option.value} className={controls.choice}>
             <input
               type="radio"
               name={name}

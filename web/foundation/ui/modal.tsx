@@ -1,7 +1,7 @@
 import {
-  type ComponentProps,
   type KeyboardEvent,
   type MouseEvent,
+  type ReactNode,
   useEffectEvent,
   useLayoutEffect,
   useRef,
@@ -11,12 +11,16 @@ import { classes } from '../look/classes.ts';
 import style from './modal.module.css';
 import { ToastHost } from './toasts.tsx';
 
-type ModalProps = Omit<ComponentProps<'dialog'>, 'open' | 'onClose' | 'onCancel'> & {
+type ModalProps = {
   open: boolean;
   /** The person wants to leave. The dialog stays until `open` is false. */
   onDismiss: () => void;
   /** A click outside dismisses too. */
   lightly?: boolean;
+  /** The id of its heading. */
+  labelledBy: string;
+  className?: string;
+  children: ReactNode;
 };
 
 /** A modal dialog of the platform with its own toasts. Its content exists only while it is open. */
@@ -27,9 +31,9 @@ export function Modal({ open, ...dialog }: ModalProps) {
 function OpenModal({
   onDismiss,
   lightly = false,
+  labelledBy,
   className,
   children,
-  ...attributes
 }: Omit<ModalProps, 'open'>) {
   const ref = useRef<HTMLDialogElement>(null);
   // The content comes once the dialog shows: only then can a part of it take the focus.
@@ -40,14 +44,20 @@ function OpenModal({
   useLayoutEffect(() => {
     const dialog = ref.current;
     if (!dialog) return undefined;
+    const opener = document.activeElement;
     const onClose = () => dismiss();
     dialog.showModal();
     dialog.addEventListener('close', onClose);
     setShown(true);
     return () => {
       dialog.removeEventListener('close', onClose);
-      // Gives the focus back to where it was.
       dialog.close();
+      // The browser gives the focus back, unless another dialog still lay over the page and closes only now.
+      queueMicrotask(() => {
+        if (document.activeElement === document.body && opener instanceof HTMLElement) {
+          opener.focus({ preventScroll: true });
+        }
+      });
     };
   }, []);
 
@@ -62,8 +72,8 @@ function OpenModal({
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- how one leaves a dialog
     <dialog
-      {...attributes}
       ref={ref}
+      aria-labelledby={labelledBy}
       className={classes(style.modal, className)}
       onKeyDown={onKeyDown}
       onCancel={(event) => {

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect } from 'react';
 import { inEnglish } from '#shared/words.ts';
 import { productName, productTag } from '../api.ts';
 import { classes } from '../look/classes.ts';
+import button from './button.module.css';
 import style from './page.module.css';
 
 export function useDocumentTitle(title: string): void {
@@ -22,7 +23,7 @@ export function PageHead({ title, eyebrow, lead, actions }: PageHeadProps) {
         <h1 tabIndex={-1}>{title}</h1>
         {lead && <p className={style.lead}>{lead}</p>}
       </div>
-      {actions && <div className={style.actions}>{actions}</div>}
+      {actions && <div className={classes(style.actions, button.atPageHead)}>{actions}</div>}
     </div>
   );
 }
@@ -41,6 +42,7 @@ export function AuthCard({ title, children }: { title: string; children: ReactNo
   );
 }
 
+/** The mark above the name; `small` puts them in one line. */
 export function Wordmark({ small = false }: { small?: boolean }) {
   return (
     <span className={classes(style.wordmark, small && style.small)}>

@@ -1,0 +1,2 @@
+/** GET /translations/status */
+export type TranslationStatus = { available: boolean };

@@ -1,0 +1,133 @@
+/** What the kit's controls do that only a browser can tell, on the page that shows them all. */
+import { AxeBuilder } from '@axe-core/playwright';
+import { expect, type Page, test } from '@playwright/test';
+import { build, type PreviewServer, preview } from 'vite';
+import { THEME_IDS } from '#shared/vocabulary/appearance.ts';
+
+let server: PreviewServer;
+
+test.beforeAll(async () => {
+  const site = {
+    root: 'tests/kit-page',
+    logLevel: 'error',
+    build: { outDir: `../../.cache/kit-${test.info().parallelIndex}` },
+  } as const;
+  await build(site);
+  server = await preview({ ...site, preview: { port: 0 } });
+});
+
+test.afterAll(() => server.close());
+
+async function openKit(page: Page, look = ''): Promise<void> {
+  await page.goto(`${server.resolvedUrls?.local[0]}?${look}`);
+}
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+test('a menu is walked with the keys and gives the focus back', async ({ page }) => {
+  await openKit(page);
+  const more = button(page, 'More actions');
+  const item = (name: string | RegExp) => page.getByRole('menuitem', { name });
+  await more.press('Enter');
+  await expect(item(/^Reply ?R$/), 'the first item is disabled').toBeFocused();
+  await page.keyboard.press('ArrowUp');
+  await expect(item('Delete')).toBeFocused();
+  await page.keyboard.press('ArrowDown');
+  await expect(item(/^Reply ?R$/)).toBeFocused();
+  await page.keyboard.press('End');
+  await expect(item('Delete')).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(more).toBeFocused();
+  await expect(page.getByRole('menu')).toBeHidden();
+
+  await more.press('Enter');
+  await page.keyboard.press('Tab');
+  await expect(button(page, 'More actions, left')).toBeFocused();
+  await expect(page.getByRole('menu')).toBeHidden();
+
+  await more.click();
+  await expect(page.getByRole('menu')).toBeVisible();
+  await more.click();
+  await expect(page.getByRole('menu')).toBeHidden();
+  await more.click();
+  await page.getByRole('heading', { level: 1 }).click();
+  await expect(page.getByRole('menu')).toBeHidden();
+});
+
+for (const direction of ['ltr', 'rtl']) {
+  test(`a menu shows whole wherever its button stands (${direction})`, async ({ page }) => {
+    await page.setViewportSize({ width: 390, height: 600 });
+    await openKit(page, `dir=${direction}`);
+    for (const name of ['More actions', 'More actions, left', 'More actions, center, above']) {
+      await button(page, name).click();
+      await expect(page.getByRole('menuitem', { name: 'Delete' })).toBeInViewport({ ratio: 1 });
+      await page.getByRole('menuitem', { name: 'Delete' }).click();
+      await expect(page.getByRole('menu')).toBeHidden();
+    }
+  });
+}
+
+test('a question is answered or cancelled, never lost by a click beside it', async ({ page }) => {
+  await openKit(page);
+  const dialog = page.getByRole('dialog', { name: 'Delete ticket #1042?' });
+  await button(page, 'Delete ticket').click();
+  await expect(dialog.getByRole('button', { name: 'Cancel' }), 'Enter destroys nothing').toBeFocused();
+  await page.mouse.click(5, 5);
+  await expect(dialog).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(dialog).toBeHidden();
+  await expect(button(page, 'Delete ticket')).toBeFocused();
+});
+
+test('a drawer asks before it goes, as often as one tries to leave', async ({ page }) => {
+  await openKit(page);
+  const drawer = page.getByRole('dialog', { name: 'New poll' });
+  const question = page.getByRole('dialog', { name: 'Leave this poll?' });
+  await button(page, 'New poll').click();
+  await expect(drawer.getByLabel('Question')).toBeFocused();
+  await page.keyboard.type('Lunch?');
+
+  await drawer.getByRole('button', { name: 'More actions' }).click();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('menu')).toBeHidden();
+  await expect(question, 'Escape closed the menu only').toBeHidden();
+
+  for (let time = 0; time < 3; time++) {
+    await page.keyboard.press('Escape');
+    await expect(question).toBeVisible();
+    await page.keyboard.press('Escape');
+    await expect(question).toBeHidden();
+  }
+  await expect(drawer.getByLabel('Question')).toHaveValue('Lunch?');
+
+  await page.mouse.click(5, 5);
+  await question.getByRole('button', { name: 'Leave' }).click();
+  await expect(drawer).toBeHidden();
+  await expect(button(page, 'New poll')).toBeFocused();
+});
+
+test('toasts follow the person into a drawer and back', async ({ page }) => {
+  await openKit(page);
+  const drawer = page.getByRole('dialog', { name: 'New poll' });
+  await button(page, 'Toast with an action').click();
+  await button(page, 'New poll').click();
+  await expect(drawer.getByText('Sending to helen')).toBeInViewport({ ratio: 1 });
+  await drawer.getByRole('button', { name: 'Undo' }).click();
+  await expect(drawer.getByText('Sending to helen')).toBeHidden();
+  await expect(drawer.getByText('Not sent', { exact: true })).toBeVisible();
+  await drawer.getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.getByText('Not sent', { exact: true })).toBeVisible();
+});
+
+for (const theme of THEME_IDS) {
+  test(`everyone can read ${theme}`, async ({ page }) => {
+    await openKit(page, `theme=${theme}&motion=still`);
+    await button(page, 'Fail').click();
+    await button(page, 'Error toast').click();
+    await button(page, 'More actions').click();
+    const { violations } = await new AxeBuilder({ page }).analyze();
+    expect(
+      violations.map(({ id, nodes }) => [id, nodes.map(({ failureSummary }) => failureSummary)]),
+    ).toEqual([]);
+  });
+}

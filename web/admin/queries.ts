@@ -1,0 +1,26 @@
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import type { Language } from '#shared/languages.ts';
+import type { MyLanguage } from '#shared/records/me.ts';
+import type { TranslationStatus } from '#shared/records/translation.ts';
+import { apiRequest } from '#web/foundation/api.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+
+const myLanguageQuery = queryOptions({
+  queryKey: ['varno', 'language'],
+  queryFn: () => apiRequest<MyLanguage>('GET', '/me/language'),
+});
+
+export const useMyLanguage = () => useQuery(myLanguageQuery);
+
+/** Null follows the device. */
+export async function saveMyLanguage(language: Language | null): Promise<void> {
+  await apiRequest('PUT', '/me/language', { language });
+  appQueryCache.setQueryData(myLanguageQuery.queryKey, { language });
+}
+
+const translationStatusQuery = queryOptions({
+  queryKey: ['varno', 'translation-status'],
+  queryFn: () => apiRequest<TranslationStatus>('GET', '/translations/status'),
+});
+
+export const useTranslationStatus = () => useQuery(translationStatusQuery);
