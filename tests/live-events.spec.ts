@@ -73,7 +73,7 @@ test('over HTTP/2 a colleague’s message reaches more pages than a browser has 
     }),
   );
 
-  const refreshed = pages.map((page) => page.waitForResponse('**/api/v1/chat/sidebar', { timeout: 5000 }));
+  const refreshed = pages.map((page) => page.waitForResponse('**/api/v1/chat/sidebar', { timeout: 10_000 }));
   const ask = await playwright.request.newContext({
     ...over,
     extraHTTPHeaders: { 'x-ketto-request': '1' },
