@@ -98,6 +98,9 @@ test('a drawer asks before it goes, as often as one tries to leave', async ({ pa
     await page.keyboard.press('Escape');
     await expect(question).toBeHidden();
   }
+  // As a browser does that lost its patience with the page.
+  await drawer.evaluate((dialog: HTMLDialogElement) => dialog.close());
+  await question.getByRole('button', { name: 'Cancel' }).click();
   await expect(drawer.getByLabel('Question')).toHaveValue('Lunch?');
 
   await page.mouse.click(5, 5);

@@ -18,6 +18,7 @@ import {
   Reply,
   Search,
   SmilePlus,
+  SquarePen,
   Trash2,
   Type,
   X,
@@ -55,7 +56,12 @@ function KitPage() {
         eyebrow={<Wordmark small />}
         title="Every control, in every state"
         lead="Hover, press and tab through them."
-        actions={<Looks />}
+        actions={
+          <>
+            <Looks />
+            <Button icon={<SquarePen />}>Write</Button>
+          </>
+        }
       />
       <div className={style.grid}>
         <Buttons />

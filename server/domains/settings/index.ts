@@ -1,6 +1,7 @@
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
-import { settingsFor } from './vavado-settings.ts';
+import { vavadoSettingsRule } from '#shared/rules/vavado-settings.ts';
+import { changeSettings, settingsFor } from './vavado-settings.ts';
 
 export const settings: Domain = {
   name: 'settings',
@@ -10,5 +11,16 @@ export const settings: Domain = {
       changed text not null             -- the settings that were changed, as JSON
     ) strict, without rowid;`,
   ],
-  routes: [route('GET', '/varno-settings', {}, ({ member }) => settingsFor(member))],
+  routes: [
+    route('GET', '/varno-settings', {}, ({ member }) => settingsFor(member)),
+    route(
+      'PATCH',
+      '/varno-settings',
+      { can: 'varno.manage', body: vavadoSettingsRule },
+      ({ member, body }) => {
+        changeSettings(member, body);
+        return settingsFor(member);
+      },
+    ),
+  ],
 };

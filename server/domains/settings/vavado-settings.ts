@@ -1,30 +1,13 @@
 /** The organization's settings: what differs from the defaults is stored as it was sent. */
 import type { Member } from '#server/core/accounts.ts';
-import { get, sql } from '#server/core/database.ts';
-import type { VavadoHours, VavadoSettings } from '#shared/records/settings.ts';
-import type { ApprovalBuiltinKind } from '#shared/vocabulary/approvals.ts';
-import type { InternalTicketsChoice, VavadoAssignment } from '#shared/vocabulary/vavado-settings.ts';
-import { namedMembers } from '../people/members.ts';
+import { get, run, sql, write } from '#server/core/database.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import { namedMembers } from '#server/domains/people/members.ts';
+import type { VavadoSettings } from '#shared/records/settings.ts';
+import type { VavadoSettingsChange } from '#shared/rules/vavado-settings.ts';
 
-export type StoredSettings = {
-  assignment: VavadoAssignment;
-  teamMembershipIds: string[];
-  numberInSubject: boolean;
-  replyHoldSeconds: number;
-  internalTickets: InternalTicketsChoice;
-  ticketCreatorIds: string[];
-  moneyViewerIds: string[];
-  hours: VavadoHours | null;
-  staffMailboxes: boolean;
-  mailboxesPerPerson: number;
-  approvalsBuiltinOff: ApprovalBuiltinKind[];
-  recessGames: boolean;
-  recessBreathe: boolean;
-  recessDailyMinutes: number | null;
-  lumra: boolean;
-  welcomeText: string;
-  announceTeamJoinsIn: string | null;
-};
+/** People and channels are stored by their ids. */
+type StoredSettings = Required<VavadoSettingsChange>;
 
 const BY_DEFAULT: StoredSettings = {
   assignment: 'none',
@@ -46,7 +29,7 @@ const BY_DEFAULT: StoredSettings = {
   announceTeamJoinsIn: null,
 };
 
-/** For every area that acts on a setting. */
+/** The settings, for the areas that act on them. */
 export function settingsOf(organizationId: string): StoredSettings {
   return { ...BY_DEFAULT, ...changedSettings(organizationId) };
 }
@@ -79,6 +62,29 @@ export function settingsFor({ organizationId, membershipId, permissions }: Membe
   };
 }
 
+export function changeSettings({ organizationId }: Member, change: VavadoSettingsChange): void {
+  const { announceTeamJoinsIn: channelId } = change;
+  const stored = changedSettings(organizationId);
+  if (channelId && channelId !== stored.announceTeamJoinsIn && !isOpenChannel(organizationId, channelId)) {
+    throw new Refusal(422, 'invalid', 'Choose a channel that the whole team can read.', [
+      'announceTeamJoinsIn',
+    ]);
+  }
+  const changed = { ...stored, ...change };
+  for (const list of ['teamMembershipIds', 'ticketCreatorIds', 'moneyViewerIds'] as const) {
+    // People who left while the page was open drop out.
+    const people = change[list] && namedMembers(organizationId, change[list]);
+    if (people) changed[list] = people.map(({ membershipId }) => membershipId);
+  }
+  const text = JSON.stringify(changed);
+  write(() =>
+    run(
+      sql`insert into vavadoSettings values (${organizationId}, ${text})
+          on conflict do update set changed = excluded.changed`,
+    ),
+  );
+}
+
 function timezoneOf(organizationId: string): string {
   const row = get<{ timezone: string }>(sql`select timezone from organizations where id = ${organizationId}`);
   return row?.timezone ?? 'UTC';
@@ -97,4 +103,12 @@ function channelNamed(organizationId: string, id: string | null): VavadoSettings
         where organizationId = ${organizationId} and id = ${id} and kind = 'channel'`,
   );
   return channel ?? null;
+}
+
+function isOpenChannel(organizationId: string, id: string): boolean {
+  const channel = get(
+    sql`select id from conversations where id = ${id} and organizationId = ${organizationId}
+        and kind = 'channel' and not private and not archived`,
+  );
+  return channel !== undefined;
 }

@@ -2,10 +2,10 @@
 import type { Member } from '#server/core/accounts.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
+import { namedMembers } from '#server/domains/people/members.ts';
 import type { InboxWhose } from '#shared/records/tickets.ts';
 import type { InboxWhoseChange } from '#shared/rules/tickets.ts';
 import type { WhoseChoice } from '#shared/vocabulary/tickets.ts';
-import { namedMembers } from '../people/members.ts';
 
 export function savedWhose({ membershipId, organizationId }: Member): InboxWhose | undefined {
   const row = get<{ whose: WhoseChoice; people: string; unassigned: number }>(

@@ -131,6 +131,9 @@ function MenuList({ id, buttonId, items, align, up, onClose }: MenuListProps) {
       aria-labelledby={buttonId}
       className={style.menu}
       onKeyDown={onKeyDown}
+      onClickCapture={(event) => {
+        if ((event.target as Element).closest('[aria-disabled="true"]')) event.stopPropagation();
+      }}
     >
       {items(close)}
     </div>

@@ -45,7 +45,12 @@ function OpenModal({
     const dialog = ref.current;
     if (!dialog) return undefined;
     const opener = document.activeElement;
-    const onClose = () => dismiss();
+    // Closed by the browser or by a form: `open` still decides, and nothing written inside may be out of reach.
+    const onClose = () => {
+      dialog.showModal();
+      dismiss();
+    };
+    keepScrollBarWidth();
     dialog.showModal();
     dialog.addEventListener('close', onClose);
     setShown(true);
@@ -61,7 +66,7 @@ function OpenModal({
     };
   }, []);
 
-  // Asked to cancel a second time in a row, a browser closes the dialog whatever the page says.
+  // Before the browser acts on it: a second Escape in a row would close the dialog whatever the page says.
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return;
     event.preventDefault();
@@ -94,4 +99,11 @@ function OpenModal({
       {shown && <ToastHost />}
     </dialog>
   );
+}
+
+/** For the style sheet; behind a second dialog the scroll bar is gone already. */
+function keepScrollBarWidth(): void {
+  if (document.querySelector('dialog[open]')) return;
+  const page = document.documentElement;
+  page.style.setProperty('--scroll-bar', `${innerWidth - page.clientWidth}px`);
 }
