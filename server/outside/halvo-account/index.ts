@@ -12,6 +12,7 @@ import { forbidden, notFound } from '#server/core/refusal.ts';
 import { openRoute, sessionToken } from '#server/core/routes.ts';
 import { onLoopback } from '#server/core/settings.ts';
 import { type MemberRole, ROLE_LABELS } from '#shared/vocabulary/membership.ts';
+import { signInIntentOf } from '#shared/vocabulary/sign-in.ts';
 import { type AccountPerson, accountPage, choosePersonPage, confirmPersonPage } from './pages.ts';
 
 /** What a code stands for. */
@@ -40,7 +41,7 @@ export const halvoAccount: Domain = {
       refuseStrangers(request);
       const query = new URL(request.url).searchParams;
       const state = query.get('state') ?? '';
-      const intent = intentOf(query.get('intent'));
+      const intent = signInIntentOf(query.get('intent'));
       const person = signedInPerson(request);
       if (person && intent !== 'login') return answer(confirmPersonPage(state, intent, person));
       return answer(choosePersonPage(state, intent, people(sql`true`)));
@@ -84,9 +85,6 @@ function refuseStrangers(request: Request): void {
   if (!onLoopback() || !local)
     throw forbidden('Demo people can only be chosen on the computer the server runs on.');
 }
-
-/** `login`: anyone; `reauth`: the same person once more; `mfa`: with their authenticator app. */
-const intentOf = (value: string | null) => (value === 'reauth' || value === 'mfa' ? value : 'login');
 
 function signedInPerson(request: Request): AccountPerson | undefined {
   const account = accountOfToken(sessionToken(request) ?? '');
