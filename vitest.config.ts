@@ -6,7 +6,7 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'code', environment: 'node', include: ['{packages,server,scripts}/**/*.test.ts'] },
+        test: { name: 'code', environment: 'node', include: ['{packages,server,scripts,src}/**/*.test.ts'] },
       },
       {
         extends: true,
