@@ -1,13 +1,19 @@
 /** Every request to the server: the pages', which are forwarded with the held token, and the main process's own. */
-import { session } from 'electron';
+import type { Session } from 'electron';
 import { saveSession, sessionToken } from './session.ts';
 import { settings } from './settings.ts';
 
 /** Without a `token` the held one is sent, with null none. */
 type ServerRequest = RequestInit & { token?: string | null };
 
-/** What forwarding needs of others: this computer's name for the server, and what follows a new organization. */
-type Hooks = { deviceId: () => string; afterSwitch: () => unknown };
+type Hooks = {
+  /** A session of its own, kept in memory: none of the pages' cookies ever travels along. */
+  apiSession: Pick<Session, 'fetch'>;
+  /** What the server calls this computer. */
+  deviceId: () => string;
+  /** Runs once another organization's token is held. */
+  afterSwitch: () => unknown;
+};
 
 /** Headers that only the browser or this process may speak for. */
 const NOT_FORWARDED = ['cookie', 'origin', 'referer', 'x-varno-device'];
@@ -15,8 +21,9 @@ const NOT_FORWARDED = ['cookie', 'origin', 'referer', 'x-varno-device'];
 const NOT_ANSWERED = ['content-encoding', 'content-length', 'set-cookie'];
 const WITHOUT_BODY = [204, 205, 304];
 
-let hooks: Hooks | undefined;
+let hooks: Hooks;
 
+/** Comes before the first request. */
 export function forwardWith(given: Hooks): void {
   hooks = given;
 }
@@ -27,8 +34,7 @@ export function varnoFetch(
 ): Promise<Response> {
   const headers = new Headers(request.headers);
   if (token && !headers.has('authorization')) headers.set('authorization', `Bearer ${token}`);
-  // Kept in memory and apart from the pages, so that no cookie of theirs ever travels along.
-  return session.fromPartition('varno-api').fetch(settings.server + path, {
+  return hooks.apiSession.fetch(settings.server + path, {
     ...request,
     headers,
     credentials: 'omit',
@@ -50,7 +56,7 @@ export async function forward(
 ): Promise<Response> {
   const headers = without(request.headers, NOT_FORWARDED);
   const token = headers.has('authorization') ? undefined : sessionToken();
-  if (pathname === '/api/v1/events' && token && hooks) headers.set('x-varno-device', hooks.deviceId());
+  if (pathname === '/api/v1/events' && token) headers.set('x-varno-device', hooks.deviceId());
   const method = request.method.toUpperCase();
   const body = ['GET', 'HEAD'].includes(method) ? undefined : await request.arrayBuffer();
   const { signal } = request;
@@ -75,7 +81,7 @@ async function keepNewToken(answer: Response): Promise<unknown> {
   // Who signed out meanwhile stays signed out.
   if (sessionToken()) {
     await saveSession(access_token);
-    hooks?.afterSwitch();
+    hooks.afterSwitch();
   }
   return rest;
 }

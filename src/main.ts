@@ -4,7 +4,7 @@
  */
 import { mkdirSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { app, protocol } from 'electron';
+import { app, protocol, safeStorage, session } from 'electron';
 import { forwardWith } from './api.ts';
 import { openChannels } from './bridge.ts';
 import { printPage } from './context-menu.ts';
@@ -70,8 +70,12 @@ function registerLinks(): void {
 let refreshTray = () => {};
 
 async function startShell(): Promise<void> {
-  await loadSession();
-  forwardWith({ deviceId, afterSwitch: registerDevice });
+  await loadSession(safeStorage, app.getPath('userData'));
+  forwardWith({
+    apiSession: session.fromPartition('varno-api'),
+    deviceId,
+    afterSwitch: registerDevice,
+  });
   onBadge((count) => showBadge(mainWindow(), count));
   serveApp();
   allowPermissions();

@@ -1,30 +1,36 @@
 /** The token that signs this computer in. The main process alone holds it; no page ever sees it. */
 import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { app, safeStorage } from 'electron';
+import type { SafeStorage } from 'electron';
 
+type Keyring = Pick<
+  SafeStorage,
+  'getSelectedStorageBackend' | 'isAsyncEncryptionAvailable' | 'encryptStringAsync' | 'decryptStringAsync'
+>;
+
+let kept: { keyring: Keyring; file: string } | undefined;
 let token: string | undefined;
 let lastWrite = Promise.resolve();
 
-const file = () => join(app.getPath('userData'), 'session.bin');
-
 export const sessionToken = (): string | undefined => token;
 
-/** Whether the system keeps secrets. Linux without a keyring only scrambles them, so there nothing is written. */
-export async function canKeepSession(): Promise<boolean> {
-  if (process.platform === 'linux' && safeStorage.getSelectedStorageBackend() === 'basic_text') return false;
-  return safeStorage.isAsyncEncryptionAvailable();
+/** Reads the token that was there last time. One that cannot be read counts as none: the person signs in again. */
+export async function loadSession(keyring: Keyring, folder: string): Promise<void> {
+  kept = { keyring, file: join(folder, 'session.bin') };
+  token = undefined;
+  try {
+    if (await canKeepSession()) {
+      token = (await keyring.decryptStringAsync(await readFile(kept.file))).result;
+    }
+  } catch {}
 }
 
-/** A token that cannot be read counts as none: the person signs in again. */
-export async function loadSession(): Promise<void> {
-  try {
-    token = (await canKeepSession())
-      ? (await safeStorage.decryptStringAsync(await readFile(file()))).result
-      : undefined;
-  } catch {
-    token = undefined;
-  }
+/** Whether the system keeps secrets. Linux without a keyring only scrambles them, so nothing is written there. */
+export async function canKeepSession(): Promise<boolean> {
+  if (!kept) return false;
+  const { keyring } = kept;
+  if (process.platform === 'linux' && keyring.getSelectedStorageBackend() === 'basic_text') return false;
+  return keyring.isAsyncEncryptionAvailable();
 }
 
 /** Holds another token from now on, or none. Fails when the disk does not follow. */
@@ -37,9 +43,11 @@ export function saveSession(next: string | undefined): Promise<void> {
 }
 
 async function writeToken(): Promise<void> {
+  if (!kept) return;
+  const { keyring, file } = kept;
   const held = token;
-  const secret = held && (await canKeepSession()) ? await safeStorage.encryptStringAsync(held) : undefined;
+  const secret = held && (await canKeepSession()) ? await keyring.encryptStringAsync(held) : undefined;
   // A file that is there would keep the rights it has.
-  await rm(file(), { force: true });
-  if (secret) await writeFile(file(), secret, { mode: 0o600 });
+  await rm(file, { force: true });
+  if (secret) await writeFile(file, secret, { mode: 0o600 });
 }
