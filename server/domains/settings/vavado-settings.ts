@@ -1,10 +1,13 @@
 /** The organization's settings: what differs from the defaults is stored as it was sent. */
 import type { Member } from '#server/core/accounts.ts';
-import { get, sql } from '#server/core/database.ts';
+import { get, run, sql, write } from '#server/core/database.ts';
+import { emit } from '#server/core/live-events.ts';
+import { Refusal } from '#server/core/refusal.ts';
 import type { VavadoHours, VavadoSettings } from '#shared/records/settings.ts';
+import type { VavadoSettingsChange } from '#shared/rules/vavado-settings.ts';
 import type { ApprovalBuiltinKind } from '#shared/vocabulary/approvals.ts';
 import type { InternalTicketsChoice, VavadoAssignment } from '#shared/vocabulary/vavado-settings.ts';
-import { namedMembers } from '../people/members.ts';
+import { namedMembers, needMembers } from '../people/members.ts';
 
 export type StoredSettings = {
   assignment: VavadoAssignment;
@@ -77,6 +80,25 @@ export function settingsFor({ organizationId, membershipId, permissions }: Membe
     timezone: timezoneOf(organizationId),
     announceTeamJoinsIn: channelNamed(organizationId, announceTeamJoinsIn),
   };
+}
+
+/** People and channels have to be there when a setting names them. */
+export function changeSettings({ organizationId }: Member, change: VavadoSettingsChange): void {
+  for (const list of ['teamMembershipIds', 'ticketCreatorIds', 'moneyViewerIds'] as const) {
+    needMembers(organizationId, change[list] ?? [], list);
+  }
+  const { announceTeamJoinsIn: channelId } = change;
+  if (channelId && !channelNamed(organizationId, channelId)) {
+    throw new Refusal(422, 'invalid', 'That channel is not here any more.', ['announceTeamJoinsIn']);
+  }
+  write(() => {
+    const changed = JSON.stringify({ ...changedSettings(organizationId), ...change });
+    run(
+      sql`insert into vavadoSettings values (${organizationId}, ${changed})
+          on conflict do update set changed = excluded.changed`,
+    );
+    emit({ organizationId }, { type: 'settings' });
+  });
 }
 
 function timezoneOf(organizationId: string): string {

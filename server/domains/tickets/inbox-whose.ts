@@ -1,11 +1,10 @@
 /** Each person's remembered choice of whose tickets their inbox shows. */
 import type { Member } from '#server/core/accounts.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
-import { Refusal } from '#server/core/refusal.ts';
 import type { InboxWhose } from '#shared/records/tickets.ts';
 import type { InboxWhoseChange } from '#shared/rules/tickets.ts';
 import type { WhoseChoice } from '#shared/vocabulary/tickets.ts';
-import { namedMembers } from '../people/members.ts';
+import { namedMembers, needMembers } from '../people/members.ts';
 
 export function savedWhose({ membershipId, organizationId }: Member): InboxWhose | undefined {
   const row = get<{ whose: WhoseChoice; people: string; unassigned: number }>(
@@ -18,9 +17,7 @@ export function savedWhose({ membershipId, organizationId }: Member): InboxWhose
 
 export function saveWhose(member: Member, { whose, people, unassigned }: InboxWhoseChange): void {
   const { membershipId, organizationId } = member;
-  if (namedMembers(organizationId, people).length < new Set(people).size) {
-    throw new Refusal(422, 'invalid', 'Someone you chose is not on the team any more.', ['people']);
-  }
+  needMembers(organizationId, people, 'people');
   const ids = JSON.stringify(people);
   write(() =>
     run(
