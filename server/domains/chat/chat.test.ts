@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { describe, expect, test } from 'vitest';
+import { insert, write } from '#server/core/database.ts';
 import { openTestServer, type TestPerson } from '#server/core/testing.ts';
 import type { ChatSidebar, SentMessage } from '#shared/records/chat.ts';
 import type { OrganizationUnread } from '#shared/records/me.ts';
@@ -138,4 +139,28 @@ test('a person’s organizations tell what waits there, without what is muted', 
       [elsewhere, 2],
     ]),
   );
+});
+
+test('channels in groups of one’s own, in their order; guests have none', async () => {
+  const { organizationId, ann, ben } = team();
+  const gus = server.join(organizationId, 'Gus', 'guest');
+  const [one, two] = [
+    makeConversation([ann, ben, gus], { name: 'a' }),
+    makeConversation([ann, ben], { name: 'b' }),
+  ];
+  const groupId = randomUUID();
+  const mine = { membershipId: ann.membershipId, organizationId };
+  write(() => {
+    insert('channelGroups', { id: randomUUID(), ...mine, name: 'Empty', position: 1 });
+    insert('channelGroups', { id: groupId, ...mine, name: 'Work', position: 0 });
+    insert('groupedChannels', { ...mine, groupId, conversationId: one, position: 1 });
+    insert('groupedChannels', { ...mine, groupId, conversationId: two, position: 0 });
+  });
+  const groups = async ({ ask }: Asking) =>
+    (await ask<ChatSidebar>('GET', '/chat/sidebar')).body.groups?.map(
+      ({ conversationIds }) => conversationIds,
+    );
+  expect(await groups(ann)).toEqual([[two, one], []]);
+  expect(await groups(ben)).toEqual([]);
+  expect(await groups(gus)).toBeUndefined();
 });

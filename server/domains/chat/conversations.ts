@@ -105,15 +105,14 @@ function asConversation(row: Row, members: ConversationMember[], reader: Member)
 }
 
 function membersOf(conversationIds: readonly string[]): Map<string, ConversationMember[]> {
+  const members = new Map<string, ConversationMember[]>(conversationIds.map((id) => [id, []]));
   const rows = all<{ conversationId: string; membershipId: string; name: string; guest: number }>(
     sql`select conversationId, membershipId, displayName as name, guest
         from conversationMembers join memberships on memberships.id = membershipId join users on users.id = userId
         where conversationId in ${anyOf(conversationIds)} order by displayName collate nocase`,
   );
-  const members = new Map<string, ConversationMember[]>();
   for (const { conversationId, membershipId, name, guest } of rows) {
-    const member = { membershipId, name, guest: guest === 1, developer: false };
-    members.set(conversationId, [...(members.get(conversationId) ?? []), member]);
+    members.get(conversationId)?.push({ membershipId, name, guest: guest === 1, developer: false });
   }
   return members;
 }

@@ -7,16 +7,9 @@ import { cafeLindenTalk, type Line, marlowFinchTalk, type Talk } from './demo-ta
 
 export function writeDemoChat(): void {
   const marlowFinch = demoTeam(MARLOW_FINCH);
-  const talks = marlowFinchTalk().map((talk) => ({ id: writeTalk(marlowFinch, talk), ...talk }));
-  const fieldWork = talks.filter(({ channel }) =>
-    ['on-call', 'parts-and-vans', 'apprentices'].includes(channel ?? ''),
-  );
-  writeGroup(
-    marlowFinch,
-    'Priya',
-    'Field work',
-    fieldWork.map(({ id }) => id),
-  );
+  const ids = new Map(marlowFinchTalk().map((talk) => [talk.channel, writeTalk(marlowFinch, talk)]));
+  const fieldWork = ['on-call', 'parts-and-vans', 'apprentices'].flatMap((name) => ids.get(name) ?? []);
+  for (const person of ['Priya', 'Nora']) writeGroup(marlowFinch, person, 'Field work', fieldWork);
 
   const cafeLinden = demoTeam(CAFE_LINDEN);
   for (const talk of cafeLindenTalk()) writeTalk(cafeLinden, talk);

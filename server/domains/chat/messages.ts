@@ -5,9 +5,9 @@ import { now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
+import { namedMembers } from '#server/domains/people/members.ts';
 import type { ChatMessage, Conversation, SentMessage } from '#shared/records/chat.ts';
 import type { NewMessage } from '#shared/rules/chat.ts';
-import { namedMembers } from '../people/members.ts';
 import { conversationOf } from './conversations.ts';
 
 type Row = {
@@ -39,7 +39,7 @@ export function postMessage(member: Member, conversationId: string, message: New
     if (earlier) return asSent(earlier.id, conversation);
     if (!conversation.can.post) {
       throw forbidden(
-        conversation.archived ? 'This channel is archived.' : 'You can read this conversation.',
+        conversation.archived ? 'This channel is archived.' : 'You cannot write in this conversation.',
       );
     }
     const { text, mentions, parentId, urgent } = plainText(message);
@@ -71,15 +71,14 @@ export function postMessage(member: Member, conversationId: string, message: New
   });
 }
 
-/** Remembers how far the person has read. A mark never goes back. */
+/** Remembers how far the person has read. A mark never goes back, nor past the newest message. */
 export function markRead(member: Member, conversationId: string, seq: number): void {
   conversationOf(member, conversationId);
   write(() => {
     const moved = run(
-      sql`update conversationMembers
-          set lastReadSeq = min(${seq}, (select lastSeq from conversations where id = conversationId))
-          where conversationId = ${conversationId} and membershipId = ${member.membershipId}
-            and lastReadSeq < min(${seq}, (select lastSeq from conversations where id = conversationId))`,
+      sql`update conversationMembers set lastReadSeq = min(${seq}, lastSeq) from conversations
+          where id = conversationId and conversationId = ${conversationId}
+            and membershipId = ${member.membershipId} and lastReadSeq < min(${seq}, lastSeq)`,
     );
     // The person's other pages and devices count less unread too.
     if (moved) emit({ membershipIds: [member.membershipId] }, { type: 'sidebar' });
@@ -91,7 +90,7 @@ function plainText(message: NewMessage) {
   const more =
     !('access' in message) ||
     message.fileIds.length > 0 ||
-    message.linkIds ||
+    message.linkIds?.length ||
     message.gif ||
     message.quoteId ||
     message.crmCard;

@@ -2,7 +2,7 @@
 import { type Account, memberOf } from '#server/core/accounts.ts';
 import { all, get, sql } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
-import { accountPage } from '#server/outside/halvo-account/index.ts';
+import { accountUrl } from '#server/outside/halvo-account/index.ts';
 import type { Me, Organization } from '#shared/records/me.ts';
 
 export function meOf(account: Account): Me {
@@ -34,7 +34,7 @@ export function meOf(account: Account): Me {
     authenticatorRequired: member?.authenticatorMissing ?? false,
     preferences: { appearance: row.appearance === null ? null : JSON.parse(row.appearance) },
     session: { id: sessionId, recentAuthUntil: row.recentAuthUntil },
-    accountUrl: accountPage,
+    accountUrl,
     varnoGuest: member?.guest ?? false,
   };
 }

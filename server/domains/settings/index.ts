@@ -21,8 +21,14 @@ export const settings: Domain = {
   ],
   routes: [
     route('GET', '/varno-settings', {}, ({ member }) => settingsFor(member)),
-    route('PATCH', '/varno-settings', { can: 'varno.manage', body: vavadoSettingsRule }, ({ member, body }) =>
-      changeSettings(member, body),
+    route(
+      'PATCH',
+      '/varno-settings',
+      { can: 'varno.manage', body: vavadoSettingsRule },
+      ({ member, body }) => {
+        changeSettings(member, body);
+        return settingsFor(member);
+      },
     ),
     ...categoryRoutes,
     ...sortingRuleRoutes,

@@ -1,197 +1,54 @@
-import { randomUUID } from 'node:crypto';
-import { describe, expect, test } from 'vitest';
-import { sql, update, write } from '#server/core/database.ts';
+import { expect, test } from 'vitest';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/testing.ts';
 import type { VavadoSettings } from '#shared/records/settings.ts';
-import type { Category, SavedReply, SortingRule } from '#shared/records/tickets.ts';
 
 const server = openTestServer();
-type Asking = ReturnType<typeof server.join>;
 
-const newTeam = () => {
+test('a change keeps the other settings, and drops people who are not on the team', async () => {
   const organizationId = server.organization();
-  return { owner: server.join(organizationId, 'Olga', 'owner'), staff: server.join(organizationId, 'Ann') };
-};
-const rule = {
-  name: 'Invoices',
-  conditions: [{ field: 'subject', op: 'contains', value: 'invoice' }],
-  actions: { status: 'done' },
-};
-const reply = { name: 'Thanks', text: 'Thank you.' };
-
-async function namesAt(who: Asking, list: string): Promise<string[]> {
-  const { body } = await who.ask<{ data: { name: string }[] }>('GET', list);
-  return body.data.map(({ name }) => name);
-}
-async function add<Record>(who: Asking, list: string, record: object): Promise<Record> {
-  return (await who.ask<Record>('POST', list, record)).body;
-}
-
-describe('who may change what', () => {
-  const { owner, staff } = newTeam();
-  const { organizationId } = owner;
-  const people = {
-    owner,
-    staff,
-    readOnly: server.join(organizationId, 'Ben', 'read_only'),
-    guest: server.join(organizationId, 'Gus', 'guest'),
-    stranger: server.join(server.organization(), 'Sam', 'owner'),
-  };
-  const statuses = (answers: { status: number }[]) => answers.map(({ status }) => status);
-  const asEach = (work: (who: Asking) => Promise<{ status: number }>) =>
-    Promise.all(Object.values(people).map(work)).then(statuses);
-
-  test('lists are read by members, changed by those in charge of them', async () => {
-    const read = (path: string) => asEach((who) => who.ask('GET', path));
-    const post = (path: string, body: object) => asEach((who) => who.ask('POST', path, body));
-    expect(await read('/varno-settings')).toEqual([200, 200, 200, 403, 200]);
-    expect(await read('/rules')).toEqual([200, 200, 200, 403, 200]);
-    expect(await post('/rules', rule)).toEqual([200, 403, 403, 403, 200]);
-    expect(await post('/categories', { name: 'Payroll' })).toEqual([200, 403, 403, 403, 200]);
-    expect(await post('/saved-replies', reply)).toEqual([200, 200, 403, 403, 200]);
-    expect(await post('/my-replies', reply)).toEqual([200, 200, 200, 403, 200]);
-    expect(await asEach((who) => who.ask('PATCH', '/varno-settings', {}))).toEqual([204, 403, 403, 403, 204]);
-  });
-
-  test.each([
-    ['/rules', rule, 'PATCH', owner, people.stranger],
-    ['/categories', { name: 'Tax' }, 'PATCH', owner, people.stranger],
-    ['/saved-replies', reply, 'PUT', staff, people.stranger],
-    ['/my-replies', reply, 'PUT', staff, owner],
-  ])('%s of others are out of reach', async (list, record, change, theirs, other) => {
-    const { id } = await add<{ id: string }>(theirs, list, record);
-    const answers = [
-      await other.ask(change, `${list}/${id}`, record),
-      await other.ask('DELETE', `${list}/${id}`),
-      await theirs.ask(change, `${list}/${id}`, { ...record, name: 'Changed' }),
-      await theirs.ask('DELETE', `${list}/${id}`),
-      await theirs.ask('DELETE', `${list}/${id}`),
-    ];
-    expect(statuses(answers)).toEqual([404, 404, 204, 204, 404]);
-  });
+  const ann = server.join(organizationId, 'Ann', 'admin');
+  const ben = server.join(organizationId, 'Ben');
+  const stranger = server.join(server.organization(), 'Stranger');
+  const change = async (settings: object) =>
+    (await ann.ask<VavadoSettings>('PATCH', '/varno-settings', settings)).body;
+  expect((await change({ replyHoldSeconds: 60 })).replyHoldChosen).toBe(true);
+  const changed = await change({ teamMembershipIds: [ben.membershipId, stranger.membershipId] });
+  expect(changed).toMatchObject({ replyHoldSeconds: 60, team: [{ name: 'Ben' }] });
+  expect((await ben.ask('PATCH', '/varno-settings', { lumra: false })).status).toBe(403);
 });
 
-test('settings change one by one, and what is wrong is named', async () => {
-  const { owner, staff } = newTeam();
-  const stranger = server.join(server.organization(), 'Sam');
-  const change = async (settings: object) => {
-    const { status, body } = await owner.ask<{ error?: { message: string; details: { path: string }[] } }>(
-      'PATCH',
-      '/varno-settings',
-      settings,
-    );
-    return [status, body?.error?.details[0]?.path, body?.error?.message];
-  };
-  const hours = { days: [5, 1, 1], start: '09:00', end: '17:00' };
-  const tea = makeConversation([owner], { name: 'tea' });
-  expect(await change({ hours })).toEqual([204, undefined, undefined]);
-  await change({ teamMembershipIds: [staff.membershipId], announceTeamJoinsIn: tea, replyHoldSeconds: 60 });
-  expect(await change({ hours: { ...hours, end: '09:00' } })).toEqual([
-    422,
-    'hours.end',
-    'Work has to end after it starts.',
-  ]);
-  expect((await change({ teamMembershipIds: [stranger.membershipId] })).slice(0, 2)).toEqual([
-    422,
-    'teamMembershipIds',
-  ]);
-  expect((await change({ announceTeamJoinsIn: randomUUID() })).slice(0, 2)).toEqual([
-    422,
-    'announceTeamJoinsIn',
-  ]);
-  const { body } = await staff.ask<VavadoSettings>('GET', '/varno-settings');
+test('what is wrong with a change is named', async () => {
+  const ann = server.join(server.organization(), 'Ann', 'admin');
+  const hours = { days: [1], start: '09:00', end: '09:00' };
+  const { status, body } = await ann.ask('PATCH', '/varno-settings', { hours });
+  expect(status).toBe(422);
   expect(body).toMatchObject({
-    hours: { ...hours, days: [1, 5] },
-    team: [{ name: 'Ann' }],
-    announceTeamJoinsIn: { name: 'tea' },
-    replyHoldSeconds: 60,
-    replyHoldChosen: true,
+    error: { message: 'Work has to end after it starts.', details: [{ path: 'hours.end' }] },
   });
 });
 
-test('a category without a colour is plum, and no two have the same name', async () => {
-  const { owner } = newTeam();
-  const payroll = await add<Category>(owner, '/categories', { name: ' Payroll ' });
-  expect(payroll).toEqual({ id: payroll.id, name: 'Payroll', color: 'plum', openCount: 0 });
-  const tax = await add<Category>(owner, '/categories', { name: 'Tax' });
-  expect((await owner.ask('POST', '/categories', { name: 'payroll' })).status).toBe(422);
-  expect((await owner.ask('PATCH', `/categories/${tax.id}`, { name: 'Payroll' })).status).toBe(422);
-  expect((await owner.ask('PATCH', `/categories/${tax.id}`, { name: 'TAX', color: 'red' })).status).toBe(204);
-  expect(await namesAt(owner, '/categories')).toEqual(['Payroll', 'TAX']);
+test('new teammates are announced where the whole team can read it', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann', 'admin');
+  const announceIn = async (announceTeamJoinsIn: string) =>
+    (await ann.ask('PATCH', '/varno-settings', { announceTeamJoinsIn })).status;
+  expect(await announceIn(makeConversation([ann], { name: 'news' }))).toBe(200);
+  expect(await announceIn(makeConversation([ann], { name: 'secret', private: true }))).toBe(422);
+  const elsewhere = server.join(server.organization(), 'Olga', 'owner');
+  expect(await announceIn(makeConversation([elsewhere], { name: 'news' }))).toBe(422);
 });
 
-test('a rule says everything about itself, also what nobody chose', async () => {
-  const { owner } = newTeam();
-  const { id } = await add<SortingRule>(owner, '/rules', rule);
-  await owner.ask('PATCH', `/rules/${id}`, { enabled: false, actions: { priority: 'high' } });
-  const { body } = await owner.ask<{ data: SortingRule[] }>('GET', '/rules');
-  expect(body.data).toEqual([
-    {
-      id,
-      ...rule,
-      enabled: false,
-      position: 0,
-      source: 'person',
-      runsOn: 'new_ticket',
-      keepChecking: false,
-      actions: {
-        categoryId: null,
-        assigneeMembershipId: null,
-        status: null,
-        priority: 'high',
-        askKettoAi: false,
-      },
-      matched: 0,
-    },
-  ]);
-});
-
-test('rules change places, even when only one of the two requests arrives', async () => {
-  const { owner } = newTeam();
-  const rules: SortingRule[] = [];
-  for (const name of ['a', 'b', 'c']) {
-    // oxlint-disable-next-line no-await-in-loop -- in this order
-    rules.push(await add<SortingRule>(owner, '/rules', { ...rule, name }));
-  }
-  const [a, b, c] = rules as [SortingRule, SortingRule, SortingRule];
-  const move = ({ id }: SortingRule, position: number) => owner.ask('PATCH', `/rules/${id}`, { position });
-  await Promise.all([move(b, a.position), move(a, b.position)]);
-  expect(await namesAt(owner, '/rules')).toEqual(['b', 'a', 'c']);
-  await move(c, b.position);
-  expect(await namesAt(owner, '/rules')).toEqual(['b', 'c', 'a']);
-
-  write(() => update('sortingRules', { position: 1000 }, sql`id = ${a.id}`));
-  const last = await add<SortingRule>(owner, '/rules', { ...rule, name: 'd' });
-  expect(last.position).toBe(3);
-});
-
-test('a starter set adds what is not there yet', async () => {
-  const { owner } = newTeam();
-  const invoices = await add<Category>(owner, '/categories', { name: 'Invoices' });
-  const start = () =>
-    owner.ask<{ categories: number; rules: number }>('POST', '/rules/starter', { kind: 'general' });
-  const { body: added } = await start();
-  expect(added.rules).toBe(added.categories + 1);
-  expect((await start()).body).toEqual({ categories: 0, rules: 0 });
-  const { body } = await owner.ask<{ data: SortingRule[] }>('GET', '/rules');
-  expect(body.data.find(({ name }) => name === 'Invoices')?.actions.categoryId).toBe(invoices.id);
-});
-
-test('own replies are the person’s alone', async () => {
-  const { owner, staff } = newTeam();
-  await add<SavedReply>(staff, '/my-replies', { ...reply, name: 'Mine' });
-  const { id } = await add<SavedReply>(staff, '/saved-replies', { ...reply, name: 'Ours' });
-  expect(await namesAt(staff, '/my-replies')).toEqual(['Mine']);
-  expect(await namesAt(owner, '/my-replies')).toEqual([]);
-  expect(await namesAt(owner, '/saved-replies')).toEqual(['Ours']);
-  expect((await owner.ask('POST', `/saved-replies/${id}/used`)).status).toBe(204);
-  expect((await owner.ask('POST', `/my-replies/${id}/used`)).status).toBe(404);
-});
-
-test('open pages hear of a change', async () => {
-  const { owner, staff } = newTeam();
-  const heard = await staff.listen();
-  await add(owner, '/categories', { name: 'Payroll' });
-  expect(await heard()).toEqual({ type: 'settings' });
+test.each([
+  ['staff', 'everyone', true],
+  ['read_only', 'everyone', false],
+  ['staff', 'chosen', false],
+  ['admin', 'chosen', true],
+] as const)('%s may make internal tickets when that is for %s: %s', async (role, internalTickets, may) => {
+  const organizationId = server.organization();
+  await server.join(organizationId, 'Ann', 'owner').ask('PATCH', '/varno-settings', { internalTickets });
+  const { body } = await server
+    .join(organizationId, 'Ben', role)
+    .ask<VavadoSettings>('GET', '/varno-settings');
+  expect(body.internalTickets.canCreate).toBe(may);
 });

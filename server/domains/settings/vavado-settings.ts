@@ -3,31 +3,12 @@ import type { Member } from '#server/core/accounts.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { Refusal } from '#server/core/refusal.ts';
-import type { VavadoHours, VavadoSettings } from '#shared/records/settings.ts';
+import { namedMembers } from '#server/domains/people/members.ts';
+import type { VavadoSettings } from '#shared/records/settings.ts';
 import type { VavadoSettingsChange } from '#shared/rules/vavado-settings.ts';
-import type { ApprovalBuiltinKind } from '#shared/vocabulary/approvals.ts';
-import type { InternalTicketsChoice, VavadoAssignment } from '#shared/vocabulary/vavado-settings.ts';
-import { namedMembers, needMembers } from '../people/members.ts';
 
-export type StoredSettings = {
-  assignment: VavadoAssignment;
-  teamMembershipIds: string[];
-  numberInSubject: boolean;
-  replyHoldSeconds: number;
-  internalTickets: InternalTicketsChoice;
-  ticketCreatorIds: string[];
-  moneyViewerIds: string[];
-  hours: VavadoHours | null;
-  staffMailboxes: boolean;
-  mailboxesPerPerson: number;
-  approvalsBuiltinOff: ApprovalBuiltinKind[];
-  recessGames: boolean;
-  recessBreathe: boolean;
-  recessDailyMinutes: number | null;
-  lumra: boolean;
-  welcomeText: string;
-  announceTeamJoinsIn: string | null;
-};
+/** People and channels are stored by their ids. */
+type StoredSettings = Required<VavadoSettingsChange>;
 
 const BY_DEFAULT: StoredSettings = {
   assignment: 'none',
@@ -49,7 +30,7 @@ const BY_DEFAULT: StoredSettings = {
   announceTeamJoinsIn: null,
 };
 
-/** For every area that acts on a setting. */
+/** The settings, for the areas that act on them. */
 export function settingsOf(organizationId: string): StoredSettings {
   return { ...BY_DEFAULT, ...changedSettings(organizationId) };
 }
@@ -82,19 +63,24 @@ export function settingsFor({ organizationId, membershipId, permissions }: Membe
   };
 }
 
-/** People and channels have to be there when a setting names them. */
 export function changeSettings({ organizationId }: Member, change: VavadoSettingsChange): void {
-  for (const list of ['teamMembershipIds', 'ticketCreatorIds', 'moneyViewerIds'] as const) {
-    needMembers(organizationId, change[list] ?? [], list);
-  }
   const { announceTeamJoinsIn: channelId } = change;
-  if (channelId && !channelNamed(organizationId, channelId)) {
-    throw new Refusal(422, 'invalid', 'That channel is not here any more.', ['announceTeamJoinsIn']);
+  const stored = changedSettings(organizationId);
+  if (channelId && channelId !== stored.announceTeamJoinsIn && !isOpenChannel(organizationId, channelId)) {
+    throw new Refusal(422, 'invalid', 'Choose a channel that the whole team can read.', [
+      'announceTeamJoinsIn',
+    ]);
   }
+  const changed = { ...stored, ...change };
+  for (const list of ['teamMembershipIds', 'ticketCreatorIds', 'moneyViewerIds'] as const) {
+    // People who left while the page was open drop out.
+    const people = change[list] && namedMembers(organizationId, change[list]);
+    if (people) changed[list] = people.map(({ membershipId }) => membershipId);
+  }
+  const text = JSON.stringify(changed);
   write(() => {
-    const changed = JSON.stringify({ ...changedSettings(organizationId), ...change });
     run(
-      sql`insert into vavadoSettings values (${organizationId}, ${changed})
+      sql`insert into vavadoSettings values (${organizationId}, ${text})
           on conflict do update set changed = excluded.changed`,
     );
     emit({ organizationId }, { type: 'settings' });
@@ -119,4 +105,12 @@ function channelNamed(organizationId: string, id: string | null): VavadoSettings
         where organizationId = ${organizationId} and id = ${id} and kind = 'channel'`,
   );
   return channel ?? null;
+}
+
+function isOpenChannel(organizationId: string, id: string): boolean {
+  const channel = get(
+    sql`select id from conversations where id = ${id} and organizationId = ${organizationId}
+        and kind = 'channel' and not private and not archived`,
+  );
+  return channel !== undefined;
 }

@@ -4,7 +4,6 @@ import { accountOfToken, endSession, startSession } from '#server/core/accounts.
 import { get, sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { closeStreamsOf } from '#server/core/live-events.ts';
-import { forbidden } from '#server/core/refusal.ts';
 import { accountRoute, openRoute, SESSION_COOKIE, sessionToken } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
 import { redeemCode, signInPage } from '#server/outside/halvo-account/index.ts';
@@ -16,21 +15,27 @@ export const signIn: Domain = {
   name: 'sign-in',
   routes: [
     openRoute('GET', '/api/auth/login', (request) => {
+      const query = new URL(request.url).searchParams;
       const state = randomBytes(18).toString('base64url');
-      const returnTo = ownPath(new URL(request.url).searchParams.get('returnTo'));
-      const value = `${state}.${encodeURIComponent(returnTo)}`;
-      return redirect(signInPage(state), cookie(SIGN_IN_COOKIE, value, '/api/auth', 600));
+      const value = `${state}.${encodeURIComponent(ownPath(query.get('returnTo')))}`;
+      const page = signInPage(state, query.get('intent') ?? 'login');
+      return redirect(page, cookie(SIGN_IN_COOKIE, value, '/api/auth', 600));
     }),
     openRoute('GET', '/api/auth/callback', (request) => {
       const answer = new URL(request.url).searchParams;
-      const [state, returnTo = ''] = (cookieValue(request, SIGN_IN_COOKIE) ?? '').split('.');
-      if (!state || answer.get('state') !== state) throw forbidden('This sign-in was not asked for here.');
-      const userId = redeemCode(answer.get('code') ?? '');
-      if (!userId) return redirect('/sign-in-problem');
+      const [, state, returnTo = ''] =
+        /^([^.]+)\.(.*)$/.exec(cookieValue(request, SIGN_IN_COOKIE) ?? '') ?? [];
+      const signedIn = state && answer.get('state') === state && redeemCode(answer.get('code') ?? '');
+      if (!signedIn) return redirect('/sign-in-problem');
+      const { userId, authenticator } = signedIn;
       const before = accountOfToken(sessionToken(request) ?? '');
-      if (before) endSession(before.sessionId);
-      const organizationId = before?.userId === userId ? before.organizationId : onlyOrganizationOf(userId);
-      const token = startSession(userId, organizationId);
+      const again = before?.userId === userId ? before : undefined;
+      const token = startSession(
+        userId,
+        again ? again.organizationId : onlyOrganizationOf(userId),
+        authenticator || again?.authenticator,
+      );
+      if (before) leave(before.sessionId);
       return redirect(
         ownPath(decodeURIComponent(returnTo)),
         cookie(SESSION_COOKIE, token, '/', 60 * 60 * 24 * 30),
@@ -38,13 +43,18 @@ export const signIn: Domain = {
       );
     }),
     accountRoute('POST', '/session/logout', {}, ({ account }) => {
-      endSession(account.sessionId);
-      closeStreamsOf(account.sessionId);
+      leave(account.sessionId);
       const headers = { 'set-cookie': cookie(SESSION_COOKIE, '', '/', 0) };
       return Response.json({ redirectTo: '/signed-out' }, { headers });
     }),
   ],
 };
+
+/** Ends a session. Its open pages connect again, and find out who they belong to now. */
+function leave(sessionId: string): void {
+  endSession(sessionId);
+  closeStreamsOf(sessionId);
+}
 
 /** A path of this server, so that no link can use the sign-in to lead people elsewhere. */
 function ownPath(path: string | null): string {

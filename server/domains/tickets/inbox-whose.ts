@@ -1,10 +1,11 @@
 /** Each person's remembered choice of whose tickets their inbox shows. */
 import type { Member } from '#server/core/accounts.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import { namedMembers } from '#server/domains/people/members.ts';
 import type { InboxWhose } from '#shared/records/tickets.ts';
 import type { InboxWhoseChange } from '#shared/rules/tickets.ts';
 import type { WhoseChoice } from '#shared/vocabulary/tickets.ts';
-import { namedMembers, needMembers } from '../people/members.ts';
 
 export function savedWhose({ membershipId, organizationId }: Member): InboxWhose | undefined {
   const row = get<{ whose: WhoseChoice; people: string; unassigned: number }>(
@@ -17,7 +18,9 @@ export function savedWhose({ membershipId, organizationId }: Member): InboxWhose
 
 export function saveWhose(member: Member, { whose, people, unassigned }: InboxWhoseChange): void {
   const { membershipId, organizationId } = member;
-  needMembers(organizationId, people, 'people');
+  if (namedMembers(organizationId, people).length < new Set(people).size) {
+    throw new Refusal(422, 'invalid', 'Someone you chose is not on the team any more.', ['people']);
+  }
   const ids = JSON.stringify(people);
   write(() =>
     run(

@@ -4,47 +4,75 @@
  */
 import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import { all, get, sql } from '#server/core/database.ts';
+import { accountOfToken } from '#server/core/accounts.ts';
+import { nowInMs } from '#server/core/clock.ts';
+import { all, type Sql, sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { forbidden, notFound } from '#server/core/refusal.ts';
-import { openRoute } from '#server/core/routes.ts';
+import { openRoute, sessionToken } from '#server/core/routes.ts';
 import { onLoopback } from '#server/core/settings.ts';
-import { choosePersonPage } from './pages.ts';
+import { type MemberRole, ROLE_LABELS } from '#shared/vocabulary/membership.ts';
+import { type AccountPerson, accountPage, choosePersonPage, confirmPersonPage } from './pages.ts';
 
-const codes = new Map<string, { userId: string; expires: number }>();
+/** What a code stands for. */
+type SignIn = { userId: string; authenticator: boolean };
+
+type Job = { role: MemberRole; guest: number; company: string };
+
+const codes = new Map<string, SignIn & { expires: number }>();
 const CODE_LIFE_MS = 60_000;
 
-export const signInPage = (state: string) => `/halvo-account/sign-in?${new URLSearchParams({ state })}`;
-export const accountPage = '/halvo-account';
+export const accountUrl = '/halvo-account';
+export const signInPage = (state: string, intent: string) =>
+  `/halvo-account/sign-in?${new URLSearchParams({ state, intent })}`;
 
-/** Who a code stands for. A code works once. */
-export function redeemCode(code: string): string | undefined {
+/** A code works once. */
+export function redeemCode(code: string): SignIn | undefined {
   const found = codes.get(code);
   codes.delete(code);
-  return found && found.expires > Date.now() ? found.userId : undefined;
+  return found && found.expires > nowInMs() ? found : undefined;
 }
 
 export const halvoAccount: Domain = {
   name: 'halvo-account',
   routes: [
-    openRoute('GET', '/halvo-account/sign-in', async (request) => {
+    openRoute('GET', '/halvo-account/sign-in', (request) => {
       refuseStrangers(request);
-      const state = new URL(request.url).searchParams.get('state') ?? '';
-      const tokens = readFileSync(
-        new URL('../../../web/foundation/look/tokens.css', import.meta.url),
-        'utf8',
-      );
-      return htmlAnswer(await choosePersonPage(tokens, state, demoPeople()));
+      const query = new URL(request.url).searchParams;
+      const state = query.get('state') ?? '';
+      const intent = intentOf(query.get('intent'));
+      const person = signedInPerson(request);
+      if (person && intent !== 'login') return answer(confirmPersonPage(state, intent, person));
+      return answer(choosePersonPage(state, intent, people(sql`true`)));
     }),
     openRoute('POST', '/halvo-account/sign-in', async (request) => {
       refuseStrangers(request);
       const form = new URLSearchParams(await request.text());
-      const userId = form.get('person');
-      if (!userId || !get(sql`select id from users where id = ${userId}`)) throw notFound();
+      const [person] = people(sql`users.id = ${form.get('person')}`);
+      if (!person) throw notFound();
       const code = randomBytes(24).toString('base64url');
-      codes.set(code, { userId, expires: Date.now() + CODE_LIFE_MS });
-      const answer = new URLSearchParams({ code, state: form.get('state') ?? '' });
-      return new Response(null, { status: 303, headers: { location: `/api/auth/callback?${answer}` } });
+      const authenticator = form.get('intent') === 'mfa';
+      codes.set(code, { userId: person.id, authenticator, expires: nowInMs() + CODE_LIFE_MS });
+      const result = new URLSearchParams({ code, state: form.get('state') ?? '' });
+      return new Response(null, { status: 303, headers: { location: `/api/auth/callback?${result}` } });
+    }),
+    openRoute('GET', accountUrl, (request) => {
+      const person = signedInPerson(request);
+      if (person) return answer(accountPage(person));
+      const location = `/api/auth/login?${new URLSearchParams({ returnTo: accountUrl })}`;
+      return new Response(null, { status: 303, headers: { location } });
+    }),
+    openRoute('GET', '/halvo-account/look.css', () => {
+      const look = '../../../web/foundation/look';
+      const sheets = [`${look}/tokens.css`, `${look}/base.css`, './look.css'];
+      return file(
+        sheets.map((sheet) => readFileSync(new URL(sheet, import.meta.url), 'utf8')).join('\n'),
+        'text/css',
+      );
+    }),
+    openRoute('GET', '/halvo-account/font.woff2', () => {
+      const font = '@fontsource-variable/hanken-grotesk/files/hanken-grotesk-latin-wght-normal.woff2';
+      return file(readFileSync(new URL(import.meta.resolve(font))), 'font/woff2');
     }),
   ],
 };
@@ -57,21 +85,37 @@ function refuseStrangers(request: Request): void {
     throw forbidden('Demo people can only be chosen on the computer the server runs on.');
 }
 
-function demoPeople() {
-  return all<{ id: string; name: string; email: string; about: string }>(
-    sql`select users.id, displayName as name, email,
-          coalesce(group_concat(organizations.name || ' (' || iif(guest, 'guest', replace(role, '_', ' ')) || ')', ', '), 'no organization') as about
-        from users left join memberships on userId = users.id left join organizations on organizations.id = organizationId
-        group by users.id order by users.createdAt, users.rowid`,
-  );
+/** `login`: anyone; `reauth`: the same person once more; `mfa`: with their authenticator app. */
+const intentOf = (value: string | null) => (value === 'reauth' || value === 'mfa' ? value : 'login');
+
+function signedInPerson(request: Request): AccountPerson | undefined {
+  const account = accountOfToken(sessionToken(request) ?? '');
+  return account && people(sql`users.id = ${account.userId}`)[0];
 }
 
-function htmlAnswer(page: { toString: () => string }): Response {
-  return new Response(String(page), {
-    headers: {
-      'content-type': 'text/html; charset=utf-8',
-      'cache-control': 'no-store',
-      'x-frame-options': 'SAMEORIGIN',
-    },
-  });
+function people(condition: Sql): AccountPerson[] {
+  const rows = all<{ id: string; name: string; email: string; jobs: string }>(
+    sql`select users.id, displayName as name, email,
+          json_group_array(json_object('role', role, 'guest', guest, 'company', organizations.name))
+            filter (where role is not null) as jobs
+        from users left join memberships on userId = users.id left join organizations on organizations.id = organizationId
+        where ${condition} group by users.id order by users.createdAt, users.rowid`,
+  );
+  return rows.map(({ jobs, ...person }) => ({
+    ...person,
+    about: (JSON.parse(jobs) as Job[])
+      .map(({ role, guest, company }) => `${guest ? 'Guest' : ROLE_LABELS[role]} at ${company}`)
+      .join(', '),
+  }));
 }
+
+function answer(page: { toString: () => string }): Response {
+  const headers = { 'cache-control': 'no-store', 'x-frame-options': 'SAMEORIGIN' };
+  return file(String(page), 'text/html; charset=utf-8', headers);
+}
+
+const file = (
+  content: string | Uint8Array<ArrayBuffer>,
+  type: string,
+  headers: Record<string, string> = {},
+) => new Response(content, { headers: { 'content-type': type, ...headers } });

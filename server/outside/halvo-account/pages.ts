@@ -1,44 +1,86 @@
 import { html } from 'hono/html';
 
-type Choice = { id: string; name: string; email: string; about: string };
+export type AccountPerson = { id: string; name: string; email: string; about: string };
 
-/** The page on which a demo person is chosen. */
-export function choosePersonPage(tokens: string, state: string, people: readonly Choice[]) {
+type Content = ReturnType<typeof html>;
+
+/** Choosing who to be. */
+export function choosePersonPage(state: string, intent: string, people: readonly AccountPerson[]) {
+  return page(
+    'Who are you today?',
+    html`<p>These people live on your own computer, so none of them needs a password.</p>
+      <form method="post" action="/halvo-account/sign-in">
+        ${hidden(state, intent)}
+        ${people.map(
+          (person) =>
+            html`<button class="person" name="person" value="${person.id}">${aboutPerson(person)}</button>`,
+        )}
+      </form>`,
+  );
+}
+
+const CONFIRMATIONS = {
+  reauth: 'Halvo Varno asks again before something that matters. Here a press is enough.',
+  mfa: 'Halvo Account would ask for the six digits of your authenticator app now. Here a press is enough.',
+};
+
+/** Confirming that it is still the same person. */
+export function confirmPersonPage(state: string, intent: 'reauth' | 'mfa', person: AccountPerson) {
+  return page(
+    'Is it you?',
+    html`<p>${CONFIRMATIONS[intent]}</p>
+      <div class="person">${aboutPerson(person, html`<small>${person.email}</small>`)}</div>
+      <form method="post" action="/halvo-account/sign-in">
+        ${hidden(state, intent)}
+        <button class="go" name="person" value="${person.id}">Yes, it is me</button>
+      </form>`,
+  );
+}
+
+/** The person's own page at the account service. */
+export function accountPage(person: AccountPerson) {
+  return page(
+    'Your Halvo Account',
+    html`<p>Your name and address in every Halvo app.</p>
+      <div class="person">${aboutPerson(person, html`<small>${person.email}</small>`)}</div>
+      <a class="go" href="/app">Back to Halvo Varno</a>`,
+  );
+}
+
+function aboutPerson({ name, about }: AccountPerson, more: Content | '' = '') {
+  const initials = name.replace(/^(.).* (.).*$/u, '$1$2');
+  return html`<span class="avatar" aria-hidden="true">${initials}</span>
+    <span><b>${name}</b> <small>${about || 'No organization yet'}</small>${more}</span>`;
+}
+
+const hidden = (state: string, intent: string) =>
+  html`<input type="hidden" name="state" value="${state}" /><input type="hidden" name="intent" value="${intent}" />`;
+
+function page(title: string, content: Content) {
   return html`<!doctype html>
-    <html lang="en">
+    <html lang="en" data-theme="glass">
       <head>
         <meta charset="utf-8" />
         <meta name="viewport" content="width=device-width, initial-scale=1" />
-        <title>Halvo Account</title>
-        <style>
-          ${tokens}
-          * { box-sizing: border-box; }
-          body { margin: 0; min-height: 100dvh; display: grid; place-items: center; padding: var(--space-6) var(--space-4);
-            background: var(--backdrop), var(--canvas); color: var(--text); font: var(--size-body) / var(--line-body) var(--font); }
-          main { inline-size: min(420px, 100%); background: var(--surface); box-shadow: var(--shadow-dialog);
-            border-radius: var(--radius-xl); padding: var(--space-8) var(--space-6) var(--space-5); }
-          h1 { font-size: var(--size-title); line-height: var(--line-tight); margin: 0 0 var(--space-1); }
-          p { margin: 0 0 var(--space-5); color: var(--text-2); }
-          form { display: grid; gap: var(--space-1); }
-          button { display: grid; text-align: start; font: inherit; color: inherit; background: none; border: 0; cursor: pointer;
-            padding: var(--space-2) var(--space-3); border-radius: var(--radius-m); }
-          button:hover { background: var(--fill-hover); }
-          button:focus-visible { outline: 2px solid var(--focus); }
-          b { font-weight: var(--weight-medium); }
-          small { font-size: var(--size-small); color: var(--text-3); }
-        </style>
+        <title>${title} · Halvo Account</title>
+        <link rel="stylesheet" href="/halvo-account/look.css" />
+        <script>
+          if (matchMedia('(prefers-color-scheme: dark)').matches) document.documentElement.dataset.theme = 'glassnight';
+        </script>
       </head>
       <body>
         <main>
-          <h1>Who are you today?</h1>
-          <p>This server runs on your own computer, so its demo people need no password.</p>
-          <form method="post" action="/halvo-account/sign-in">
-            <input type="hidden" name="state" value="${state}" />
-            ${people.map(
-              ({ id, name, email, about }) =>
-                html`<button name="person" value="${id}"><b>${name}</b><small>${about ? `${about} · ` : ''}${email}</small></button>`,
-            )}
-          </form>
+          <div class="card">
+            <span class="wordmark">
+              <svg viewBox="0 0 24 24" aria-hidden="true">
+                <path d="M7.2 2.3h9.6a5.2 5.2 0 0 1 5.2 5.2v5.8a5.2 5.2 0 0 1-5.2 5.2h-3.7l-4.7 3.7c-.75.6-1.8.07-1.8-.85v-2.9A5.2 5.2 0 0 1 2 13.3V7.5a5.2 5.2 0 0 1 5.2-5.2Z" />
+                <path d="m7.3 8.3 3.7 3.7a1.4 1.4 0 0 0 2 0l3.7-3.7" />
+              </svg>
+              <span>Halvo <span>Account</span></span>
+            </span>
+            <h1>${title}</h1>
+            ${content}
+          </div>
         </main>
       </body>
     </html>`;

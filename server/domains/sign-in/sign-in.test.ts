@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest';
+import { accountOfToken } from '#server/core/accounts.ts';
+import { moveClock } from '#server/core/clock.ts';
+import { run, sql, write } from '#server/core/database.ts';
+import { openTestServer } from '#server/core/testing.ts';
+import type { Me } from '#shared/records/me.ts';
+
+const server = openTestServer();
+
+/** A browser that keeps cookies and stops at each redirect. */
+function browser() {
+  const cookies = new Map<string, string>();
+  const visit = async (path: string, form?: Record<string, string>) => {
+    const cookie = [...cookies].map((pair) => pair.join('=')).join('; ');
+    const body = form && new URLSearchParams(form).toString();
+    const answer = await server.fetch(path, { method: form ? 'POST' : 'GET', headers: { cookie }, body });
+    for (const line of answer.headers.getSetCookie()) {
+      const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(line) ?? [];
+      if (value) cookies.set(name, value);
+      else cookies.delete(name);
+    }
+    return { page: await answer.text(), goesTo: answer.headers.get('location') ?? '' };
+  };
+  const me = async () => (await server.asking(cookies.get('varno_session') ?? '')<Me>('GET', '/me')).body;
+  return { visit, me, token: () => cookies.get('varno_session') ?? '' };
+}
+
+/** The way through the account service, up to where its answer leads. */
+async function signIn(from: ReturnType<typeof browser>, person: string, query: string): Promise<string> {
+  const { goesTo } = await from.visit(`/api/auth/login?${query}`);
+  const { state = '', intent = '' } = Object.fromEntries(new URL(goesTo, 'http://localhost').searchParams);
+  const chosen = await from.visit('/halvo-account/sign-in', { person, state, intent });
+  return chosen.goesTo;
+}
+
+test('signing in leads back, and a fresh one replaces the session', async () => {
+  const ann = server.join(server.organization('Tea house'), 'Ann', 'owner');
+  const page = browser();
+  const callback = await signIn(page, ann.userId, 'returnTo=%2Fapp%2Ffiles%3Fname%3Da.pdf');
+  expect((await page.visit(callback)).goesTo).toBe('/app/files?name=a.pdf');
+  const first = await page.me();
+  expect(first.organization?.name).toBe('Tea house');
+
+  moveClock(3_600_000);
+  const firstToken = page.token();
+  await page.visit(await signIn(page, ann.userId, 'intent=reauth&returnTo=/app/team'));
+  const second = await page.me();
+  expect(second.session.id).not.toBe(first.session.id);
+  expect(Date.parse(second.session.recentAuthUntil ?? '')).toBeGreaterThan(
+    Date.parse(first.session.recentAuthUntil ?? '') + 3_500_000,
+  );
+  expect(accountOfToken(firstToken)).toBeUndefined();
+});
+
+test('an answer of the account service works once, and only in the browser that asked', async () => {
+  const ann = server.join(server.organization(), 'Ann');
+  const page = browser();
+  const callback = await signIn(page, ann.userId, 'returnTo=/app');
+  expect((await browser().visit(callback)).goesTo).toBe('/sign-in-problem');
+  expect((await page.visit(callback)).goesTo).toBe('/app');
+  expect((await page.visit(callback)).goesTo).toBe('/sign-in-problem');
+});
+
+test.each(['https://evil.example', '//evil.example', '/\\evil.example', '/\t/evil.example'])(
+  'never leads to %j',
+  async (elsewhere) => {
+    const ann = server.join(server.organization(), 'Ann');
+    const page = browser();
+    const callback = await signIn(page, ann.userId, new URLSearchParams({ returnTo: elsewhere }).toString());
+    expect((await page.visit(callback)).goesTo).toBe('/app');
+  },
+);
+
+test('an organization that asks for an authenticator app gives nothing without one', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann', 'owner');
+  const ben = server.join(organizationId, 'Ben', 'staff');
+  write(() => run(sql`update organizations set authenticatorRequired = 1 where id = ${organizationId}`));
+  expect((await ben.ask('GET', '/people')).status).toBe(200);
+  expect(await ann.ask('GET', '/people')).toMatchObject({
+    status: 401,
+    body: { error: { code: 'mfa_required' } },
+  });
+
+  const page = browser();
+  await page.visit(await signIn(page, ann.userId, 'returnTo=/app'));
+  expect((await page.me()).authenticatorRequired).toBe(true);
+  await page.visit(await signIn(page, ann.userId, 'intent=mfa&returnTo=/app'));
+  expect((await page.me()).authenticatorRequired).toBe(false);
+  expect((await server.asking(page.token())('GET', '/people')).status).toBe(200);
+});
