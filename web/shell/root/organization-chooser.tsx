@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { ROLE_LABELS } from '#shared/vocabulary/membership.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
+import { roleLabel } from '#web/foundation/people.tsx';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
@@ -43,7 +43,7 @@ export function OrganizationChooser() {
               <Avatar name={name} seed={id} size={44} square />
               <span className={style.name}>
                 <b>{name}</b>
-                <span className={`${text.small} ${text.muted}`}>{translate(ROLE_LABELS[role])}</span>
+                <span className={`${text.small} ${text.muted}`}>{roleLabel(role)}</span>
               </span>
               {chosen === id && <Spinner />}
             </button>

@@ -76,6 +76,13 @@ test.each([
   expect(appQueryCache.getQueryData(['varno', 'inbox'])).toBe(cached);
 });
 
+test('a session that ended leaves no conversations on the device', async () => {
+  await start();
+  localStorage.setItem('varno.home.o1', '{}');
+  act(() => void window.dispatchEvent(new Event('varno:signed-out')));
+  expect(Object.keys(localStorage)).not.toContain('varno.home.o1');
+});
+
 test('an answer from before the session ended does not bring it back', async () => {
   const page = await start();
   const late = Promise.withResolvers<Answer>();

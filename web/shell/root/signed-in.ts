@@ -37,6 +37,7 @@ export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void
   useEffect(() => {
     const endSession = () => {
       newest.current++;
+      wipeHomeCache();
       setSignedIn({ state: 'out' });
     };
     window.addEventListener('varno:signed-out', endSession);

@@ -2,7 +2,7 @@ import { act, renderHook } from '@testing-library/react';
 import { MemoryRouter, useLocation } from 'react-router';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Me } from '#shared/records/me.ts';
-import { callStore } from '#web/foundation/call-state.ts';
+import { type CallState, callStore } from '#web/foundation/call-state.ts';
 import { MeProvider } from '#web/foundation/me.tsx';
 import { useSwitchOrganization } from './switch-organization.ts';
 
@@ -18,7 +18,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.unstubAllGlobals();
-  callStore.set({ phase: 'idle', parked: null });
+  callStore.set({ phase: 'idle', call: null, parked: null });
 });
 
 function start() {
@@ -40,17 +40,17 @@ test('another organization begins with a new page', async () => {
   expect(refresh).not.toHaveBeenCalled();
 });
 
-test.each([{ phase: 'live', parked: null } as const, { phase: 'idle', parked: { callId: 'c1' } } as const])(
-  'a call keeps its page: %j',
-  async (call) => {
-    callStore.set(call);
-    const page = start();
-    await act(() => page.current.switchTo('o2'));
-    expect(loadAnew).not.toHaveBeenCalled();
-    expect(refresh).toHaveBeenCalledOnce();
-    expect(page.current.path).toBe('/app');
-  },
-);
+test.each<CallState>([
+  { phase: 'live', call: { id: 'c1' }, parked: null },
+  { phase: 'idle', call: null, parked: { callId: 'c1' } },
+])('a call keeps its page: %j', async (call) => {
+  callStore.set(call);
+  const page = start();
+  await act(() => page.current.switchTo('o2'));
+  expect(loadAnew).not.toHaveBeenCalled();
+  expect(refresh).toHaveBeenCalledOnce();
+  expect(page.current.path).toBe('/app');
+});
 
 test('a change that the server refuses is told to whoever asked, and changes nothing', async () => {
   status = 500;

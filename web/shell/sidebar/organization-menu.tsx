@@ -40,6 +40,7 @@ export function OrganizationMenu() {
               key={organization.id}
               type="button"
               role="menuitem"
+              disabled={isSwitching}
               onClick={() => {
                 close();
                 if (organization.id !== active?.id) void switchTo(organization.id);

@@ -1,8 +1,8 @@
 /** One person of the organization, as lists and pickers show them. */
 export type Person = { membershipId: string; name: string; guest: boolean };
 
-/** GET /pictures: who has a profile picture, and its version, which changes with the picture. */
-export type PictureVersion = { membershipId: string; v: number };
+/** GET /pictures: who has a profile picture, and a text that changes with the picture. */
+export type PictureVersion = { membershipId: string; v: string };
 
 /** GET /me/nickname */
 export type MyNickname = { nickname: string | null };
