@@ -16,6 +16,9 @@ import style from './sidebar.module.css';
 import { type SectionKey, useFolded } from './use-folded.ts';
 import { useIsOnline } from './use-is-online.ts';
 
+/** The search and the Jump dialog find the others. */
+const MOST_DIRECT = 12;
+
 export function TeamChat() {
   const { data: side, isError, refetch } = useChatSidebar();
   const archive = useArchiveForEveryone();
@@ -81,7 +84,7 @@ function Conversations({ side, onArchive }: ConversationsProps) {
           folding={foldingOf('direct')}
           tools={isMember && parts.NewMessageDialog && <NewMessageButton />}
         >
-          {!folded.direct && side.direct.slice(0, 12).map(counted)}
+          {!folded.direct && side.direct.slice(0, MOST_DIRECT).map(counted)}
         </Section>
       )}
     </>
