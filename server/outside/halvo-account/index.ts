@@ -2,12 +2,11 @@
  * Stands in for the Halvo Account service: a person is chosen instead of signing in. It hands the server a code,
  * as the real service does, and works on this computer only, because it asks for no password.
  */
-import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { accountOfToken } from '#server/core/accounts.ts';
-import { nowInMs } from '#server/core/clock.ts';
 import { all, type Sql, sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { oneTimeValues } from '#server/core/one-time.ts';
 import { forbidden, notFound } from '#server/core/refusal.ts';
 import { openRoute, sessionToken } from '#server/core/routes.ts';
 import { onLoopback } from '#server/core/settings.ts';
@@ -20,19 +19,13 @@ type SignIn = { userId: string; authenticator: boolean };
 
 type Job = { role: MemberRole; guest: number; company: string };
 
-const codes = new Map<string, SignIn & { expires: number }>();
-const CODE_LIFE_MS = 60_000;
+const codes = oneTimeValues<SignIn>(60_000);
 
 export const accountUrl = '/halvo-account';
 export const signInPage = (state: string, intent: string) =>
   `/halvo-account/sign-in?${new URLSearchParams({ state, intent })}`;
 
-/** A code works once. */
-export function redeemCode(code: string): SignIn | undefined {
-  const found = codes.get(code);
-  codes.delete(code);
-  return found && found.expires > nowInMs() ? found : undefined;
-}
+export const redeemCode = (code: string): SignIn | undefined => codes.take(code);
 
 export const halvoAccount: Domain = {
   name: 'halvo-account',
@@ -43,7 +36,9 @@ export const halvoAccount: Domain = {
       const state = query.get('state') ?? '';
       const intent = signInIntentOf(query.get('intent'));
       const person = signedInPerson(request);
-      if (person && intent !== 'login') return answer(confirmPersonPage(state, intent, person));
+      // An app that asks may be signed in as somebody else than its person's browser.
+      const isOther = query.has('other');
+      if (person && intent !== 'login' && !isOther) return answer(confirmPersonPage(state, intent, person));
       return answer(choosePersonPage(state, intent, people(sql`true`)));
     }),
     openRoute('POST', '/halvo-account/sign-in', async (request) => {
@@ -51,9 +46,7 @@ export const halvoAccount: Domain = {
       const form = new URLSearchParams(await request.text());
       const [person] = people(sql`users.id = ${form.get('person')}`);
       if (!person) throw notFound();
-      const code = randomBytes(24).toString('base64url');
-      const authenticator = form.get('intent') === 'mfa';
-      codes.set(code, { userId: person.id, authenticator, expires: nowInMs() + CODE_LIFE_MS });
+      const code = codes.keep({ userId: person.id, authenticator: form.get('intent') === 'mfa' });
       const result = new URLSearchParams({ code, state: form.get('state') ?? '' });
       return new Response(null, { status: 303, headers: { location: `/api/auth/callback?${result}` } });
     }),
