@@ -1,12 +1,14 @@
 import { AppWindow } from 'lucide-react';
 import { useEffect } from 'react';
 import { Link, useLocation } from 'react-router';
+import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { buttonLook } from '#web/foundation/ui/button.tsx';
 import { AuthCard } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { BesideIcon } from './beside-icon.tsx';
 import { desktopHandOverLink, type HandOver } from './desktop-hand-over.ts';
+import style from './sign-in.module.css';
 
 /** Where the browser's part of a sign-in or of a mailbox consent ends: it opens the desktop app. */
 export function DesktopHandOverPage({ kind }: { kind: HandOver }) {
@@ -27,7 +29,7 @@ function OpeningPage({ kind, link, search }: { kind: HandOver; link: string; sea
       <a href={link} className={buttonLook({ size: 'lg', block: true })}>
         {translate('Open Halvo Varno')}
       </a>
-      <small className={`${text.small} ${text.muted}`}>
+      <small className={classes(text.small, text.muted, style.after)}>
         {translate('You can close this tab once Halvo Varno has opened.')}
       </small>
     </AuthCard>
