@@ -64,7 +64,7 @@ test('a person signs in to the app through a browser, which stays signed out its
 test.each<[string, number, (app: ReturnType<typeof openApp>, code: string) => unknown]>([
   ['the app that began, in time', 200, () => {}],
   ['an app that brings the code a second time', 400, (app, code) => app.exchange(code)],
-  ['an app that comes too late', 400, () => moveClock(60_000)],
+  ['an app that comes too late', 400, () => moveClock(5 * 60_000)],
 ])('%s gets %i', async (_, status, before) => {
   const ann = server.join(server.organization(), 'Ann');
   const app = openApp();

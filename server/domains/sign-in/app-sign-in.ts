@@ -22,7 +22,8 @@ const COOKIE = 'varno_app_sign_in';
 const PATH = '/api/auth';
 /** The app waits for as long. */
 const COOKIE_SECONDS = 600;
-const CODE_LIFE_MS = 60_000;
+/** Browsers ask before they open an app, and people may be slow to answer. */
+const CODE_LIFE_MS = 5 * 60_000;
 
 /** The session that a code stands for. */
 type Session = {
