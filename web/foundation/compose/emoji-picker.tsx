@@ -50,9 +50,10 @@ export function EmojiPicker({ id, pick, close }: EmojiPickerProps) {
 
   function onSearchKey(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return;
+    const [best] = found[0]?.emoji[0] ?? [];
     if (event.key === 'ArrowDown') ref.current?.querySelector('button')?.focus();
     else if (event.key !== 'Enter') return;
-    else if (words.trim() && found[0]?.emoji[0]) pick(found[0].emoji[0][0]);
+    else if (best && words.trim()) pick(best);
     // Enter would send the form around the picker.
     event.preventDefault();
   }
