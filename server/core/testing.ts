@@ -8,6 +8,9 @@
  * Browser tests use the makers of people and organizations below.
  */
 import { randomUUID } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import type { MemberRole } from '#shared/vocabulary/membership.ts';
 import { domains } from '../domains/index.ts';
@@ -15,6 +18,7 @@ import { startSession } from './accounts.ts';
 import { createApp } from './app.ts';
 import { now } from './clock.ts';
 import { insert, openDatabase, write } from './database.ts';
+import { settings } from './settings.ts';
 
 export type TestPerson = {
   name: string;
@@ -64,6 +68,9 @@ type Ask = <Body = unknown>(method: string, path: string, body?: unknown) => Pro
 
 export function openTestServer() {
   openDatabase(':memory:', domains);
+  const data = mkdtempSync(join(tmpdir(), 'varno-unit-'));
+  settings.data = data;
+  process.on('exit', () => rmSync(data, { recursive: true, force: true }));
   const app = createApp(domains, 'web');
 
   const asking =
