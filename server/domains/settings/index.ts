@@ -1,6 +1,7 @@
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import { vavadoSettingsRule } from '#shared/rules/vavado-settings.ts';
+import { categoryRoutes, categoryTables } from './categories.ts';
 import { changeSettings, settingsFor } from './vavado-settings.ts';
 
 export const settings: Domain = {
@@ -10,6 +11,7 @@ export const settings: Domain = {
       organizationId text primary key references organizations on delete cascade,
       changed text not null             -- the settings that were changed, as JSON
     ) strict, without rowid;`,
+    ...categoryTables,
   ],
   routes: [
     route('GET', '/varno-settings', {}, ({ member }) => settingsFor(member)),
@@ -22,5 +24,6 @@ export const settings: Domain = {
         return settingsFor(member);
       },
     ),
+    ...categoryRoutes,
   ],
 };

@@ -112,6 +112,8 @@ const sending = {
   cc: z.array(plainEmailAddress).max(10).optional(),
   fileIds: fileIds.optional(),
   sendAt: time.optional(),
+  /** The same with every attempt, so that a lost answer does not send twice. */
+  clientKey: looseClientKey.optional(),
 };
 
 export const replyRule = z.object({ kind: z.literal('reply'), text: replyText, ...sending });
