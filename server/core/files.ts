@@ -114,6 +114,11 @@ export function keepFile<Result>(
   );
 }
 
+/** Part of a write. The new name is made as harmless as the first one. */
+export function renameFile(id: string, name: string): void {
+  run(sql`update files set name = ${safeName(name)} where id = ${id}`);
+}
+
 /** Part of a write: the file goes once nothing can bring its record back. */
 export function removeFile(id: string): void {
   if (run(sql`delete from files where id = ${id}`) === 0) return;
@@ -199,4 +204,5 @@ const encodedName = (name: string) =>
 
 const kept = () => join(settings.data, 'files');
 const arrivals = () => join(settings.data, 'arriving-files');
-const pathOf = (id: string) => join(kept(), id);
+/** For reading only. */
+export const pathOf = (id: string) => join(kept(), id);

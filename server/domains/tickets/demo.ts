@@ -28,6 +28,8 @@ export function writeDemoTickets(): void {
       priority,
       assigneeId: assignee && idOf(assignee),
       createdAt,
+      changedAt: createdAt,
+      lastMessageAt: createdAt,
     });
   }
 }
