@@ -1,8 +1,8 @@
 /** What the kit's controls do that only a browser can tell, on the page that shows them all. */
-import { AxeBuilder } from '@axe-core/playwright';
 import { expect, type Page, test } from '@playwright/test';
 import { build, type PreviewServer, preview } from 'vite';
 import { THEME_IDS } from '#shared/vocabulary/appearance.ts';
+import { expectAccessible } from './support/accessible.ts';
 
 let server: PreviewServer;
 
@@ -128,9 +128,6 @@ for (const theme of THEME_IDS) {
     await button(page, 'Fail').click();
     await button(page, 'Error toast').click();
     await button(page, 'More actions').click();
-    const { violations } = await new AxeBuilder({ page }).analyze();
-    expect(
-      violations.map(({ id, nodes }) => [id, nodes.map(({ failureSummary }) => failureSummary)]),
-    ).toEqual([]);
+    await expectAccessible(page);
   });
 }

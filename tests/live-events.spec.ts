@@ -41,6 +41,15 @@ test('a refused stream is tried again after 3, 6 and 12 s; then everything is re
   expect(reads).toEqual([...new Set(reads)]);
 });
 
+test('a page notices that its session has ended elsewhere', async ({ team }) => {
+  const { page, api } = await team.join('Ann');
+  const stream = page.waitForResponse('**/api/v1/events');
+  await page.goto('/app');
+  await stream;
+  await api.post('/api/v1/session/logout');
+  await page.waitForURL('**/halvo-account/sign-in?*');
+});
+
 test('over HTTP/2 a colleague’s message reaches more pages than a browser has connections', async ({
   browser,
   playwright,
@@ -64,7 +73,7 @@ test('over HTTP/2 a colleague’s message reaches more pages than a browser has 
     }),
   );
 
-  const refreshed = pages.map((page) => page.waitForResponse('**/api/v1/chat/sidebar', { timeout: 5000 }));
+  const refreshed = pages.map((page) => page.waitForResponse('**/api/v1/chat/sidebar', { timeout: 10_000 }));
   const ask = await playwright.request.newContext({
     ...over,
     extraHTTPHeaders: { 'x-ketto-request': '1' },

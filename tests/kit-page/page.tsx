@@ -28,6 +28,7 @@ import { createRoot } from 'react-dom/client';
 import { THEMES } from '#shared/vocabulary/appearance.ts';
 import { setProduct } from '#web/foundation/api.ts';
 import { setDeviceLook, startAppearance, useAppearance } from '#web/foundation/appearance.ts';
+import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
@@ -73,6 +74,7 @@ function KitPage() {
         <Notices />
         <Waiting />
         <Rows />
+        <Texts />
       </div>
     </main>
   );
@@ -484,6 +486,32 @@ function Waiting() {
       />
       <SkeletonRows rows={3} />
       <Loading />
+    </Part>
+  );
+}
+
+const message = `@Ben Marlow the customer is at **(415) 555-2671 x 12** or helen@mail.example.
+Photos: www.marlowfinch.example/jobs, and https://marlowfinch.example/boilers.
+
+| Part | Fits | Price |
+|------|:----:|------:|
+| \`1/2"\` valve | yes | 12 |
+| Expansion vessel | ~no~ |
+
+> Is it *really* leaking?
+> _Yes, since Monday._
+
+1. Close the valve
+2. Call me
+
+\`\`\`
+pressure = 1.5
+\`\`\``;
+
+function Texts() {
+  return (
+    <Part title="Chat text" wide>
+      <ChatText text={message} mentions={[{ name: 'Ben Marlow' }]} />
     </Part>
   );
 }

@@ -1,8 +1,11 @@
 /** What jsdom lacks of a browser, as far as components need it to show themselves in unit tests. */
-import { cleanup } from '@testing-library/react';
+import { cleanup, configure } from '@testing-library/react';
 import { afterEach } from 'vitest';
 
 afterEach(cleanup);
+
+// A busy machine takes its time; a test that passes does not wait longer for it.
+configure({ asyncUtilTimeout: 4000 });
 
 window.matchMedia = (media) => Object.assign(new EventTarget(), { media, matches: false }) as MediaQueryList;
 

@@ -50,6 +50,12 @@ export async function apiRequest<Answer = void>(
   return answer as Answer;
 }
 
+/** Lists come as the `data` of their answer. */
+export async function readList<Item>(path: string): Promise<Item[]> {
+  const { data } = await apiRequest<{ data: Item[] }>('GET', path);
+  return data;
+}
+
 /** Posts the raw bytes of one file. */
 export async function uploadFile<Answer>(
   path: string,

@@ -1,23 +1,126 @@
-/** How a feature gives its pages and its parts of the frame to the shell. */
-import type { ComponentType } from 'react';
+/**
+ * How a feature gives its pages and its parts of the frame to the shell. `web/shell/features.ts` lists them all; what
+ * is not there yet is simply not shown. Give what is large through `onDemand`, so that the first load stays small.
+ */
+import type { ComponentType, ReactNode } from 'react';
+import type { ChannelGroup, ChatSidebar, Conversation } from '#shared/records/chat.ts';
+import type { Me } from '#shared/records/me.ts';
 
-/** A page, loaded when it is first opened. `path` is relative to `/app` for pages inside the frame. */
-export type PageRoute = { path: string; page: () => Promise<ComponentType> };
-
-/** The places of the frame that features fill, with what each place hands over. */
-export type FramePlaces = {
-  /** Mounted once beside the screens: dialogs, sheets, call views. Each decides itself when it shows. */
-  overlay: object;
-  /** Across the top of the main area, above the screen. */
-  banner: object;
-  /** Under the sidebar's main links and on the phone's Home. */
-  speedDial: { compact?: boolean };
-  /** The last link of the sidebar's team chat, or a row of the phone's Home. */
-  chatLink: { phone?: boolean };
-  /** The first items of the account menu. */
-  accountMenu: { close: () => void };
-  /** The assistant's button: in the corner of a wide window, floating on a phone. */
-  launcher: { variant: 'corner' | 'fab' };
+/** A page inside the frame, loaded when it is first opened. */
+export type PageRoute = {
+  /** Below `/app`: `tickets/:id`. */
+  path: string;
+  page: () => Promise<ComponentType>;
+  /** Fills the window and scrolls within itself, like a conversation or a board. */
+  full?: boolean;
 };
 
-export type FrameParts = { readonly [Place in keyof FramePlaces]?: ComponentType<FramePlaces[Place]> };
+/** A page of its own, without the frame, which anyone may open. */
+export type StandalonePage = {
+  path: `/${string}`;
+  page: () => Promise<ComponentType<Visitor>>;
+  /** `who`: wait until it is known who is signed in. `signIn`: only for signed-in people; `useMe` works there. */
+  needs?: 'who' | 'signIn';
+};
+
+/** `me` is null for those who are not signed in, and while that is not known yet. */
+export type Visitor = { me: Me | null; refresh: () => Promise<void> };
+
+type Closable = { onClose: () => void };
+
+/** The parts of the frame that features fill, under the names of their components and hooks. */
+export type FrameParts = Partial<{
+  // Mounted once beside the screens. Each decides itself when it shows.
+  ReportProblemSheet: ComponentType;
+  CallScreen: ComponentType;
+  UpdatePrompt: ComponentType;
+  IncomingCall: ComponentType;
+  CallWaiting: ComponentType;
+  HeldCallBar: ComponentType;
+  MeetingRecorderDialog: ComponentType;
+  CallTextSheet: ComponentType;
+  /** Members only. */
+  EmailComposeHost: ComponentType;
+  /** Only while the app runs inside the CRM's page. */
+  CrmHostBridge: ComponentType;
+
+  // Above the screen, in this order.
+  SupportBanner: ComponentType;
+  /** Members only. */
+  OneTimeCodesBar: ComponentType;
+  LockScreenCallsBanner: ComponentType;
+
+  // Dialogs that the frame opens.
+  /** Every new number asks it to open; 0 is closed. */
+  JumpDialog: ComponentType<Closable & { open: number }>;
+  ProfileSheet: ComponentType<Closable & { open: boolean }>;
+  NewChannelDialog: ComponentType<Closable>;
+  NewMessageDialog: ComponentType<Closable>;
+  /** Without a group, a new one that starts with the channels of `preset`. */
+  ChannelGroupEditor: ComponentType<
+    Closable & { side: ChatSidebar; group?: ChannelGroup; preset?: readonly string[] }
+  >;
+  MoveToGroupDialog: ComponentType<
+    Closable & { side: ChatSidebar; channelId: string; onNewGroup: () => void }
+  >;
+
+  // In the sidebar and on the phone's Home and You.
+  SpeedDial: ComponentType<{ compact?: boolean }>;
+  ScheduledNavLink: ComponentType<{ phone?: boolean }>;
+  /** While the conversations load. */
+  ChatLoading: ComponentType;
+  ChannelGroupMenu: ComponentType<{
+    group: ChannelGroup;
+    first: boolean;
+    last: boolean;
+    onEdit: () => void;
+    className?: string;
+  }>;
+  /** A list row that a swipe archives. */
+  SwipeRow: ComponentType<{
+    label: string;
+    onArchive?: () => void;
+    className?: string;
+    children: ReactNode;
+  }>;
+  ClockInMenuItem: ComponentType<{ close: () => void }>;
+  ClockInButton: ComponentType;
+  /** The assistant's round button, in the corner of a wide window and on the phone's Home. The frame places it. */
+  SibboLauncher: ComponentType<{ variant: 'corner' | 'fab' }>;
+  /** What a guest of the organization sees at `/app`. */
+  GuestHome: ComponentType;
+
+  // Mounted once beside the frame.
+  PopupManager: ComponentType;
+  SignInApprovalDialog: ComponentType;
+  QimoConsentDialog: ComponentType;
+  IntroLauncher: ComponentType;
+
+  // Hooks. `web/shell/feature-hooks.ts` has what they answer until their feature is there.
+  useArchiveForEveryone: (several?: (channelId: string) => Conversation | undefined) => ArchiveForEveryone;
+  /** Loads the first messages of a conversation, so that it opens at once. */
+  usePrefetchMessages: () => (conversationId: string) => void;
+  useRememberRecentConversations: (side: ChatSidebar | undefined) => void;
+  /** Handlers for an element that answers a long press. */
+  useLongPress: (callback: () => void) => object;
+  useVoiceAvailable: () => boolean;
+  /** `agent`: whether the assistant may act for the person. */
+  useSibboStatus: () => { data?: { agent: boolean } };
+  /** `staff`: whether the person works for the maker's support. */
+  useSupportRepMe: () => { data?: { staff: boolean } };
+  useOrgHistoryGuard: () => void;
+  useNotificationOpen: () => void;
+}>;
+
+export type ArchiveForEveryone = {
+  ask: (conversation: Conversation) => void;
+  /** The question, to be rendered beside the list. */
+  dialog: ReactNode;
+  /** While several channels are being chosen. */
+  picking: {
+    ids: readonly string[];
+    toggle: (conversation: Conversation) => void;
+    done: () => void;
+    archive: () => void;
+  } | null;
+};

@@ -1,29 +1,121 @@
-/** Where the page runs: in a browser, in the desktop app or in the phone app. */
-import type { PushPayload } from '#shared/records/live-events.ts';
+/**
+ * Where the page runs (a browser, the desktop app or the phone app), and what screens ask for without knowing:
+ * signing in again, signing out, opening a path, reporting a problem.
+ */
+import { apiRequest, type SignInIntent, signInRedirect } from './api.ts';
+import type { DesktopBridge } from './desktop-bridge.ts';
+import { wipeHomeCache } from './home-cache.ts';
+import type { NativeHost } from './phone-host.ts';
+import { signInInPopup } from './sign-in-popup.ts';
 
-/** What the desktop app offers its pages. */
-export type DesktopBridge = {
-  notify: (push: PushPayload) => void;
-  setBadge: (count: number) => void;
-};
+declare global {
+  interface Window {
+    varnoDesktop?: DesktopBridge;
+    /** The phone app's own object, there before its pages load. */
+    varnoPhone?: { isNative: () => boolean };
+  }
+  interface WindowEventMap {
+    'varno:navigate': Event;
+    'varno:report': CustomEvent<ReportRequest>;
+    /** The server no longer knows the session that the app held. */
+    'varno:signed-out': Event;
+    /** Another organization became the active one. */
+    'varno:org-switched': Event;
+  }
+}
 
-/** What the phone app offers its pages. */
-export type NativeHost = {
-  openStream: (path: string) => PhoneStream;
-};
+/** Null outside of the desktop app. */
+export const varnoDesktop = window.varnoDesktop ?? null;
 
-/** A stream of server-sent events that reconnects by itself. */
-export type PhoneStream = {
-  onopen: (() => void) | null;
-  onerror: (() => void) | null;
-  addEventListener: (type: string, listener: (event: { data: string }) => void) => void;
-  close: () => void;
-};
-
-export const varnoDesktop = (globalThis as { varnoDesktop?: DesktopBridge }).varnoDesktop ?? null;
-
+/** Null outside of the phone app. */
 export let nativeHost: NativeHost | null = null;
 
 export function setNativeHost(host: NativeHost): void {
   nativeHost = host;
+}
+
+/** Known before `nativeHost` is there. */
+export const isNativeApp = (): boolean => window.varnoPhone?.isNative() ?? false;
+
+/** Inside the desktop or the phone app, which keep the session and sign in by their own means. */
+export const isHosted = (): boolean => Boolean(nativeHost ?? varnoDesktop);
+
+/** Inside a frame of another page. */
+export const isFramed = (): boolean => window.parent !== window;
+
+/** Why signing in through an app did not work. Nothing is shown for what the person cancelled. */
+export class SignInError extends Error {
+  override name = 'SignInError';
+  readonly canceled: boolean;
+
+  constructor(message: string, canceled: boolean) {
+    super(message);
+    this.canceled = canceled;
+  }
+}
+
+export async function bridgeSignIn(intent: SignInIntent): Promise<void> {
+  if (nativeHost) await nativeHost.signIn(intent);
+  else {
+    const result = await varnoDesktop?.signIn(intent);
+    if (result && !result.ok) throw new SignInError(result.message, result.canceled);
+  }
+}
+
+/** Asks for a new sign-in, after which the page loads anew. A frame always comes back to the start page. */
+export function askSignIn(intent: SignInIntent, returnTo?: string): void {
+  if (isHosted()) {
+    bridgeSignIn(intent).then(
+      () => location.reload(),
+      () => {},
+    );
+  } else if (isFramed()) signInInPopup(intent);
+  else signInRedirect(intent, returnTo);
+}
+
+export async function signOutFromPage(): Promise<void> {
+  const next = await endSession();
+  wipeHomeCache();
+  if (next) location.replace(next);
+}
+
+/** Answers where to go then; the phone app goes there itself. */
+async function endSession(): Promise<string | undefined> {
+  if (nativeHost) {
+    await nativeHost.signOut();
+    return undefined;
+  }
+  if (varnoDesktop) {
+    await varnoDesktop.signOut();
+    return '/app';
+  }
+  try {
+    const { redirectTo } = await apiRequest<{ redirectTo: string }>('POST', '/session/logout');
+    return redirectTo;
+  } catch {
+    return '/signed-out';
+  }
+}
+
+let askedPath: string | null = null;
+
+/** Opens a path of the app from outside of its screens. The newest one asked for counts. */
+export function askNavigate(path: string): void {
+  askedPath = path;
+  window.dispatchEvent(new Event('varno:navigate'));
+}
+
+/** The path that was asked for; it is given once. */
+export function takeNavigate(): string | null {
+  const path = askedPath;
+  askedPath = null;
+  return path;
+}
+
+/** `screenshot`: a picture to send along. */
+export type ReportRequest = { screenshot: Blob | null };
+
+/** Opens the sheet for reporting a problem. */
+export function askReport(request: ReportRequest = { screenshot: null }): void {
+  window.dispatchEvent(new CustomEvent('varno:report', { detail: request }));
 }

@@ -3,17 +3,60 @@ import { QueryClientProvider } from '@tanstack/react-query';
 import { createRoot } from 'react-dom/client';
 import { BrowserRouter } from 'react-router';
 import { setProduct } from '#web/foundation/api.ts';
+import { startAppearance } from '#web/foundation/appearance.ts';
+import { askNavigate, varnoDesktop } from '#web/foundation/host.ts';
+import { onLumraHost } from '#web/foundation/lumra-host.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
+import { setLanguage, startLanguage } from '#web/foundation/words.ts';
+import { applyDefaultLook } from './default-look.ts';
+import { ScreenErrorBoundary } from './frame/screen-error-boundary.tsx';
 import { AppRoot } from './root/app-root.tsx';
 
-setProduct('Halvo Varno', 'Varno');
+nameProduct();
+markDocument();
+applyDefaultLook();
+startAppearance();
+// The page is shown meanwhile, and in the language in use when the words do not come.
+setLanguage(startLanguage()).catch(() => {});
+varnoDesktop?.onOpen(askNavigate);
+render();
 
-const element = document.getElementById('root');
-if (element) {
-  createRoot(element).render(
+function nameProduct(): void {
+  setProduct('Halvo Varno', 'Varno');
+  if (!onLumraHost) return;
+  setProduct('Lumra', 'Lumra');
+  for (const icon of document.querySelectorAll<HTMLLinkElement>('link[rel~="icon"]')) {
+    icon.href = '/img/mark.svg';
+    icon.removeAttribute('media');
+  }
+}
+
+/** The style sheets read these marks. */
+function markDocument(): void {
+  const { dataset } = document.documentElement;
+  dataset.look = 'halvo';
+  // Blurred backdrops are slow there.
+  if (platformName().includes('Windows')) dataset.blur = 'off';
+}
+
+function platformName(): string {
+  const { userAgentData, userAgent } = navigator as Navigator & { userAgentData?: { platform: string } };
+  return userAgentData?.platform || userAgent;
+}
+
+function render(): void {
+  const element = document.getElementById('root');
+  if (!element) throw new Error('The page has no place to render into.');
+  // The boundary that catches an error logs it, without what people wrote.
+  createRoot(element, { onCaughtError: () => {} }).render(
     <QueryClientProvider client={appQueryCache}>
       <BrowserRouter>
-        <AppRoot />
+        <ScreenErrorBoundary>
+          <ToastProvider>
+            <AppRoot />
+          </ToastProvider>
+        </ScreenErrorBoundary>
       </BrowserRouter>
     </QueryClientProvider>,
   );

@@ -1,8 +1,9 @@
+/** Everything that features give to the shell: one line for each. */
 import { adminPages } from '#web/admin/routes.tsx';
-import type { FrameParts, PageRoute } from '#web/foundation/feature.ts';
+import type { FrameParts, PageRoute, StandalonePage } from '#web/foundation/feature.ts';
 
-/** The pages of every feature. */
 export const pages: readonly PageRoute[] = [...adminPages];
 
-/** What the features put into the frame. */
-export const frameParts: readonly FrameParts[] = [];
+export const standalonePages: readonly StandalonePage[] = [];
+
+export const parts: FrameParts = {};

@@ -11,8 +11,10 @@ const listeners = new Set<Listener>();
 
 /** Hears every event at once, before the queries that it makes stale are read again. Returns what ends it. */
 export function onLiveEvent(listener: Listener): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
+  // Its own function for each call: the same listener may be added in two places and removed in one.
+  const hear: Listener = (event) => listener(event);
+  listeners.add(hear);
+  return () => void listeners.delete(hear);
 }
 
 export function takeLiveEvent(

@@ -4,8 +4,8 @@ export type Person = { membershipId: string; name: string; guest: boolean };
 /** Someone of the organization, where a record names them. */
 export type NamedPerson = { membershipId: string; name: string };
 
-/** GET /pictures: who has a profile picture, and its version, which changes with the picture. */
-export type PictureVersion = { membershipId: string; v: number };
+/** GET /pictures: who has a profile picture, and a text that changes with the picture. */
+export type PictureVersion = { membershipId: string; v: string };
 
 /** GET /me/nickname */
 export type MyNickname = { nickname: string | null };

@@ -3,6 +3,13 @@ import { type Word, wordKey } from '../words.ts';
 export const TICKET_STATUSES = ['needs_reply', 'waiting', 'done', 'spam'] as const;
 export type TicketStatus = (typeof TICKET_STATUSES)[number];
 
+export const STATUS_LABELS: Record<TicketStatus, Word> = {
+  needs_reply: wordKey('Needs reply'),
+  waiting: wordKey('Waiting on customer'),
+  done: wordKey('Done'),
+  spam: wordKey('Spam'),
+};
+
 export const PRIORITIES = ['low', 'normal', 'high', 'urgent'] as const;
 export type Priority = (typeof PRIORITIES)[number];
 

@@ -1,0 +1,98 @@
+import { makeConversation } from '#server/domains/chat/testing.ts';
+import { expectAccessible } from './support/accessible.ts';
+import { expect, test } from './support/test.ts';
+
+test('a screen that cannot open leaves the rest of the app working', async ({ team }) => {
+  const { page } = await team.join('Ann');
+  const notice = page.getByRole('alert').getByText('This screen could not open');
+  await page.route('**/assets/language-page*.js', (route) => route.abort());
+  await page.goto('/app/language');
+  await expect(notice).toBeVisible();
+  await expectAccessible(page);
+
+  await page.getByLabel('Sidebar').getByRole('link', { name: 'Inbox' }).click();
+  await expect(page.getByRole('heading', { name: 'Inbox', level: 1 })).toBeFocused();
+  await expect(notice).toBeHidden();
+  await expectAccessible(page);
+
+  await page.unrouteAll();
+  await page.goBack();
+  await expect(page.getByRole('heading', { name: 'Language', level: 1 })).toBeFocused();
+});
+
+test('a guest is kept to the pages that are open to guests', async ({ team }) => {
+  const { page } = await team.join('Gus', 'guest');
+  await page.goto('/app/team');
+  await expect(page).toHaveURL('/app');
+  await expectAccessible(page);
+  await page.goto('/app/language/');
+  await expect(page.getByRole('heading', { name: 'Language', level: 1 })).toBeVisible();
+  await expect(page).toHaveURL('/app/language/');
+});
+
+test('addresses that have moved lead on and leave no trace in the history', async ({ team }) => {
+  const { page } = await team.join('Ann');
+  await page.goto('/app/language');
+  for (const [from, to] of [
+    ['/app/crm', '/app/connections'],
+    ['/connect/halvo-time?code=1', '/app/connect/halvo-time?code=1'],
+    ['/app?q=invoice', '/app/inbox?q=invoice'],
+    ['/app/no such page', '/app/inbox'],
+    ['/nowhere', '/app/inbox'],
+  ] as const) {
+    await page.goto(from);
+    await expect(page).toHaveURL(to);
+  }
+  await page.goBack();
+  await expect(page).toHaveURL('/app/inbox');
+});
+
+test('the sidebar is resized by keyboard and stays so', async ({ team }) => {
+  const { page } = await team.join('Ann');
+  const handle = page.getByRole('separator', { name: 'Sidebar width' });
+  const width = async () =>
+    Math.round((await page.getByLabel('Sidebar', { exact: true }).boundingBox())?.width ?? 0);
+  await page.goto('/app/inbox');
+  const before = await width();
+  await handle.press('ArrowRight');
+  await expect(handle).toHaveAttribute('aria-valuenow', '284');
+  expect(await width()).toBe(before + 16);
+  await page.reload();
+  await expect(handle).toHaveAttribute('aria-valuenow', '284');
+  await handle.dblclick();
+  await expect(handle).toHaveAttribute('aria-valuenow', '268');
+});
+
+test('on a narrow window Home, You and the bottom bar take over', async ({ team }) => {
+  const ann = await team.join('Ann');
+  const ben = await team.join('Ben');
+  makeConversation([ann, ben], { name: 'tea' });
+  const { page } = ann;
+  const bar = page.getByRole('navigation', { name: 'Main (mobile)' });
+  await page.goto('/app/home');
+  await expect(page).toHaveURL('/app/inbox');
+  await expect(bar).toBeHidden();
+
+  await page.setViewportSize({ width: 390, height: 844 });
+  await expect(page.getByLabel('Sidebar', { exact: true })).toBeHidden();
+  await bar.getByRole('link', { name: 'Home' }).click();
+  await expect(page.getByRole('heading', { name: 'Home', level: 1 })).toBeFocused();
+  await expect(page).toHaveTitle('Home · Halvo Varno');
+  await expectAccessible(page);
+
+  const organization = page.getByRole('link', { name: 'Test company. Organizations and settings' });
+  await organization.click();
+  await expect(page.getByRole('heading', { name: 'Ann', level: 1 })).toBeFocused();
+  await expect(organization).toHaveAttribute('aria-expanded', 'true');
+  await expectAccessible(page);
+  await organization.click();
+  await expect(page).toHaveURL('/app/home');
+
+  await page.getByRole('link', { name: 'tea' }).click();
+  await expect(page).toHaveURL(/\/app\/chat\/./);
+  await expect(bar).toBeHidden();
+
+  await page.goto('/app/you');
+  await page.setViewportSize({ width: 1200, height: 800 });
+  await expect(page).toHaveURL('/app/organization');
+});

@@ -1,0 +1,62 @@
+import { randomUUID } from 'node:crypto';
+import type { Page } from '@playwright/test';
+import { makeOrganization, makePerson } from '#server/core/testing.ts';
+import { makeConversation } from '#server/domains/chat/testing.ts';
+import type { Me } from '#shared/records/me.ts';
+import { expectAccessible } from './support/accessible.ts';
+import { expect, test } from './support/test.ts';
+
+const sidebar = (page: Page) => page.getByRole('complementary', { name: 'Sidebar' });
+const linksIn = (page: Page, navigation: string) =>
+  sidebar(page).getByRole('navigation', { name: navigation }).getByRole('link');
+const keptOnDevice = (page: Page) =>
+  page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('varno.home.')));
+
+test('a colleague’s message is counted without a reload', async ({ team }) => {
+  const ann = await team.join('Ann');
+  const ben = await team.join('Ben');
+  const tea = makeConversation([ann, ben], { name: 'tea' });
+  await ann.page.goto('/app/inbox');
+  await expect(linksIn(ann.page, 'Team chat')).toHaveText(['tea', 'Browse channels']);
+  const posted = await ben.api.post(`/api/v1/chat/conversations/${tea}/messages`, {
+    data: { text: 'Tea is ready', clientKey: randomUUID() },
+  });
+  expect(posted.status()).toBe(200);
+  await expect(linksIn(ann.page, 'Team chat')).toHaveText(['tea1', 'tea, 1 unread', 'Browse channels']);
+  await expect(sidebar(ann.page).getByRole('link', { name: 'tea 1 unread' })).toBeVisible();
+});
+
+test('a guest sees the conversations they are in, and few places', async ({ team }) => {
+  const gus = await team.join('Gus', 'guest');
+  makeConversation([await team.join('Ann')], { name: 'tea' });
+  makeConversation([gus], { name: 'parts', private: true });
+  const { page } = gus;
+  await page.goto('/app/search');
+  await expect(linksIn(page, 'Team chat')).toHaveText(['parts']);
+  await expect(linksIn(page, 'Main')).toHaveText(['Search']);
+  await expect(linksIn(page, 'Settings')).toHaveText(['Notifications', 'Appearance', 'Language']);
+  await expectAccessible(page);
+});
+
+test('the organization menu leads to the person’s other organizations', async ({ team }) => {
+  const { page, api } = await team.join('Ann');
+  const { user } = (await (await api.get('/api/v1/me')).json()) as Me;
+  makePerson(makeOrganization('Florist'), 'Ann', 'admin', user.id);
+  await page.goto('/app/language');
+  await page.getByRole('button', { name: 'Organization: Test company. Switch organization' }).click();
+  await expectAccessible(page);
+  await page.getByRole('menuitem', { name: 'Florist' }).click();
+  await expect(page.getByRole('button', { name: 'Organization: Florist.' })).toContainText('Administrator');
+  await expect(page).toHaveURL('/app/inbox');
+});
+
+test('signing out leaves no conversations on the device', async ({ team }) => {
+  const { page } = await team.join('Ann');
+  await page.goto('/app/inbox');
+  await expect.poll(() => keptOnDevice(page)).toHaveLength(1);
+  await page.getByRole('button', { name: 'Your account' }).click();
+  await expectAccessible(page);
+  await page.getByRole('menuitem', { name: 'Sign out' }).click();
+  await expect(page.getByRole('heading', { name: 'You are signed out' })).toBeVisible();
+  expect(await keptOnDevice(page)).toEqual([]);
+});

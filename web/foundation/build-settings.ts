@@ -1,0 +1,17 @@
+/** What is set when the pages are built, through environment variables that begin with `VITE_`. */
+
+/** The server that apps talk to which bring their pages along. */
+export const DEFAULT_SERVER_URL = text(
+  import.meta.env.VITE_SERVER_URL,
+  'https://varno.halvo.example',
+).replace(/\/+$/, '');
+
+/** The board product's own host names without `www.`, separated by spaces. */
+export const LUMRA_HOSTS = text(import.meta.env.VITE_LUMRA_HOSTS, 'lumra.example').split(/\s+/);
+
+/** The ready-made shortcut that sends what is on an iPhone's screen to the app. */
+export const SIRI_SHORTCUT = text(import.meta.env.VITE_SIRI_SHORTCUT, 'https://varno.halvo.example/siri');
+
+function text(value: unknown, byDefault: string): string {
+  return typeof value === 'string' && value !== '' ? value : byDefault;
+}

@@ -1,0 +1,68 @@
+/** The person's conversations, as the sidebar, the phone's Home and many pickers show them. */
+import { partialMatchKey, useQuery, useQueryClient } from '@tanstack/react-query';
+import { Hash, Lock, MessageCircle, TicketIcon, UsersRound } from 'lucide-react';
+import { useCallback } from 'react';
+import type { ChannelGroup, ChatSidebar, Conversation } from '#shared/records/chat.ts';
+import { useMe } from './me.tsx';
+import { chatSidebarQuery } from './queries.ts';
+
+export function useChatSidebar() {
+  const { user, organization } = useMe().me;
+  return useQuery(chatSidebarQuery({ userId: user.id, organizationId: organization?.id ?? '' }));
+}
+
+/** After a change to messages: reads again whatever shows them, in one conversation or in all. */
+export function useInvalidateChat(): (conversationId?: string) => void {
+  const queries = useQueryClient();
+  return useCallback(
+    (conversationId) => {
+      const stale = [
+        conversationId ? ['varno', 'chat', 'messages', conversationId] : ['varno', 'chat'],
+        ['varno', 'chat', 'thread'],
+        ['varno', 'chat', 'sidebar'],
+        ['varno', 'chat', 'pins'],
+        ['varno', 'my-work'],
+      ];
+      void queries.invalidateQueries({
+        predicate: ({ queryKey }) => stale.some((key) => partialMatchKey(queryKey, key)),
+      });
+    },
+    [queries],
+  );
+}
+
+export const conversationTitle = ({ kind, title }: Pick<Conversation, 'kind' | 'title'>): string =>
+  kind === 'channel' ? `#${title}` : title;
+
+export function ConversationIcon({ conversation }: { conversation: Pick<Conversation, 'kind' | 'private'> }) {
+  const { kind, private: isPrivate } = conversation;
+  if (kind === 'channel') return isPrivate ? <Lock /> : <Hash />;
+  if (kind === 'group') return <UsersRound />;
+  return kind === 'ticket' ? <TicketIcon /> : <MessageCircle />;
+}
+
+/** The newest message first. */
+export function unreadConversations({ channels, direct }: ChatSidebar): Conversation[] {
+  const time = ({ lastMessageAt }: Conversation) => lastMessageAt ?? '';
+  return [...channels, ...direct]
+    .filter(({ unread }) => unread > 0)
+    .toSorted((a, b) => (time(a) === time(b) ? 0 : time(a) < time(b) ? 1 : -1));
+}
+
+export type SidebarSections = {
+  groups: { group: ChannelGroup; channels: Conversation[] }[];
+  /** The channels in no group. */
+  rest: Conversation[];
+};
+
+export function sidebarSections({ channels, groups = [] }: ChatSidebar): SidebarSections {
+  const byId = new Map(channels.map((channel) => [channel.id, channel]));
+  const grouped = new Set(groups.flatMap(({ conversationIds }) => conversationIds));
+  return {
+    groups: groups.map((group) => ({
+      group,
+      channels: group.conversationIds.flatMap((id) => byId.get(id) ?? []),
+    })),
+    rest: channels.filter(({ id }) => !grouped.has(id)),
+  };
+}

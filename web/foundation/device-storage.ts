@@ -1,0 +1,19 @@
+/** Small choices that a device keeps. Where it keeps nothing they last as long as the page, and nobody is told. */
+
+export function readFromDevice(key: string): string | null {
+  try {
+    return localStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+/** Null forgets the key. */
+export function keepOnDevice(key: string, text: string | null): void {
+  try {
+    if (text === null) localStorage.removeItem(key);
+    else localStorage.setItem(key, text);
+  } catch {
+    // The page goes on with what it holds in memory.
+  }
+}

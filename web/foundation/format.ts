@@ -1,0 +1,117 @@
+/** Times, sizes, counts and money in words, in the language in use. Times come as the server's ISO texts. */
+import type { Language } from '#shared/languages.ts';
+import { currentLanguage, translate } from './words.ts';
+
+const MINUTE = 60_000;
+const DAY = 86_400_000;
+
+/**
+ * A format takes longer to make than to use, and lists use hundreds. Each is kept until the language changes, or
+ * the clock: laptops travel while the app stays open.
+ */
+function kept<Format>(make: (language: Language) => Format): () => Format {
+  let format: Format;
+  let madeFor = '';
+  return () => {
+    const language = currentLanguage();
+    const needed = `${language} ${new Date().getTimezoneOffset()}`;
+    if (needed !== madeFor) {
+      format = make(language);
+      madeFor = needed;
+    }
+    return format;
+  };
+}
+
+const keptDateFormat = (options: Intl.DateTimeFormatOptions) =>
+  kept((language) => new Intl.DateTimeFormat(language, options));
+
+const mediumDate = keptDateFormat({ dateStyle: 'medium' });
+const mediumDateTime = keptDateFormat({ dateStyle: 'medium', timeStyle: 'short' });
+const clock = keptDateFormat({ hour: 'numeric', minute: '2-digit' });
+const weekday = keptDateFormat({ weekday: 'short' });
+const dayAndMonth = keptDateFormat({ day: 'numeric', month: 'short' });
+const dayMonthAndYear = keptDateFormat({ day: 'numeric', month: 'short', year: 'numeric' });
+const fromNow = kept((language) => new Intl.RelativeTimeFormat(language, { numeric: 'auto' }));
+const wholeNumber = kept((language) => new Intl.NumberFormat(language, { maximumFractionDigits: 0 }));
+const oneDecimal = kept((language) => new Intl.NumberFormat(language, { maximumFractionDigits: 1 }));
+const moneyFormats = kept(() => new Map<string, Intl.NumberFormat>());
+
+export const formatDate = (time: string): string => mediumDate().format(new Date(time));
+
+export const formatDateTime = (time: string): string => mediumDateTime().format(new Date(time));
+
+/** A time to come: "today 4:30 PM", "Fri 9:00 AM". */
+export function dueTime(time: string, now = Date.now()): string {
+  const due = new Date(time);
+  const atClock = clock().format(due);
+  // Days are not all equally long: the clocks change.
+  const days = Math.round((midnight(due) - midnight(new Date(now))) / DAY);
+  if (days === 0) return translate('today {time}', { time: atClock });
+  if (days === 1) return translate('tomorrow {time}', { time: atClock });
+  if (days > 1 && days < 7) return `${weekday().format(due)} ${atClock}`;
+  return `${dayAndMonth().format(due)}, ${atClock}`;
+}
+
+const midnight = (date: Date) => new Date(date).setHours(0, 0, 0, 0);
+
+/** How long ago, for lists: "5 min ago", "Tue", "Mar 4". */
+export function agoText(time: string, now = Date.now()): string {
+  const date = new Date(time);
+  const age = now - date.getTime();
+  const min = Math.round(age / MINUTE);
+  if (min < 1) return translate('just now');
+  if (min < 60) return translate('{min} min ago', { min });
+  const h = Math.round(min / 60);
+  if (h < 24) return translate('{h} h ago', { h });
+  if (age < 6 * DAY) return weekday().format(date);
+  return (age > 300 * DAY ? dayMonthAndYear() : dayAndMonth()).format(date);
+}
+
+/** The same with the clock time: "5 min ago · 9:05 AM", "Tue, 9:05 AM". */
+export function agoWithTime(time: string, now = Date.now()): string {
+  const date = new Date(time);
+  const join = now - date.getTime() < DAY ? ' · ' : ', ';
+  return agoText(time, now) + join + clock().format(date);
+}
+
+/** A time before or after now, in whole words: "in 5 minutes", "yesterday". */
+export function relativeTime(time: string, now = Date.now()): string {
+  const seconds = Math.round((new Date(time).getTime() - now) / 1000);
+  const distance = Math.abs(seconds);
+  if (distance < 45) return fromNow().format(0, 'second');
+  if (distance < 45 * 60) return fromNow().format(Math.round(seconds / 60), 'minute');
+  if (distance < 22 * 3600) return fromNow().format(Math.round(seconds / 3600), 'hour');
+  return fromNow().format(Math.round(seconds / 86_400), 'day');
+}
+
+export const countText = (count: number): string => (count > 99 ? '99+' : String(count));
+
+export function formatSize(bytes: number): string {
+  const kilobytes = bytes / 1024;
+  if (kilobytes < 1024) {
+    const n = bytes > 0 ? Math.max(1, kilobytes) : 0;
+    return translate('{n} KB', { n: wholeNumber().format(n) });
+  }
+  const megabytes = kilobytes / 1024;
+  if (megabytes < 1024) return translate('{n} MB', { n: wholeNumber().format(megabytes) });
+  return translate('{n} GB', { n: oneDecimal().format(megabytes / 1024) });
+}
+
+/** `currency` is its three-letter code. Cents show only where there are some. */
+export function formatMoney(minorUnits: number, currency: string): string {
+  const code = currency.toUpperCase();
+  const digits = minorUnits % 100 === 0 ? 0 : 2;
+  const formats = moneyFormats();
+  let format = formats.get(code + digits);
+  if (!format) {
+    format = new Intl.NumberFormat(currentLanguage(), {
+      style: 'currency',
+      currency: code,
+      minimumFractionDigits: digits,
+      maximumFractionDigits: digits,
+    });
+    formats.set(code + digits, format);
+  }
+  return format.format(minorUnits / 100);
+}

@@ -1,0 +1,41 @@
+/** What a small button anywhere may ask the app to open. The feature that can do it answers while it is there. */
+import { type ContactKind, telNumber } from './contact/calling-apps.ts';
+
+/** A place for one answerer: whoever came last. */
+function createOpener<Request extends unknown[]>() {
+  let open: ((...request: Request) => void) | null = null;
+  return {
+    /** Returns what takes the answerer away again; by then another one may have come, who stays. */
+    set: (handler: (...request: Request) => void) => {
+      open = handler;
+      return () => {
+        if (open === handler) open = null;
+      };
+    },
+    /** Whether anybody answered. */
+    ask: (...request: Request): boolean => {
+      open?.(...request);
+      return open !== null;
+    },
+  };
+}
+
+const contactChooser = createOpener<[kind: ContactKind, tel: string, shownNumber: string]>();
+const emailComposer = createOpener<[address: string]>();
+
+/** The sheet that asks how to call or text a number. */
+export const setContactChooser = contactChooser.set;
+
+/** False when nobody took the call: the `tel:` link that was pressed then opens by itself. */
+export const callNumber = (tel: string, shownNumber: string): boolean =>
+  contactChooser.ask('call', tel, shownNumber);
+
+export function textNumber(tel: string, shownNumber: string): void {
+  if (!contactChooser.ask('text', tel, shownNumber)) location.assign(`sms:${telNumber(tel)}`);
+}
+
+/** What writes a new e-mail inside the app. */
+export const setEmailHandler = emailComposer.set;
+
+/** False when nobody took the address: the `mailto:` link that was pressed then opens by itself. */
+export const emailAction = emailComposer.ask;

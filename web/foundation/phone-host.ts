@@ -1,0 +1,18 @@
+import type { SignInIntent } from './api.ts';
+
+/** What the phone app gives its pages, installed before the first screen. */
+export type NativeHost = {
+  platform: 'ios' | 'android';
+  signIn: (intent: SignInIntent) => Promise<void>;
+  /** Ends with the page loaded anew. */
+  signOut: () => Promise<void>;
+  openStream: (path: string) => PhoneStream;
+};
+
+/** A stream of server-sent events that reconnects by itself. */
+export type PhoneStream = {
+  onopen: (() => void) | null;
+  onerror: (() => void) | null;
+  addEventListener: (type: string, listener: (event: { data: string }) => void) => void;
+  close: () => void;
+};

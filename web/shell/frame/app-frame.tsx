@@ -1,0 +1,103 @@
+import { type CSSProperties, type ReactNode, type RefObject, useRef } from 'react';
+import { Outlet, useLocation } from 'react-router';
+import { useCallMinimized, useCallStore } from '#web/foundation/call-state.ts';
+import { GUEST_PAGE_PATHS } from '#web/foundation/guest-pages.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import { isGuestSession, isMemberSession } from '#web/foundation/me.tsx';
+import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
+import { translate } from '#web/foundation/words.ts';
+import { parts } from '../features.ts';
+import { PhoneBottomBar } from '../phone-layout/phone-bottom-bar.tsx';
+import { ReplaceRedirect } from '../phone-layout/replace-redirect.tsx';
+import { Sidebar } from '../sidebar/sidebar.tsx';
+import style from './app-frame.module.css';
+import { useArrival } from './arrival.ts';
+import { FrameCompanions } from './companions.tsx';
+import { CornerLauncher } from './corner-launcher.tsx';
+import { FrameDialogs } from './dialogs.tsx';
+import { Jump } from './jump.tsx';
+import { ScreenErrorBoundary } from './screen-error-boundary.tsx';
+import { SidebarResizeHandle } from './sidebar-resize-handle.tsx';
+import { useSidebarWidth } from './sidebar-width.ts';
+import { TopBar } from './top-bar.tsx';
+
+/** Everything around the screens of an organization. */
+export function AppFrame() {
+  const { pathname } = useLocation();
+  const isNarrow = usePhoneLayout();
+  const main = useRef<HTMLElement>(null);
+  useArrival(pathname, main);
+  // A single conversation, ticket or board, which has a phone's whole screen to itself.
+  const isFocused = /^\/app\/(chat|tickets|lumra)\/[^/]/.test(pathname);
+  const isSharing = /^\/app\/share\/?$/.test(pathname);
+  const { SupportBanner, OneTimeCodesBar, LockScreenCallsBanner } = parts;
+  return (
+    <>
+      <SkipLink main={main} />
+      <Jump />
+      <Layout marks={classes(isFocused && 'phone-focus', isSharing && 'phone-bare')} isNarrow={isNarrow}>
+        <div className={style.column}>
+          <TopBar />
+          <main ref={main} id="main" tabIndex={-1} className={style.main}>
+            <div className={style.banners}>
+              {SupportBanner && <SupportBanner />}
+              {OneTimeCodesBar && isMemberSession() && <OneTimeCodesBar />}
+              {LockScreenCallsBanner && <LockScreenCallsBanner />}
+            </div>
+            {isGuestSession() && !GUEST_PAGE_PATHS.test(pathname) ? (
+              <ReplaceRedirect to="/app" />
+            ) : (
+              <ScreenErrorBoundary resetKey={pathname}>
+                <Outlet />
+              </ScreenErrorBoundary>
+            )}
+          </main>
+          {!isNarrow && !isFocused && !isSharing && isMemberSession() && <CornerLauncher />}
+        </div>
+      </Layout>
+      <PhoneBottomBar />
+      <FrameCompanions />
+      <FrameDialogs />
+    </>
+  );
+}
+
+function SkipLink({ main }: { main: RefObject<HTMLElement | null> }) {
+  return (
+    <a
+      href="#main"
+      className={style.skip}
+      onClick={(event) => {
+        // The address stays as it is: its end may name a message.
+        event.preventDefault();
+        main.current?.focus();
+      }}
+    >
+      {translate('Skip to content')}
+    </a>
+  );
+}
+
+/** Holds what changes while the sidebar is dragged, so that the screens beside it need not be drawn anew. */
+function Layout({ marks, isNarrow, children }: { marks: string; isNarrow: boolean; children: ReactNode }) {
+  const [width, setWidth] = useSidebarWidth();
+  const { phase } = useCallStore();
+  const hasCallBar = useCallMinimized() && (phase === 'connecting' || phase === 'live');
+  return (
+    <div
+      className={classes(style.layout, marks, hasCallBar && 'has-call')}
+      style={{ '--sidebar-w': `${width}px` } as CSSProperties}
+    >
+      {!isNarrow && (
+        <aside className={style.sidebar} aria-label={translate('Sidebar')}>
+          <SidebarResizeHandle width={width} onChange={setWidth} />
+          {sidebar}
+        </aside>
+      )}
+      {children}
+    </div>
+  );
+}
+
+/** One element for good, which is not drawn anew with its width. */
+const sidebar = <Sidebar />;

@@ -1,0 +1,41 @@
+import { type RefObject, useEffect, useRef } from 'react';
+
+/** At each new path the page is at its top and its heading has the focus, as after loading a page. */
+export function useArrival(pathname: string, main: RefObject<HTMLElement | null>): void {
+  const shown = useRef(pathname);
+  useEffect(() => {
+    if (shown.current === pathname || !main.current) return undefined;
+    shown.current = pathname;
+    const stopWaiting = focusHeading(main.current);
+    window.scrollTo(0, 0);
+    // Once more for browsers that put back an old position by themselves.
+    const frame = requestAnimationFrame(() => window.scrollTo(0, 0));
+    return () => {
+      stopWaiting();
+      cancelAnimationFrame(frame);
+    };
+  }, [pathname, main]);
+}
+
+/** Waits for the heading of a page that is still loading, unless the person has gone on by then. */
+function focusHeading(main: HTMLElement): () => void {
+  const focus = () => {
+    const heading = main.querySelector('h1');
+    heading?.focus({ preventScroll: true });
+    return heading !== null;
+  };
+  if (focus()) return () => {};
+  const watcher = new MutationObserver(() => {
+    if (main.querySelector('h1')) {
+      stop();
+      focus();
+    }
+  });
+  const stop = () => {
+    watcher.disconnect();
+    document.removeEventListener('focusin', stop);
+  };
+  watcher.observe(main, { childList: true, subtree: true });
+  document.addEventListener('focusin', stop);
+  return stop;
+}

@@ -1,0 +1,44 @@
+import { useLocation } from 'react-router';
+import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
+import { crmEmbed } from '#web/foundation/crm-embed.ts';
+import { isMemberSession } from '#web/foundation/me.tsx';
+import { useNotificationOpen, useOrgHistoryGuard, useRememberRecentConversations } from '../feature-hooks.ts';
+import { parts } from '../features.ts';
+import { useOrgSwitchedListener } from '../root/switch-organization.ts';
+import { ScreenErrorBoundary } from './screen-error-boundary.tsx';
+
+const COMPANIONS = [
+  'ReportProblemSheet',
+  'CallScreen',
+  'UpdatePrompt',
+  'IncomingCall',
+  'CallWaiting',
+  'HeldCallBar',
+  'MeetingRecorderDialog',
+  'CallTextSheet',
+] as const;
+
+/** What is there once beside the screens, and decides itself when it shows. */
+export function FrameCompanions() {
+  useOrgSwitchedListener();
+  useOrgHistoryGuard();
+  useNotificationOpen();
+  useRememberRecentConversations(useChatSidebar().data);
+  const { pathname } = useLocation();
+  const shown = [
+    ...(crmEmbed.active ? (['CrmHostBridge'] as const) : []),
+    ...COMPANIONS,
+    ...(isMemberSession() ? (['EmailComposeHost'] as const) : []),
+  ];
+  return shown.map((name) => {
+    const Companion = parts[name];
+    return (
+      Companion && (
+        // One that fails is missing until the next path, and nothing else is.
+        <ScreenErrorBoundary key={name} resetKey={pathname} instead={null}>
+          <Companion />
+        </ScreenErrorBoundary>
+      )
+    );
+  });
+}

@@ -1,0 +1,59 @@
+import { useEffect } from 'react';
+import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
+import { createStore, useStore } from '#web/foundation/store.ts';
+import { parts } from '../features.ts';
+
+/** The dialogs that the sidebar, the phone's Home and You and the buttons in the corner open. */
+type FrameDialog =
+  | { name: 'profile' | 'newChannel' | 'newMessage' }
+  /** Without `groupId` a new group, which starts with some channels. */
+  | { name: 'channelGroup'; groupId?: string; channelIds?: readonly string[] }
+  | { name: 'moveToGroup'; channelId: string };
+
+const opened = createStore<FrameDialog | null>(null);
+
+/** Offer it only where the dialog is there: `{parts.NewMessageDialog && <Button …>}`. */
+export const openDialog = (dialog: FrameDialog): void => opened.set(dialog);
+
+const close = () => opened.set(null);
+
+/** Mounted once by the frame. */
+export function FrameDialogs() {
+  useEffect(() => close, []);
+  const dialog = useStore(opened);
+  const { ProfileSheet, NewChannelDialog, NewMessageDialog } = parts;
+  return (
+    <>
+      {ProfileSheet && <ProfileSheet open={dialog?.name === 'profile'} onClose={close} />}
+      {dialog?.name === 'newChannel' && NewChannelDialog && <NewChannelDialog onClose={close} />}
+      {dialog?.name === 'newMessage' && NewMessageDialog && <NewMessageDialog onClose={close} />}
+      {(dialog?.name === 'channelGroup' || dialog?.name === 'moveToGroup') && <GroupDialog dialog={dialog} />}
+    </>
+  );
+}
+
+function GroupDialog({ dialog }: { dialog: Extract<FrameDialog, { name: 'channelGroup' | 'moveToGroup' }> }) {
+  const side = useChatSidebar().data;
+  const { ChannelGroupEditor, MoveToGroupDialog } = parts;
+  if (!side) return null;
+  if (dialog.name === 'moveToGroup') {
+    const { channelId } = dialog;
+    const startGroup = () => openDialog({ name: 'channelGroup', channelIds: [channelId] });
+    return (
+      MoveToGroupDialog && (
+        <MoveToGroupDialog {...{ side, channelId }} onNewGroup={startGroup} onClose={close} />
+      )
+    );
+  }
+  const group = side.groups?.find(({ id }) => id === dialog.groupId);
+  return (
+    ChannelGroupEditor && (
+      <ChannelGroupEditor
+        key={dialog.groupId}
+        {...{ side, group }}
+        preset={dialog.channelIds}
+        onClose={close}
+      />
+    )
+  );
+}

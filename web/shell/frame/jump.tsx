@@ -1,0 +1,24 @@
+import { useEffect, useState } from 'react';
+import { parts } from '../features.ts';
+
+/** Opens the Jump dialog from anywhere: by Ctrl+K or Cmd+K, and for whoever calls `openJumpPalette`. */
+export function Jump() {
+  const { JumpDialog } = parts;
+  const [asked, setAsked] = useState(0);
+  useEffect(() => {
+    if (!JumpDialog) return undefined;
+    const open = () => setAsked((times) => times + 1);
+    const openByKey = (event: KeyboardEvent) => {
+      if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'k') return;
+      event.preventDefault();
+      open();
+    };
+    window.addEventListener('keydown', openByKey);
+    window.addEventListener('varno:jump', open);
+    return () => {
+      window.removeEventListener('keydown', openByKey);
+      window.removeEventListener('varno:jump', open);
+    };
+  }, [JumpDialog]);
+  return JumpDialog && <JumpDialog open={asked} onClose={() => setAsked(0)} />;
+}

@@ -1,0 +1,117 @@
+import { ChevronDown, Search } from 'lucide-react';
+import { type MouseEvent, useSyncExternalStore } from 'react';
+import { Link, useLocation, useNavigate } from 'react-router';
+import { effectiveTheme, useAppearance } from '#web/foundation/appearance.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import controls from '#web/foundation/look/controls.module.css';
+import text from '#web/foundation/look/text.module.css';
+import { useMe } from '#web/foundation/me.tsx';
+import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
+import { PersonAvatar } from '#web/foundation/people.tsx';
+import { Avatar } from '#web/foundation/ui/avatar.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { parts } from '../features.ts';
+import { useNewsElsewhere } from '../organizations.ts';
+import { openJumpPalette } from '../phone-layout/open-jump-palette.ts';
+import { GlassThemeToggle } from './glass-theme-toggle.tsx';
+import style from './top-bar.module.css';
+
+/** Stands above the screens on phones and in the glass themes; elsewhere pages begin at the top. */
+export function TopBar() {
+  const isNarrow = usePhoneLayout();
+  const isGlass = effectiveTheme(useAppearance()).startsWith('glass');
+  const isScrolled = useSyncExternalStore(followScrolling, () => window.scrollY > 4);
+  if (!isNarrow && !isGlass) return null;
+  return (
+    <header className={classes('topbar', style.bar, isScrolled && style.scrolled)}>
+      {isNarrow ? (
+        <>
+          <OrganizationButton />
+          <YouButton />
+        </>
+      ) : (
+        <>
+          {parts.JumpDialog && <JumpButton />}
+          <GlassThemeToggle />
+        </>
+      )}
+    </header>
+  );
+}
+
+function followScrolling(changed: () => void): () => void {
+  window.addEventListener('scroll', changed, { passive: true });
+  return () => window.removeEventListener('scroll', changed);
+}
+
+function JumpButton() {
+  return (
+    <button
+      type="button"
+      className={style.jump}
+      aria-keyshortcuts="Control+K Meta+K"
+      onClick={openJumpPalette}
+    >
+      <Search />
+      <span>{translate('Search or jump to…')}</span>
+      <kbd aria-hidden="true">{translate('Ctrl K')}</kbd>
+    </button>
+  );
+}
+
+function OrganizationButton() {
+  const { organization } = useMe().me;
+  const hasNewsElsewhere = useNewsElsewhere();
+  const name = organization?.name ?? '?';
+  const label = translate('{name}. Organizations and settings', { name });
+  return (
+    <Link
+      {...useYouToggle()}
+      className={style.organization}
+      aria-label={hasNewsElsewhere ? `${label}. ${translate('New messages in another organization')}` : label}
+    >
+      <span className={style.marked}>
+        <Avatar name={name} seed={organization?.id} size={34} square />
+        {hasNewsElsewhere && <i className={controls.unread} />}
+      </span>
+      <span className={text.clip}>{name}</span>
+      <ChevronDown />
+    </Link>
+  );
+}
+
+function YouButton() {
+  const { user, membership } = useMe().me;
+  return (
+    <Link {...useYouToggle()} className={style.you} aria-label={translate('You: your account and settings')}>
+      <PersonAvatar membershipId={membership?.id} name={user.displayName} size={34} />
+    </Link>
+  );
+}
+
+/** Links that open the You screen, and lead back from it to where the person was. */
+function useYouToggle() {
+  const { pathname, search, state } = useLocation() as {
+    pathname: string;
+    search: string;
+    state: { from?: unknown } | null;
+  };
+  const navigate = useNavigate();
+  if (!/^\/app\/you\/?$/.test(pathname)) {
+    return { to: '/app/you', state: { from: pathname + search }, 'aria-expanded': false };
+  }
+  const from = typeof state?.from === 'string' && state.from.startsWith('/app') ? state.from : null;
+  return {
+    to: from ?? '/app',
+    'aria-expanded': true,
+    onClick: (event: MouseEvent) => {
+      const opensElsewhere = event.ctrlKey || event.metaKey || event.shiftKey || event.altKey;
+      if (!from || isFirstEntry() || opensElsewhere) return;
+      event.preventDefault();
+      void navigate(-1);
+    },
+  };
+}
+
+/** The router numbers the entries of a tab's history. */
+const isFirstEntry = () => !((history.state as { idx?: number } | null)?.idx ?? 0);

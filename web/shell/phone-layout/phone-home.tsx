@@ -1,0 +1,108 @@
+import { CornerDownRight, type LucideIcon } from 'lucide-react';
+import { type ReactNode, useEffect } from 'react';
+import { Link } from 'react-router';
+import type { ChatSidebar } from '#shared/records/chat.ts';
+import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
+import { classes } from '#web/foundation/look/classes.ts';
+import panel from '#web/foundation/look/panel.module.css';
+import text from '#web/foundation/look/text.module.css';
+import { isMemberSession, useMe } from '#web/foundation/me.tsx';
+import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
+import { useTicketCounts } from '#web/foundation/queries.ts';
+import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { usePrefetchMessages } from '../feature-hooks.ts';
+import { parts } from '../features.ts';
+import { CornerLauncher } from '../frame/corner-launcher.tsx';
+import { placeIcons } from '../place-icons.ts';
+import { openJumpPalette } from './open-jump-palette.ts';
+import { PhoneConversations } from './phone-conversations.tsx';
+import style from './phone-layout.module.css';
+import { ReplaceRedirect } from './replace-redirect.tsx';
+
+export function PhoneHomeRoute() {
+  return usePhoneLayout() ? <PhoneHome /> : <ReplaceRedirect to="/app" />;
+}
+
+/** The places to go, and the conversations. */
+export function PhoneHome() {
+  useDocumentTitle(translate('Home'));
+  const side = useChatSidebar();
+  usePrefetchUnread(side.data);
+  const { SpeedDial, ChatLoading = SkeletonRows, JumpDialog } = parts;
+  const isMember = isMemberSession();
+  return (
+    <div className={style.page}>
+      <h1 tabIndex={-1} className={text.hidden}>
+        {translate('Home')}
+      </h1>
+      {JumpDialog && (
+        <button type="button" className={style.jump} onClick={openJumpPalette}>
+          <CornerDownRight />
+          {translate('Jump to or search…')}
+        </button>
+      )}
+      {isMember && SpeedDial && <SpeedDial />}
+      {isMember ? <Cards news={side.data?.myWork.notifications ?? 0} /> : <GuestNote />}
+      {side.data && <PhoneConversations side={side.data} />}
+      {!side.data && (side.error ? <ErrorNotice error={side.error} /> : <ChatLoading />)}
+      {isMember && <CornerLauncher variant="fab" />}
+    </div>
+  );
+}
+
+function GuestNote() {
+  const name = useMe().me.organization?.name ?? '?';
+  return (
+    <p className={text.soft}>
+      {translate('You are a guest of {name}: you see the channels they invite you to.', { name })}
+    </p>
+  );
+}
+
+function Cards({ news }: { news: number }) {
+  const { data } = useTicketCounts();
+  const waiting = data?.chosen ?? data?.mine ?? 0;
+  return (
+    <nav className={style.cards} aria-label={translate('Main')}>
+      <Card to="/app/activity" Icon={placeIcons.notifications} name={translate('Activity')}>
+        {news > 0 ? translate('{n} new', { n: news }) : translate('Nothing new')}
+      </Card>
+      <Card to="/app/inbox" Icon={placeIcons.inbox} name={translate('Inbox')}>
+        {waiting > 0 ? translate('{n} need your reply', { n: waiting }) : translate('Nothing waiting on you')}
+      </Card>
+      <Card to="/app/search" Icon={placeIcons.search} name={translate('Search')}>
+        {translate('Tickets and chat')}
+      </Card>
+    </nav>
+  );
+}
+
+type CardProps = { to: string; Icon: LucideIcon; name: string; children: ReactNode };
+
+function Card({ to, Icon, name, children }: CardProps) {
+  return (
+    <Link to={to} className={classes(panel.panel, style.card)}>
+      <Icon />
+      <b>{name}</b>
+      <small>{children}</small>
+    </Link>
+  );
+}
+
+const MOST_PREFETCHED = 6;
+
+/** What is unread will be opened next: it is there at once. */
+function usePrefetchUnread(side: ChatSidebar | undefined): void {
+  const prefetch = usePrefetchMessages();
+  const unread = [...(side?.direct ?? []), ...(side?.channels ?? [])].filter(({ unread }) => unread > 0);
+  const ids = unread
+    .slice(0, MOST_PREFETCHED)
+    .map(({ id }) => id)
+    .join();
+  useEffect(() => {
+    for (const id of ids.split(',')) if (id) prefetch(id);
+  }, [ids, prefetch]);
+}

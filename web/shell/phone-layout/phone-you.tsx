@@ -1,0 +1,232 @@
+import {
+  ChevronRight,
+  CircleUserRound,
+  ExternalLink,
+  LogOut,
+  MessageCircleWarning,
+  MicVocal,
+} from 'lucide-react';
+import { type ComponentProps, type ReactNode, useId } from 'react';
+import { Link } from 'react-router';
+import { nameWithNickname } from '#shared/vocabulary/nicknames.ts';
+import { inEnglish } from '#shared/words.ts';
+import { SIRI_SHORTCUT } from '#web/foundation/build-settings.ts';
+import { linkTargetProps } from '#web/foundation/crm-embed.ts';
+import { askReport, isNativeApp, nativeHost, signOutFromPage } from '#web/foundation/host.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import panel from '#web/foundation/look/panel.module.css';
+import text from '#web/foundation/look/text.module.css';
+import { isMemberSession, useCan, useMe } from '#web/foundation/me.tsx';
+import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
+import { PersonAvatar, useMyNickname } from '#web/foundation/people.tsx';
+import { useVavadoSettings } from '#web/foundation/queries.ts';
+import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { useSibboStatus, useVoiceAvailable } from '../feature-hooks.ts';
+import { parts } from '../features.ts';
+import { openDialog } from '../frame/dialogs.tsx';
+import { placeIcons } from '../place-icons.ts';
+import { hasBoards, hasRecess } from '../sidebar/switches.ts';
+import style from './phone-layout.module.css';
+import { PhoneOrganizations } from './phone-organizations.tsx';
+import { ReplaceRedirect } from './replace-redirect.tsx';
+
+export function PhoneYouRoute() {
+  return usePhoneLayout() ? <PhoneYou /> : <ReplaceRedirect to="/app/organization" />;
+}
+
+/** The person, their organizations and every settings page. */
+export function PhoneYou() {
+  useDocumentTitle(translate('You'));
+  return (
+    <div className={style.page}>
+      <Head />
+      <Group title={translate('Organizations and workspaces')}>
+        <PhoneOrganizations />
+      </Group>
+      <Group title={translate('Settings')}>
+        {isMemberSession() && <MemberSettings />}
+        <PlaceLink to="/app/notifications" icon="notifications">
+          {translate('Notifications')}
+        </PlaceLink>
+        <PlaceLink to="/app/appearance" icon="appearance">
+          {translate('Appearance')}
+        </PlaceLink>
+        <PlaceLink to="/app/language" icon="language">
+          {translate('Language')}
+        </PlaceLink>
+        {nativeHost?.platform === 'ios' && <SiriLink />}
+      </Group>
+      <Group title={translate('Account')}>
+        <AccountRows />
+      </Group>
+    </div>
+  );
+}
+
+function Head() {
+  const { user, membership } = useMe().me;
+  const nickname = useMyNickname().data?.nickname;
+  const name = nameWithNickname(user.displayName, nickname);
+  const avatar = <PersonAvatar membershipId={membership?.id} name={user.displayName} size={64} />;
+  const { ProfileSheet, ClockInButton } = parts;
+  const openProfile = () => openDialog({ name: 'profile' });
+  return (
+    <header className={style.person}>
+      {ProfileSheet ? (
+        <button type="button" aria-label={translate('Profile')} onClick={openProfile}>
+          {avatar}
+        </button>
+      ) : (
+        avatar
+      )}
+      <div>
+        <h1 tabIndex={-1}>
+          {ProfileSheet ? (
+            <button type="button" onClick={openProfile}>
+              {name}
+            </button>
+          ) : (
+            name
+          )}
+        </h1>
+        <p className={classes(text.soft, text.clip)} title={user.email}>
+          {user.email}
+        </p>
+      </div>
+      {ClockInButton && <ClockInButton />}
+    </header>
+  );
+}
+
+function MemberSettings() {
+  const can = useCan();
+  const settings = useVavadoSettings().data;
+  const hasVoice = useVoiceAvailable();
+  const hasAgent = useSibboStatus().data?.agent;
+  return (
+    <>
+      <PlaceLink to="/app/organization" icon="organization">
+        {translate('Organization')}
+      </PlaceLink>
+      <PlaceLink to="/app/team" icon="team">
+        {translate('Team')}
+      </PlaceLink>
+      <PlaceLink to="/app/mailboxes" icon="mailboxes">
+        {translate('Mailboxes')}
+      </PlaceLink>
+      <PlaceLink to="/app/sorting" icon="sorting">
+        {translate('Sorting and sharing')}
+      </PlaceLink>
+      <PlaceLink to="/app/saved-replies" icon="savedReplies">
+        {translate('Saved replies')}
+      </PlaceLink>
+      <PlaceLink to="/app/ketto-ai" icon="qimo">
+        {inEnglish('Halvo Qimo')}
+      </PlaceLink>
+      {hasBoards(settings) && (
+        <PlaceLink to="/app/lumra" icon="lumra">
+          {translate('Lumra')}
+        </PlaceLink>
+      )}
+      {hasRecess(settings) && (
+        <PlaceLink to="/app/recess" icon="recess">
+          {translate('Recess')}
+        </PlaceLink>
+      )}
+      {hasVoice && (
+        <PlaceLink to="/app/voice" icon="voice">
+          {translate('Voice')}
+        </PlaceLink>
+      )}
+      {hasAgent && (
+        <PlaceLink to="/app/sibbo-memory" icon="memory">
+          {translate('Sibbo’s memory')}
+        </PlaceLink>
+      )}
+      {can('varno.manage') && (
+        <PlaceLink to="/app/connections" icon="connections">
+          {translate('Connected apps')}
+        </PlaceLink>
+      )}
+      <PlaceLink to="/app/integrations" icon="integrations">
+        {translate('Apps and API')}
+      </PlaceLink>
+    </>
+  );
+}
+
+function SiriLink() {
+  return (
+    <a href={SIRI_SHORTCUT} className={classes(panel.row, style.row)}>
+      <MicVocal />
+      <span className={panel.text}>
+        {translate('Add “Varno This” to Siri')}
+        <small>{translate('Say “Hey Siri, Varno This” to send what’s on the screen')}</small>
+      </span>
+    </a>
+  );
+}
+
+function AccountRows() {
+  const { accountUrl } = useMe().me;
+  return (
+    <>
+      {!isNativeApp() && (
+        <a href={accountUrl} {...linkTargetProps()} className={classes(panel.row, style.row)}>
+          <CircleUserRound />
+          <span className={panel.text}>{translate('Your Halvo Account')}</span>
+          <ExternalLink />
+        </a>
+      )}
+      <PlaceLink to="/app/help" icon="help">
+        {translate('Help')}
+      </PlaceLink>
+      {isMemberSession() && (
+        <PlaceLink to="/app/help/tutorials" icon="tutorials">
+          {translate('Tutorials')}
+        </PlaceLink>
+      )}
+      {parts.ReportProblemSheet && (
+        <button
+          type="button"
+          data-help="report-problem"
+          className={classes(panel.row, style.row)}
+          onClick={() => askReport()}
+        >
+          <MessageCircleWarning />
+          <span className={panel.text}>{translate('Report a problem')}</span>
+        </button>
+      )}
+      <button type="button" className={classes(panel.row, style.row)} onClick={() => void signOutFromPage()}>
+        <LogOut className="icon-flip" />
+        <span className={panel.text}>{translate('Sign out')}</span>
+      </button>
+    </>
+  );
+}
+
+function Group({ title, children }: { title: string; children: ReactNode }) {
+  const id = useId();
+  return (
+    <section aria-labelledby={id}>
+      <h2 id={id} className={style.heading}>
+        {title}
+      </h2>
+      <div className={classes(panel.panel, panel.rows, style.rows)}>{children}</div>
+    </section>
+  );
+}
+
+type PlaceLinkProps = ComponentProps<typeof Link> & { icon: keyof typeof placeIcons };
+
+function PlaceLink({ icon, children, ...link }: PlaceLinkProps) {
+  const Icon = placeIcons[icon];
+  return (
+    <Link {...link} className={classes(panel.row, style.row)}>
+      <Icon />
+      <span className={panel.text}>{children}</span>
+      <ChevronRight className="icon-flip" />
+    </Link>
+  );
+}

@@ -1,0 +1,18 @@
+import { useEffect } from 'react';
+import { useNavigate } from 'react-router';
+import { takeNavigate } from '#web/foundation/host.ts';
+
+/** Opens the paths that the desktop or the phone app asks for. */
+export function NavigateRequestListener() {
+  const navigate = useNavigate();
+  useEffect(() => {
+    const open = () => {
+      const path = takeNavigate();
+      if (path) void navigate(path);
+    };
+    open();
+    window.addEventListener('varno:navigate', open);
+    return () => window.removeEventListener('varno:navigate', open);
+  }, [navigate]);
+  return null;
+}

@@ -1,0 +1,50 @@
+import type { ComponentType } from 'react';
+import { useLocation } from 'react-router';
+import type { Me } from '#shared/records/me.ts';
+import { LiveEventsProvider } from '#web/foundation/live/live-events-provider.tsx';
+import { isGuestMe, MeProvider, setGuestSession } from '#web/foundation/me.tsx';
+import { useLanguage } from '#web/foundation/words.ts';
+import { parts } from '../features.ts';
+import { AppFrame } from '../frame/app-frame.tsx';
+import { NoOrganizationPage } from './no-organization-page.tsx';
+import { NotHereYetPage } from './not-here-yet-page.tsx';
+import { OrganizationChooser } from './organization-chooser.tsx';
+import { type SpecialShell, specialShell } from './shells.ts';
+
+const SPECIAL_SHELLS: Record<SpecialShell, ComponentType> = {
+  'approve-sign-in': NotHereYetPage,
+  'first-organization': NoOrganizationPage,
+  'new-organization': NotHereYetPage,
+  'choose-organization': OrganizationChooser,
+  authenticator: NotHereYetPage,
+};
+
+/** The frame with its screens, or what a signed-in person has to settle first. */
+export function ShellChooser({ me, refresh }: { me: Me; refresh: () => Promise<void> }) {
+  const { pathname } = useLocation();
+  const shell = specialShell(me, pathname);
+  const Shell = shell ? SPECIAL_SHELLS[shell] : LiveFrame;
+  const { SignInApprovalDialog } = parts;
+  // Read by the first queries below, so it cannot wait for an effect.
+  setGuestSession(isGuestMe(me));
+  // Another language, person or organization starts every screen afresh.
+  const key = [useLanguage(), me.user.id, me.organization?.id].join();
+  return (
+    <MeProvider key={key} me={me} refresh={refresh}>
+      <Shell />
+      {SignInApprovalDialog && shell !== 'approve-sign-in' && <SignInApprovalDialog />}
+    </MeProvider>
+  );
+}
+
+function LiveFrame() {
+  const { PopupManager, QimoConsentDialog, IntroLauncher } = parts;
+  return (
+    <LiveEventsProvider>
+      <AppFrame />
+      {PopupManager && <PopupManager />}
+      {QimoConsentDialog && <QimoConsentDialog />}
+      {IntroLauncher && <IntroLauncher />}
+    </LiveEventsProvider>
+  );
+}

@@ -1,0 +1,95 @@
+import { act, renderHook, waitFor } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { currentLanguage, setLanguage, WORD_LOADERS } from '#web/foundation/words.ts';
+import { useSignedIn } from './signed-in.ts';
+
+type Answer = { status?: number; body?: unknown };
+const answer = vi.fn<(method: string, path: string, body?: string) => Answer | Promise<Answer>>();
+
+const meOf = (userId: string, organizationId = 'o1') => ({
+  user: { id: userId },
+  organization: { id: organizationId },
+  preferences: { appearance: null },
+});
+
+let me: Answer | Promise<Answer>;
+let language: string | null;
+
+beforeEach(() => {
+  me = { body: meOf('ann') };
+  language = 'en';
+  answer.mockReset().mockImplementation((_, path) => (path === '/me' ? me : { body: { language } }));
+  vi.stubGlobal('fetch', async (path: string, { method, body }: { method: string; body?: string }) => {
+    const { status = 200, body: json } = await answer(method, path.replace('/api/v1', ''), body);
+    return Response.json(json ?? {}, { status });
+  });
+});
+afterEach(async () => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+  await setLanguage('en');
+});
+
+async function start() {
+  const { result } = renderHook(useSignedIn);
+  await waitFor(() => expect(result.current.signedIn.state).not.toBe('loading'));
+  return result;
+}
+
+test.each([
+  [{ body: meOf('ann') }, 'in'],
+  [{ status: 401 }, 'out'],
+  [{ status: 500 }, 'failed'],
+])('an answer of %j leads to the state "%s"', async (first, state) => {
+  me = first;
+  expect((await start()).current.signedIn.state).toBe(state);
+});
+
+test('words that do not come keep nobody waiting', async () => {
+  vi.spyOn(WORD_LOADERS, './de.json').mockRejectedValue(new Error('offline'));
+  language = 'de';
+  expect((await start()).current.signedIn.state).toBe('in');
+  expect(currentLanguage()).toBe('en');
+});
+
+test('who follows the device goes on following it; the server only learns its language', async () => {
+  vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['fr-CA']);
+  language = null;
+  await start();
+  expect(currentLanguage()).toBe('fr');
+  expect(answer).toHaveBeenCalledWith('PUT', '/me/language', '{"language":"fr","followsDevice":true}');
+});
+
+test.each([
+  ['another person', meOf('ben'), undefined],
+  ['another organization', meOf('ann', 'o2'), undefined],
+  ['the same desk', meOf('ann'), 'private'],
+])('after a sign-in with %s the cache holds %s', async (_, next, cached) => {
+  const page = await start();
+  appQueryCache.setQueryData(['varno', 'inbox'], 'private');
+  act(() => void window.dispatchEvent(new Event('varno:signed-out')));
+  expect(page.current.signedIn.state).toBe('out');
+  me = { body: next };
+  await act(() => page.current.refresh());
+  expect(page.current.signedIn).toMatchObject({ state: 'in', me: next });
+  expect(appQueryCache.getQueryData(['varno', 'inbox'])).toBe(cached);
+});
+
+test('a session that ended leaves no conversations on the device', async () => {
+  await start();
+  localStorage.setItem('varno.home.o1', '{}');
+  act(() => void window.dispatchEvent(new Event('varno:signed-out')));
+  expect(Object.keys(localStorage)).not.toContain('varno.home.o1');
+});
+
+test('an answer from before the session ended does not bring it back', async () => {
+  const page = await start();
+  const late = Promise.withResolvers<Answer>();
+  me = late.promise;
+  const refreshed = page.current.refresh();
+  act(() => void window.dispatchEvent(new Event('varno:signed-out')));
+  late.resolve({ body: meOf('ann') });
+  await act(() => refreshed);
+  expect(page.current.signedIn.state).toBe('out');
+});

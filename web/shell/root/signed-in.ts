@@ -1,0 +1,75 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import type { Me } from '#shared/records/me.ts';
+import { ApiError } from '#web/foundation/api.ts';
+import { wipeHomeCache } from '#web/foundation/home-cache.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { deviceLanguage, setLanguage } from '#web/foundation/words.ts';
+import { preferServerLook } from '../default-look.ts';
+import { loadMe, loadMyLanguage, tellDeviceLanguage } from './queries.ts';
+
+export type SignedIn =
+  | { state: 'loading' }
+  /** Nothing could be loaded yet, so there is nothing to show either. */
+  | { state: 'failed'; error: unknown }
+  | { state: 'in'; me: Me }
+  | { state: 'out' };
+
+/**
+ * Who is signed in. `refresh` asks the server again; it fails, and changes nothing, when no answer comes.
+ */
+export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void> } {
+  const [signedIn, setSignedIn] = useState<SignedIn>({ state: 'loading' });
+  const newest = useRef(0);
+  const lastMe = useRef<Me>(undefined);
+
+  const refresh = useCallback(async () => {
+    const turn = ++newest.current;
+    const next = await load();
+    // Of answers that cross, the newest counts.
+    if (turn !== newest.current) return;
+    if (next.state === 'in') {
+      if (lastMe.current && !sameDesk(lastMe.current, next.me)) appQueryCache.clear();
+      lastMe.current = next.me;
+    } else wipeHomeCache();
+    setSignedIn(next);
+  }, []);
+
+  useEffect(() => {
+    const endSession = () => {
+      newest.current++;
+      wipeHomeCache();
+      setSignedIn({ state: 'out' });
+    };
+    window.addEventListener('varno:signed-out', endSession);
+    return () => window.removeEventListener('varno:signed-out', endSession);
+  }, []);
+
+  useEffect(() => {
+    refresh().catch((error: unknown) =>
+      setSignedIn((shown) => (shown.state === 'loading' ? { state: 'failed', error } : shown)),
+    );
+  }, [refresh]);
+
+  return { signedIn, refresh };
+}
+
+/** What is cached belongs to one person in one organization. */
+function sameDesk(before: Me, after: Me): boolean {
+  return before.user.id === after.user.id && before.organization?.id === after.organization?.id;
+}
+
+async function load(): Promise<{ state: 'in'; me: Me } | { state: 'out' }> {
+  try {
+    const [me, chosen] = await Promise.all([loadMe(), loadMyLanguage().catch(() => undefined)]);
+    preferServerLook(me.preferences.appearance);
+    if (chosen) {
+      if (chosen.language === null && deviceLanguage() !== 'en') tellDeviceLanguage().catch(() => {});
+      // Without its words the page stays in the language in use.
+      await setLanguage(chosen.language).catch(() => {});
+    }
+    return { state: 'in', me };
+  } catch (error) {
+    if (error instanceof ApiError && error.status === 401) return { state: 'out' };
+    throw error;
+  }
+}

@@ -1,0 +1,59 @@
+import { act, renderHook } from '@testing-library/react';
+import { MemoryRouter, useLocation } from 'react-router';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Me } from '#shared/records/me.ts';
+import { type CallState, callStore } from '#web/foundation/call-state.ts';
+import { MeProvider } from '#web/foundation/me.tsx';
+import { useSwitchOrganization } from './switch-organization.ts';
+
+const loadAnew = vi.fn<(address: string) => void>();
+const refresh = vi.fn<() => Promise<void>>();
+let status: number;
+
+beforeEach(() => {
+  vi.resetAllMocks();
+  status = 204;
+  vi.stubGlobal('location', { replace: loadAnew });
+  vi.stubGlobal('fetch', async () => new Response(null, { status }));
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  callStore.set({ phase: 'idle', call: null, parked: null });
+});
+
+function start() {
+  const { result } = renderHook(() => ({ switchTo: useSwitchOrganization(), path: useLocation().pathname }), {
+    wrapper: ({ children }) => (
+      <MemoryRouter initialEntries={['/app/team']}>
+        <MeProvider me={{} as Me} refresh={refresh}>
+          {children}
+        </MeProvider>
+      </MemoryRouter>
+    ),
+  });
+  return result;
+}
+
+test('another organization begins with a new page', async () => {
+  await start().current.switchTo('o2');
+  expect(loadAnew).toHaveBeenCalledWith('/app');
+  expect(refresh).not.toHaveBeenCalled();
+});
+
+test.each<CallState>([
+  { phase: 'live', call: { id: 'c1' }, parked: null },
+  { phase: 'idle', call: null, parked: { callId: 'c1' } },
+])('a call keeps its page: %j', async (call) => {
+  callStore.set(call);
+  const page = start();
+  await act(() => page.current.switchTo('o2'));
+  expect(loadAnew).not.toHaveBeenCalled();
+  expect(refresh).toHaveBeenCalledOnce();
+  expect(page.current.path).toBe('/app');
+});
+
+test('a change that the server refuses is told to whoever asked, and changes nothing', async () => {
+  status = 500;
+  await expect(start().current.switchTo('o2')).rejects.toThrow('Something went wrong.');
+  expect(loadAnew).not.toHaveBeenCalled();
+});

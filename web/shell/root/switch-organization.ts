@@ -1,0 +1,53 @@
+import { useCallback, useEffect } from 'react';
+import { useNavigate } from 'react-router';
+import { callStore } from '#web/foundation/call-state.ts';
+import { appHomeUrl } from '#web/foundation/crm-embed.ts';
+import { useMe } from '#web/foundation/me.tsx';
+import { errorText } from '#web/foundation/ui/errors.ts';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { activateOrganization } from './queries.ts';
+
+/**
+ * Changes the organization that the person works in. It fails when the server does not take the change, and
+ * whoever asked for it tells the person.
+ */
+export function useSwitchOrganization(): (organizationId: string) => Promise<void> {
+  const startAfresh = useStartAfresh();
+  return useCallback(
+    async (organizationId) => {
+      await activateOrganization(organizationId);
+      // A call lives in this page, which must then stay.
+      if (isInCall()) await startAfresh();
+      else location.replace(appHomeUrl());
+    },
+    [startAfresh],
+  );
+}
+
+/** Follows a change of organization that was made outside of the screens. */
+export function useOrgSwitchedListener(): void {
+  const startAfresh = useStartAfresh();
+  const toast = useToast();
+  useEffect(() => {
+    const follow = () => {
+      startAfresh().catch((error: unknown) =>
+        toast(errorText(error), 'error', { label: translate('Try again'), onClick: follow }),
+      );
+    };
+    window.addEventListener('varno:org-switched', follow);
+    return () => window.removeEventListener('varno:org-switched', follow);
+  }, [startAfresh, toast]);
+}
+
+/** The start page of the organization that is active now, without loading the page anew. */
+function useStartAfresh(): () => Promise<void> {
+  const { refresh } = useMe();
+  const navigate = useNavigate();
+  return useCallback(async () => {
+    await navigate('/app', { replace: true });
+    await refresh();
+  }, [navigate, refresh]);
+}
+
+const isInCall = () => callStore.get().phase !== 'idle' || callStore.get().parked !== null;

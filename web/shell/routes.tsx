@@ -1,0 +1,127 @@
+/** Which address shows what. Features bring their pages through `features.ts`. */
+import type { ReactNode } from 'react';
+import { Route, Routes, useLocation } from 'react-router';
+import type { PageRoute } from '#web/foundation/feature.ts';
+import { onLumraHost } from '#web/foundation/lumra-host.ts';
+import { isGuestSession, MeProvider } from '#web/foundation/me.tsx';
+import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
+import { onDemand } from '#web/foundation/on-demand.tsx';
+import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
+import { pages, parts, standalonePages } from './features.ts';
+import { Screen } from './frame/screen.tsx';
+import { KNOWN_PAGES, KNOWN_STANDALONE_PATHS } from './known-pages.ts';
+import { NotHereYet } from './not-here-yet.tsx';
+import { ReplaceRedirect } from './phone-layout/replace-redirect.tsx';
+import { NotHereYetPage } from './root/not-here-yet-page.tsx';
+import { Placeholder } from './root/placeholder.tsx';
+import { ShellChooser } from './root/shell-chooser.tsx';
+import { SignInGate } from './root/sign-in-gate.tsx';
+import type { SignedIn } from './root/signed-in.ts';
+
+type Props = { signedIn: SignedIn; refresh: () => Promise<void> };
+
+const SignedOutRoute = onDemand(async () => (await import('./sign-in/signed-out-route.tsx')).SignedOutRoute);
+const SignInProblemPage = onDemand(
+  async () => (await import('./sign-in/sign-in-problem-page.tsx')).SignInProblemPage,
+);
+
+const phonePages: readonly PageRoute[] = [
+  { path: 'home', page: async () => (await import('./phone-layout/phone-home.tsx')).PhoneHomeRoute },
+  { path: 'you', page: async () => (await import('./phone-layout/phone-you.tsx')).PhoneYouRoute },
+];
+
+/** What stands at each path below `/app`. */
+const screens = new Map<string, ReactNode>([
+  ...Object.entries(KNOWN_PAGES).map(([path, name]): [string, ReactNode] => [
+    path,
+    <Screen key={path} Page={() => <NotHereYet title={name()} />} />,
+  ]),
+  ...[...phonePages, ...pages].map(({ path, page, full }): [string, ReactNode] => [
+    path,
+    <Screen key={path} Page={onDemand(page, <SkeletonRows />)} full={full} />,
+  ]),
+]);
+
+const standalone = new Map(
+  standalonePages.map(({ path, page, needs }) => [
+    path as string,
+    { needs, Page: onDemand(page, <Placeholder />) },
+  ]),
+);
+
+export function AppRoutes({ signedIn, refresh }: Props) {
+  return (
+    <Routes>
+      <Route
+        path="/app"
+        element={
+          <SignInGate signedIn={signedIn} refresh={refresh}>
+            {(me) => <ShellChooser me={me} refresh={refresh} />}
+          </SignInGate>
+        }
+      >
+        <Route index element={<IndexRoute />} />
+        {[...screens].map(([path, screen]) => (
+          <Route key={path} path={path} element={screen} />
+        ))}
+        <Route path="crm" element={<ReplaceRedirect to="/app/connections" />} />
+        {/* The gate above shows these two in place of the frame. */}
+        <Route path="new-organization" element={null} />
+        <Route path="approve-sign-in" element={null} />
+        <Route path="*" element={<ReplaceRedirect to="/app" />} />
+      </Route>
+      {[...new Set([...KNOWN_STANDALONE_PATHS, ...standalone.keys()])].map((path) => (
+        <Route key={path} path={path} element={<StandaloneRoute {...{ path, signedIn, refresh }} />} />
+      ))}
+      <Route path="/signed-out" element={<SignedOutRoute signedIn={signedIn} />} />
+      <Route path="/sign-in-problem" element={<SignInProblemPage />} />
+      <Route path="/approve-sign-in" element={<MoveInto />} />
+      <Route path="/connect/halvo-time" element={<MoveInto />} />
+      <Route path="*" element={<ReplaceRedirect to="/app" />} />
+    </Routes>
+  );
+}
+
+/** Filters of the inbox, which older links carry on `/app` itself. */
+const INBOX_FILTERS = ['view', 'who', 'category', 'mailbox', 'q'];
+
+/** What people see when they open the app without saying what. */
+function IndexRoute() {
+  const isNarrow = usePhoneLayout();
+  const { search } = useLocation();
+  const query = new URLSearchParams(search);
+  if (INBOX_FILTERS.some((filter) => query.has(filter)))
+    return <ReplaceRedirect to={`/app/inbox${search}`} />;
+  const { GuestHome } = parts;
+  if (isGuestSession() && GuestHome) return <Screen Page={GuestHome} />;
+  if (isNarrow) return <ReplaceRedirect to="/app/home" />;
+  if (isGuestSession()) return screens.get('chat');
+  // My work, or the inbox until there is one.
+  const hasMyWork = pages.some(({ path }) => path === 'activity');
+  return hasMyWork ? screens.get('activity') : <ReplaceRedirect to="/app/inbox" />;
+}
+
+/** For addresses that now have their place below `/app`. */
+function MoveInto() {
+  const { pathname, search } = useLocation();
+  return <ReplaceRedirect to={`/app${pathname}${search}`} />;
+}
+
+function StandaloneRoute({ path, signedIn, refresh }: Props & { path: string }) {
+  const found = standalone.get(path === '/join' && onLumraHost ? '/lumra-join' : path);
+  if (!found) return <NotHereYetPage />;
+  const { Page, needs } = found;
+  if (needs === 'signIn') {
+    return (
+      <SignInGate signedIn={signedIn} refresh={refresh}>
+        {(me) => (
+          <MeProvider me={me} refresh={refresh}>
+            <Page me={me} refresh={refresh} />
+          </MeProvider>
+        )}
+      </SignInGate>
+    );
+  }
+  if (needs === 'who' && signedIn.state === 'loading') return null;
+  return <Page me={signedIn.state === 'in' ? signedIn.me : null} refresh={refresh} />;
+}

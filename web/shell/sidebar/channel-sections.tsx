@@ -1,0 +1,121 @@
+import { Compass, FolderPlus, Plus } from 'lucide-react';
+import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
+import { conversationTitle, type SidebarSections } from '#web/foundation/chat-sidebar.tsx';
+import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
+import { isMemberSession } from '#web/foundation/me.tsx';
+import { IconButton } from '#web/foundation/ui/button.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { parts } from '../features.ts';
+import { openDialog } from '../frame/dialogs.tsx';
+import { ConversationLink } from './conversation-link.tsx';
+import { type Folding, Section } from './section.tsx';
+import style from './sidebar.module.css';
+import { SidebarLink } from './sidebar-link.tsx';
+
+export type ChannelActions = { isMovable: boolean; onArchive: ArchiveForEveryone['ask'] | undefined };
+
+type GroupSectionProps = SidebarSections['groups'][number] & {
+  isFirst: boolean;
+  isLast: boolean;
+  folding: Folding;
+  actions: ChannelActions;
+};
+
+/** Channels that the person keeps together. */
+export function GroupSection({ group, channels, isFirst, isLast, folding, actions }: GroupSectionProps) {
+  const { ChannelGroupMenu } = parts;
+  return (
+    <Section
+      title={group.name}
+      folding={folding}
+      tools={
+        ChannelGroupMenu &&
+        isMemberSession() && (
+          <ChannelGroupMenu
+            group={group}
+            first={isFirst}
+            last={isLast}
+            onEdit={() => openDialog({ name: 'channelGroup', groupId: group.id })}
+            className={style.tool}
+          />
+        )
+      }
+    >
+      {channels
+        // What is unread never hides.
+        .filter(({ unread }) => !folding.isFolded || unread > 0)
+        .map((channel) => (
+          <ChannelRow key={channel.id} channel={channel} {...actions} />
+        ))}
+    </Section>
+  );
+}
+
+type OtherChannelsProps = {
+  side: ChatSidebar;
+  sections: SidebarSections;
+  folding: Folding;
+  actions: ChannelActions;
+};
+
+export function OtherChannels({ side, sections, folding, actions }: OtherChannelsProps) {
+  const isMember = isMemberSession();
+  return (
+    <Section
+      title={sections.groups.length > 0 ? translate('Other channels') : translate('Channels')}
+      folding={folding}
+      tools={isMember && <ChannelTools canGroup={side.groups !== undefined && side.channels.length > 0} />}
+    >
+      {!folding.isFolded &&
+        sections.rest.map((channel) => <ChannelRow key={channel.id} channel={channel} {...actions} />)}
+      {!folding.isFolded && isMember && (
+        <li>
+          <SidebarLink to="/app/chat" end icon={<Compass />} name={translate('Browse channels')} />
+        </li>
+      )}
+    </Section>
+  );
+}
+
+function ChannelTools({ canGroup }: { canGroup: boolean }) {
+  const { ChannelGroupEditor, NewChannelDialog } = parts;
+  return (
+    <>
+      {canGroup && ChannelGroupEditor && (
+        <IconButton
+          label={translate('New group')}
+          title={translate('Group your channels')}
+          icon={<FolderPlus />}
+          className={style.tool}
+          onClick={() => openDialog({ name: 'channelGroup' })}
+        />
+      )}
+      {NewChannelDialog && (
+        <IconButton
+          label={translate('New channel')}
+          data-help="create-channel"
+          icon={<Plus />}
+          className={style.tool}
+          onClick={() => openDialog({ name: 'newChannel' })}
+        />
+      )}
+    </>
+  );
+}
+
+function ChannelRow({ channel, isMovable, onArchive }: ChannelActions & { channel: Conversation }) {
+  const { SwipeRow } = parts;
+  const link = <ConversationLink conversation={channel} isMovable={isMovable} />;
+  const archive = onArchive && channel.can.manage ? () => onArchive(channel) : undefined;
+  return (
+    <li>
+      {SwipeRow ? (
+        <SwipeRow label={conversationTitle(channel)} onArchive={archive}>
+          {link}
+        </SwipeRow>
+      ) : (
+        link
+      )}
+    </li>
+  );
+}

@@ -1,0 +1,129 @@
+import { Plus, RotateCw } from 'lucide-react';
+import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
+import { sidebarSections, unreadConversations, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
+import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
+import text from '#web/foundation/look/text.module.css';
+import { isMemberSession } from '#web/foundation/me.tsx';
+import { IconButton } from '#web/foundation/ui/button.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { useArchiveForEveryone } from '../feature-hooks.ts';
+import { parts } from '../features.ts';
+import { openDialog } from '../frame/dialogs.tsx';
+import { GroupSection, OtherChannels } from './channel-sections.tsx';
+import { ConversationLink } from './conversation-link.tsx';
+import { type Folding, Section } from './section.tsx';
+import style from './sidebar.module.css';
+import { type SectionKey, useFolded } from './use-folded.ts';
+import { useIsOnline } from './use-is-online.ts';
+
+/** The search and the Jump dialog find the others. */
+const MOST_DIRECT = 12;
+
+export function TeamChat() {
+  const { data: side, isError, refetch } = useChatSidebar();
+  const archive = useArchiveForEveryone();
+  const { ScheduledNavLink } = parts;
+  return (
+    <>
+      <nav aria-label={translate('Team chat')}>
+        {side && <Conversations side={side} onArchive={archive?.ask} />}
+        {!side && (isError ? <NoAnswer retry={() => void refetch()} /> : <Waiting />)}
+        {ScheduledNavLink && <ScheduledNavLink />}
+      </nav>
+      {archive?.dialog}
+    </>
+  );
+}
+
+type ConversationsProps = { side: ChatSidebar; onArchive: ArchiveForEveryone['ask'] | undefined };
+
+function Conversations({ side, onArchive }: ConversationsProps) {
+  const [folded, toggle] = useFolded('varno.sidebar.folded');
+  const foldingOf = (key: SectionKey): Folding => ({
+    isFolded: folded[key] ?? false,
+    onToggle: () => toggle(key),
+  });
+  const isOnline = useIsOnline();
+  const isMember = isMemberSession();
+  const isMovable = isMember && side.groups !== undefined && parts.MoveToGroupDialog !== undefined;
+  const sections = sidebarSections(side);
+
+  const counted = (conversation: Conversation) => (
+    <li key={conversation.id}>
+      <ConversationLink
+        conversation={conversation}
+        isCounted
+        isOnline={isOnline(conversation)}
+        isMovable={isMovable && conversation.kind === 'channel'}
+      />
+    </li>
+  );
+  const unread = unreadConversations(side);
+  return (
+    <>
+      {unread.length > 0 && <Section title={translate('Unread')}>{unread.map(counted)}</Section>}
+      {sections.groups.map((section, place) => (
+        <GroupSection
+          key={section.group.id}
+          {...section}
+          isFirst={place === 0}
+          isLast={place === sections.groups.length - 1}
+          folding={foldingOf(`g:${section.group.id}`)}
+          actions={{ isMovable, onArchive }}
+        />
+      ))}
+      <OtherChannels
+        side={side}
+        sections={sections}
+        folding={foldingOf('channels')}
+        actions={{ isMovable, onArchive }}
+      />
+      {(isMember || side.direct.length > 0) && (
+        <Section
+          title={translate('Direct messages')}
+          folding={foldingOf('direct')}
+          tools={isMember && parts.NewMessageDialog && <NewMessageButton />}
+        >
+          {!folded.direct && side.direct.slice(0, MOST_DIRECT).map(counted)}
+        </Section>
+      )}
+    </>
+  );
+}
+
+function NewMessageButton() {
+  return (
+    <IconButton
+      label={translate('New message')}
+      data-help="new-direct-message"
+      icon={<Plus />}
+      className={style.tool}
+      onClick={() => openDialog({ name: 'newMessage' })}
+    />
+  );
+}
+
+function Waiting() {
+  return (
+    <div role="status" className={style.waiting}>
+      <span className={text.hidden}>{translate('Loading…')}</span>
+      <i />
+      <i />
+      <i />
+      <i />
+      <i />
+    </div>
+  );
+}
+
+function NoAnswer({ retry }: { retry: () => void }) {
+  return (
+    <>
+      <p className={style.note}>{translate('Your conversations did not load.')}</p>
+      <button type="button" className={style.row} onClick={retry}>
+        <RotateCw />
+        <span className={text.clip}>{translate('Try again')}</span>
+      </button>
+    </>
+  );
+}

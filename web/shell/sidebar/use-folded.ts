@@ -1,0 +1,29 @@
+import { useState } from 'react';
+
+/** A section of conversations that can be folded. */
+export type SectionKey = `g:${string}` | 'channels' | 'direct';
+
+type Folded = Partial<Record<SectionKey, boolean>>;
+
+/** Which sections are folded, kept on the device under `storageKey`, and how to fold or unfold one. */
+export function useFolded(storageKey: string): [Folded, (section: SectionKey) => void] {
+  const [folded, setFolded] = useState(() => storedSections(storageKey));
+  const toggle = (section: SectionKey) => {
+    const next = { ...folded, [section]: !folded[section] };
+    setFolded(next);
+    try {
+      localStorage.setItem(storageKey, JSON.stringify(next));
+    } catch {
+      // Without storage the sections stay as long as the page.
+    }
+  };
+  return [folded, toggle];
+}
+
+function storedSections(storageKey: string): Folded {
+  try {
+    return { ...JSON.parse(localStorage.getItem(storageKey) ?? '{}') };
+  } catch {
+    return {};
+  }
+}
