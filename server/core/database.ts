@@ -13,7 +13,7 @@ export type Sql = { readonly text: string; readonly values: readonly Value[] };
 let database: DatabaseSync | undefined;
 let statements = new Map<string, StatementSync>();
 let depth = 0;
-let afterCommit: (() => void)[] = [];
+let afterCommit = new Set<() => void>();
 
 /** A statement or a piece of one. Inserted values are bound; inserted pieces become part of the text. */
 export function sql(parts: TemplateStringsArray, ...inserts: (Value | Sql)[]): Sql {
@@ -92,20 +92,23 @@ export function write<Result>(work: () => Result extends PromiseLike<unknown> ? 
     db.exec('commit');
   } catch (error) {
     if (db.isTransaction) db.exec('rollback');
-    afterCommit = [];
+    afterCommit = new Set();
     throw error;
   } finally {
     depth = 0;
   }
   const tasks = afterCommit;
-  afterCommit = [];
+  afterCommit = new Set();
   for (const task of tasks) task();
   return result;
 }
 
-/** Runs the task once the current write is safe on disk, at once outside of one, never after a rollback. */
+/**
+ * Runs the task once the current write is safe on disk, at once outside of one, never after a rollback. The same
+ * function given several times runs once.
+ */
 export function whenWritten(task: () => void): void {
-  if (depth > 0) afterCommit.push(task);
+  if (depth > 0) afterCommit.add(task);
   else task();
 }
 
@@ -128,6 +131,8 @@ export function openDatabase(
       );
     }
   });
+  // Looks how large tables have grown, from which the best way to each row follows.
+  database.exec('pragma optimize = 0x10002');
 }
 
 export function closeDatabase(): void {

@@ -1,6 +1,6 @@
 /** Stored files as pages know them. */
 import { all, anyOf, get, insert, sql } from '#server/core/database.ts';
-import { keepFile, pathOf, type StoredFile } from '#server/core/files.ts';
+import { type Content, keepFile, pathOf, type StoredFile } from '#server/core/files.ts';
 import { shownPicture } from '#server/core/pictures.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import { AUDIO_KINDS, kindFromName, PICTURE_KINDS } from '#shared/vocabulary/files.ts';
@@ -11,7 +11,7 @@ type PictureSize = keyof typeof PICTURE_SIZES;
 
 /** Keeps what somebody sent, or what came with an e-mail (`uploadedById` null), and makes its pictures. */
 export async function addFile(
-  content: AsyncIterable<Uint8Array>,
+  content: Content,
   file: { organizationId: string; name: string; uploadedById: string | null },
 ): Promise<FileInfo> {
   const { organizationId, uploadedById } = file;

@@ -35,17 +35,16 @@ export function changeTicket(id: string, columns: Partial<TicketColumns>): void 
   tellOfTicket(id);
 }
 
+/** Since pages were told last. */
 const changed = new Set<string>();
 
 /**
- * Part of a write that changes what a ticket's page or row shows. Tickets that change in one step, up to hundreds, are
+ * Part of a write that changes what a ticket's page or row shows. Tickets that change in one write, up to hundreds, are
  * told of in one event.
  */
 export function tellOfTicket(id: string): void {
-  whenWritten(() => {
-    if (changed.size === 0) queueMicrotask(tellOfAll);
-    changed.add(id);
-  });
+  changed.add(id);
+  whenWritten(tellOfAll);
 }
 
 function tellOfAll(): void {

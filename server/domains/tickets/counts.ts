@@ -28,7 +28,7 @@ export function ticketCounts(member: Member): TicketCounts {
           and inboxView in ('needs_reply', 'waiting', 'automatic', 'spam', 'snoozed', 'deleted')`,
   );
   const drafts = get<{ drafts: number }>(
-    sql`select count(*) as drafts from ${waitingDrafts(member.organizationId)} as waiting join tickets on tickets.id = ticketId
+    sql`select count(*) as drafts from ${waitingDrafts(member.organizationId)} as waiting cross join tickets on tickets.id = ticketId
         where inboxView <> 'deleted' and ${visibleTickets(member)}`,
   );
   if (!counts || !drafts) throw new Error('Counting always answers a row.');

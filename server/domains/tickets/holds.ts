@@ -17,7 +17,6 @@ export type HoldRow = {
   fileIds: string;
   text: string;
   signature: string | null;
-  // oxlint-disable-next-line unicorn/no-thenable -- a status
   then: AfterSending;
   authorId: string | null;
   draftId: string | null;
@@ -47,7 +46,6 @@ export function holdsOf(ticketId: string, { membershipId }: Member): TicketHold[
       mine: row.authorId === membershipId,
       by: row.name === null ? null : { name: row.name },
       draftId: row.draftId,
-      // oxlint-disable-next-line unicorn/no-thenable -- a status
       then: row.then,
       at: row.at,
     };

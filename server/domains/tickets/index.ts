@@ -6,6 +6,7 @@
  * messages.ts         `addMessage` puts what somebody wrote on it
  * changes.ts          `changeTicket` changes it and tells the open pages
  * events.ts           `recordTicketEvent` keeps its history
+ * snooze.ts           `snoozeTicket`, `wakeTicket`
  * ticket.ts           `ticketFor`: the whole ticket, which every change answers
  * list.ts, counts.ts  the inbox; search.ts finds tickets by their words
  */
@@ -15,6 +16,7 @@ import type { InboxWhose, SavedReply, SortingRule } from '#shared/records/ticket
 import { inboxWhoseRule, ticketListQuery } from '#shared/rules/tickets.ts';
 import { ticketCounts } from './counts.ts';
 import { writeDemoTickets } from './demo.ts';
+import { addDemoFiles } from './demo-files.ts';
 import { savedWhose, saveWhose } from './inbox-whose.ts';
 import { listTickets } from './list.ts';
 import { ticketTables } from './tables.ts';
@@ -26,6 +28,7 @@ export const tickets: Domain = {
   name: 'tickets',
   tables: ticketTables,
   demo: writeDemoTickets,
+  demoFiles: addDemoFiles,
   routes: [
     route('GET', '/tickets', { can: 'ticket.view', query: ticketListQuery }, ({ member, query }) => ({
       data: listTickets(member, query),

@@ -9,6 +9,7 @@ import { fileInfos } from '#server/domains/files/records.ts';
 import type { Attachment, Delivery, Reaction, TicketMessage } from '#shared/records/messages.ts';
 import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 import { tellOfTicket } from './changes.ts';
+import { MESSAGE_ROWS } from './tables.ts';
 
 export type NewMessage = Pick<TicketMessage, 'kind' | 'via' | 'text'> &
   Partial<
@@ -32,12 +33,13 @@ export type NewAttachment = {
   fileId: string | null;
   name: string;
   size: number;
-  note?: string;
+  note?: string | null;
   inline?: boolean;
 };
 
 const PREVIEW_LENGTH = 200;
 
+type TicketRow = { rowKey: number; organizationId: string; lastMessageAt: string; messageCount: number };
 type Row = {
   id: string;
   kind: TicketMessage['kind'];
@@ -67,12 +69,13 @@ type Row = {
 /** Part of a write: adds a message and keeps what lists tell of the ticket. Answers the message's id. */
 export function addMessage(ticketId: string, message: NewMessage): string {
   const { from, to = [], cc = [], bcc = [], attachments = [], at = now(), ...columns } = message;
-  const ticket = get<{ organizationId: string; lastMessageAt: string; messageCount: number }>(
-    sql`select organizationId, lastMessageAt, messageCount from tickets where id = ${ticketId}`,
+  const ticket = get<TicketRow>(
+    sql`select rowKey, organizationId, lastMessageAt, messageCount from tickets where id = ${ticketId}`,
   );
   if (!ticket) throw notFound('This ticket is not here any more.');
   const id = randomUUID();
   insert('ticketMessages', {
+    rowKey: nextRow(ticket.rowKey),
     id,
     organizationId: ticket.organizationId,
     ticketId,
@@ -99,6 +102,14 @@ export function addMessage(ticketId: string, message: NewMessage): string {
   );
   tellOfTicket(ticketId);
   return id;
+}
+
+function nextRow(ticketKey: number): number {
+  const first = ticketKey * MESSAGE_ROWS;
+  const last = get<{ rowKey: number | null }>(
+    sql`select max(rowKey) as rowKey from ticketMessages where rowKey between ${first} and ${first + MESSAGE_ROWS - 1}`,
+  );
+  return (last?.rowKey ?? first) + 1;
 }
 
 function previewOf(text: string): string {

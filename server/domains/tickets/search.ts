@@ -1,4 +1,5 @@
 import { joinSql, type Sql, sql } from '#server/core/database.ts';
+import { MESSAGE_ROWS } from './tables.ts';
 
 /**
  * A condition on the table `tickets`: each word stands somewhere in the subject or in the names and addresses of the
@@ -30,7 +31,7 @@ function numbered(word: string): Sql[] {
 }
 
 function written(word: string): Sql {
-  return sql`tickets.id in (select ticketId from messageWords join ticketMessages on rowKey = messageWords.rowid
+  return sql`tickets.rowKey in (select cast(rowid / ${MESSAGE_ROWS} as integer) from messageWords
       where messageWords match ${`${quoted(word)}*`})`;
 }
 

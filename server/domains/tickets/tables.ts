@@ -1,3 +1,9 @@
+/**
+ * How many messages a ticket can have. The `rowKey` of a message is its ticket's times this, plus its place there: so a
+ * ticket's messages lie side by side on the disk, and whoever finds a word in a message knows the ticket too.
+ */
+export const MESSAGE_ROWS = 1_000_000;
+
 export const ticketTables = [
   `create table inboxWhose (
     membershipId text primary key references memberships on delete cascade,
@@ -70,7 +76,7 @@ export const ticketTables = [
   ) strict, without rowid;
 
   create table ticketMessages (
-    rowKey integer primary key,
+    rowKey integer primary key,               -- see MESSAGE_ROWS
     id text not null unique,
     organizationId text not null references organizations on delete cascade,
     ticketId text not null references tickets (id) on delete cascade,

@@ -1,12 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { fromNow, now } from '#server/core/clock.ts';
+import { fromNow, moveClock, now } from '#server/core/clock.ts';
 import { insert, write } from '#server/core/database.ts';
+import { jobs } from '#server/core/jobs.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/testing.ts';
 import type { InboxWhose, Ticket, TicketCounts, TicketListItem } from '#shared/records/tickets.ts';
 import { changeTicket } from './changes.ts';
 import { addMessage, type NewMessage } from './messages.ts';
+import { snoozeTicket } from './snooze.ts';
 import { makeTicket } from './testing.ts';
 
 const server = openTestServer();
@@ -169,6 +171,44 @@ test('a ticket tells of its latest message, and where the next one goes', async 
   expect(body.replyPeople).toEqual(['tom@mail.example', 'helen@mail.example', 'mia@mail.example']);
 });
 
+test('a page that asks again gets an answer only when something changed', async () => {
+  const organizationId = server.organization();
+  const { token } = server.join(organizationId, 'Ann');
+  const id = makeTicket(organizationId);
+  const ask = (etag = '') => {
+    const headers = { authorization: `Bearer ${token}`, 'if-none-match': etag };
+    return server.fetch(`/api/v1/tickets/${id}`, { headers });
+  };
+  const etag = (await ask()).headers.get('etag') ?? '';
+  expect((await ask(etag)).status).toBe(304);
+  write(() => changeTicket(id, { priority: 'high' }));
+  expect((await ask(etag)).status).toBe(200);
+});
+
+test('a snoozed ticket comes back at its time, unless it is done by then', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann');
+  const [id, done, later] = [
+    makeTicket(organizationId),
+    makeTicket(organizationId),
+    makeTicket(organizationId),
+  ];
+  write(() => {
+    for (const ticket of [id, done, later]) snoozeTicket(ticket, fromNow(60_000), {});
+    snoozeTicket(later, fromNow(120_000), {});
+    changeTicket(done, { status: 'done' });
+  });
+  expect(await list(ann, '')).toEqual([]);
+  const stop = jobs.start?.();
+  moveClock(60_000);
+  await expect.poll(async () => (await list(ann, '')).map((ticket) => ticket.id)).toEqual([id]);
+  stop?.();
+  const historyOf = async (ticket: string) =>
+    (await ann.ask<Ticket>('GET', `/tickets/${ticket}`)).body.events.at(-1)?.detail;
+  expect(await historyOf(id)).toEqual({ action: 'woken', how: 'time' });
+  expect(await historyOf(done)).toMatchObject({ action: 'snoozed' });
+});
+
 test('pages hear once of many tickets, and only of those that their person sees', async () => {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann');
@@ -176,7 +216,6 @@ test('pages hear once of many tickets, and only of those that their person sees'
   const open = [makeTicket(organizationId), makeTicket(organizationId)];
   const mailboxId = makeMailbox(organizationId, [ann]);
   const hidden = makeTicket(organizationId, { mailboxId });
-  await Promise.resolve(); // Nobody hears of the tickets that were just made.
   const [annHears, benHears] = [await ann.listen(), await ben.listen()];
   const change = (ids: string[]) =>
     write(() => {

@@ -106,7 +106,6 @@ export const ticketBulkRule = bulkFields.check(({ value, issues }) => {
 });
 
 const sending = {
-  // oxlint-disable-next-line unicorn/no-thenable -- a status, so awaiting the request does no harm
   then: z.enum(AFTER_SENDING).optional(),
   to: emailAddress.optional(),
   cc: z.array(plainEmailAddress).max(10).optional(),
