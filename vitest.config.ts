@@ -6,7 +6,12 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'code', environment: 'node', include: ['{packages,server,scripts}/**/*.test.ts'] },
+        test: {
+          name: 'code',
+          environment: 'node',
+          include: ['{packages,server,scripts}/**/*.test.ts'],
+          globalSetup: 'tests/support/unit-data.ts',
+        },
       },
       {
         extends: true,

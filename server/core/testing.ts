@@ -8,9 +8,7 @@
  * Browser tests use the makers of people and organizations below.
  */
 import { randomUUID } from 'node:crypto';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { mkdirSync } from 'node:fs';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import type { MemberRole } from '#shared/vocabulary/membership.ts';
 import { domains } from '../domains/index.ts';
@@ -68,9 +66,8 @@ type Ask = <Body = unknown>(method: string, path: string, body?: unknown) => Pro
 
 export function openTestServer() {
   openDatabase(':memory:', domains);
-  const data = mkdtempSync(join(tmpdir(), 'varno-unit-'));
-  settings.data = data;
-  process.on('exit', () => rmSync(data, { recursive: true, force: true }));
+  settings.data = `.cache/unit-data/${randomUUID()}`;
+  mkdirSync(settings.data, { recursive: true });
   const app = createApp(domains, 'web');
 
   const asking =
