@@ -59,8 +59,9 @@ export function run(query: Sql): number {
   return Number(prepare(query).run(...bound(query)).changes);
 }
 
+/** Undefined columns take their default. */
 export function insert(table: string, record: Record<string, Value>): void {
-  const columns = Object.keys(record);
+  const columns = Object.keys(record).filter((column) => record[column] !== undefined);
   const values = joinSql(
     columns.map((column) => sql`${record[column]}`),
     ', ',

@@ -5,7 +5,8 @@ import { insert, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/testing.ts';
-import type { InboxWhose, Ticket, TicketCounts, TicketListItem } from '#shared/records/tickets.ts';
+import { addCategory } from '#server/domains/settings/categories.ts';
+import type { Category, InboxWhose, Ticket, TicketCounts, TicketListItem } from '#shared/records/tickets.ts';
 import { changeTicket } from './changes.ts';
 import { addMessage, type NewMessage } from './messages.ts';
 import { snoozeTicket } from './snooze.ts';
@@ -68,14 +69,15 @@ test('each ticket stands in one view, and is counted there', async () => {
     minute += 1;
     return makeTicket(organizationId, { subject, ...columns }, { at: fromNow(minute * 60_000) });
   };
-  make('mine', { assigneeId: ann.membershipId });
+  const categoryId = write(() => addCategory(organizationId, { name: 'Boilers', color: 'red' }));
+  make('mine', { assigneeId: ann.membershipId, categoryId });
   const drafted = make('his', { assigneeId: ben.membershipId });
   make('nobody’s');
   make('snoozed', { snoozedUntil: fromNow(60_000) });
   make('waiting', { status: 'waiting' });
   make('automatic', { automatic: true });
   make('spam', { automatic: true, status: 'spam' });
-  make('done', { automatic: true, status: 'done' });
+  make('done', { automatic: true, status: 'done', categoryId });
   make('deleted', { deletedAt: now() });
   makeTicket(server.organization());
   write(() =>
@@ -98,6 +100,9 @@ test('each ticket stands in one view, and is counted there', async () => {
   expect(await subjects(ann, `assignees=${ben.membershipId},none`)).toEqual(['nobody’s', 'his']);
   const none = { mine: 1, unassigned: 1, needs_reply: 3, chosen: null, drafts: 1 };
   expect(await counts(ann)).toEqual({ ...none, waiting: 1, automatic: 1, spam: 1, snoozed: 1, deleted: 1 });
+
+  const categories = await ann.ask<{ data: Category[] }>('GET', '/categories');
+  expect(categories.body.data[0]?.openCount).toBe(1);
 
   const choose = (choice: object) => ann.ask<InboxWhose>('PUT', '/inbox-whose', choice);
   const people = [ben.membershipId];
