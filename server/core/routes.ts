@@ -133,7 +133,7 @@ function unlessKnown(request: Request, answer: unknown): unknown {
   if (answer === undefined || answer instanceof Response) return answer;
   const text = JSON.stringify(answer);
   const etag = `"${createHash('sha1').update(text).digest('base64url')}"`;
-  const headers = { etag, 'cache-control': 'private, no-cache', 'content-type': 'application/json' };
+  const headers = { etag, 'cache-control': 'no-store', 'content-type': 'application/json' };
   const isKnown = request.headers.get('if-none-match') === etag;
   return isKnown ? new Response(null, { status: 304, headers }) : new Response(text, { headers });
 }
