@@ -1,11 +1,13 @@
+/** E-mail: the team's mailboxes, and what mail servers know of the messages on tickets. */
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
-import type { Mailbox } from '#shared/records/mailboxes.ts';
+import { writeDemoMailboxes } from './demo.ts';
+import { mailboxesFor } from './mailboxes.ts';
+import { mailTables } from './tables.ts';
 
 export const mail: Domain = {
   name: 'mail',
-  routes: [
-    // Empty until mailboxes can be connected.
-    route('GET', '/mailboxes', {}, () => ({ data: [] satisfies Mailbox[] })),
-  ],
+  tables: mailTables,
+  demo: writeDemoMailboxes,
+  routes: [route('GET', '/mailboxes', {}, ({ member }) => ({ data: mailboxesFor(member) }))],
 };
