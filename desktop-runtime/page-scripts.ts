@@ -1,0 +1,286 @@
+/**
+ * What runs in a page before the page's own scripts: `inPage` in the page's world, `inPreload` in the isolated
+ * one, where the preload script lives. The functions here are sent to the browser as text, so they use nothing
+ * from outside themselves.
+ */
+import { fromText, toText } from './structured-text.ts';
+
+export const PRELOAD_WORLD = 'Electron Isolated Context';
+/** The isolated world's way to the main process, and the main process's way back. */
+export const POST = 'postToMainProcess';
+export const RECEIVE = 'receiveFromMainProcess';
+
+/** What a page posts to the main process. */
+export type Posted =
+  | { kind: 'send'; channel: string; args: unknown[] }
+  | { kind: 'invoke'; id: number; channel: string; args: unknown[] }
+  | { kind: 'preload-error'; message: string };
+/** What a page asks and waits for. */
+export type Call =
+  | { kind: 'send-sync'; channel: string; args: unknown[] }
+  | { kind: 'open-window'; address: string; name: string; features: string };
+export type Received =
+  | { kind: 'message'; channel: string; args: unknown[] }
+  | { kind: 'answer'; id: number; value?: unknown; error?: string };
+
+export type PageSetup = {
+  /** Known to this page's two worlds and the main process alone. */
+  secret: string;
+  callPath: string;
+  platform: NodeJS.Platform;
+  preload: string | undefined;
+};
+
+type Worlds = {
+  pack: (value: unknown) => unknown;
+  unpack: (value: unknown) => unknown;
+  emit: (type: string, detail?: unknown) => void;
+  on: (type: string, listener: (detail: never) => void) => void;
+};
+type AskMain = (call: Call) => unknown;
+
+export function pageScripts(setup: PageSetup): { page: string; preload: string } {
+  const { secret, callPath, platform, preload } = setup;
+  const text = JSON.stringify;
+  const start = 'if (window === window.top && location.protocol !== "about:")';
+  const ask = `(${makeAsk})(${text(secret)}, ${text(callPath)}, ${toText}, ${fromText})`;
+  const worlds = (here: string) => `(${joinWorlds})(${text(secret)}, ${text(here)})`;
+  const script = preload ? `function (require, process, module, exports) { ${preload}\n}` : 'function () {}';
+  return {
+    page: `${start} (${inPage})(${worlds('page')}, ${ask});`,
+    preload: `${start} (${inPreload})(${worlds('preload')}, ${ask}, ${toText}, ${fromText}, ${text({
+      post: POST,
+      receive: RECEIVE,
+      platform,
+    })}, ${script});`,
+  };
+}
+
+/** Asks the main process and waits for its answer, which only such a request can do. */
+function makeAsk(secret: string, path: string, write: typeof toText, read: typeof fromText): AskMain {
+  return (call) => {
+    const request = new XMLHttpRequest();
+    request.open('POST', path, false);
+    request.send(write({ secret, url: location.href, call }));
+    return read(request.responseText);
+  };
+}
+
+/**
+ * Joins the two worlds of a page, which share nothing but its document. Plain data is copied; a function becomes
+ * one that calls the original and hands back what it returns, at once or as a promise.
+ */
+function joinWorlds(secret: string, here: 'page' | 'preload'): Worlds {
+  type Answer = { id: number; kind: 'value' | 'promise' | 'error'; value: unknown };
+  const there = here === 'page' ? 'preload' : 'page';
+  // Taken now: the page may change them later.
+  const { entries, fromEntries } = Object;
+  const Message = CustomEvent;
+  const dispatch = document.dispatchEvent.bind(document);
+  const listen = document.addEventListener.bind(document);
+  const emit = (type: string, detail?: unknown) => {
+    dispatch(new Message(secret + type, { detail }));
+  };
+  const on: Worlds['on'] = (type, listener) => {
+    listen(secret + type, (event) => listener((event as CustomEvent).detail as never));
+  };
+
+  const functions = new Map<number, (...args: unknown[]) => unknown>();
+  const waiting = new Map<number, (answer: Answer) => void>();
+  let lastId = 0;
+  const nextId = () => {
+    lastId += 1;
+    return lastId;
+  };
+  const isRecord = (value: unknown): value is Record<string, unknown> =>
+    Object.prototype.toString.call(value) === '[object Object]';
+  const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+  const pack: Worlds['pack'] = (value) => {
+    if (typeof value === 'function') {
+      const id = nextId();
+      functions.set(id, value as () => unknown);
+      return { [secret]: id };
+    }
+    if (Array.isArray(value)) return value.map(pack);
+    if (isRecord(value)) return fromEntries(entries(value).map(([name, member]) => [name, pack(member)]));
+    return typeof value === 'object' ? structuredClone(value) : value;
+  };
+  const unpack: Worlds['unpack'] = (value) => {
+    if (Array.isArray(value)) return value.map(unpack);
+    if (!isRecord(value)) return value;
+    if (secret in value) return callerOf(value[secret] as number);
+    return fromEntries(entries(value).map(([name, member]) => [name, unpack(member)]));
+  };
+
+  const unused = new FinalizationRegistry<number>((id) => emit(`forget-${there}`, id));
+  const callerOf = (target: number) => {
+    const caller = (...args: unknown[]) => {
+      const id = nextId();
+      let answer: Answer | undefined;
+      waiting.set(id, (given) => {
+        answer = given;
+      });
+      emit(`call-${there}`, { id, target, args: pack(args) });
+      waiting.delete(id);
+      if (!answer) throw new Error('The other world of this page does not answer.');
+      if (answer.kind === 'error') throw new Error(answer.value as string);
+      if (answer.kind === 'value') return unpack(answer.value);
+      return new Promise((resolve, reject) => {
+        waiting.set(id, ({ kind, value }) => {
+          waiting.delete(id);
+          if (kind === 'error') reject(new Error(value as string));
+          else resolve(unpack(value));
+        });
+      });
+    };
+    unused.register(caller, target);
+    return caller;
+  };
+
+  on(`forget-${here}`, (id: number) => functions.delete(id));
+  on(`answer-${here}`, (answer: Answer) => waiting.get(answer.id)?.(answer));
+  on(`call-${here}`, ({ id, target, args }: { id: number; target: number; args: unknown[] }) => {
+    const answer = (kind: Answer['kind'], value?: unknown) => emit(`answer-${there}`, { id, kind, value });
+    const settle = (value: unknown) => {
+      try {
+        answer('value', pack(value));
+      } catch (error) {
+        answer('error', textOf(error));
+      }
+    };
+    try {
+      const value = functions.get(target)?.(...(unpack(args) as unknown[]));
+      if (value instanceof Promise) {
+        answer('promise');
+        value.then(settle, (error: unknown) => answer('error', textOf(error)));
+        return;
+      }
+      settle(value);
+    } catch (error) {
+      answer('error', textOf(error));
+    }
+  });
+  return { pack, unpack, emit, on };
+}
+
+function inPage({ unpack, emit, on }: Worlds, ask: AskMain): void {
+  const frozen = (value: unknown): unknown => {
+    if (typeof value === 'object' && value !== null && !ArrayBuffer.isView(value)) {
+      Object.values(value).forEach(frozen);
+      Object.freeze(value);
+    }
+    return value;
+  };
+  on('expose', ({ name, api }: { name: string; api: unknown }) => {
+    Object.defineProperty(window, name, { value: frozen(unpack(api)), enumerable: true });
+  });
+  on('preload-ready', () => emit('page-ready'));
+  emit('page-ready');
+
+  // A refused window gives the page null, which the browser alone cannot do for a window it has begun to open.
+  const open = window.open.bind(window);
+  window.open = (address = '', name = '_blank', features = '') => {
+    const target = new URL(address || 'about:blank', document.baseURI).href;
+    const allowed = ask({ kind: 'open-window', address: target, name, features });
+    return allowed === false ? null : open(address, name, features);
+  };
+}
+
+function inPreload(
+  { pack, emit, on }: Worlds,
+  ask: AskMain,
+  write: typeof toText,
+  read: typeof fromText,
+  setup: { post: string; receive: string; platform: string },
+  script: (require: unknown, process: unknown, module: unknown, exports: unknown) => void,
+): void {
+  type Listener = (event: object, ...args: unknown[]) => void;
+  const world = globalThis as unknown as Record<string, (text: string) => void>;
+  const post = (message: Posted) => world[setup.post]?.(write({ url: location.href, message }));
+
+  const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>();
+  const listeners = new Map<string, { listener: Listener; once: boolean }[]>();
+  let lastId = 0;
+  world[setup.receive] = (text) => {
+    const received = read(text) as Received;
+    if (received.kind === 'message') {
+      const { channel, args } = received;
+      for (const { listener, once } of listeners.get(channel) ?? []) {
+        if (once) ipcRenderer.off(channel, listener);
+        listener({ sender: ipcRenderer, ports: [] }, ...args);
+      }
+      return;
+    }
+    const answer = waiting.get(received.id);
+    waiting.delete(received.id);
+    if (received.error === undefined) answer?.resolve(received.value);
+    else answer?.reject(new Error(received.error));
+  };
+
+  const listen = (channel: string, listener: Listener, once: boolean) => {
+    listeners.set(channel, [...(listeners.get(channel) ?? []), { listener, once }]);
+    return ipcRenderer;
+  };
+  const forget = (channel: string, listener: Listener) => {
+    const left = (listeners.get(channel) ?? []).filter((entry) => entry.listener !== listener);
+    listeners.set(channel, left);
+    return ipcRenderer;
+  };
+  const ipcRenderer = {
+    send: (channel: string, ...args: unknown[]) => {
+      post({ kind: 'send', channel, args });
+    },
+    sendSync: (channel: string, ...args: unknown[]) => ask({ kind: 'send-sync', channel, args }),
+    invoke: (channel: string, ...args: unknown[]) =>
+      new Promise((resolve, reject) => {
+        lastId += 1;
+        waiting.set(lastId, { resolve, reject });
+        post({ kind: 'invoke', id: lastId, channel, args });
+      }),
+    on: (channel: string, listener: Listener) => listen(channel, listener, false),
+    addListener: (channel: string, listener: Listener) => listen(channel, listener, false),
+    once: (channel: string, listener: Listener) => listen(channel, listener, true),
+    off: forget,
+    removeListener: forget,
+    removeAllListeners: (channel?: string) => {
+      if (channel === undefined) listeners.clear();
+      else listeners.delete(channel);
+      return ipcRenderer;
+    },
+  };
+
+  // Which of the two worlds comes first is the browser's choice.
+  let pageReady = false;
+  const exposed: object[] = [];
+  on('page-ready', () => {
+    pageReady = true;
+    for (const entry of exposed.splice(0)) emit('expose', entry);
+  });
+  emit('preload-ready');
+  const contextBridge = {
+    exposeInMainWorld: (name: string, api: unknown) => {
+      const entry = { name, api: pack(api) };
+      if (pageReady) emit('expose', entry);
+      else exposed.push(entry);
+    },
+  };
+
+  const require = (name: string) => {
+    if (name === 'electron' || name === 'electron/renderer') return { contextBridge, ipcRenderer };
+    throw new Error(`module not found: ${name}`);
+  };
+  const process = {
+    platform: setup.platform,
+    type: 'renderer',
+    sandboxed: true,
+    contextIsolated: true,
+    env: {},
+  };
+  const module = { exports: {} };
+  try {
+    script(require, process, module, module.exports);
+  } catch (error) {
+    post({ kind: 'preload-error', message: String((error as Error)?.stack ?? error) });
+  }
+}

@@ -1,0 +1,88 @@
+/** What pages may do, and where their requests and downloads go. */
+import { EventEmitter } from 'node:events';
+import { browserTarget } from './browser.ts';
+import { net } from './net.ts';
+import { inBrowser, protocol } from './schemes.ts';
+import type { WebContents } from './web-contents.ts';
+
+type RequestHandler = Parameters<Electron.Session['setPermissionRequestHandler']>[0];
+type CheckHandler = Parameters<Electron.Session['setPermissionCheckHandler']>[0];
+type Permission = Parameters<NonNullable<RequestHandler>>[1];
+
+/** The browser's names of what a page asks for. The remaining permissions are left to the browser. */
+const PERMISSIONS = [
+  ['media', ['audioCapture', 'videoCapture']],
+  ['display-capture', ['displayCapture']],
+  ['notifications', ['notifications']],
+  ['clipboard-read', ['clipboardReadWrite']],
+  ['clipboard-sanitized-write', ['clipboardSanitizedWrite']],
+  ['geolocation', ['geolocation']],
+  ['idle-detection', ['idleDetection']],
+  ['midi', ['midi']],
+  ['midiSysex', ['midiSysex']],
+  ['persistent-storage', ['durableStorage']],
+  ['pointerLock', ['pointerLock']],
+  ['screen-wake-lock', ['wakeLockScreen']],
+  ['speaker-selection', ['speakerSelection']],
+  ['window-management', ['windowManagement']],
+] as const satisfies [Permission, string[]][];
+
+export class Session
+  extends EventEmitter
+  implements Partial<Omit<Electron.Session, keyof NodeJS.EventEmitter>>
+{
+  readonly protocol = protocol as unknown as Electron.Protocol;
+  readonly fetch = net.fetch;
+  #mayUse: RequestHandler = null;
+  #uses: CheckHandler = null;
+  #settled = new Set<string>();
+
+  setPermissionRequestHandler(handler: RequestHandler): void {
+    this.#mayUse = handler;
+    this.#settled.clear();
+  }
+
+  setPermissionCheckHandler(handler: CheckHandler): void {
+    this.#uses = handler;
+    this.#settled.clear();
+  }
+
+  /**
+   * Asks the app what pages of an origin may do, before the first of them begins: the browser takes no answers
+   * later than that.
+   */
+  async settlePermissions(url: string, page: WebContents, isMainFrame: boolean): Promise<void> {
+    const origin = /^[^:]+:\/\/[^/?#]+/.exec(url)?.[0];
+    if (!origin || this.#settled.has(origin) || (!this.#mayUse && !this.#uses)) return;
+    this.#settled.add(origin);
+    const asker = page as unknown as Electron.WebContents;
+    const details = { requestingUrl: url, securityOrigin: `${origin}/`, isMainFrame };
+    const granted = await Promise.all(
+      PERMISSIONS.map(async ([permission, names]) => {
+        const mayUse = this.#mayUse;
+        const answer = mayUse
+          ? await new Promise<boolean>((resolve) => mayUse(asker, permission, resolve, details))
+          : true;
+        return answer && (this.#uses?.(asker, permission, `${origin}/`, details) ?? true) ? names : [];
+      }),
+    );
+    const browser = await browserTarget();
+    await browser.send('Browser.grantPermissions', {
+      origin: inBrowser(origin),
+      permissions: granted.flat(),
+    });
+  }
+}
+
+export const defaultSession = new Session();
+const partitions = new Map<string, Session>();
+
+export const session = {
+  defaultSession: defaultSession as unknown as Electron.Session,
+  /** For requests of the main process: windows always use the default session. */
+  fromPartition: (partition: string) => {
+    const found = partitions.get(partition) ?? new Session();
+    partitions.set(partition, found);
+    return found as unknown as Electron.Session;
+  },
+} satisfies Partial<typeof Electron.Session>;
