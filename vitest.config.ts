@@ -13,6 +13,7 @@ export default defineConfig({
           include: ['{packages,server,scripts,src}/**/*.test.ts'],
           // The package itself would go and fetch the program.
           alias: { electron: fileURLToPath(new URL('tests/support/electron.ts', import.meta.url)) },
+          globalSetup: 'tests/support/unit-data.ts',
         },
       },
       {

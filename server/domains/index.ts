@@ -1,6 +1,8 @@
 import { accounts } from '#server/core/accounts.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { files } from '#server/core/files.ts';
 import { halvoAccount } from '#server/outside/halvo-account/index.ts';
+import { bugReports } from './bug-reports/index.ts';
 import { chat } from './chat/index.ts';
 import { crm } from './crm/index.ts';
 import { live } from './live/index.ts';
@@ -14,6 +16,7 @@ import { translation } from './translation/index.ts';
 /** Every area of the server. Tables and demo data are made in this order. */
 export const domains: readonly Domain[] = [
   accounts,
+  files,
   halvoAccount,
   signIn,
   live,
@@ -24,4 +27,5 @@ export const domains: readonly Domain[] = [
   mail,
   crm,
   translation,
+  bugReports,
 ];

@@ -7,6 +7,8 @@ export type NativeHost = {
   /** Ends with the page loaded anew. */
   signOut: () => Promise<void>;
   openStream: (path: string) => PhoneStream;
+  /** For problem reports: the app's version and the name of the phone. */
+  about: () => Promise<{ version: string; device: string }>;
 };
 
 /** A stream of server-sent events that reconnects by itself. */

@@ -1,6 +1,6 @@
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
-import type { Category, InboxWhose, SavedReply, SortingRule } from '#shared/records/tickets.ts';
+import type { InboxWhose } from '#shared/records/tickets.ts';
 import { inboxWhoseRule } from '#shared/rules/tickets.ts';
 import { ticketCounts } from './counts.ts';
 import { writeDemoTickets } from './demo.ts';
@@ -20,9 +20,5 @@ export const tickets: Domain = {
       saveWhose(member, body);
       return savedWhose(member);
     }),
-    // Empty until people can make them.
-    route('GET', '/categories', {}, () => ({ data: [] satisfies Category[] })),
-    route('GET', '/rules', {}, () => ({ data: [] satisfies SortingRule[] })),
-    route('GET', '/saved-replies', {}, () => ({ data: [] satisfies SavedReply[] })),
   ],
 };

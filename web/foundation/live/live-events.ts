@@ -77,6 +77,13 @@ export function staleKeys(event: LiveEvent): QueryKey[] {
       ];
     case 'sidebar':
       return [['varno', 'chat', 'sidebar']];
+    case 'settings':
+      return [
+        ['varno', 'settings'],
+        ['varno', 'categories'],
+        ['varno', 'rules'],
+        ['varno', 'saved-replies'],
+      ];
     case 'pictures':
       return [['varno', 'pictures']];
     case 'scheduled':

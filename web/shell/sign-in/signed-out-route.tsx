@@ -2,10 +2,10 @@ import { useEffect, useState } from 'react';
 import { Link } from 'react-router';
 import { inEnglish } from '#shared/words.ts';
 import { productName, signInRedirect } from '#web/foundation/api.ts';
-import { signOutFromPage } from '#web/foundation/host.ts';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { AuthCard } from '#web/foundation/ui/page.tsx';
 import type { SignedIn } from '../root/signed-in.ts';
+import { useSignOut } from './use-sign-out.ts';
 
 /** An app whose sign-in waits for this browser; `device` is the app's word for where it runs. */
 type WaitingApp = { waiting: boolean; device?: string };
@@ -56,10 +56,11 @@ function SignedOutPage() {
 
 /** Nobody should leave a shared computer in the false belief that they are signed out. */
 function SignOutProblemPage() {
+  const signOut = useSignOut();
   return (
     <AuthCard title={inEnglish('Signing out did not finish')}>
       <p>{inEnglish('You may still be signed in on this device.')}</p>
-      <Button size="lg" block onClick={() => void signOutFromPage()}>
+      <Button size="lg" block onClick={signOut}>
         {inEnglish('Sign out')}
       </Button>
       <Link to="/app" className={buttonLook({ variant: 'ghost', size: 'lg', block: true })}>

@@ -10,6 +10,7 @@ export type LiveEvent =
         | 'support_visit'
         | 'codes'
         | 'sidebar'
+        | 'settings'
         | 'notification';
     }
   | { type: 'sign_in_approval' }
