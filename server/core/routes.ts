@@ -2,6 +2,7 @@
  * How an area answers requests. Each route names its method, its path under `/api/v1`, the rules its input must
  * meet and the permission it needs; the handler gets checked values and returns plain data (or a `Response`).
  */
+import { createHash } from 'node:crypto';
 import type { z } from 'zod';
 import { applyRule } from '#shared/rules/form.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
@@ -124,15 +125,26 @@ function apiRoute<Path extends string, Body, Query, Headers, Who>(
     answering(async () => {
       if (method !== 'GET') refuseOtherSites(request);
       const who = admit(signedIn(request));
-      return handle(who, {
+      const answer = await handle(who, {
         path: values as PathValues<Path>,
         body: checked(rules.body, rules.body && (await readJson(request))),
         query: checked(rules.query, rules.query && Object.fromEntries(new URL(request.url).searchParams)),
         headers: checked(rules.headers, rules.headers && Object.fromEntries(request.headers)),
         request,
       });
+      return method === 'GET' ? unlessKnown(request, answer) : answer;
     });
   return { method, path: `/api/v1${path}`, answer };
+}
+
+/** Pages read most things again and again. An answer that they have already is not sent another time. */
+function unlessKnown(request: Request, answer: unknown): unknown {
+  if (answer === undefined || answer instanceof Response) return answer;
+  const text = JSON.stringify(answer);
+  const etag = `"${createHash('sha1').update(text).digest('base64url')}"`;
+  const headers = { etag, 'cache-control': 'no-store', 'content-type': 'application/json' };
+  const isKnown = request.headers.get('if-none-match') === etag;
+  return isKnown ? new Response(null, { status: 304, headers }) : new Response(text, { headers });
 }
 
 async function answering(handle: () => unknown): Promise<Response> {

@@ -17,7 +17,8 @@ export type LiveEvent =
   | { type: 'call'; callId: string; action: string; conversationId: string }
   | { type: 'presence'; membershipId: string; online: boolean }
   | { type: 'message'; conversationId: string; messageId: string; parentId?: string }
-  | { type: 'ticket'; ticketId: string }
+  /** `more`: others that changed in the same step. */
+  | { type: 'ticket'; ticketId: string; more?: string[] }
   | { type: 'conversation'; conversationId: string }
   | { type: 'popup'; notificationId: string; conversationId?: string; ticketId?: string }
   | { type: 'file'; fileId: string; state: string; received: number; conversationId?: string };
