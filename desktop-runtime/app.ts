@@ -4,6 +4,8 @@ import { readFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import type { BrowserWindow } from './browser-window.ts';
 import { emitPreventable } from './events.ts';
+import { ownLocale, preferredLanguages } from './languages.ts';
+import { registerScheme } from './link-schemes.ts';
 import { getPath, setPath } from './paths.ts';
 import { holdsLock, releaseLock, takeLock } from './single-instance.ts';
 
@@ -12,6 +14,8 @@ type Package = { name?: string; productName?: string; version?: string };
 
 /** Every window that is not closed yet, the oldest first. */
 export const openWindows = new Set<BrowserWindow>();
+export const focusedWindow = (): BrowserWindow | undefined =>
+  [...openWindows].find((window) => window.isFocused());
 
 /** The folder of the nearest package file at or above the main script, and what that file says. */
 function findPackage(): { folder: string; about: Package } {
@@ -42,6 +46,42 @@ class App extends EventEmitter implements Partial<Omit<Electron.App, keyof NodeJ
   getAppPath = () => appFolder;
   getPath = (name: PathName) => getPath(name, this.name);
   setPath = setPath;
+
+  getLocale = ownLocale;
+  getPreferredSystemLanguages = preferredLanguages;
+
+  /** What the system keeps for the app, for tests to read. */
+  badgeCount = 0;
+  loginItem: Electron.Settings = { openAtLogin: false };
+  linkSchemes: Record<string, string[]> = {};
+  userModelId = '';
+
+  setBadgeCount(count = 0): boolean {
+    this.badgeCount = count;
+    return true;
+  }
+  getBadgeCount = () => this.badgeCount;
+  setLoginItemSettings(settings: Electron.Settings): void {
+    this.loginItem = settings;
+  }
+  getLoginItemSettings(): Electron.LoginItemSettings {
+    const openAtLogin = this.loginItem.openAtLogin ?? false;
+    return {
+      openAtLogin,
+      wasOpenedAtLogin: false,
+      status: openAtLogin ? 'enabled' : 'not-registered',
+      executableWillLaunchAtLogin: openAtLogin,
+      launchItems: [],
+    };
+  }
+  setAsDefaultProtocolClient(scheme: string, path = process.execPath, args: string[] = []): boolean {
+    this.linkSchemes[scheme] = [path, ...args];
+    return headless || registerScheme(scheme, this.name, [path, ...args]);
+  }
+  isDefaultProtocolClient = (scheme: string) => scheme in this.linkSchemes;
+  setAppUserModelId(id: string): void {
+    this.userModelId = id;
+  }
 
   isReady = () => this.#ready;
   async whenReady(): Promise<void> {
@@ -120,6 +160,9 @@ const commandLine = {
   getSwitchValue: (name: string) => switches.get(name) ?? '',
   appendArgument: () => {},
 } satisfies Partial<Electron.CommandLine>;
+
+/** Without a display there is nobody to show anything to: everything is kept for tests to read. */
+export const headless = switches.has('headless');
 
 export const app = new App();
 

@@ -3,12 +3,13 @@
  * as it lets itself be moved.
  */
 import { EventEmitter } from 'node:events';
-import { app, openWindows } from './app.ts';
-import { browserTarget, headless, type NewPage, openPage } from './browser.ts';
+import { app, headless, openWindows } from './app.ts';
+import { browserTarget, type NewPage, openPage } from './browser.ts';
 import type { Target } from './chromium.ts';
 import { emitPreventable } from './events.ts';
+import { type NewWindow, type Page, pageOfTarget } from './page.ts';
 import { screen } from './screen.ts';
-import { type NewWindow, pageOfTarget, WebContents } from './web-contents.ts';
+import { WebContents } from './web-contents.ts';
 
 type Options = Electron.BrowserWindowConstructorOptions;
 type Shown = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
@@ -27,7 +28,8 @@ export class BrowserWindow
   readonly webContents: Electron.WebContents;
   /** What the window was made with and told since, where the browser's own window cannot follow. */
   readonly look: Options & { overlayIcon?: string; workspaces?: boolean };
-  readonly #page: WebContents;
+  /** The same as `webContents`, with all that this runtime knows of it. */
+  readonly page: WebContents;
   #bounds: Electron.Rectangle;
   #visible: boolean;
   #shown: Shown = 'normal';
@@ -57,8 +59,8 @@ export class BrowserWindow
     };
     this.#visible = show;
     if (options.fullscreen) this.#shown = 'fullscreen';
-    this.#page = new WebContents(webPreferences);
-    this.webContents = this.#page as unknown as Electron.WebContents;
+    this.page = new WebContents(webPreferences);
+    this.webContents = this.page as unknown as Electron.WebContents;
     openWindows.add(this);
     parent?.once('closed', () => this.destroy());
     this.#listen();
@@ -71,12 +73,12 @@ export class BrowserWindow
   }
 
   async #open(page?: NewPage): Promise<void> {
-    await this.#page.attach(page ?? (await openPage(this.#bounds)));
+    await this.page.attach(page ?? (await openPage(this.#bounds)));
     this.#follow();
   }
 
   #listen(): void {
-    this.#page.on('page-title-updated', (_event: object, title: string) => {
+    this.page.on('page-title-updated', (_event: object, title: string) => {
       if (!emitPreventable(this, 'page-title-updated', {}, title, true)) this.setTitle(title);
     });
     let painted = false;
@@ -84,15 +86,18 @@ export class BrowserWindow
       if (!painted && !this.#visible) this.emit('ready-to-show', {});
       painted = true;
     };
-    this.#page.on('did-navigate', () => {
+    this.page.on('did-navigate', () => {
       painted = false;
     });
-    this.#page.on('first-paint', tellReady);
-    this.#page.on('did-finish-load', tellReady);
+    this.page.on('dom-ready', () => {
+      if (headless && !this.isFocused()) this.page.tellFocus(false);
+    });
+    this.page.on('first-paint', tellReady);
+    this.page.on('did-finish-load', tellReady);
   }
 
-  loadURL = (address: string) => this.#page.loadURL(address);
-  reload = () => this.#page.reload();
+  loadURL = (address: string) => this.page.loadURL(address);
+  reload = () => this.page.reload();
 
   isVisible = () => this.#visible;
   isFocused = () => focused === this;
@@ -101,6 +106,8 @@ export class BrowserWindow
   isFullScreen = () => this.#shown === 'fullscreen';
   isNormal = () => this.#shown === 'normal';
   isDestroyed = () => this.#destroyed;
+  /** For tests: all of the above in one word. */
+  state = () => this.#shown;
 
   show(): void {
     this.showInactive();
@@ -124,13 +131,15 @@ export class BrowserWindow
     focused?.blur();
     setFocused(this);
     this.#tell('focus');
+    if (headless) this.page.tellFocus(true);
     setImmediate(() => app.emit('browser-window-focus', {}, this));
-    if (this.#page.targetId) this.#page.bringToFront();
+    if (this.page.targetId) this.page.bringToFront();
   }
   blur(): void {
     if (focused !== this) return;
     focused = undefined;
     this.#tell('blur');
+    if (headless) this.page.tellFocus(false);
     setImmediate(() => app.emit('browser-window-blur', {}, this));
   }
 
@@ -206,17 +215,19 @@ export class BrowserWindow
   setAutoHideMenuBar(autoHideMenuBar: boolean): void {
     this.look.autoHideMenuBar = autoHideMenuBar;
   }
+  getMediaSourceId = () => `window:${this.id}:0`;
+  capturePage = () => this.webContents.capturePage();
   getParentWindow = () => (this.look.parent as Electron.BrowserWindow | undefined) ?? null;
 
   /** Asks the app and the page, each of which may keep the window open. */
   close(): void {
     if (this.#destroyed) return;
     if (emitPreventable(this, 'close')) app.windowStays();
-    else this.#page.close();
+    else this.page.close();
   }
   destroy(): void {
     if (this.#destroyed) return;
-    const { targetId } = this.#page;
+    const { targetId } = this.page;
     this.end();
     if (targetId) {
       browserTarget()
@@ -229,7 +240,7 @@ export class BrowserWindow
     if (this.#destroyed) return;
     this.#destroyed = true;
     this.blur();
-    this.#page.end();
+    this.page.end();
     this.emit('closed', {});
     app.windowClosed(this);
   }
@@ -243,7 +254,7 @@ export class BrowserWindow
 
   /** A window that cannot be hidden from a person who sees it is minimized. */
   #follow(): void {
-    const { targetId } = this.#page;
+    const { targetId } = this.page;
     if (!targetId || this.#destroyed) return;
     const hidden = !this.#visible && !headless;
     const windowState = hidden ? 'minimized' : this.#shown;
@@ -261,17 +272,12 @@ export class BrowserWindow
   }
 }
 
-/** The browser knows first when a page has a new title or has gone. */
+/** The browser knows first when a page has gone. */
 export function watchWindows(browser: Target): void {
-  const windowOf = (targetId: string) => {
+  browser.on('Target.targetDestroyed', ({ targetId }) => {
     const page = pageOfTarget(targetId);
-    return [...openWindows].find((window) => page && window.webContents === (page as unknown));
-  };
-  browser.on('Target.targetInfoChanged', ({ targetInfo: { targetId, title, url } }) => {
-    // A page without a title goes by its address.
-    if (!url.includes(title)) pageOfTarget(targetId)?.takeTitle(title);
+    [...openWindows].find(({ webContents }) => page && webContents === (page as unknown))?.end();
   });
-  browser.on('Target.targetDestroyed', ({ targetId }) => windowOf(targetId)?.end());
 }
 
 /** Gives a page that another page opened its window, or ends it. */
@@ -290,7 +296,7 @@ export function takePageOfPage(page: NewPage, openerId: string): void {
 }
 
 /** What the page asked for, then what it must take over from its opener, then what the app says. */
-function optionsOf({ answer, features }: NewWindow, opener: WebContents): Options {
+function optionsOf({ answer, features }: NewWindow, opener: Page): Options {
   const asked = Object.fromEntries(
     features.split(',').flatMap((feature) => {
       const [name = '', value] = feature.trim().split('=');

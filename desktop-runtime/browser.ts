@@ -1,6 +1,6 @@
 /** The browser that this app runs on, and the pages that it opens. */
 import { join } from 'node:path';
-import { app, chromiumSwitches } from './app.ts';
+import { app, chromiumSwitches, headless } from './app.ts';
 import { type Chromium, startChromium, type Target } from './chromium.ts';
 import { type AnswerCall, serveSchemes } from './schemes.ts';
 
@@ -8,7 +8,6 @@ import { type AnswerCall, serveSchemes } from './schemes.ts';
 export type NewPage = { id: string; target: Target };
 
 const started = Promise.withResolvers<Chromium>();
-export const headless = app.commandLine.hasSwitch('headless');
 
 /** A window without a page, and the windows that are waiting for theirs. */
 const expected: ((page: NewPage) => void)[] = [];

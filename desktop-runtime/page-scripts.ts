@@ -14,20 +14,32 @@ export const RECEIVE = 'receiveFromMainProcess';
 export type Posted =
   | { kind: 'send'; channel: string; args: unknown[] }
   | { kind: 'invoke'; id: number; channel: string; args: unknown[] }
-  | { kind: 'preload-error'; message: string };
+  | { kind: 'preload-error'; message: string }
+  | { kind: 'title'; title: string }
+  | { kind: 'context-menu'; params: Partial<Electron.ContextMenuParams> }
+  | { kind: 'open-outside'; address: string };
 /** What a page asks and waits for. */
 export type Call =
   | { kind: 'send-sync'; channel: string; args: unknown[] }
-  | { kind: 'open-window'; address: string; name: string; features: string };
+  | { kind: 'open-window'; address: string; name: string; features: string }
+  | { kind: 'share-screen'; audio: boolean; video: boolean }
+  | { kind: 'key' | 'shortcut'; input: Electron.Input };
+/** What the page's own world may ask: whatever its scripts could do by themselves in a browser. */
+export const CALLS_OF_PAGES: Call['kind'][] = ['open-window', 'share-screen'];
 export type Received =
   | { kind: 'message'; channel: string; args: unknown[] }
-  | { kind: 'answer'; id: number; value?: unknown; error?: string };
+  | { kind: 'answer'; id: number; value?: unknown; error?: string }
+  | { kind: 'focus'; focused: boolean };
 
 export type PageSetup = {
-  /** Known to this page's two worlds and the main process alone. */
+  /** Names the messages between the page's two worlds. */
   secret: string;
+  /** What each world shows to be heard when it asks. The page's own scripts could get hold of theirs. */
+  keys: { page: string; preload: string };
   callPath: string;
   platform: NodeJS.Platform;
+  /** Whether the main process wants to hear of every key, or only of those that can be a shortcut. */
+  allKeys: boolean;
   preload: string | undefined;
 };
 
@@ -37,32 +49,40 @@ type Worlds = {
   emit: (type: string, detail?: unknown) => void;
   on: (type: string, listener: (detail: never) => void) => void;
 };
-type AskMain = (call: Call) => unknown;
+type AskMain = { now: (call: Call) => unknown; soon: (call: Call) => Promise<unknown> };
 
 export function pageScripts(setup: PageSetup): { page: string; preload: string } {
-  const { secret, callPath, platform, preload } = setup;
+  const { secret, keys, callPath, platform, allKeys, preload } = setup;
   const text = JSON.stringify;
   const start = 'if (window === window.top && location.protocol !== "about:")';
-  const ask = `(${makeAsk})(${text(secret)}, ${text(callPath)}, ${toText}, ${fromText})`;
+  const ask = (key: string) => `(${makeAsk})(${text(key)}, ${text(callPath)}, ${toText}, ${fromText})`;
   const worlds = (here: string) => `(${joinWorlds})(${text(secret)}, ${text(here)})`;
   const script = preload ? `function (require, process, module, exports) { ${preload}\n}` : 'function () {}';
   return {
-    page: `${start} (${inPage})(${worlds('page')}, ${ask});`,
-    preload: `${start} (${inPreload})(${worlds('preload')}, ${ask}, ${toText}, ${fromText}, ${text({
-      post: POST,
-      receive: RECEIVE,
-      platform,
-    })}, ${script});`,
+    page: `${start} (${inPage})(${worlds('page')}, ${ask(keys.page)});`,
+    preload: `${start} (${inPreload})(${worlds('preload')}, ${ask(keys.preload)}, ${toText}, ${fromText}, ${text(
+      {
+        post: POST,
+        receive: RECEIVE,
+        platform,
+        allKeys,
+      },
+    )}, ${script});`,
   };
 }
 
-/** Asks the main process and waits for its answer, which only such a request can do. */
-function makeAsk(secret: string, path: string, write: typeof toText, read: typeof fromText): AskMain {
-  return (call) => {
-    const request = new XMLHttpRequest();
-    request.open('POST', path, false);
-    request.send(write({ secret, url: location.href, call }));
-    return read(request.responseText);
+/** Asks the main process. `now` holds the whole page until the answer is there, as only such a request can. */
+function makeAsk(key: string, path: string, write: typeof toText, read: typeof fromText): AskMain {
+  const bodyOf = (call: Call) => write({ key, url: location.href, call });
+  const later = fetch.bind(window);
+  return {
+    now: (call) => {
+      const request = new XMLHttpRequest();
+      request.open('POST', path, false);
+      request.send(bodyOf(call));
+      return read(request.responseText);
+    },
+    soon: async (call) => read(await (await later(path, { method: 'POST', body: bodyOf(call) })).text()),
   };
 }
 
@@ -182,9 +202,25 @@ function inPage({ unpack, emit, on }: Worlds, ask: AskMain): void {
   const open = window.open.bind(window);
   window.open = (address = '', name = '_blank', features = '') => {
     const target = new URL(address || 'about:blank', document.baseURI).href;
-    const allowed = ask({ kind: 'open-window', address: target, name, features });
+    const allowed = ask.now({ kind: 'open-window', address: target, name, features });
     return allowed === false ? null : open(address, name, features);
   };
+
+  const devices = navigator.mediaDevices;
+  const share = devices.getDisplayMedia.bind(devices);
+  devices.getDisplayMedia = async (options = {}) => {
+    const { audio = false, video = true } = options;
+    if (await ask.soon({ kind: 'share-screen', audio: Boolean(audio), video: Boolean(video) })) {
+      return share(options);
+    }
+    throw new DOMException('Permission denied', 'NotAllowedError');
+  };
+
+  // A window that nobody sees would think itself in use.
+  on('focus', (focused: boolean) => {
+    document.hasFocus = () => focused;
+    window.dispatchEvent(new FocusEvent(focused ? 'focus' : 'blur'));
+  });
 }
 
 function inPreload(
@@ -192,7 +228,7 @@ function inPreload(
   ask: AskMain,
   write: typeof toText,
   read: typeof fromText,
-  setup: { post: string; receive: string; platform: string },
+  setup: { post: string; receive: string; platform: string; allKeys: boolean },
   script: (require: unknown, process: unknown, module: unknown, exports: unknown) => void,
 ): void {
   type Listener = (event: object, ...args: unknown[]) => void;
@@ -204,6 +240,10 @@ function inPreload(
   let lastId = 0;
   world[setup.receive] = (text) => {
     const received = read(text) as Received;
+    if (received.kind === 'focus') {
+      emit('focus', received.focused);
+      return;
+    }
     if (received.kind === 'message') {
       const { channel, args } = received;
       for (const { listener, once } of listeners.get(channel) ?? []) {
@@ -231,7 +271,7 @@ function inPreload(
     send: (channel: string, ...args: unknown[]) => {
       post({ kind: 'send', channel, args });
     },
-    sendSync: (channel: string, ...args: unknown[]) => ask({ kind: 'send-sync', channel, args }),
+    sendSync: (channel: string, ...args: unknown[]) => ask.now({ kind: 'send-sync', channel, args }),
     invoke: (channel: string, ...args: unknown[]) =>
       new Promise((resolve, reject) => {
         lastId += 1;
@@ -277,6 +317,109 @@ function inPreload(
     contextIsolated: true,
     env: {},
   };
+  /** Hears what the page left to its surroundings: listens last, on the way out of the document. */
+  const onUnhandled = <Name extends 'contextmenu' | 'keydown'>(
+    name: Name,
+    listener: (event: WindowEventMap[Name]) => void,
+  ) => {
+    const last = (event: WindowEventMap[Name]) => {
+      if (!event.defaultPrevented) listener(event);
+    };
+    addEventListener(name, () => addEventListener(name, last, { once: true }), true);
+  };
+
+  const inputOf = (event: KeyboardEvent): Electron.Input => ({
+    type: 'keyDown',
+    key: event.key,
+    code: event.code,
+    isAutoRepeat: event.repeat,
+    isComposing: event.isComposing,
+    shift: event.shiftKey,
+    control: event.ctrlKey,
+    alt: event.altKey,
+    meta: event.metaKey,
+    location: event.location,
+    modifiers: [
+      ...(event.shiftKey ? ['shift'] : []),
+      ...(event.ctrlKey ? ['control'] : []),
+      ...(event.altKey ? ['alt'] : []),
+      ...(event.metaKey ? ['meta'] : []),
+    ],
+  });
+  const canBeShortcut = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
+    ctrlKey || altKey || metaKey || /^F\d+$/.test(key);
+  if (setup.allKeys) {
+    addEventListener(
+      'keydown',
+      (event) => {
+        if (!ask.now({ kind: 'key', input: inputOf(event) })) return;
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      },
+      true,
+    );
+  }
+  onUnhandled('keydown', (event) => {
+    if (canBeShortcut(event) && ask.now({ kind: 'shortcut', input: inputOf(event) })) event.preventDefault();
+  });
+
+  onUnhandled('contextmenu', (event) => {
+    const [clicked] = event.composedPath();
+    const element = clicked instanceof Element ? clicked : document.body;
+    const field = element.closest<HTMLInputElement | HTMLTextAreaElement>('input, textarea');
+    const isEditable = field
+      ? !field.disabled && !field.readOnly
+      : element instanceof HTMLElement && element.isContentEditable;
+    const selectionText = field
+      ? field.value.slice(field.selectionStart ?? 0, field.selectionEnd ?? 0)
+      : String(getSelection());
+    const link = element.closest<HTMLAnchorElement>('a[href]');
+    const selected = selectionText !== '';
+    const params = {
+      x: event.clientX,
+      y: event.clientY,
+      linkURL: link?.href ?? '',
+      linkText: link?.innerText ?? '',
+      pageURL: location.href,
+      isEditable,
+      selectionText,
+      // The browser tells nobody which words it underlines.
+      misspelledWord: '',
+      dictionarySuggestions: [],
+      editFlags: {
+        canUndo: isEditable,
+        canRedo: isEditable,
+        canCut: isEditable && selected,
+        canCopy: selected,
+        canPaste: isEditable,
+        canDelete: isEditable && selected,
+        canSelectAll: true,
+        canEditRichly: isEditable && !field,
+      },
+    };
+    post({ kind: 'context-menu', params });
+  });
+
+  let title = '';
+  const tellTitle = () => {
+    if (document.title === title) return;
+    title = document.title;
+    post({ kind: 'title', title });
+  };
+  addEventListener('DOMContentLoaded', () => {
+    tellTitle();
+    const everything = { subtree: true, childList: true, characterData: true };
+    new MutationObserver(tellTitle).observe(document.head, everything);
+  });
+
+  // Addresses of other programs would be handed to the system at once.
+  navigation.addEventListener('navigate', (event) => {
+    const { protocol } = new URL(event.destination.url);
+    if (/^(https?|about|blob|data|file|javascript):$/.test(protocol)) return;
+    event.preventDefault();
+    post({ kind: 'open-outside', address: event.destination.url });
+  });
+
   const module = { exports: {} };
   try {
     script(require, process, module, module.exports);

@@ -1,12 +1,16 @@
 /** What pages may do, and where their requests and downloads go. */
 import { EventEmitter } from 'node:events';
+import { join } from 'node:path';
+import { app } from './app.ts';
 import { browserTarget } from './browser.ts';
+import type { Target } from './chromium.ts';
 import { net } from './net.ts';
-import { inBrowser, protocol } from './schemes.ts';
-import type { WebContents } from './web-contents.ts';
+import type { Page } from './page.ts';
+import { inApp, inBrowser, protocol } from './schemes.ts';
 
 type RequestHandler = Parameters<Electron.Session['setPermissionRequestHandler']>[0];
 type CheckHandler = Parameters<Electron.Session['setPermissionCheckHandler']>[0];
+type ShareHandler = Parameters<Electron.Session['setDisplayMediaRequestHandler']>[0];
 type Permission = Parameters<NonNullable<RequestHandler>>[1];
 
 /** The browser's names of what a page asks for. The remaining permissions are left to the browser. */
@@ -35,6 +39,7 @@ export class Session
   readonly fetch = net.fetch;
   #mayUse: RequestHandler = null;
   #uses: CheckHandler = null;
+  #shares: ShareHandler = null;
   #settled = new Set<string>();
 
   setPermissionRequestHandler(handler: RequestHandler): void {
@@ -47,11 +52,33 @@ export class Session
     this.#settled.clear();
   }
 
+  setDisplayMediaRequestHandler(handler: ShareHandler): void {
+    this.#shares = handler;
+  }
+
+  /** Whether the app grants a page a picture. Which one it is, the browser asks the person who has a display. */
+  async mayShareScreen(
+    frame: Electron.WebFrameMain,
+    { audio: audioRequested, video: videoRequested }: { audio: boolean; video: boolean },
+  ): Promise<boolean> {
+    const handler = this.#shares;
+    if (!handler) return false;
+    const request = {
+      frame,
+      securityOrigin: frame.origin,
+      videoRequested,
+      audioRequested,
+      userGesture: true,
+    };
+    const streams = await new Promise<Electron.Streams | null>((resolve) => handler(request, resolve));
+    return streams?.video !== undefined;
+  }
+
   /**
    * Asks the app what pages of an origin may do, before the first of them begins: the browser takes no answers
    * later than that.
    */
-  async settlePermissions(url: string, page: WebContents, isMainFrame: boolean): Promise<void> {
+  async settlePermissions(url: string, page: Page, isMainFrame: boolean): Promise<void> {
     const origin = /^[^:]+:\/\/[^/?#]+/.exec(url)?.[0];
     if (!origin || this.#settled.has(origin) || (!this.#mayUse && !this.#uses)) return;
     this.#settled.add(origin);
@@ -72,6 +99,28 @@ export class Session
       permissions: granted.flat(),
     });
   }
+}
+
+/** Files that pages saved, or that the app saved from them. */
+export const downloads: { url: string; path: string; finished: boolean }[] = [];
+
+export async function keepDownloads(browser: Target): Promise<void> {
+  const folder = app.getPath('downloads');
+  const started = new Map<string, (typeof downloads)[number]>();
+  browser.on('Browser.downloadWillBegin', ({ guid, url, suggestedFilename }) => {
+    const download = { url: inApp(url), path: join(folder, suggestedFilename), finished: false };
+    started.set(guid, download);
+    downloads.push(download);
+  });
+  browser.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
+    const download = started.get(guid);
+    if (download && state === 'completed') Object.assign(download, { path: filePath, finished: true });
+  });
+  await browser.send('Browser.setDownloadBehavior', {
+    behavior: 'allow',
+    downloadPath: folder,
+    eventsEnabled: true,
+  });
 }
 
 export const defaultSession = new Session();

@@ -103,3 +103,44 @@ test('a second start hands its arguments over and ends', async ({ startDesktop }
     .poll(() => page.evaluate(() => example.seen()))
     .toEqual([['second start', 'example://open/this']]);
 });
+
+test('tests see and use what is around the pages', async ({ startDesktop }) => {
+  const { page: pageAt, system, ended } = await startDesktop({ keyring: true });
+  const page = await pageAt('/start');
+  const seen = () => page.evaluate(() => example.seen());
+  await expect.poll(seen).toEqual(['a secret']);
+  const quit = { label: 'Quit', accelerator: 'CmdOrCtrl+Shift+Q' };
+  expect(await system.look()).toMatchObject({
+    badge: 3,
+    tray: { toolTip: 'Example', menu: [{ label: 'Show' }, '-', { label: 'Loud', checked: true }, quit] },
+    notifications: [{ title: 'News', body: 'There is some.', silent: false }],
+    windows: [{ title: 'Example', url: 'app://varno/start?x=1#y', visible: true, focused: true }],
+  });
+  await system.clickNotification('News');
+  await expect.poll(seen).toEqual(['a secret', 'read the news']);
+
+  // Closed to the tray, the page goes on and knows that nobody looks at it.
+  await system.useWindow(1, 'close');
+  expect(await system.look()).toMatchObject({ windows: [{ visible: false, focused: false }] });
+  await expect.poll(() => page.evaluate(() => document.hasFocus())).toBe(false);
+  await system.press('tray', 'Show');
+  expect(await system.look()).toMatchObject({ windows: [{ visible: true, focused: true }] });
+  await expect.poll(() => page.evaluate(() => document.hasFocus())).toBe(true);
+
+  await page.getByRole('link', { name: 'Write' }).click();
+  await expect.poll(seen).toContainEqual(['stopped', 'mailto:ann@example.com']);
+  await page.getByRole('link', { name: 'Out' }).click({ button: 'right' });
+  await expect.poll(async () => (await system.look()).contextMenu).toHaveLength(4);
+  await system.press('context', 'Copy address');
+  expect(await system.look()).toMatchObject({ clipboard: 'https://example.com/out', contextMenu: [] });
+  await page.getByLabel('Field').focus();
+  await system.press('app', 'Edit', 'Select All');
+  await page.getByLabel('Field').click({ button: 'right' });
+  await expect
+    .poll(async () => (await system.look()).contextMenu)
+    .toContainEqual({ label: 'true some text', enabled: false });
+
+  // The page may be gone before it has told that the keys were pressed.
+  page.keyboard.press('Control+Shift+Q').catch(() => {});
+  expect(await ended).toBe(0);
+});
