@@ -348,6 +348,7 @@ export class Page
   }
 
   async #load(address: string): Promise<void> {
+    this.#loading = true;
     const target = await this.attached;
     const finished = once(this, 'did-finish-load');
     finished.catch(() => {});
