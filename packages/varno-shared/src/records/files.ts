@@ -29,3 +29,21 @@ export type FileInfo = {
   /** The language of a voice note. */
   spoken?: Language;
 };
+
+/** A temporary link, under which anybody can download one large file until it expires. */
+export type TempLink = {
+  id: string;
+  name: string;
+  size: number;
+  state: 'arriving' | 'ready' | 'failed' | 'expired';
+  /** Bytes, while it still comes in pieces. */
+  received: number;
+  /** Its page. The file itself is at this address followed by `/download`. */
+  url: string;
+  /** Null until the file is there. */
+  expiresAt: string | null;
+  downloads: number;
+  maxDownloads: number;
+  /** The reader may delete it. */
+  canDelete: boolean;
+};
