@@ -9,6 +9,7 @@ import {
   Video,
 } from 'lucide-react';
 import { type FileKind, type FileKindGroup, kindGroup } from '#shared/vocabulary/files.ts';
+import { inEnglish } from '#shared/words.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import tones from '#web/foundation/look/tones.module.css';
 import type { Tint } from '#web/foundation/ui/badge.tsx';
@@ -31,7 +32,7 @@ export function FileSign({ kind, named = false }: { kind: FileKind; named?: bool
   return (
     <span className={classes(style.sign, tone && tones[tone])} aria-hidden="true">
       <Icon />
-      {named && kind !== 'file' && <small>{kind === 'jpeg' ? 'JPG' : kind.toUpperCase()}</small>}
+      {named && kind !== 'file' && <small>{kind === 'jpeg' ? inEnglish('JPG') : kind.toUpperCase()}</small>}
     </span>
   );
 }

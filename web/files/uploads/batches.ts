@@ -9,6 +9,8 @@ export type UploadBatch = {
   links: () => Promise<TempLink[]>;
   names: string[];
   previews: (string | undefined)[];
+  /** The message will not be sent. */
+  drop: () => void;
 };
 
 export function asBatch(attachments: readonly Attachment[]): UploadBatch {
@@ -20,6 +22,9 @@ export function asBatch(attachments: readonly Attachment[]): UploadBatch {
     links: async () => (await carried('link')).flatMap(({ link }) => link ?? []),
     names: items.map(({ name }) => name),
     previews: items.map(({ preview }) => preview),
+    drop: () => {
+      for (const attachment of attachments) attachment.drop();
+    },
   };
 }
 
