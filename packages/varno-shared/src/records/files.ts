@@ -47,3 +47,15 @@ export type TempLink = {
   /** The reader may delete it. */
   canDelete: boolean;
 };
+
+/** GET /api/link/{key}: what anybody who has the link is told. */
+export type PublicLink = Omit<TempLink, 'id' | 'canDelete'>;
+
+/** How much of an upload in pieces the server holds. */
+type Arrived = { /** Also the number of the next one. */ pieces: number; received: number };
+
+/** POST /file-arrivals and GET /file-arrivals/{id} */
+export type FileArrival = Arrived & { file: FileInfo };
+
+/** POST /temp-links and GET /temp-links/{id} */
+export type LinkArrival = Arrived & { link: TempLink };
