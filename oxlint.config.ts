@@ -54,6 +54,8 @@ export default defineConfig({
     'typescript/no-unnecessary-type-parameters': 'off',
     // no-base-to-string finds the objects that would print badly; the rest reads well in a template.
     'typescript/restrict-template-expressions': 'off',
+    // Replies tell in a field of this name what their ticket becomes. It is a text, so awaiting them does no harm.
+    'unicorn/no-thenable': 'off',
     // Matters of taste that cost more attention than they save.
     'no-shadow': 'off',
     'oxc/no-map-spread': 'off',

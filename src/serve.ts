@@ -6,8 +6,8 @@ import { type DesktopCapturerSource, desktopCapturer, net, protocol, session } f
 import { PAGE_POLICY } from '#shared/page-policy.ts';
 import { forward } from './api.ts';
 import { fromApp, WWW } from './app-pages.ts';
+import { setBadge } from './badge.ts';
 import { mainWindow } from './main-window.ts';
-import { setBadge } from './notify.ts';
 
 const PERMISSIONS: readonly string[] = [
   'notifications',

@@ -28,6 +28,9 @@ export type StoredFile = {
   createdAt: string;
 };
 
+/** A stream, or a list of what is there already. */
+export type Content = AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
+
 /** What browsers may show in the page. Whatever could hold a script is missing, and is only ever saved. */
 export type InlineType =
   | `image/${'jpeg' | 'png' | 'gif' | 'webp'}`
@@ -79,7 +82,7 @@ export async function* uploadOf(request: Request, most: number): AsyncGenerator<
 
 /** Gives the content a path of its own for as long as `work` takes. */
 export async function withTemporaryFile<Result>(
-  content: AsyncIterable<Uint8Array>,
+  content: Content,
   work: (path: string) => Result | Promise<Result>,
 ): Promise<Result> {
   const path = join(arrivals(), randomUUID());
@@ -97,7 +100,7 @@ export async function withTemporaryFile<Result>(
  * that fails, the file is gone too.
  */
 export function keepFile<Result>(
-  content: AsyncIterable<Uint8Array>,
+  content: Content,
   { organizationId, name }: { organizationId: string; name: string },
   hold: (file: StoredFile) => Result extends PromiseLike<unknown> ? never : Result,
 ): Promise<Result> {
@@ -112,6 +115,11 @@ export function keepFile<Result>(
       return result;
     }),
   );
+}
+
+/** Part of a write. The new name is made as harmless as the first one. */
+export function renameFile(id: string, name: string): void {
+  run(sql`update files set name = ${safeName(name)} where id = ${id}`);
 }
 
 /** Part of a write: the file goes once nothing can bring its record back. */
@@ -199,4 +207,5 @@ const encodedName = (name: string) =>
 
 const kept = () => join(settings.data, 'files');
 const arrivals = () => join(settings.data, 'arriving-files');
-const pathOf = (id: string) => join(kept(), id);
+/** For reading only. */
+export const pathOf = (id: string) => join(kept(), id);

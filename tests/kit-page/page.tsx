@@ -25,14 +25,19 @@ import {
 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { createRoot } from 'react-dom/client';
+import type { Me } from '#shared/records/me.ts';
 import { THEMES } from '#shared/vocabulary/appearance.ts';
 import { setProduct } from '#web/foundation/api.ts';
 import { setDeviceLook, startAppearance, useAppearance } from '#web/foundation/appearance.ts';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
+import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
+import { WriteBox } from '#web/foundation/compose/write-box.tsx';
+import { dueTime } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
+import { MeProvider } from '#web/foundation/me.tsx';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { Badge, type Tone } from '#web/foundation/ui/badge.tsx';
@@ -74,6 +79,7 @@ function KitPage() {
         <Notices />
         <Waiting />
         <Rows />
+        <Writing />
         <Texts />
       </div>
     </main>
@@ -508,6 +514,48 @@ Photos: www.marlowfinch.example/jobs, and https://marlowfinch.example/boilers.
 pressure = 1.5
 \`\`\``;
 
+const colleagues = ['Ben Marlow', 'Priya Nair', 'Bella Ortiz'].map((name) => ({ membershipId: name, name }));
+
+function Writing() {
+  const toast = useToast();
+  const [message, setMessage] = useState('');
+  const [isLater, setIsLater] = useState(false);
+  return (
+    <Part title="Writing">
+      <WriteBox
+        label="Details"
+        optional
+        hint="Type @ to name a colleague."
+        rows={3}
+        maxLength={500}
+        value={message}
+        onChange={setMessage}
+        people={colleagues}
+        uploads={{
+          button: <IconButton size="sm" label="Attach files" icon={<Paperclip />} />,
+          tray: null,
+          onPaste: () => {},
+        }}
+        tools={<IconButton size="sm" label="Dictate a message" icon={<Mic />} />}
+      />
+      <Line>
+        <Button variant="secondary" icon={<Clock />} onClick={() => setIsLater(true)}>
+          Send later
+        </Button>
+      </Line>
+      <SendLaterDialog
+        open={isLater}
+        text={message}
+        onClose={() => setIsLater(false)}
+        onChoose={(sendAt) => {
+          setIsLater(false);
+          toast(`Scheduled for ${dueTime(sendAt)}`);
+        }}
+      />
+    </Part>
+  );
+}
+
 function Texts() {
   return (
     <Part title="Chat text" wide>
@@ -562,18 +610,20 @@ const element = document.getElementById('root');
 if (element) {
   createRoot(element).render(
     <QueryClientProvider client={appQueryCache}>
-      <ToastProvider>
-        {asked.get('page') === 'sign-in' ? (
-          <AuthCard title="Welcome to Halvo Varno">
-            <p>Team chat and your shared inbox. Sign in with your Halvo Account.</p>
-            <Button size="lg" block>
-              Sign in
-            </Button>
-          </AuthCard>
-        ) : (
-          <KitPage />
-        )}
-      </ToastProvider>
+      <MeProvider me={{} as Me} refresh={async () => {}}>
+        <ToastProvider>
+          {asked.get('page') === 'sign-in' ? (
+            <AuthCard title="Welcome to Halvo Varno">
+              <p>Team chat and your shared inbox. Sign in with your Halvo Account.</p>
+              <Button size="lg" block>
+                Sign in
+              </Button>
+            </AuthCard>
+          ) : (
+            <KitPage />
+          )}
+        </ToastProvider>
+      </MeProvider>
     </QueryClientProvider>,
   );
 }

@@ -5,6 +5,7 @@ import {
   agoWithTime,
   countText,
   dueTime,
+  expiresInText,
   formatDate,
   formatDateTime,
   formatMoney,
@@ -105,4 +106,15 @@ test.each<[number, string, Language, string]>([
 
 test('counts stop at 99', () => {
   expect([0, 99, 100].map(countText)).toEqual(['0', '99', '99+']);
+});
+
+test.each([
+  [-5, '1 min'],
+  [0.5, '1 min'],
+  [59, '59 min'],
+  [59.5, '1 h'],
+  [61, '2 h'],
+])('what still lasts %s minutes expires in %s', (minutes, text) => {
+  const now = at('2026-03-05T09:00');
+  expect(expiresInText(new Date(now + minutes * 60_000).toISOString(), now)).toBe(text);
 });

@@ -41,6 +41,9 @@ export const formatDate = (time: string): string => mediumDate().format(new Date
 
 export const formatDateTime = (time: string): string => mediumDateTime().format(new Date(time));
 
+/** The time on the clock: "4:30 PM". */
+export const shortTimeText = (time: string | Date): string => clock().format(new Date(time));
+
 /** A time to come: "today 4:30 PM", "Fri 9:00 AM". */
 export function dueTime(time: string, now = Date.now()): string {
   const due = new Date(time);
@@ -83,6 +86,13 @@ export function relativeTime(time: string, now = Date.now()): string {
   if (distance < 45 * 60) return fromNow().format(Math.round(seconds / 60), 'minute');
   if (distance < 22 * 3600) return fromNow().format(Math.round(seconds / 3600), 'hour');
   return fromNow().format(Math.round(seconds / 86_400), 'day');
+}
+
+/** How long something still lasts, rounded up: "5 min", "2 h". */
+export function expiresInText(time: string, now = Date.now()): string {
+  const minutes = Math.max(1, Math.ceil((new Date(time).getTime() - now) / MINUTE));
+  if (minutes < 60) return translate('{n} min', { n: minutes });
+  return translate('{n} h', { n: Math.ceil(minutes / 60) });
 }
 
 export const countText = (count: number): string => (count > 99 ? '99+' : String(count));
