@@ -1,0 +1,33 @@
+/** What the inbox and the ticket's page ask of the server. */
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import type { Ticket } from '#shared/records/tickets.ts';
+import type { TicketChange } from '#shared/rules/tickets.ts';
+import { apiRequest } from '#web/foundation/api.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+
+export const ticketQuery = (id: string) =>
+  queryOptions({
+    queryKey: ['varno', 'ticket', id],
+    queryFn: () => apiRequest<Ticket>('GET', `/tickets/${id}`),
+    refetchInterval: 30_000,
+  });
+export const useTicket = (id: string) => useQuery(ticketQuery(id));
+
+/** For rows that the pointer rests on or presses: the ticket is there by the time it opens. */
+export function prefetchTicket(id: string): void {
+  void appQueryCache.prefetchQuery(ticketQuery(id));
+}
+
+/** Every change of a ticket answers the whole ticket. Its page shows that answer; all else is read again. */
+export async function applyTicket(ticket: Ticket): Promise<void> {
+  const { queryKey } = ticketQuery(ticket.id);
+  // What is on its way may be older than this answer.
+  await appQueryCache.cancelQueries({ queryKey });
+  appQueryCache.setQueryData(queryKey, ticket);
+  void appQueryCache.invalidateQueries({
+    predicate: ({ queryKey: [app, what] }) => app === 'varno' && what !== 'ticket',
+  });
+}
+
+export const changeTicket = (id: string, change: TicketChange) =>
+  apiRequest<Ticket>('PATCH', `/tickets/${id}`, change);
