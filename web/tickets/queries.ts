@@ -1,6 +1,6 @@
 /** What the inbox and the ticket's page ask of the server. */
 import { queryOptions, useQuery } from '@tanstack/react-query';
-import type { Ticket } from '#shared/records/tickets.ts';
+import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
 import type { TicketChange } from '#shared/rules/tickets.ts';
 import { apiRequest } from '#web/foundation/api.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
@@ -18,6 +18,14 @@ export function prefetchTicket(id: string): void {
   void appQueryCache.prefetchQuery(ticketQuery(id));
 }
 
+/** What lists that were read know of a ticket, for the moment until all of it is there. */
+export function ticketInLists(id: string): TicketListItem | undefined {
+  return appQueryCache
+    .getQueriesData<TicketListItem[]>({ queryKey: ['varno', 'tickets'] })
+    .flatMap(([, tickets = []]) => tickets)
+    .find((ticket) => ticket.id === id);
+}
+
 /** Every change of a ticket answers the whole ticket. Its page shows that answer; all else is read again. */
 export async function applyTicket(ticket: Ticket): Promise<void> {
   const { queryKey } = ticketQuery(ticket.id);
@@ -31,3 +39,17 @@ export async function applyTicket(ticket: Ticket): Promise<void> {
 
 export const changeTicket = (id: string, change: TicketChange) =>
   apiRequest<Ticket>('PATCH', `/tickets/${id}`, change);
+export const deleteTicket = (id: string) => apiRequest<Ticket>('DELETE', `/tickets/${id}`);
+export const restoreTicket = (id: string) => apiRequest<Ticket>('POST', `/tickets/${id}/restore`);
+
+const messagePath = (ticketId: string, messageId: string) => `/tickets/${ticketId}/messages/${messageId}`;
+
+export const resendMessage = (ticketId: string, messageId: string) =>
+  apiRequest<Ticket>('POST', `${messagePath(ticketId, messageId)}/resend`);
+/** `text`: a follow-up for the customer. */
+export const recallMessage = (ticketId: string, messageId: string, text: string | null) =>
+  apiRequest<Ticket>('POST', `${messagePath(ticketId, messageId)}/recall`, { text });
+export const addReaction = (ticketId: string, messageId: string, emoji: string) =>
+  apiRequest<Ticket>('POST', `${messagePath(ticketId, messageId)}/reactions`, { emoji });
+export const removeReaction = (ticketId: string, messageId: string, emoji: string) =>
+  apiRequest<Ticket>('DELETE', `${messagePath(ticketId, messageId)}/reactions/${encodeURIComponent(emoji)}`);
