@@ -24,11 +24,12 @@ export const TicketMessageCard = memo(function TicketMessageCard(card: CardProps
   const { id, kind, via } = message;
   const headId = useId();
   const isEmail = via === 'email';
+  const isChat = via === 'chat' || via === 'app';
   return (
     <article
       id={`msg-${id}`}
       aria-labelledby={headId}
-      className={classes(panel.panel, style.card, kind === 'out' && style.out)}
+      className={classes(panel.panel, style.card, kind === 'out' && style.out, isChat && style.chat)}
     >
       <MessageHead id={headId} message={message}>
         {kind === 'in' && isEmail && mayReply && <ReactButton {...card} />}

@@ -29,9 +29,9 @@ export function MessageHead({ id, message, children }: MessageHeadProps) {
         <Avatar name={name} size={32} seed={from.email ?? undefined} />
       )}
       <div className={style.writer}>
-        <b id={id} dir="auto">
+        <b id={id}>
           {byQimo && <Sparkles />}
-          {name}
+          <bdi>{name}</bdi>
         </b>
         {line && (
           <small className={text.clip} title={line}>

@@ -12,22 +12,22 @@ export function TicketFacts({ ticket }: { ticket: Ticket }) {
     <dl className={style.facts}>
       {customer && (
         <Fact name={translate('From')}>
-          {customer.name && <span dir="auto">{customer.name}</span>}
-          {customer.email && <span>{customer.email}</span>}
+          {customer.name && <Line>{customer.name}</Line>}
+          {customer.email && <Line>{customer.email}</Line>}
         </Fact>
       )}
       {answers.map(({ id, label, value }) => (
         <Fact key={id} name={label}>
           {value === true && translate('Yes')}
           {value === false && translate('No')}
-          {typeof value === 'string' && <span dir="auto">{value}</span>}
+          {typeof value === 'string' && <Line>{value}</Line>}
         </Fact>
       ))}
       {productTicket && <ProductAppInfo info={productTicket} />}
       {mailbox && (
         <Fact name={translate('Mailbox')}>
-          <span dir="auto">{mailbox.name}</span>
-          {hasOtherAddress && <span>{mailbox.address}</span>}
+          <Line>{mailbox.name}</Line>
+          {hasOtherAddress && <Line>{mailbox.address}</Line>}
         </Fact>
       )}
       <Fact name={translate('Opened')}>
@@ -45,6 +45,13 @@ function Fact({ name, children }: { name: string; children: ReactNode }) {
     </div>
   );
 }
+
+/** Its words may run the other way; it still begins where the others do. */
+const Line = ({ children }: { children: ReactNode }) => (
+  <span>
+    <bdi>{children}</bdi>
+  </span>
+);
 
 /** What one of the maker's other apps told along with its customer's message. */
 function ProductAppInfo({ info }: { info: ProductTicketInfo }) {

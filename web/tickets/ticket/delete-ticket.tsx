@@ -51,21 +51,28 @@ export function DeletedNotice({ ticket: { id, deleted, can } }: { ticket: Ticket
   if (!deleted) return null;
   const until = new Date(Date.parse(deleted.at) + DELETED_DAYS * 86_400_000).toISOString();
   return (
-    <Notice kind="warn">
-      <div className={style.line}>
-        <p>
-          {translate('Deleted')} {deleted.by && `${translate('by {name}', { name: deleted.by.name })} `}
-          {translate('on {at}. It will be erased for good on {until}.', {
-            at: formatDateTime(deleted.at),
-            until: formatDateTime(until),
-          })}
-        </p>
-        {can.discuss && (
-          <Button variant="secondary" size="sm" busy={restoring.isPending} onClick={() => restoring.mutate()}>
-            {translate('Restore')}
-          </Button>
-        )}
-      </div>
-    </Notice>
+    <div className={style.deleted}>
+      <Notice kind="warn">
+        <div className={style.line}>
+          <p>
+            {translate('Deleted')} {deleted.by && `${translate('by {name}', { name: deleted.by.name })} `}
+            {translate('on {at}. It will be erased for good on {until}.', {
+              at: formatDateTime(deleted.at),
+              until: formatDateTime(until),
+            })}
+          </p>
+          {can.discuss && (
+            <Button
+              variant="secondary"
+              size="sm"
+              busy={restoring.isPending}
+              onClick={() => restoring.mutate()}
+            >
+              {translate('Restore')}
+            </Button>
+          )}
+        </div>
+      </Notice>
+    </div>
   );
 }

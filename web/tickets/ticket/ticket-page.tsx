@@ -12,6 +12,7 @@ import { TicketStatusPanel } from '../status/status-panel.tsx';
 import { TicketFacts } from '../status/ticket-facts.tsx';
 import { Conversation } from './conversation.tsx';
 import { DeletedNotice, DeleteTicket } from './delete-ticket.tsx';
+import { withOwnHeight } from './own-height.ts';
 import { TicketHeading } from './ticket-head.tsx';
 import style from './ticket-page.module.css';
 
@@ -45,7 +46,11 @@ function Columns({ ticket }: { ticket: Ticket }) {
       <DeletedNotice ticket={ticket} />
       <div className={style.columns}>
         {!ticket.internal && <Conversation ticket={ticket} />}
-        <aside className={classes(panel.panel, style.about)} aria-label={translate('About this ticket')}>
+        <aside
+          ref={withOwnHeight}
+          className={classes(panel.panel, style.about)}
+          aria-label={translate('About this ticket')}
+        >
           {!ticket.deleted && <TicketStatusPanel ticket={ticket} />}
           <TicketFacts ticket={ticket} />
         </aside>
