@@ -1,5 +1,6 @@
 /** Every call that pages make to the server's JSON API. */
 
+import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 import { inEnglish } from '#shared/words.ts';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
@@ -74,11 +75,12 @@ export async function readList<Item>(path: string): Promise<Item[]> {
   return data;
 }
 
-/** Posts the raw bytes of one file. */
+/** Posts the raw bytes of one file, until `signal` ends it. */
 export async function uploadFile<Answer>(
   path: string,
   file: File,
   headers: Record<string, string> = {},
+  signal?: AbortSignal,
 ): Promise<Answer> {
   const response = await send(path, {
     method: 'POST',
@@ -89,6 +91,7 @@ export async function uploadFile<Answer>(
       ...headers,
     },
     body: file,
+    signal,
   });
   const answer = await readJson(response);
   if (!response.ok) {
@@ -112,8 +115,6 @@ export function queryString(values: Readonly<Record<string, unknown>>): string {
     ? `?${new URLSearchParams(pairs.map(([name, value]) => [name, String(value)]))}`
     : '';
 }
-
-export type SignInIntent = 'login' | 'reauth' | 'mfa';
 
 /** Leaves the page for the sign-in service, which comes back to `returnTo`. */
 export function signInRedirect(
