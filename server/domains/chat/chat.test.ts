@@ -102,7 +102,7 @@ describe('who may write where', () => {
     ['staff', 'channel', 200],
     ['a read-only member', 'channel', 200],
     ['a guest', 'channel', 200],
-    ['a colleague outside of it', 'channel', 404],
+    ['a colleague outside of it', 'channel', 403],
     ['another organization’s owner', 'channel', 404],
     ['staff', 'archive', 403],
   ])('%s in the %s: %i', async (who, place, status) => {

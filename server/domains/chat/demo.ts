@@ -29,7 +29,7 @@ function writeTalk(team: DemoTeam, talk: Talk): string {
     private: talk.private ?? false,
     lastSeq: said.length,
     lastMessageAt: said.at(-1)?.at,
-    createdBy: idOf(talk.people[0] ?? ''),
+    createdById: idOf(talk.people[0] ?? ''),
     createdAt,
   });
   for (const { who, ...message } of said) {
