@@ -8,6 +8,7 @@ import { applyRule } from '#shared/rules/form.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
 import { forbidden, Refusal } from './refusal.ts';
+import { nextTurn } from './turns.ts';
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
@@ -111,6 +112,7 @@ function apiRoute<Path extends string, Body, Query, Headers, Who>(
 ): Route {
   const answer = (request: Request, values: Record<string, string>) =>
     answering(async () => {
+      await nextTurn();
       // Other sites cannot add this header, so a request that carries it comes from our own pages.
       if (method !== 'GET' && request.headers.get('x-ketto-request') !== '1') {
         throw forbidden('This request did not come from Halvo Varno.');

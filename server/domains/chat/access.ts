@@ -33,14 +33,20 @@ export function needConversation(member: Member, id: string): void {
 
 /** A condition on the table `messages`: without what was said before the person was let in. */
 export function readableMessages(member: Member): Sql {
-  return sql`messages.seq > ${hiddenSeq(member)} and exists (select 1 from conversations
-      where conversations.id = messages.conversationId and ${readableConversations(member)})`;
+  return sql`exists (select 1 from conversations
+      where conversations.id = messages.conversationId and ${readableConversations(member)})
+    and messages.seq > coalesce((select hiddenSeq from conversationMembers as since
+      where since.conversationId = messages.conversationId and since.membershipId = ${member.membershipId}), 0)`;
 }
 
 /** Up to which message a conversation's past stays hidden from the person. */
-export const hiddenSeq = ({ membershipId }: Member): Sql =>
-  sql`coalesce((select hiddenSeq from conversationMembers as since
-      where since.conversationId = messages.conversationId and since.membershipId = ${membershipId}), 0)`;
+export function hiddenSeq({ membershipId }: Member, conversationId: string): number {
+  const mine = get<{ hiddenSeq: number }>(
+    sql`select hiddenSeq from conversationMembers
+        where conversationId = ${conversationId} and membershipId = ${membershipId}`,
+  );
+  return mine?.hiddenSeq ?? 0;
+}
 
 /** Who is in a conversation, and hears what happens there. In a ticket's discussion is whoever sees the ticket. */
 export function membersIn(conversationId: string): string[] {

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { describe, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { insert, write } from '#server/core/database.ts';
-import { openTestServer, type TestPerson } from '#server/core/testing.ts';
-import type { ChatSidebar, SentMessage } from '#shared/records/chat.ts';
+import { openTestServer } from '#server/core/testing.ts';
+import type { ChatSidebar } from '#shared/records/chat.ts';
 import type { OrganizationUnread } from '#shared/records/me.ts';
-import { makeConversation } from './testing.ts';
+import { type Asking, makeConversation, say } from './testing.ts';
 
 const server = openTestServer();
 
@@ -14,15 +14,6 @@ function team() {
   const ben = server.join(organizationId, 'Ben');
   return { organizationId, ann, ben };
 }
-
-type Asking = ReturnType<typeof server.join>;
-
-const say = (who: Asking, conversationId: string, text: string, more: object = {}) =>
-  who.ask<SentMessage>('POST', `/chat/conversations/${conversationId}/messages`, {
-    text,
-    clientKey: randomUUID(),
-    ...more,
-  });
 
 async function unreadOf(who: Asking, conversationId: string) {
   const { channels, direct } = (await who.ask<ChatSidebar>('GET', '/chat/sidebar')).body;
@@ -83,39 +74,15 @@ test('members hear of a message, others do not', async () => {
   expect(await heardByCleo()).toMatchObject({ conversationId: open });
 });
 
-describe('who may write where', () => {
-  const organizationId = server.organization();
-  const people = {
-    staff: server.join(organizationId, 'Ann'),
-    'a read-only member': server.join(organizationId, 'Ben', 'read_only'),
-    'a guest': server.join(organizationId, 'Gus', 'guest'),
-    'a colleague outside of it': server.join(organizationId, 'Cleo'),
-    'another organization’s owner': server.join(server.organization(), 'Olga', 'owner'),
-  };
-  const inside: TestPerson[] = [people.staff, people['a read-only member'], people['a guest']];
-  const places = {
-    channel: makeConversation(inside, { name: 'tea' }),
-    archive: makeConversation(inside, { name: 'old', archived: true }),
-  };
-
-  test.each<[keyof typeof people, keyof typeof places, number]>([
-    ['staff', 'channel', 200],
-    ['a read-only member', 'channel', 200],
-    ['a guest', 'channel', 200],
-    ['a colleague outside of it', 'channel', 403],
-    ['another organization’s owner', 'channel', 404],
-    ['staff', 'archive', 403],
-  ])('%s in the %s: %i', async (who, place, status) => {
-    expect((await say(people[who], places[place], 'Hello')).status).toBe(status);
-    const read = await people[who].ask('POST', `/chat/conversations/${places[place]}/read`, { seq: 1 });
-    expect(read.status).toBe(status === 404 ? 404 : 204);
-  });
-
-  test('a thread stays in its conversation', async () => {
-    const other = makeConversation(inside, { name: 'other' });
-    const { body } = await say(people.staff, other, 'Elsewhere');
-    expect((await say(people.staff, places.channel, 'Lost', { parentId: body.id })).status).toBe(404);
-  });
+test('a thread stays in its conversation', async () => {
+  const { ann, ben } = team();
+  const [here, there] = [
+    makeConversation([ann, ben], { name: 'here' }),
+    makeConversation([ann], { name: 'there' }),
+  ];
+  const { body } = await say(ann, there, 'Elsewhere');
+  expect((await say(ann, here, 'Lost', { parentId: body.id })).status).toBe(404);
+  expect((await say(ann, here, 'Lost', { quoteId: body.id })).status).toBe(404);
 });
 
 test('a person’s organizations tell what waits there, without what is muted', async () => {

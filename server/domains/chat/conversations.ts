@@ -8,6 +8,8 @@ import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
 import { readableConversations } from './access.ts';
 import { peopleIn } from './people.ts';
 
+export type Place = Pick<Conversation, 'id' | 'archived' | 'joined' | 'can'>;
+
 type Row = {
   id: string;
   kind: ConversationKind;
@@ -63,6 +65,13 @@ export function conversationFor(member: Member, id: string): Conversation {
   const [conversation] = conversationsWhere(member, readable, () => true);
   if (!conversation) throw notFound('This conversation is not here any more.');
   return conversation;
+}
+
+/** What one conversation lets the person do, without a look at its people. */
+export function placeFor(member: Member, id: string): Place {
+  const [place] = conversationsWhere(member, sql`conversations.id = ${id}`, () => false);
+  if (!place) throw notFound('This conversation is not here any more.');
+  return place;
 }
 
 /** What waits in each of the person's organizations; muted conversations ask for nobody's attention. */

@@ -1,8 +1,9 @@
 /** The line that tells a channel who came, with its "Say hi". */
 import type { Member } from '#server/core/accounts.ts';
 import { get, sql } from '#server/core/database.ts';
-import type { Conversation, JoinedNote } from '#shared/records/chat.ts';
+import type { JoinedNote } from '#shared/records/chat.ts';
 import { addMessage, type StoredNote } from './add-message.ts';
+import type { Place } from './conversations.ts';
 
 /** Part of a write. */
 export function announceJoin(conversationId: string, joined: StoredNote): void {
@@ -14,7 +15,7 @@ export const greetingKey = (noteId: string) => `hi-${noteId}`;
 
 export function joinedNoteFor(
   { membershipId }: Member,
-  { id: conversationId, joined, can }: Conversation,
+  { id: conversationId, joined, can }: Place,
   noteId: string,
   note: StoredNote,
 ): JoinedNote {

@@ -3,11 +3,12 @@ import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
 import { fileInfos } from '#server/domains/files/records.ts';
 import { linkInfos } from '#server/domains/files/temp-links.ts';
-import type { ChatMessage, Conversation, MessageQuote, TicketCard } from '#shared/records/chat.ts';
+import type { ChatMessage, MessageQuote, TicketCard } from '#shared/records/chat.ts';
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
 import type { StoredExtras } from './add-message.ts';
 import { type AuthorRow, authorColumns, authorJoins, authorOf } from './authors.ts';
+import type { Place } from './conversations.ts';
 import { joinedNoteFor } from './joined-notes.ts';
 import { quotesOf } from './quotes.ts';
 import { ticketCardsFor } from './ticket-cards.ts';
@@ -36,7 +37,7 @@ type Row = AuthorRow & {
 };
 
 /** Messages of one conversation. `which` is a condition, and may end with an order and a limit. */
-export function messagesWhere(reader: Member, conversation: Conversation, which: Sql): ChatMessage[] {
+export function messagesWhere(reader: Member, place: Place, which: Sql): ChatMessage[] {
   const rows = all<Row>(
     sql`select messages.*, ${authorColumns}, exists (select 1 from savedMessages
             where messageId = messages.id and membershipId = ${reader.membershipId}) as saved
@@ -53,7 +54,7 @@ export function messagesWhere(reader: Member, conversation: Conversation, which:
       rows.flatMap(({ ticketId }) => ticketId ?? []),
     ),
   };
-  return rows.map((row) => asMessage(row, parts, reader, conversation));
+  return rows.map((row) => asMessage(row, parts, reader, place));
 }
 
 /** What the messages of a page name by ids. */
@@ -65,17 +66,17 @@ type Parts = {
   tickets: Map<string, TicketCard>;
 };
 
-function asMessage(row: Row, parts: Parts, reader: Member, conversation: Conversation): ChatMessage {
+function asMessage(row: Row, parts: Parts, reader: Member, place: Place): ChatMessage {
   const { id, seq, parentId, kind, at, clientKey, quoteId, ticketId, replyCount, lastReplyAt } = row;
   const links = found(parts.links, row.linkIds);
   const linkNote = row.text === '' && links.length > 0;
   const { joined, ...extras } = JSON.parse(row.extras) as StoredExtras;
   const mine = row.authorId === reader.membershipId;
   const deleted = row.deletedAt !== null;
-  const isFixed = deleted || conversation.archived || kind === 'system';
+  const isFixed = deleted || place.archived || kind === 'system';
   return {
     id,
-    conversationId: conversation.id,
+    conversationId: place.id,
     seq,
     parentId,
     kind,
@@ -95,13 +96,13 @@ function asMessage(row: Row, parts: Parts, reader: Member, conversation: Convers
     links,
     ...(ticketId && { ticket: parts.tickets.get(ticketId) ?? { visible: false } }),
     ...extras,
-    ...(joined && { joined: joinedNoteFor(reader, conversation, id, joined) }),
+    ...(joined && { joined: joinedNoteFor(reader, place, id, joined) }),
     replyCount,
     lastReplyAt,
     can: {
-      pin: !isFixed && conversation.can.post,
+      pin: !isFixed && place.can.post,
       edit: !isFixed && mine && !linkNote,
-      delete: !isFixed && (mine || conversation.can.manage),
+      delete: !isFixed && (mine || place.can.manage),
     },
   };
 }

@@ -5,8 +5,8 @@ import { notFound } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import type { ChatMessage, MessagePage } from '#shared/records/chat.ts';
 import { type MessageListQuery, messageListQuery } from '#shared/rules/chat.ts';
-import { readableMessages } from './access.ts';
-import { conversationFor } from './conversations.ts';
+import { hiddenSeq, readableMessages } from './access.ts';
+import { conversationFor, placeFor } from './conversations.ts';
 import { messagesWhere } from './message-records.ts';
 
 export const messageRoutes = [
@@ -27,27 +27,25 @@ export const messageRoutes = [
 /** The newest messages, or those before or after a place. */
 function pageFor(member: Member, id: string, { before, after, limit }: MessageListQuery): MessagePage {
   const conversation = conversationFor(member, id);
-  const from = get<{ seq: number }>(
-    sql`select hiddenSeq as seq from conversationMembers
-        where conversationId = ${id} and membershipId = ${member.membershipId}`,
-  );
-  const mainList = sql`messages.conversationId = ${id} and parentId is null and seq > ${from?.seq ?? 0}`;
+  const hidden = hiddenSeq(member, id);
+  const between = (above: number, below = Number.MAX_SAFE_INTEGER) =>
+    sql`messages.conversationId = ${id} and parentId is null and seq > ${Math.max(above, hidden)} and seq < ${below}`;
   const messages =
     after === undefined
       ? messagesWhere(
           member,
           conversation,
-          sql`${mainList} and seq < ${before ?? Number.MAX_SAFE_INTEGER} order by seq desc limit ${limit}`,
+          sql`${between(0, before)} order by seq desc limit ${limit}`,
         ).toReversed()
-      : messagesWhere(member, conversation, sql`${mainList} and seq > ${after} order by seq limit ${limit}`);
-  const isThere = (condition: Sql) =>
-    get(sql`select 1 from messages where ${mainList} and ${condition} limit 1`) !== undefined;
-  const place = before ?? (after ?? 0) + 1;
+      : messagesWhere(member, conversation, sql`${between(after)} order by seq limit ${limit}`);
+
+  const isThere = (place: Sql) => get(sql`select 1 from messages where ${place} limit 1`) !== undefined;
+  const asked = before ?? (after ?? 0) + 1;
   return {
     conversation,
     messages,
-    hasMore: isThere(sql`seq < ${messages[0]?.seq ?? place}`),
-    hasNewer: isThere(sql`seq >= ${(messages.at(-1)?.seq ?? place - 1) + 1}`),
+    hasMore: isThere(between(0, messages[0]?.seq ?? asked)),
+    hasNewer: isThere(between(messages.at(-1)?.seq ?? asked - 1)),
   };
 }
 
@@ -57,11 +55,8 @@ export function messageFor(member: Member, id: string): ChatMessage {
     sql`select conversationId from messages where id = ${id} and ${readableMessages(member)}`,
   );
   if (!found) throw notFound('This message is not here any more.');
-  const [message] = messagesWhere(
-    member,
-    conversationFor(member, found.conversationId),
-    sql`messages.id = ${id}`,
-  );
+  const place = placeFor(member, found.conversationId);
+  const [message] = messagesWhere(member, place, sql`messages.id = ${id}`);
   if (!message) throw notFound('This message is not here any more.');
   return message;
 }

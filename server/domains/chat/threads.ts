@@ -1,6 +1,6 @@
 /** What is answered to one message apart from the conversation, and who wants to hear of it. */
 import type { Member } from '#server/core/accounts.ts';
-import { get, run, sql, write } from '#server/core/database.ts';
+import { anyOf, get, run, sql, write } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import type { ChatThread } from '#shared/records/chat.ts';
@@ -48,12 +48,11 @@ function threadFor(member: Member, rootId: string): ChatThread {
   };
 }
 
-/** Part of a write: people who take part hear of what follows, unless they said that they do not want to. */
+/** Part of a write: who began a thread or takes part hears of what follows, unless they do not want to any more. */
 export function followThread(rootId: string, membershipIds: readonly string[]): void {
-  for (const membershipId of membershipIds) {
-    run(
-      sql`insert into threadFollowers select ${rootId}, id, organizationId, 1 from memberships where id = ${membershipId}
-          on conflict do nothing`,
-    );
-  }
+  run(
+    sql`insert into threadFollowers select ${rootId}, id, organizationId, true from memberships
+        where id in ${anyOf(membershipIds)} or id = (select authorId from messages where messages.id = ${rootId})
+        on conflict do nothing`,
+  );
 }
