@@ -17,6 +17,7 @@ import type { Domain } from '#server/core/domain.ts';
 import { attentionRoutes } from './attention.ts';
 import { channelRoutes } from './channels.ts';
 import { writeDemoChat } from './demo.ts';
+import { addChatFiles } from './demo-files.ts';
 import { directRoutes } from './direct.ts';
 import { discussionRoutes } from './discussions.ts';
 import { draftRoutes } from './drafts.ts';
@@ -33,6 +34,7 @@ export const chat: Domain = {
   name: 'chat',
   tables: chatTables,
   demo: writeDemoChat,
+  demoFiles: addChatFiles,
   routes: [
     ...sidebarRoutes,
     ...channelRoutes,

@@ -80,7 +80,8 @@ function scheduledFor(member: Member, condition: Sql): ScheduledMessage[] {
   });
 }
 
-function scheduleMessage(
+/** Part of a write. */
+export function scheduleMessage(
   member: Member,
   conversationId: string,
   { sendAt, draftKey, ...message }: NewScheduledMessage,
