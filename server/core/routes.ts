@@ -89,8 +89,13 @@ export function openRoute<const Path extends string>(
 
 export const SESSION_COOKIE = 'varno_session';
 
+/** Apps send their token themselves, browsers in a cookie. */
+export function bearerToken(request: Request): string | undefined {
+  return /^Bearer (\S+)$/i.exec(request.headers.get('authorization') ?? '')?.[1];
+}
+
 export function sessionToken(request: Request): string | undefined {
-  const bearer = /^Bearer (\S+)$/i.exec(request.headers.get('authorization') ?? '')?.[1];
+  const bearer = bearerToken(request);
   if (bearer) return bearer;
   const cookies = request.headers.get('cookie') ?? '';
   return new RegExp(`(?:^|; *)${SESSION_COOKIE}=([^;]+)`).exec(cookies)?.[1];
@@ -103,6 +108,13 @@ function signedIn(request: Request): Account {
   return account;
 }
 
+/** Other sites cannot add this header, so a request that carries it comes from our own pages. */
+export function refuseOtherSites(request: Request): void {
+  if (request.headers.get('x-ketto-request') !== '1') {
+    throw forbidden('This request did not come from Halvo Varno.');
+  }
+}
+
 function apiRoute<Path extends string, Body, Query, Headers, Who>(
   method: Method,
   path: Path,
@@ -113,10 +125,7 @@ function apiRoute<Path extends string, Body, Query, Headers, Who>(
   const answer = (request: Request, values: Record<string, string>) =>
     answering(async () => {
       await nextTurn();
-      // Other sites cannot add this header, so a request that carries it comes from our own pages.
-      if (method !== 'GET' && request.headers.get('x-ketto-request') !== '1') {
-        throw forbidden('This request did not come from Halvo Varno.');
-      }
+      if (method !== 'GET') refuseOtherSites(request);
       const who = admit(signedIn(request));
       const answer = await handle(who, {
         path: values as PathValues<Path>,
@@ -157,7 +166,7 @@ function refused({ status, code, message, paths }: Refusal): Response {
   return Response.json({ error: { code, message, details } }, { status });
 }
 
-function checked<Value>(rule: z.ZodType<Value> | undefined, value: unknown): Value {
+export function checked<Value>(rule: z.ZodType<Value> | undefined, value: unknown): Value {
   if (!rule) return undefined as Value;
   const result = applyRule(rule, value);
   if (result.ok) return result.value;
@@ -165,7 +174,7 @@ function checked<Value>(rule: z.ZodType<Value> | undefined, value: unknown): Val
   throw new Refusal(422, 'invalid', result.failures[0]?.message ?? 'That is not valid.', paths);
 }
 
-async function readJson(request: Request): Promise<unknown> {
+export async function readJson(request: Request): Promise<unknown> {
   const text = await request.text();
   try {
     return text === '' ? undefined : JSON.parse(text);

@@ -1,5 +1,6 @@
 /** Every call that pages make to the server's JSON API. */
 
+import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 import { inEnglish } from '#shared/words.ts';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
@@ -112,8 +113,6 @@ export function queryString(values: Readonly<Record<string, unknown>>): string {
     ? `?${new URLSearchParams(pairs.map(([name, value]) => [name, String(value)]))}`
     : '';
 }
-
-export type SignInIntent = 'login' | 'reauth' | 'mfa';
 
 /** Leaves the page for the sign-in service, which comes back to `returnTo`. */
 export function signInRedirect(

@@ -1,4 +1,4 @@
-import type { SignInIntent } from './api.ts';
+import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 
 /** What the phone app gives its pages, installed before the first screen. */
 export type NativeHost = {

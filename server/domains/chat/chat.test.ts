@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { insert, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import type { ChatSidebar } from '#shared/records/chat.ts';
+import type { PushPreview } from '#shared/records/live-events.ts';
 import type { OrganizationUnread } from '#shared/records/me.ts';
 import { type Asking, makeConversation, say } from './testing.ts';
 
@@ -130,4 +131,22 @@ test('channels in groups of one’s own, in their order; guests have none', asyn
   expect(await groups(ann)).toEqual([[two, one], []]);
   expect(await groups(ben)).toEqual([]);
   expect(await groups(gus)).toBeUndefined();
+});
+
+test('a notification may say what its reader could read themselves', async () => {
+  const { organizationId, ann, ben } = team();
+  const eve = server.join(organizationId, 'Eve');
+  const preview = async (who: Asking, id: string) => {
+    const { status, body } = await who.ask<PushPreview>('GET', `/chat/messages/${id}/push-preview`);
+    return status === 200 ? body : status;
+  };
+  const tea = makeConversation([ann, ben], { name: 'tea', private: true });
+  const { id } = (await say(ann, tea, 'Tea?')).body;
+  const shown = { senderName: 'Ann', body: 'Tea?', group: true, conversation: { title: 'tea' } };
+  expect(await preview(ben, id)).toEqual(shown);
+  expect(await preview(eve, id)).toBe(404);
+  const direct = (await say(ann, makeConversation([ann, ben], { kind: 'direct' }), 'Psst')).body.id;
+  expect(await preview(ben, direct)).toMatchObject({ group: false, body: 'Psst' });
+  await ann.ask('DELETE', `/chat/messages/${id}`);
+  expect(await preview(ben, id)).toBe(404);
 });

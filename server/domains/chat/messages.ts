@@ -4,7 +4,9 @@ import { get, type Sql, sql } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import type { ChatMessage, MessagePage } from '#shared/records/chat.ts';
+import type { PushPreview } from '#shared/records/live-events.ts';
 import { type MessageListQuery, messageListQuery } from '#shared/rules/chat.ts';
+import { makeQuote, writerName } from '#shared/vocabulary/chat-messages.ts';
 import { hiddenSeq, readableMessages } from './access.ts';
 import { conversationFor, placeFor } from './conversations.ts';
 import { messagesWhere } from './message-records.ts';
@@ -17,6 +19,9 @@ export const messageRoutes = [
     ({ member, path, query }) => pageFor(member, path.id, query),
   ),
   route('GET', '/chat/messages/:id', { guests: true }, ({ member, path }) => messageFor(member, path.id)),
+  route('GET', '/chat/messages/:id/push-preview', { guests: true }, ({ member, path }) =>
+    pushPreview(member, path.id),
+  ),
   route('GET', '/chat/conversations/:id/pins', { guests: true }, ({ member, path }) => {
     const conversation = conversationFor(member, path.id);
     const pinned = sql`messages.conversationId = ${path.id} and pinnedAt is not null and ${readableMessages(member)}`;
@@ -59,4 +64,17 @@ export function messageFor(member: Member, id: string): ChatMessage {
   const [message] = messagesWhere(member, place, sql`messages.id = ${id}`);
   if (!message) throw notFound('This message is not here any more.');
   return message;
+}
+
+/** What a notification shows of a message: its own text waits on the server until the reader asks for it. */
+function pushPreview(member: Member, id: string): PushPreview {
+  const message = messageFor(member, id);
+  if (message.deleted) throw notFound('This message is not here any more.');
+  const { title, kind } = conversationFor(member, message.conversationId);
+  return {
+    senderName: writerName(message) ?? title,
+    body: message.text || makeQuote(message).snippet,
+    group: kind !== 'direct',
+    conversation: { title },
+  };
 }

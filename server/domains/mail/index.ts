@@ -1,6 +1,8 @@
 /** E-mail: the team's mailboxes, and what mail servers know of the messages on tickets. */
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
+import { finishMailConnectRule } from '#shared/rules/mailboxes.ts';
+import { consentProblem } from './consents.ts';
 import { writeDemoMailboxes } from './demo.ts';
 import { mailboxesFor } from './mailboxes.ts';
 import { mailTables } from './tables.ts';
@@ -9,5 +11,11 @@ export const mail: Domain = {
   name: 'mail',
   tables: mailTables,
   demo: writeDemoMailboxes,
-  routes: [route('GET', '/mailboxes', {}, ({ member }) => ({ data: mailboxesFor(member) }))],
+  routes: [
+    route('GET', '/mailboxes', {}, ({ member }) => ({ data: mailboxesFor(member) })),
+    route('POST', '/mail-connect/finish', { body: finishMailConnectRule }, ({ member, body }) => ({
+      // No provider is set up that would take the code.
+      connectError: consentProblem(member, body) ?? 'not_set_up',
+    })),
+  ],
 };
