@@ -18,6 +18,7 @@ import { domains } from '#server/domains/index.ts';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import { startServer } from '../tests/support/server.ts';
+import { monitoring, sinceLast } from './server-monitor.ts';
 
 const PEOPLE = 100;
 const LENGTHS = [5000, 500_000];
@@ -27,14 +28,10 @@ const MESSAGE_GAP_MS = 500;
 /** As pages do, see `web/foundation/live/`. */
 const TYPING_GAP_MS = 3000;
 const GATHER_MS = 50;
-const LOOP_DELAY_PORT = 4399;
 
 const data = mkdtempSync(join(tmpdir(), 'varno-bench-'));
 settings.data = data;
-const server = await startServer(data, {
-  NODE_OPTIONS: '--import=./bench/loop-delay.ts',
-  LOOP_DELAY_PORT: String(LOOP_DELAY_PORT),
-});
+const server = await startServer(data, monitoring);
 openDatabase(join(data, 'varno.db'), domains);
 const organizationId = makeOrganization();
 const people = Array.from({ length: PEOPLE }, (_, number) => makePerson(organizationId, `Person ${number}`));
@@ -83,6 +80,12 @@ async function ask<Body>(person: TestPerson, method: string, path: string, body?
   return (text ? JSON.parse(text) : undefined) as Body;
 }
 
+function spread(times: number[]): string {
+  const inOrder = times.toSorted((a, b) => a - b);
+  const at = (share: number) => `${inOrder[Math.floor(inOrder.length * share)]?.toFixed(1)} ms`;
+  return `${at(0.5)} (half), ${at(0.95)} (19 of 20)`;
+}
+
 async function timePages(conversationId: string, length: number): Promise<void> {
   for (const from of ['', `&before=${Math.floor(length / 2)}`]) {
     const times: number[] = [];
@@ -92,13 +95,14 @@ async function timePages(conversationId: string, length: number): Promise<void> 
       await ask(first, 'GET', `/chat/conversations/${conversationId}/messages?limit=50${from}`);
       times.push(performance.now() - start);
     }
-    times.sort((a, b) => a - b);
-    const at = (share: number) => `${times[Math.floor(times.length * share)]?.toFixed(1)} ms`;
     console.log(
-      `${from ? 'A page in the middle' : 'The newest page'} of ${length} messages: ${at(0.5)} (half), ${at(0.95)} (19 of 20)`,
+      `${from ? 'A page in the middle' : 'The newest page'} of ${length} messages: ${spread(times)}`,
     );
   }
 }
+
+/** How long after it was sent each person had each message. Its text tells when that was. */
+const readAfter: number[] = [];
 
 /** Reads what a page reads when it hears of something, and marks it as read. */
 async function openPage(person: TestPerson, conversationId: string): Promise<void> {
@@ -111,6 +115,7 @@ async function openPage(person: TestPerson, conversationId: string): Promise<voi
       Promise.all(messages.map((id) => ask<ChatMessage>(person, 'GET', `/chat/messages/${id}`))),
       ask(person, 'GET', '/chat/sidebar'),
     ]);
+    readAfter.push(...read.map(({ text }) => performance.now() - Number(text)));
     const seq = Math.max(...read.map((message) => message.seq));
     if (read.length > 0) await ask(person, 'POST', `/chat/conversations/${conversationId}/read`, { seq });
   };
@@ -144,25 +149,22 @@ for (const { id, length } of channels) await timePages(id, length);
 const id = channels[0]?.id ?? '';
 await Promise.all(people.map((person) => openPage(person, id)));
 for (const person of people) void type(person, id).catch(() => {});
-const loopDelay = async () =>
-  (await fetch(`http://127.0.0.1:${LOOP_DELAY_PORT}`)).json() as Promise<
-    Record<'half' | 'most' | 'longest', number>
-  >;
 await pause(TYPING_GAP_MS);
-await loopDelay();
+await sinceLast();
 for (let sent = 0; sent < (SECONDS * 1000) / MESSAGE_GAP_MS; sent += 1) {
   const writer = people[sent % PEOPLE] ?? first;
-  const message = { text: 'Tea is ready', clientKey: randomUUID() };
+  const message = { text: String(performance.now()), clientKey: randomUUID() };
   // oxlint-disable-next-line no-await-in-loop
   await Promise.all([
     pause(MESSAGE_GAP_MS),
     ask(writer, 'POST', `/chat/conversations/${id}/messages`, message),
   ]);
 }
-const { half, most, longest } = await loopDelay();
+const { half, most, longest } = (await sinceLast()).delay;
 console.log(
-  `${PEOPLE} people in one channel keep the event loop busy for ${half.toFixed(1)} ms (half), ${most.toFixed(1)} ms (99 of 100), ${longest.toFixed(1)} ms (longest)`,
+  `With ${PEOPLE} people in a channel, the event loop keeps others waiting for ${half.toFixed(1)} ms (half), ${most.toFixed(1)} ms (99 of 100), ${longest.toFixed(1)} ms (longest)`,
 );
+console.log(`They have a message after ${spread(readAfter)}`);
 
 await server.stop();
 rmSync(data, { recursive: true, force: true });

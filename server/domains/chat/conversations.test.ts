@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { run, sql, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import type { ChatSidebar, Conversation, MessagePage } from '#shared/records/chat.ts';
 import { makeConversation, say } from './testing.ts';
@@ -125,4 +126,19 @@ test('people choose how loud a conversation is, unless its level is set for ever
   expect(await mute(makeConversation([ann], { name: 'set', notifyLevel: 'all', notifyLocked: true }))).toBe(
     403,
   );
+});
+
+test('who talked with somebody that has left can read on, not write', async () => {
+  const { ann, ben } = team();
+  const id = makeConversation([ann, ben], { kind: 'direct' });
+  await say(ben, id, 'Goodbye');
+  write(() => run(sql`delete from memberships where id = ${ben.membershipId}`));
+  const { conversation, messages } = await pageOf(ann, id);
+  expect(conversation).toMatchObject({
+    title: 'Ben',
+    self: false,
+    formerNames: ['Ben'],
+    can: { post: false },
+  });
+  expect(messages).toMatchObject([{ text: 'Goodbye', author: null }]);
 });

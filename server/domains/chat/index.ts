@@ -1,17 +1,19 @@
 /**
  * What colleagues say to each other: channels, groups, direct conversations, notes to self and ticket discussions.
  *
- * access.ts         who reads a conversation and its messages; who hears of them
- * conversations.ts  conversations as a person sees them, with what they may do there
- * channels.ts       making, finding, renaming, archiving; direct.ts opens a conversation with people
- * members.ts        joining, leaving, adding people
- * discussions.ts    what the team says about a ticket
- * messages.ts       pages of messages, one message, pins
- * posting.ts        `postMessage` checks and posts what people write; `addMessage` puts any message there
+ * access.ts           who reads a conversation and its messages, and who is in it
+ * conversations.ts    conversations as a person sees them, with what they may do there
+ * channels.ts         making, finding, changing and archiving channels; members.ts who is in them
+ * direct.ts           the conversation with certain people; discussions.ts the one about a ticket
+ * attention.ts        read marks and notification levels
+ *
+ * messages.ts         pages of messages, single ones and pins
+ * message-records.ts  a message with everything that it carries: quotes.ts, joined-notes.ts, ticket-cards.ts, files
+ * posting.ts          `postMessage` for what people write; `addMessage` puts any message into a conversation
  * message-changes.ts  editing, deleting, pinning, saving for later
- * threads.ts, quotes.ts, joined-notes.ts, ticket-cards.ts   what messages carry
- * drafts.ts, scheduled.ts   what is not sent yet
- * attention.ts      read marks and notification levels
+ * threads.ts          replies, and who follows them
+ * drafts.ts           what is typed but not sent; scheduled.ts what goes later
+ * news.ts             tells open pages
  */
 import type { Domain } from '#server/core/domain.ts';
 import { attentionRoutes } from './attention.ts';

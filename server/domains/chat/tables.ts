@@ -118,6 +118,12 @@ export const chatTables = [
     primary key (conversationId, membershipId)
   ) strict, without rowid;
   create index conversationsOfMember on conversationMembers (membershipId);
+  create trigger rememberFormerMember before delete on memberships begin
+    update conversations set formerNames =
+        json_insert(formerNames, '$[#]', (select displayName from users where id = old.userId))
+      where kind in ('direct', 'group')
+        and id in (select conversationId from conversationMembers where membershipId = old.id);
+  end;
 
   create table messages (
     rowKey integer primary key,

@@ -13,6 +13,7 @@ import { emit } from '#server/core/live-events.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { membersIn } from '#server/domains/chat/access.ts';
 import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
+import { isCarried } from './carriers.ts';
 
 type FirstPiece = { 'x-file-name': string; 'x-file-size': number; 'x-piece-sha256': string };
 
@@ -84,14 +85,14 @@ export function arrivalOf(fileId: string): Arrival {
 
 /** Part of a write: the rest will not come. Where a message names the file, its readers are told so. */
 export function giveUpArrival(fileId: string): void {
-  if (placesOf(fileId).length === 0) {
+  if (isCarried(fileId) || placesOf(fileId).length > 0) {
+    run(sql`update fileArrivals set failed = true where fileId = ${fileId}`);
+    removePieces(fileId);
+    tellOfArrival(fileId, 'failed');
+  } else {
     run(sql`delete from tempLinks where id = ${fileId}`);
     removeFile(fileId);
-    return;
   }
-  run(sql`update fileArrivals set failed = true where fileId = ${fileId}`);
-  removePieces(fileId);
-  tellOfArrival(fileId, 'failed');
 }
 
 const giveUpLostArrival = dueJob('give-up-arrival', ({ fileId }: { fileId: string }) => {
@@ -110,19 +111,19 @@ export function tellOfArrival(fileId: string, state: 'arriving' | 'ready' | 'fai
     sql`select coalesce(received, size) as received from files left join fileArrivals on fileId = id
         where id = ${fileId}`,
   );
+  if (!row) return;
   for (const conversationId of placesOf(fileId)) {
-    if (!row || !conversationId) continue;
     const event = { type: 'file', fileId, state, received: row.received, conversationId } as const;
     emit({ membershipIds: membersIn(conversationId) }, event);
   }
 }
 
-/** The conversations in which it was sent; null for a ticket. */
-function placesOf(fileId: string): (string | null)[] {
-  return all<{ conversationId: string | null }>(
-    sql`select conversationId from fileCarriers where fileId = ${fileId}
-        union select conversationId from tempLinks join messages on messages.id = messageId
-          where tempLinks.id = ${fileId}`,
+/** The conversations with a message that carries it. */
+function placesOf(fileId: string): string[] {
+  return all<{ conversationId: string }>(
+    sql`select distinct conversationId from messages
+        where id in (select carrierId from fileCarriers where fileId = ${fileId}
+          union select messageId from tempLinks where id = ${fileId})`,
   ).map(({ conversationId }) => conversationId);
 }
 
