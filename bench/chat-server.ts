@@ -18,7 +18,7 @@ import { domains } from '#server/domains/index.ts';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import { startServer } from '../tests/support/server.ts';
-import { monitoring, sinceLast } from './server-monitor.ts';
+import { monitoring, sinceLast } from '../tests/support/server-monitor.ts';
 
 const PEOPLE = 100;
 const LENGTHS = [5000, 500_000];

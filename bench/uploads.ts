@@ -9,7 +9,7 @@ import { domains } from '#server/domains/index.ts';
 import type { LinkArrival, TempLink } from '#shared/records/files.ts';
 import { MAX_LINK_BYTES, UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
 import { startServer } from '../tests/support/server.ts';
-import { monitoring, sinceLast } from './server-monitor.ts';
+import { monitoring, sinceLast } from '../tests/support/server-monitor.ts';
 
 const data = mkdtempSync(join(tmpdir(), 'varno-bench-'));
 const server = await startServer(data, monitoring);

@@ -11,7 +11,7 @@ import { monitorEventLoopDelay } from 'node:perf_hooks';
 const PORT = 4399;
 const RESOLUTION_MS = 1;
 
-export const monitoring = { NODE_OPTIONS: '--import=./bench/server-monitor.ts', MONITORED: '1' };
+export const monitoring = { NODE_OPTIONS: '--import=./tests/support/server-monitor.ts', MONITORED: '1' };
 
 type Measured = {
   /** In ms: half of the time, 99 of 100 times, at most. */
