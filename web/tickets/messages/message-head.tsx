@@ -34,7 +34,7 @@ export function MessageHead({ id, message, children }: MessageHeadProps) {
           <bdi>{name}</bdi>
         </b>
         {line && (
-          <small className={text.clip} title={line}>
+          <small dir="auto" className={text.clip} title={line}>
             {line}
           </small>
         )}

@@ -1,5 +1,5 @@
 import { EMAIL_TEXT_SIZES, type EmailTextSize } from '#shared/vocabulary/signatures.ts';
-import { wordKey } from '#shared/words.ts';
+import { inEnglish, wordKey } from '#shared/words.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { Menu } from '#web/foundation/ui/menu.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -20,7 +20,7 @@ export function EmailTextSizeMenu() {
         <IconButton
           size="sm"
           label={translate('Text size')}
-          icon={<span aria-hidden="true">Aa</span>}
+          icon={<span aria-hidden="true">{inEnglish('Aa')}</span>}
           {...attributes}
         />
       )}

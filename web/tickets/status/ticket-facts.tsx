@@ -7,13 +7,13 @@ import style from './ticket-facts.module.css';
 /** Where the ticket came from, and what came with it. */
 export function TicketFacts({ ticket }: { ticket: Ticket }) {
   const { customer, answers, productTicket, mailbox, createdAt } = ticket;
-  const hasOtherAddress = mailbox?.address && mailbox.address.toLowerCase() !== mailbox.name.toLowerCase();
+  const isNamedSo = mailbox?.address?.toLowerCase() === mailbox?.name.toLowerCase();
   return (
     <dl className={style.facts}>
       {customer && (
         <Fact name={translate('From')}>
           {customer.name && <Line>{customer.name}</Line>}
-          {customer.email && <Line>{customer.email}</Line>}
+          {customer.email && <Address email={customer.email} />}
         </Fact>
       )}
       {answers.map(({ id, label, value }) => (
@@ -27,7 +27,7 @@ export function TicketFacts({ ticket }: { ticket: Ticket }) {
       {mailbox && (
         <Fact name={translate('Mailbox')}>
           <Line>{mailbox.name}</Line>
-          {hasOtherAddress && <Line>{mailbox.address}</Line>}
+          {mailbox.address && !isNamedSo && <Address email={mailbox.address} />}
         </Fact>
       )}
       <Fact name={translate('Opened')}>
@@ -52,6 +52,18 @@ const Line = ({ children }: { children: ReactNode }) => (
     <bdi>{children}</bdi>
   </span>
 );
+
+/** A long one breaks before its provider. */
+function Address({ email }: { email: string }) {
+  const at = email.lastIndexOf('@');
+  return (
+    <Line>
+      {email.slice(0, at)}
+      <wbr />
+      {email.slice(at)}
+    </Line>
+  );
+}
 
 /** What one of the maker's other apps told along with its customer's message. */
 function ProductAppInfo({ info }: { info: ProductTicketInfo }) {
