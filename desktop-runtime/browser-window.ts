@@ -10,9 +10,9 @@ import { emitPreventable } from './events.ts';
 import { type NewWindow, type Page, pageOfTarget } from './page.ts';
 import { screen } from './screen.ts';
 import { WebContents } from './web-contents.ts';
+import { placeFrame, readFrame, type Shown } from './window-frame.ts';
 
 type Options = Electron.BrowserWindowConstructorOptions;
-type Shown = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 
 let lastId = 0;
 let focused: BrowserWindow | undefined;
@@ -36,6 +36,8 @@ export class BrowserWindow
   /** What a minimized window goes back to. */
   #before: Shown = 'normal';
   #destroyed = false;
+  #placed = false;
+  #steps: Promise<void> = Promise.resolve();
 
   static getAllWindows = () => [...openWindows];
   static getFocusedWindow = () => focused ?? null;
@@ -73,7 +75,8 @@ export class BrowserWindow
   }
 
   async #open(page?: NewPage): Promise<void> {
-    await this.page.attach(page ?? (await openPage(this.#bounds)));
+    const address = headless || page ? '' : await this.page.firstAddress;
+    await this.page.attach(page ?? (await openPage(this.#bounds, address)));
     this.#follow();
   }
 
@@ -91,6 +94,12 @@ export class BrowserWindow
     });
     this.page.on('dom-ready', () => {
       if (headless && !this.isFocused()) this.page.tellFocus(false);
+    });
+    this.page.on('window-changed', (hasFocus: boolean) => {
+      if (hasFocus) this.focus();
+      else this.blur();
+      // Until then the window is still on the way to where the app wants it.
+      if (this.#placed) this.#inTurn(() => this.#notice());
     });
     this.page.on('first-paint', tellReady);
     this.page.on('did-finish-load', tellReady);
@@ -252,23 +261,35 @@ export class BrowserWindow
     });
   }
 
-  /** A window that cannot be hidden from a person who sees it is minimized. */
+  /** The browser's window goes after this one's state, one step at a time. */
   #follow(): void {
-    const { targetId } = this.page;
-    if (!targetId || this.#destroyed) return;
-    const hidden = !this.#visible && !headless;
-    const windowState = hidden ? 'minimized' : this.#shown;
-    const { x: left, y: top, width, height } = this.#bounds;
-    const place = async () => {
-      const browser = await browserTarget();
-      const { windowId, bounds } = await browser.send('Browser.getWindowForTarget', { targetId });
-      const change = (to: object) => browser.send('Browser.setWindowBounds', { windowId, bounds: to });
-      // The browser only goes from one special state to another by way of the normal one.
-      if (bounds.windowState !== windowState) await change({ windowState: 'normal' });
-      if (windowState === 'normal') await change({ left, top, width, height });
-      else if (bounds.windowState !== windowState) await change({ windowState });
-    };
-    place().catch(() => {});
+    this.#inTurn(async () => {
+      if (!this.page.targetId || this.#destroyed) return;
+      // The browser cannot hide a window: one that a person would see is minimized.
+      const shown = this.#visible || headless ? this.#shown : 'minimized';
+      await placeFrame(this.page.targetId, { shown, bounds: this.#bounds });
+      this.#placed = true;
+    });
+  }
+
+  /** A person did something with the browser's window. */
+  async #notice(): Promise<void> {
+    const { shown, bounds } = await readFrame(this.page.targetId);
+    if (!this.#visible) {
+      if (shown !== 'minimized') this.showInactive();
+      return;
+    }
+    if (shown === 'normal') this.setBounds(bounds);
+    if (shown === this.#shown) return;
+    if (shown === 'minimized') this.minimize();
+    else if (shown === 'maximized') this.maximize();
+    else if (shown === 'fullscreen' || this.#shown === 'fullscreen')
+      this.setFullScreen(shown === 'fullscreen');
+    else this.restore();
+  }
+
+  #inTurn(step: () => Promise<void>): void {
+    this.#steps = this.#steps.then(step).catch(() => {});
   }
 }
 

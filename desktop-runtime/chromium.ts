@@ -18,7 +18,7 @@ export type Chromium = {
   browser: Target;
   page: (sessionId: string) => Target;
   /** Opens a window without the browser's own bars, which only a second start of the program can ask for. */
-  openWindow: (address: string, size: string) => void;
+  openWindow: (address: string, place: Electron.Rectangle) => void;
   exited: Promise<void>;
   /** Lets the browser write what it still keeps in memory. */
   end: () => Promise<void>;
@@ -77,8 +77,9 @@ export function startChromium(profile: string, switches: string[]): Chromium {
   return {
     browser: listenTo(''),
     page: listenTo,
-    openWindow: (address, size) => {
-      spawn(program, [...flags, `--app=${address}`, `--window-size=${size}`], { stdio: 'ignore' });
+    openWindow: (address, { x, y, width, height }) => {
+      const place = [`--window-position=${x},${y}`, `--window-size=${width},${height}`];
+      spawn(program, [...flags, `--app=${address}`, ...place], { stdio: 'ignore' });
     },
     exited,
     end: async () => {

@@ -16,6 +16,7 @@ export type Posted =
   | { kind: 'invoke'; id: number; channel: string; args: unknown[] }
   | { kind: 'preload-error'; message: string }
   | { kind: 'title'; title: string }
+  | { kind: 'window-changed'; focused: boolean }
   | { kind: 'context-menu'; params: Partial<Electron.ContextMenuParams> }
   | { kind: 'open-outside'; address: string };
 /** What a page asks and waits for. */
@@ -38,6 +39,8 @@ export type PageSetup = {
   keys: { page: string; preload: string };
   callPath: string;
   platform: NodeJS.Platform;
+  /** Without a display the page itself is all that it can share. */
+  headless: boolean;
   /** Whether the main process wants to hear of every key, or only of those that can be a shortcut. */
   allKeys: boolean;
   preload: string | undefined;
@@ -52,22 +55,19 @@ type Worlds = {
 type AskMain = { now: (call: Call) => unknown; soon: (call: Call) => Promise<unknown> };
 
 export function pageScripts(setup: PageSetup): { page: string; preload: string } {
-  const { secret, keys, callPath, platform, allKeys, preload } = setup;
+  const { secret, keys, callPath, platform, headless, allKeys, preload = '' } = setup;
   const text = JSON.stringify;
-  const start = 'if (window === window.top && location.protocol !== "about:")';
+  // Neither in frames nor in the empty pages that windows begin with.
+  const start = `if (window === top && location.protocol !== 'about:' && location.pathname !== ${text(callPath)})`;
   const ask = (key: string) => `(${makeAsk})(${text(key)}, ${text(callPath)}, ${toText}, ${fromText})`;
   const worlds = (here: string) => `(${joinWorlds})(${text(secret)}, ${text(here)})`;
-  const script = preload ? `function (require, process, module, exports) { ${preload}\n}` : 'function () {}';
+  const known = text({ post: POST, receive: RECEIVE, platform, headless, allKeys });
+  const script = `function (require, process, module, exports) { ${preload}\n}`;
   return {
-    page: `${start} (${inPage})(${worlds('page')}, ${ask(keys.page)});`,
-    preload: `${start} (${inPreload})(${worlds('preload')}, ${ask(keys.preload)}, ${toText}, ${fromText}, ${text(
-      {
-        post: POST,
-        receive: RECEIVE,
-        platform,
-        allKeys,
-      },
-    )}, ${script});`,
+    page: `${start} (${inPage})(${worlds('page')}, ${ask(keys.page)}, ${headless});`,
+    preload: `${start} (${inPreload})(
+      ${worlds('preload')}, ${ask(keys.preload)}, ${toText}, ${fromText}, ${known}, ${script}
+    );`,
   };
 }
 
@@ -184,7 +184,7 @@ function joinWorlds(secret: string, here: 'page' | 'preload'): Worlds {
   return { pack, unpack, emit, on };
 }
 
-function inPage({ unpack, emit, on }: Worlds, ask: AskMain): void {
+function inPage({ unpack, emit, on }: Worlds, ask: AskMain, headless: boolean): void {
   const frozen = (value: unknown): unknown => {
     if (typeof value === 'object' && value !== null && !ArrayBuffer.isView(value)) {
       Object.values(value).forEach(frozen);
@@ -211,7 +211,8 @@ function inPage({ unpack, emit, on }: Worlds, ask: AskMain): void {
   devices.getDisplayMedia = async (options = {}) => {
     const { audio = false, video = true } = options;
     if (await ask.soon({ kind: 'share-screen', audio: Boolean(audio), video: Boolean(video) })) {
-      return share(options);
+      const itself = { preferCurrentTab: true, selfBrowserSurface: 'include' };
+      return share({ ...options, ...(headless && itself) });
     }
     throw new DOMException('Permission denied', 'NotAllowedError');
   };
@@ -228,7 +229,7 @@ function inPreload(
   ask: AskMain,
   write: typeof toText,
   read: typeof fromText,
-  setup: { post: string; receive: string; platform: string; allKeys: boolean },
+  setup: { post: string; receive: string; platform: string; headless: boolean; allKeys: boolean },
   script: (require: unknown, process: unknown, module: unknown, exports: unknown) => void,
 ): void {
   type Listener = (event: object, ...args: unknown[]) => void;
@@ -411,6 +412,19 @@ function inPreload(
     const everything = { subtree: true, childList: true, characterData: true };
     new MutationObserver(tellTitle).observe(document.head, everything);
   });
+
+  // What a person does with the window itself shows here first; a moved one when the pointer is back from its frame.
+  if (!setup.headless) {
+    let last = '';
+    const tellWindow = () => {
+      const focused = document.hasFocus();
+      const now = [focused, screenX, screenY, outerWidth, outerHeight].join(' ');
+      if (now !== last) post({ kind: 'window-changed', focused });
+      last = now;
+    };
+    for (const name of ['focus', 'blur', 'resize']) addEventListener(name, tellWindow);
+    document.addEventListener('mouseenter', tellWindow);
+  }
 
   // Addresses of other programs would be handed to the system at once.
   navigation.addEventListener('navigate', (event) => {

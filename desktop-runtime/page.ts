@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { EventEmitter, once } from 'node:events';
 import { readFileSync } from 'node:fs';
-import { app } from './app.ts';
+import { app, headless } from './app.ts';
 import type { NewPage } from './browser.ts';
 import type { BindingCall, PausedRequest, Target } from './chromium.ts';
 import { emitPreventable } from './events.ts';
@@ -18,7 +18,7 @@ import {
   RECEIVE,
   type Received,
 } from './page-scripts.ts';
-import { CALLS, inApp, inBrowser, protocol } from './schemes.ts';
+import { inApp, inBrowser, protocol, RUNTIME_PATH } from './schemes.ts';
 import { defaultSession } from './session.ts';
 import { shell } from './shell.ts';
 import { fromText, toText } from './structured-text.ts';
@@ -64,6 +64,9 @@ export class Page
   readonly id: number;
   readonly session = defaultSession as unknown as Electron.Session;
   targetId = '';
+  readonly #firstAddress = Promise.withResolvers<string>();
+  /** Where the app sends the page first. */
+  readonly firstAddress = this.#firstAddress.promise;
   readonly preferences: Electron.WebPreferences;
   readonly keys = { page: randomUUID(), preload: randomUUID() };
   #attached = Promise.withResolvers<Target>();
@@ -99,10 +102,11 @@ export class Page
     this.#listen(target);
     const { preload, javascript = true } = this.preferences;
     const scripts = pageScripts({
+      headless,
       allKeys: this.listenerCount('before-input-event') > 0,
       secret: randomUUID(),
       keys: this.keys,
-      callPath: CALLS,
+      callPath: RUNTIME_PATH,
       platform: process.platform,
       preload: preload === undefined ? undefined : readFileSync(preload, 'utf8'),
     });
@@ -147,7 +151,7 @@ export class Page
     });
     target.on('Page.frameNavigated', ({ frame }) => {
       // The empty document that every window begins with is none of the app's.
-      if (frame.url === 'about:blank') return;
+      if (frame.url === 'about:blank' || frame.url.endsWith(RUNTIME_PATH)) return;
       const url = inApp(frame.url + (frame.urlFragment ?? ''));
       if (frame.unreachableUrl) {
         this.emit('did-fail-load', {}, -2, 'ERR_FAILED', inApp(frame.unreachableUrl), !frame.parentId, 0, 0);
@@ -234,6 +238,9 @@ export class Page
       case 'title':
         this.#title = message.title;
         this.emit('page-title-updated', {}, message.title, true);
+        break;
+      case 'window-changed':
+        this.emit('window-changed', message.focused);
         break;
       case 'context-menu':
         this.#tellOfClick(message.params);
@@ -342,12 +349,14 @@ export class Page
   }
 
   loadURL(address: string): Promise<void> {
+    this.#firstAddress.resolve(address);
     const loading = this.#load(address);
     loading.catch(() => {});
     return loading;
   }
 
   async #load(address: string): Promise<void> {
+    this.#loading = true;
     const target = await this.attached;
     const finished = once(this, 'did-finish-load');
     finished.catch(() => {});

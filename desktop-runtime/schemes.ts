@@ -59,8 +59,8 @@ export async function askHandler(request: Request): Promise<Response | undefined
 /** Answers a page's call that cannot wait; undefined when the call is no such one. */
 export type AnswerCall = (call: string) => Promise<string | undefined>;
 
-/** The path of calls that a page waits for. Without the secret of its page such a request is like any other. */
-export const CALLS = '/.desktop-runtime';
+/** On every origin of the app's: where a page's calls go, and the empty page that a window begins with. */
+export const RUNTIME_PATH = '/.desktop-runtime';
 
 /** Starts the server and gives the switches that lead Chromium to it. */
 export async function serveSchemes(answerCall: AnswerCall): Promise<string[]> {
@@ -86,12 +86,13 @@ async function serve(
   outgoing: Http2ServerResponse,
   answerCall: AnswerCall,
 ): Promise<void> {
-  if (incoming.url === CALLS && incoming.method === 'POST') {
-    const answer = await answerCall(Buffer.concat(await incoming.toArray()).toString());
-    if (answer !== undefined) {
-      outgoing.end(answer);
-      return;
-    }
+  if (incoming.url === RUNTIME_PATH) {
+    const call = Buffer.concat(await incoming.toArray()).toString();
+    const answer = call === '' ? '' : await answerCall(call);
+    if (answer === undefined) throw new Error('A page asks with a key that is not its own.');
+    outgoing.setHeader('content-type', call === '' ? 'text/html' : 'text/plain');
+    outgoing.end(answer);
+    return;
   }
   const { scheme, host } = partsOf(incoming.authority);
   if (incoming.headers['service-worker'] && !privileges.get(scheme)?.allowServiceWorkers) {

@@ -40,16 +40,17 @@ export class Session
   #mayUse: RequestHandler = null;
   #uses: CheckHandler = null;
   #shares: ShareHandler = null;
-  #settled = new Set<string>();
+  /** What the pages of an origin may do. */
+  #granted = new Map<string, Permission[]>();
 
   setPermissionRequestHandler(handler: RequestHandler): void {
     this.#mayUse = handler;
-    this.#settled.clear();
+    this.#granted.clear();
   }
 
   setPermissionCheckHandler(handler: CheckHandler): void {
     this.#uses = handler;
-    this.#settled.clear();
+    this.#granted.clear();
   }
 
   setDisplayMediaRequestHandler(handler: ShareHandler): void {
@@ -62,7 +63,7 @@ export class Session
     { audio: audioRequested, video: videoRequested }: { audio: boolean; video: boolean },
   ): Promise<boolean> {
     const handler = this.#shares;
-    if (!handler) return false;
+    if (!handler || this.#granted.get(frame.origin)?.includes('display-capture') === false) return false;
     const request = {
       frame,
       securityOrigin: frame.origin,
@@ -80,23 +81,26 @@ export class Session
    */
   async settlePermissions(url: string, page: Page, isMainFrame: boolean): Promise<void> {
     const origin = /^[^:]+:\/\/[^/?#]+/.exec(url)?.[0];
-    if (!origin || this.#settled.has(origin) || (!this.#mayUse && !this.#uses)) return;
-    this.#settled.add(origin);
+    if (!origin || this.#granted.has(origin) || (!this.#mayUse && !this.#uses)) return;
+    const granted: Permission[] = [];
+    this.#granted.set(origin, granted);
     const asker = page as unknown as Electron.WebContents;
     const details = { requestingUrl: url, securityOrigin: `${origin}/`, isMainFrame };
-    const granted = await Promise.all(
-      PERMISSIONS.map(async ([permission, names]) => {
-        const mayUse = this.#mayUse;
-        const answer = mayUse
-          ? await new Promise<boolean>((resolve) => mayUse(asker, permission, resolve, details))
-          : true;
-        return answer && (this.#uses?.(asker, permission, `${origin}/`, details) ?? true) ? names : [];
+    const request = this.#mayUse;
+    await Promise.all(
+      PERMISSIONS.map(async ([permission]) => {
+        const allowed = await new Promise<boolean>((resolve) => {
+          if (request) request(asker, permission, resolve, details);
+          else resolve(true);
+        });
+        if (allowed && this.#uses?.(asker, permission, `${origin}/`, details) !== false)
+          granted.push(permission);
       }),
     );
     const browser = await browserTarget();
     await browser.send('Browser.grantPermissions', {
       origin: inBrowser(origin),
-      permissions: granted.flat(),
+      permissions: PERMISSIONS.flatMap(([permission, names]) => (granted.includes(permission) ? names : [])),
     });
   }
 }

@@ -1,6 +1,6 @@
 /** What the app and a person can do with a page: edit, zoom, print, save, look at it. */
 
-import { headless } from './app.ts';
+import { headless, openWindows } from './app.ts';
 import { type NativeImage, nativeImage } from './native-image.ts';
 import { Page } from './page.ts';
 import { inBrowser } from './schemes.ts';
@@ -53,6 +53,8 @@ export class WebContents extends Page {
   async #print(done: PrintCallback): Promise<void> {
     let failure = '';
     try {
+      // The print dialog belongs to a window that can be seen.
+      if (!headless) [...openWindows].find(({ page }) => page === this)?.showInactive();
       const text = await this.executeJavaScript(headless ? 'document.body.innerText' : 'print()');
       if (headless) printed.push({ url: this.getURL(), text: String(text) });
     } catch {

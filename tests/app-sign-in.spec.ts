@@ -46,14 +46,16 @@ test('who is signed in in the browser is asked first, and can refuse', async ({ 
   await expect(heading(page, 'Opening Halvo Varno…')).toBeVisible();
   expect(await linkToApp(page)).toHaveProperty('code');
 
-  await page.goto(START);
-  await page.getByRole('button', { name: 'Cancel' }).click();
-  await expect(heading(page, 'Back to Halvo Varno')).toBeVisible();
-  expect(await linkToApp(page)).toEqual({ error: 'access_denied', state: 'its-own-state' });
+  // Over the first tab lies the browser's question whether to open the app.
+  const tab = await page.context().newPage();
+  await tab.goto(START);
+  await tab.getByRole('button', { name: 'Cancel' }).click();
+  await expect(heading(tab, 'Back to Halvo Varno')).toBeVisible();
+  expect(await linkToApp(tab)).toEqual({ error: 'access_denied', state: 'its-own-state' });
 
-  await page.goto('/app-sign-in');
-  await expect(page.getByText('This sign-in expired or was started somewhere else.')).toBeVisible();
-  await expectAccessible(page);
+  await tab.goto('/app-sign-in');
+  await expect(tab.getByText('This sign-in expired or was started somewhere else.')).toBeVisible();
+  await expectAccessible(tab);
 });
 
 test('the app itself waits for the browser, and tells what went wrong', async ({ page }) => {

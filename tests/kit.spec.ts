@@ -1,25 +1,19 @@
 /** What the kit's controls do that only a browser can tell, on the page that shows them all. */
 import { expect, type Page, test } from '@playwright/test';
-import { build, type PreviewServer, preview } from 'vite';
 import { THEME_IDS } from '#shared/vocabulary/appearance.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { serveKit } from './support/kit-page.ts';
 
-let server: PreviewServer;
+let kit: Awaited<ReturnType<typeof serveKit>>;
 
 test.beforeAll(async () => {
-  const site = {
-    root: 'tests/kit-page',
-    logLevel: 'error',
-    build: { outDir: `../../.cache/kit-${test.info().parallelIndex}` },
-  } as const;
-  await build(site);
-  server = await preview({ ...site, preview: { port: 0 } });
+  kit = await serveKit(`kit-${test.info().parallelIndex}`);
 });
 
-test.afterAll(() => server.close());
+test.afterAll(() => kit.server.close());
 
 async function openKit(page: Page, look = ''): Promise<void> {
-  await page.goto(`${server.resolvedUrls?.local[0]}?${look}`);
+  await page.goto(`${kit.address}?${look}`);
 }
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });

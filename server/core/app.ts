@@ -30,7 +30,7 @@ export function createApp(domains: readonly Domain[], pages: string): Hono {
         c.req.path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
       );
   });
-  app.get('*', serveStatic({ root: pages }));
+  app.get('*', serveStatic({ root: pages, precompressed: true }));
   // A path without a file of its own is a place inside the application.
   app.get('*', (c) => {
     const index = join(pages, 'index.html');

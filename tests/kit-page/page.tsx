@@ -23,10 +23,16 @@ import {
   Type,
   X,
 } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, type Ref, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { Me } from '#shared/records/me.ts';
 import { THEMES } from '#shared/vocabulary/appearance.ts';
+import { AttachButton } from '#web/files/public/attach-button.tsx';
+import { useDropArea } from '#web/files/public/drop-area.ts';
+import { MessageFiles } from '#web/files/public/message-files.tsx';
+import { pasteFilesHandler } from '#web/files/public/paste-files.ts';
+import { UploadTray } from '#web/files/public/upload-tray.tsx';
+import { useUploads } from '#web/files/public/uploads.ts';
 import { setProduct } from '#web/foundation/api.ts';
 import { setDeviceLook, startAppearance, useAppearance } from '#web/foundation/appearance.ts';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
@@ -86,9 +92,11 @@ function KitPage() {
   );
 }
 
-function Part({ title, wide = false, children }: { title: string; wide?: boolean; children: ReactNode }) {
+type PartProps = { title: string; wide?: boolean; ref?: Ref<HTMLElement>; children: ReactNode };
+
+function Part({ title, wide = false, ref, children }: PartProps) {
   return (
-    <section className={classes(panel.panel, panel.form, wide && style.wide)}>
+    <section ref={ref} className={classes(panel.panel, panel.form, wide && style.wide)}>
       <h2>{title}</h2>
       {children}
     </section>
@@ -520,8 +528,11 @@ function Writing() {
   const toast = useToast();
   const [message, setMessage] = useState('');
   const [isLater, setIsLater] = useState(false);
+  const [place, setPlace] = useState<HTMLElement | null>(null);
+  const uploads = useUploads();
+  useDropArea(place, 'Drop to attach to your message', uploads.add);
   return (
-    <Part title="Writing">
+    <Part title="Writing" ref={setPlace}>
       <WriteBox
         label="Details"
         optional
@@ -532,12 +543,13 @@ function Writing() {
         onChange={setMessage}
         people={colleagues}
         uploads={{
-          button: <IconButton size="sm" label="Attach files" icon={<Paperclip />} />,
-          tray: null,
-          onPaste: () => {},
+          button: <AttachButton uploads={uploads} size="sm" />,
+          tray: <UploadTray uploads={uploads} email={{}} />,
+          onPaste: pasteFilesHandler(uploads.add),
         }}
         tools={<IconButton size="sm" label="Dictate a message" icon={<Mic />} />}
       />
+      <MessageFiles files={uploads.ready} />
       <Line>
         <Button variant="secondary" icon={<Clock />} onClick={() => setIsLater(true)}>
           Send later

@@ -75,11 +75,12 @@ export async function readList<Item>(path: string): Promise<Item[]> {
   return data;
 }
 
-/** Posts the raw bytes of one file. */
+/** Posts the raw bytes of one file, until `signal` ends it. */
 export async function uploadFile<Answer>(
   path: string,
   file: File,
   headers: Record<string, string> = {},
+  signal?: AbortSignal,
 ): Promise<Answer> {
   const response = await send(path, {
     method: 'POST',
@@ -90,6 +91,7 @@ export async function uploadFile<Answer>(
       ...headers,
     },
     body: file,
+    signal,
   });
   const answer = await readJson(response);
   if (!response.ok) {

@@ -8,6 +8,7 @@ import {
   expiresInText,
   formatDate,
   formatDateTime,
+  formatFileSize,
   formatMoney,
   formatSize,
   relativeTime,
@@ -90,6 +91,17 @@ test.each<[number, Language, string]>([
 ])('%d bytes in %s: %s', async (bytes, language, words) => {
   await setLanguage(language);
   expect(formatSize(bytes)).toBe(words);
+});
+
+test.each<[number, Language, string]>([
+  [1023, 'en', '1,023 B'],
+  [1536, 'en', '2 KB'],
+  [5 * 1024 * 1024, 'en', '5.0 MB'],
+  [10 * 1024 * 1024 - 1, 'de', '10,0 MB'],
+  [12 * 1024 * 1024, 'en', '12 MB'],
+])('a file of %d bytes in %s: %s', async (bytes, language, words) => {
+  await setLanguage(language);
+  expect(formatFileSize(bytes)).toBe(words);
 });
 
 test.each<[number, string, Language, string]>([

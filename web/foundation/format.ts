@@ -35,6 +35,9 @@ const dayMonthAndYear = keptDateFormat({ day: 'numeric', month: 'short', year: '
 const fromNow = kept((language) => new Intl.RelativeTimeFormat(language, { numeric: 'auto' }));
 const wholeNumber = kept((language) => new Intl.NumberFormat(language, { maximumFractionDigits: 0 }));
 const oneDecimal = kept((language) => new Intl.NumberFormat(language, { maximumFractionDigits: 1 }));
+const exactDecimal = kept(
+  (language) => new Intl.NumberFormat(language, { minimumFractionDigits: 1, maximumFractionDigits: 1 }),
+);
 const moneyFormats = kept(() => new Map<string, Intl.NumberFormat>());
 
 export const formatDate = (time: string): string => mediumDate().format(new Date(time));
@@ -106,6 +109,15 @@ export function formatSize(bytes: number): string {
   const megabytes = kilobytes / 1024;
   if (megabytes < 1024) return translate('{n} MB', { n: wholeNumber().format(megabytes) });
   return translate('{n} GB', { n: oneDecimal().format(megabytes / 1024) });
+}
+
+/** The size of one file, in the detail that tells two of them apart. */
+export function formatFileSize(bytes: number): string {
+  if (bytes < 1024) return translate('{n} B', { n: wholeNumber().format(bytes) });
+  if (bytes < 1024 * 1024) return translate('{n} KB', { n: wholeNumber().format(bytes / 1024) });
+  const megabytes = bytes / 1024 / 1024;
+  const format = megabytes < 10 ? exactDecimal() : wholeNumber();
+  return translate('{n} MB', { n: format.format(megabytes) });
 }
 
 /** `currency` is its three-letter code. Cents show only where there are some. */

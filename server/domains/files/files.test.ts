@@ -106,6 +106,8 @@ test('a picture is shown as it was written anew, and goes with its file', async 
   const whole = ['image/jpeg', 3000, undefined];
   expect(await Promise.all([seen('view=1&full=1'), seen('view=1&full=1')])).toEqual([whole, whole]);
   expect((await request(ann, `/${id}`)).headers.get('content-disposition')).toMatch(/^attachment/);
+  const others = await Promise.all(['thumb=1', 'view=1'].map((query) => request(ben, `/${id}?${query}`)));
+  expect(others.map(({ status }) => status)).toEqual([404, 404]);
 
   write(() => carryFiles([id], { id, ticketId: makeTicket(organizationId) }));
   write(() => dropCarriers([id]));

@@ -15,7 +15,7 @@ export const people: Domain = {
   name: 'people',
   demo: writeDemoPeople,
   routes: [
-    accountRoute('GET', '/me', {}, ({ account }) => meOf(account)),
+    accountRoute('GET', '/me', {}, ({ account, request }) => meOf(account, request.url)),
     accountRoute('GET', '/me/language', {}, ({ account }): MyLanguage => {
       return (
         get<MyLanguage>(sql`select language from users where id = ${account.userId}`) ?? { language: null }

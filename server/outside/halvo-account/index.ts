@@ -21,7 +21,7 @@ type Job = { role: MemberRole; guest: number; company: string };
 
 const codes = oneTimeValues<SignIn>(60_000);
 
-export const accountUrl = '/halvo-account';
+export const accountPath = '/halvo-account';
 export const signInPage = (state: string, intent: string) =>
   `/halvo-account/sign-in?${new URLSearchParams({ state, intent })}`;
 
@@ -50,10 +50,10 @@ export const halvoAccount: Domain = {
       const result = new URLSearchParams({ code, state: form.get('state') ?? '' });
       return new Response(null, { status: 303, headers: { location: `/api/auth/callback?${result}` } });
     }),
-    openRoute('GET', accountUrl, (request) => {
+    openRoute('GET', accountPath, (request) => {
       const person = signedInPerson(request);
       if (person) return answer(accountPage(person));
-      const location = `/api/auth/login?${new URLSearchParams({ returnTo: accountUrl })}`;
+      const location = `/api/auth/login?${new URLSearchParams({ returnTo: accountPath })}`;
       return new Response(null, { status: 303, headers: { location } });
     }),
     openRoute('GET', '/halvo-account/look.css', () => {

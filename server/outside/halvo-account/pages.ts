@@ -64,6 +64,7 @@ function page(title: string, content: Content) {
         <meta charset="utf-8" />
         <meta name="viewport" content="width=device-width, initial-scale=1" />
         <title>${title} · Halvo Account</title>
+        <link rel="icon" href="/brand/varno-logo-light.svg" />
         <link rel="stylesheet" href="/halvo-account/look.css" />
         <script>
           if (matchMedia('(prefers-color-scheme: dark)').matches) document.documentElement.dataset.theme = 'glassnight';

@@ -74,12 +74,12 @@ function start(main: string, { args = [], env, platform, keyring }: DesktopOptio
     ...(keyring && { PATH: `${import.meta.dirname}/keyring:${process.env.PATH}` }),
     ...env,
   };
-  const run = (...more: string[]) =>
-    spawn('desktop-runtime/electron', [main, '--headless', '--remote-debugging-port=0', ...args, ...more], {
+  const run = (given: string[]) =>
+    spawn('desktop-runtime/electron', [main, '--headless', '--remote-debugging-port=0', ...given], {
       env: settings,
       stdio: ['ignore', 'inherit', 'pipe', 'ipc'],
     });
-  const child = run();
+  const child = run(args);
   const ended = once(child, 'exit').then(([code]) => code as number | null);
   const address = debuggingAddress(child);
   const system = askOver(child);
@@ -100,7 +100,7 @@ function start(main: string, { args = [], env, platform, keyring }: DesktopOptio
       }
     },
     startAgain: async (...more) => {
-      await once(run(...more), 'exit');
+      await once(run(more), 'exit');
     },
   };
   const stop = async () => {

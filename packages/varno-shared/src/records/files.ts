@@ -29,3 +29,33 @@ export type FileInfo = {
   /** The language of a voice note. */
   spoken?: Language;
 };
+
+/** A temporary link, under which anybody can download one large file until it expires. */
+export type TempLink = {
+  id: string;
+  name: string;
+  size: number;
+  state: 'arriving' | 'ready' | 'failed' | 'expired';
+  /** Bytes, while it still comes in pieces. */
+  received: number;
+  /** Its page. The file itself is at this address followed by `/download`. */
+  url: string;
+  /** Null until the file is there. */
+  expiresAt: string | null;
+  downloads: number;
+  maxDownloads: number;
+  /** The reader may delete it. */
+  canDelete: boolean;
+};
+
+/** GET /api/link/{key}: what anybody who has the link is told. */
+export type PublicLink = Omit<TempLink, 'id' | 'canDelete'>;
+
+/** How much of an upload in pieces the server holds. */
+type Arrived = { /** Also the number of the next one. */ pieces: number; received: number };
+
+/** POST /file-arrivals and GET /file-arrivals/{id} */
+export type FileArrival = Arrived & { file: FileInfo };
+
+/** POST /temp-links and GET /temp-links/{id} */
+export type LinkArrival = Arrived & { link: TempLink };
