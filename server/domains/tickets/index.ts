@@ -4,7 +4,8 @@
  * access.ts           who sees a ticket: `canSeeTicket`, and `visibleTickets` as a condition for lists
  * open-ticket.ts      `openTicket` makes one with its number
  * messages.ts         `addMessage` puts what somebody wrote on it
- * changes.ts          `changeTicket` changes it and tells the open pages
+ * edits.ts            `setStatus`, `assignTicket`, … change it with a line in its history; deleted.ts: `deleteTicket`
+ * changes.ts          `changeTicket` changes its columns and tells the open pages
  * events.ts           `recordTicketEvent` keeps its history
  * snooze.ts           `snoozeTicket`, `wakeTicket`
  * ticket.ts           `ticketFor`: the whole ticket, which every change answers
@@ -17,6 +18,7 @@ import { inboxWhoseRule, ticketListQuery } from '#shared/rules/tickets.ts';
 import { ticketCounts } from './counts.ts';
 import { writeDemoTickets } from './demo.ts';
 import { addDemoFiles } from './demo-files.ts';
+import { editRoutes } from './edit-routes.ts';
 import { savedWhose, saveWhose } from './inbox-whose.ts';
 import { listTickets } from './list.ts';
 import { ticketTables } from './tables.ts';
@@ -40,5 +42,6 @@ export const tickets: Domain = {
       saveWhose(member, body);
       return savedWhose(member);
     }),
+    ...editRoutes,
   ],
 };
