@@ -4,12 +4,15 @@
  * access.ts     whose tickets a person sees: `hiddenMailboxes`, `chosenPeople`
  * mailboxes.ts  `mailboxesFor`: the mailboxes as pages read them
  * emails.ts     `rememberEmail`, `isRemembered`, `referredMessage`: each e-mail by its Message-ID
+ * send-email.ts `sendEmail`, over SMTP or into the development outbox
+ * file-links.ts what goes as a link, since it is too large for an e-mail
  */
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import { finishMailConnectRule } from '#shared/rules/mailboxes.ts';
 import { consentProblem } from './consents.ts';
 import { writeDemoMailboxes } from './demo.ts';
+import { fileLinkRoutes } from './file-links.ts';
 import { mailboxesFor } from './mailboxes.ts';
 import { setUpOwnMailbox } from './own-mailbox.ts';
 import { mailTables } from './tables.ts';
@@ -28,5 +31,6 @@ export const mail: Domain = {
       // No provider is set up that would take the code.
       connectError: consentProblem(member, body) ?? 'not_set_up',
     })),
+    ...fileLinkRoutes,
   ],
 };

@@ -43,4 +43,11 @@ export const mailTables = [
     sealed text not null,
     primary key (mailboxId, way)
   ) strict, without rowid;`,
+
+  `create table emailFileLinks (              -- in place of files that are too large for their e-mail
+    ticketMessageId text primary key references ticketMessages (id) on delete cascade,
+    key text not null unique,
+    expiresAt text not null,
+    withdrawn integer not null default 0
+  ) strict, without rowid;`,
 ];

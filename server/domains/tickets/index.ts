@@ -8,8 +8,9 @@
  * changes.ts          `changeTicket` changes its columns and tells the open pages
  * events.ts           `recordTicketEvent` keeps its history
  * snooze.ts           `snoozeTicket`, `wakeTicket`
- * replies.ts          `sendReply`; `replyHasGone` tells the ticket once it is on its way
- * holds.ts            e-mails that wait for their time; drafts.ts: the ticket's one reply draft
+ * replies.ts          `sendReply`; drafts.ts: the ticket's one reply draft
+ * holds.ts            replies that wait for their time; sending.ts takes them to the mail server
+ * deliveries.ts       `recordDelivery`: what became of an e-mail, and what that means for its ticket
  * ticket.ts           `ticketFor`: the whole ticket, which every change answers
  * list.ts, counts.ts  the inbox; search.ts finds tickets by their words
  */
@@ -18,9 +19,11 @@ import { route } from '#server/core/routes.ts';
 import type { InboxWhose } from '#shared/records/tickets.ts';
 import { inboxWhoseRule, ticketListQuery } from '#shared/rules/tickets.ts';
 import { ticketCounts } from './counts.ts';
+import { allDelivered, endInterrupted } from './delivering.ts';
 import { writeDemoTickets } from './demo.ts';
 import { addDemoFiles } from './demo-files.ts';
 import { editRoutes } from './edit-routes.ts';
+import { holdRoutes } from './hold-routes.ts';
 import { savedWhose, saveWhose } from './inbox-whose.ts';
 import { listTickets } from './list.ts';
 import { replyRoutes } from './reply-routes.ts';
@@ -34,6 +37,11 @@ export const tickets: Domain = {
   tables: ticketTables,
   demo: writeDemoTickets,
   demoFiles: addDemoFiles,
+  start: () => {
+    endInterrupted();
+    return () => {};
+  },
+  settled: allDelivered,
   routes: [
     route('GET', '/tickets', { can: 'ticket.view', query: ticketListQuery }, ({ member, query }) => ({
       data: listTickets(member, query),
@@ -47,5 +55,6 @@ export const tickets: Domain = {
     }),
     ...editRoutes,
     ...replyRoutes,
+    ...holdRoutes,
   ],
 };
