@@ -2,7 +2,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { closeDatabase, openDatabase } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
@@ -20,10 +20,10 @@ afterAll(async () => {
   rmSync(data, { recursive: true });
 });
 
-/** Starting a server takes its time while the other tests run. */
-const PATIENCE = { timeout: 60_000 };
+// Starting a server takes its time while the other tests run.
+vi.setConfig({ testTimeout: 60_000 });
 
-test('an email is not sent again by itself, and arrives once when the server could finish', PATIENCE, async () => {
+test('an email is not sent again by itself, and arrives once when the server could finish', async () => {
   openDatabase(join(data, 'varno.db'), domains);
   const organizationId = makeOrganization();
   const { token } = makePerson(organizationId, 'Ann');
