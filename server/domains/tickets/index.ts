@@ -8,6 +8,8 @@
  * changes.ts          `changeTicket` changes its columns and tells the open pages
  * events.ts           `recordTicketEvent` keeps its history
  * snooze.ts           `snoozeTicket`, `wakeTicket`
+ * replies.ts          `sendReply`; `replyHasGone` tells the ticket once it is on its way
+ * holds.ts            e-mails that wait for their time; drafts.ts: the ticket's one reply draft
  * ticket.ts           `ticketFor`: the whole ticket, which every change answers
  * list.ts, counts.ts  the inbox; search.ts finds tickets by their words
  */
@@ -21,6 +23,7 @@ import { addDemoFiles } from './demo-files.ts';
 import { editRoutes } from './edit-routes.ts';
 import { savedWhose, saveWhose } from './inbox-whose.ts';
 import { listTickets } from './list.ts';
+import { replyRoutes } from './reply-routes.ts';
 import { ticketTables } from './tables.ts';
 import { ticketFor } from './ticket.ts';
 
@@ -43,5 +46,6 @@ export const tickets: Domain = {
       return savedWhose(member);
     }),
     ...editRoutes,
+    ...replyRoutes,
   ],
 };
