@@ -23,6 +23,7 @@ import { addDemoFiles } from './demo-files.ts';
 import { editRoutes } from './edit-routes.ts';
 import { savedWhose, saveWhose } from './inbox-whose.ts';
 import { listTickets } from './list.ts';
+import { messageRoutes } from './message-routes.ts';
 import { replyRoutes } from './reply-routes.ts';
 import { ticketTables } from './tables.ts';
 import { ticketFor } from './ticket.ts';
@@ -47,5 +48,6 @@ export const tickets: Domain = {
     }),
     ...editRoutes,
     ...replyRoutes,
+    ...messageRoutes,
   ],
 };
