@@ -11,12 +11,17 @@ import { finishMailConnectRule } from '#shared/rules/mailboxes.ts';
 import { consentProblem } from './consents.ts';
 import { writeDemoMailboxes } from './demo.ts';
 import { mailboxesFor } from './mailboxes.ts';
+import { setUpOwnMailbox } from './own-mailbox.ts';
 import { mailTables } from './tables.ts';
 
 export const mail: Domain = {
   name: 'mail',
   tables: mailTables,
   demo: writeDemoMailboxes,
+  start: () => {
+    setUpOwnMailbox();
+    return () => {};
+  },
   routes: [
     route('GET', '/mailboxes', {}, ({ member }) => ({ data: mailboxesFor(member) })),
     route('POST', '/mail-connect/finish', { body: finishMailConnectRule }, ({ member, body }) => ({

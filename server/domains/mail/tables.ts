@@ -35,4 +35,12 @@ export const mailTables = [
   ) strict, without rowid;
   create index emailsByMessageId on emails (organizationId, messageId);
   create index emailOfMessage on emails (ticketMessageId);`,
+
+  `alter table mailboxes add column fromSettings integer not null default 0;
+  create table mailPasswords (
+    mailboxId text not null references mailboxes on delete cascade,
+    way text not null,                        -- imap, smtp
+    sealed text not null,
+    primary key (mailboxId, way)
+  ) strict, without rowid;`,
 ];
