@@ -19,6 +19,7 @@ const http2 = settings.http2 && {
 const listening = { fetch: app.fetch, hostname: settings.host, port: settings.port, ...http2 };
 const server = serve(listening, ({ port }) => {
   const address = `${http2 ? 'https' : 'http'}://${settings.host}:${port}`;
+  settings.url ||= address;
   console.log(`Halvo Varno is at ${address}`);
   process.send?.({ address });
 });

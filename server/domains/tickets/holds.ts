@@ -1,9 +1,13 @@
 /** Replies that wait: for as long as Undo is offered, or for the time that somebody chose. */
+import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
-import { all, sql } from '#server/core/database.ts';
+import { now } from '#server/core/clock.ts';
+import { all, insert, sql } from '#server/core/database.ts';
+import { carryFiles } from '#server/domains/files/carriers.ts';
 import { fileInfos } from '#server/domains/files/records.ts';
 import type { TicketHold } from '#shared/records/messages.ts';
 import type { AfterSending } from '#shared/vocabulary/tickets.ts';
+import { tellOfTicket } from './changes.ts';
 
 export type HoldRow = {
   id: string;
@@ -23,6 +27,28 @@ export type HoldRow = {
   clientKey: string | null;
   at: string;
 };
+
+export type NewHold = Pick<
+  HoldRow,
+  'organizationId' | 'ticketId' | 'sendAt' | 'to' | 'text' | 'signature' | 'then' | 'authorId'
+> & {
+  /** Somebody chose the time. */
+  scheduled: boolean;
+  cc: readonly string[];
+  fileIds: readonly string[];
+  draftId?: string;
+  clientKey?: string;
+};
+
+/** Part of a write: keeps an e-mail back until `sendAt`. Check who may read its files first. Answers its id. */
+export function holdReply({ cc, fileIds, ...hold }: NewHold): string {
+  const id = randomUUID();
+  const lists = { cc: JSON.stringify(cc), fileIds: JSON.stringify(fileIds) };
+  insert('ticketHolds', { id, ...hold, ...lists, at: now() });
+  carryFiles(fileIds, { id, ticketId: hold.ticketId });
+  tellOfTicket(hold.ticketId);
+  return id;
+}
 
 /** Everyone who may answer the ticket sees them all, the first to go first. */
 export function holdsOf(ticketId: string, { membershipId }: Member): TicketHold[] {

@@ -4,9 +4,12 @@
  * access.ts           who sees a ticket: `canSeeTicket`, and `visibleTickets` as a condition for lists
  * open-ticket.ts      `openTicket` makes one with its number
  * messages.ts         `addMessage` puts what somebody wrote on it
- * changes.ts          `changeTicket` changes it and tells the open pages
+ * edits.ts            `setStatus`, `assignTicket`, … change it with a line in its history; deleted.ts: `deleteTicket`
+ * changes.ts          `changeTicket` changes its columns and tells the open pages
  * events.ts           `recordTicketEvent` keeps its history
  * snooze.ts           `snoozeTicket`, `wakeTicket`
+ * replies.ts          `sendReply`; `replyHasGone` tells the ticket once it is on its way
+ * holds.ts            e-mails that wait for their time; drafts.ts: the ticket's one reply draft
  * ticket.ts           `ticketFor`: the whole ticket, which every change answers
  * list.ts, counts.ts  the inbox; search.ts finds tickets by their words
  */
@@ -17,8 +20,11 @@ import { inboxWhoseRule, ticketListQuery } from '#shared/rules/tickets.ts';
 import { ticketCounts } from './counts.ts';
 import { writeDemoTickets } from './demo.ts';
 import { addDemoFiles } from './demo-files.ts';
+import { editRoutes } from './edit-routes.ts';
 import { savedWhose, saveWhose } from './inbox-whose.ts';
 import { listTickets } from './list.ts';
+import { messageRoutes } from './message-routes.ts';
+import { replyRoutes } from './reply-routes.ts';
 import { ticketTables } from './tables.ts';
 import { ticketFor } from './ticket.ts';
 
@@ -40,5 +46,8 @@ export const tickets: Domain = {
       saveWhose(member, body);
       return savedWhose(member);
     }),
+    ...editRoutes,
+    ...replyRoutes,
+    ...messageRoutes,
   ],
 };

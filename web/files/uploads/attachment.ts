@@ -36,7 +36,7 @@ export type UploadItem = {
   preview?: string;
 };
 
-/** What happens to a file before it is sent. It can turn out that there is no way to send it. */
+/** What happens to a file before it is sent. It can turn out that it cannot be sent, or not now. */
 export type Prepare = {
   /** Shown until there is more to tell. */
   doing: string;
@@ -44,7 +44,7 @@ export type Prepare = {
     file: File,
     tell: (progress: string) => void,
     signal: AbortSignal,
-  ) => Promise<File | { refused: string }>;
+  ) => Promise<File | { error: string; canRetry: boolean }>;
 };
 
 /** It goes its way by itself, also once its message was sent and the composer is gone. */
@@ -78,14 +78,10 @@ export function createAttachment(first: UploadItem, way?: Way): Attachment {
       return;
     }
     change({ state: 'preparing', progress: prepare.doing, error: undefined, canRetry: false });
-    try {
-      const prepared = await prepare.work(file, (progress) => change({ progress }), dropped.signal);
-      if (dropped.signal.aborted) return;
-      if (prepared instanceof File) send(prepared, road(prepared));
-      else change({ state: 'failed', error: prepared.refused });
-    } catch (error) {
-      change({ state: 'failed', error: error instanceof Error ? error.message : undefined, canRetry: true });
-    }
+    const prepared = await prepare.work(file, (progress) => change({ progress }), dropped.signal);
+    if (dropped.signal.aborted) return;
+    if (prepared instanceof File) send(prepared, road(prepared));
+    else change({ state: 'failed', ...prepared });
   }
 
   function retry() {

@@ -3,8 +3,8 @@ import { MAX_VIDEO_BYTES } from '#shared/vocabulary/files.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import type { PhoneProgress } from '#web/foundation/phone-host.ts';
-import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
+import { CancelledError } from '../public/video-for-phone.ts';
 import type { Prepare } from './attachment.ts';
 
 /** In milliseconds. */
@@ -36,13 +36,14 @@ export const shrinkVideo = (range?: TrimRange): Prepare => ({
   doing: range ? translate('Trimming…') : translate('Making it 720p…'),
   work: async (video, tell, signal) => {
     const onProgress = (progress: PhoneProgress) => tell(shrinkProgressText(progress));
-    const smaller = await nativeHost?.shrinkVideo?.(video, {
-      ...range,
-      maxBytes: MAX_VIDEO_BYTES,
-      signal,
-      onProgress,
-    });
-    if (!smaller) throw new UserError(translate('That video could not be made smaller. Try again.'));
-    return smaller.file ?? { refused: stillTooBigText(smaller.size) };
+    const how = { ...range, maxBytes: MAX_VIDEO_BYTES, signal, onProgress };
+    try {
+      const smaller = await nativeHost?.shrinkVideo?.(video, how);
+      if (smaller) return smaller.file ?? { error: stillTooBigText(smaller.size), canRetry: false };
+    } catch (error) {
+      if (error instanceof CancelledError) return { error: translate('Not added.'), canRetry: true };
+      if (error instanceof Error && error.message) return { error: error.message, canRetry: true };
+    }
+    return { error: translate('That video could not be made smaller. Try again.'), canRetry: true };
   },
 });

@@ -79,11 +79,13 @@ test('a message waits for its video to be made smaller', async () => {
   const list = createUploadList();
   list.add([file('film.mov', 150 * MB), file('note.txt', 5)]);
   const [question] = list.state.get().questions;
-  list.answer(question?.key ?? '', { kind: 'trim', startMs: 0, endMs: 9000 });
+  list.answer(question?.key ?? '', { kind: 'trim', range: { startMs: 0, endMs: 9000 } });
   expect(list.state.get().items.at(-1)).toMatchObject({
     state: 'preparing',
     progress: 'Making it 720p… 26%',
   });
+
+  expect(shrinkVideo.mock.calls[0]?.[1]).toMatchObject({ startMs: 0, endMs: 9000, maxBytes: 100 * MB });
 
   const [batch] = list.handOffBatches();
   expect(list.state.get().items).toEqual([]);

@@ -31,7 +31,7 @@ export type UploadOptions = {
 
 /** A video that the phone could make smaller: the person is asked what to do with it. */
 export type BigVideo = { key: string; file: File };
-export type BigVideoAnswer = { kind: 'cancel' | 'link' | 'smaller' } | ({ kind: 'trim' } & TrimRange);
+export type BigVideoAnswer = { kind: 'cancel' | 'link' | 'smaller' } | { kind: 'trim'; range: TrimRange };
 
 type ListState = {
   items: readonly UploadItem[];
@@ -154,7 +154,7 @@ export function createUploadList({ max = MAX_MESSAGE_FILES, arriving, links }: U
       tell({ questions: questions.filter((question) => question.key !== key) });
       if (!file || choice.kind === 'cancel') return;
       if (choice.kind === 'link') attachLink(file);
-      else attachFile(file, shrinkVideo(choice.kind === 'trim' ? choice : undefined));
+      else attachFile(file, shrinkVideo(choice.kind === 'trim' ? choice.range : undefined));
     },
 
     /** Hands over everything that has not failed: one batch for each message, in order. */

@@ -1,0 +1,55 @@
+/** What the inbox and the ticket's page ask of the server. */
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
+import type { TicketChange } from '#shared/rules/tickets.ts';
+import { apiRequest } from '#web/foundation/api.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+
+export const ticketQuery = (id: string) =>
+  queryOptions({
+    queryKey: ['varno', 'ticket', id],
+    queryFn: () => apiRequest<Ticket>('GET', `/tickets/${id}`),
+    refetchInterval: 30_000,
+  });
+export const useTicket = (id: string) => useQuery(ticketQuery(id));
+
+/** For rows that the pointer rests on or presses: the ticket is there by the time it opens. */
+export function prefetchTicket(id: string): void {
+  void appQueryCache.prefetchQuery(ticketQuery(id));
+}
+
+/** What lists that were read know of a ticket, for the moment until all of it is there. */
+export function ticketInLists(id: string): TicketListItem | undefined {
+  return appQueryCache
+    .getQueriesData<TicketListItem[]>({ queryKey: ['varno', 'tickets'] })
+    .flatMap(([, tickets = []]) => tickets)
+    .find((ticket) => ticket.id === id);
+}
+
+/** Every change of a ticket answers the whole ticket. Its page shows that answer; all else is read again. */
+export async function applyTicket(ticket: Ticket): Promise<void> {
+  const { queryKey } = ticketQuery(ticket.id);
+  // What is on its way may be older than this answer.
+  await appQueryCache.cancelQueries({ queryKey });
+  appQueryCache.setQueryData(queryKey, ticket);
+  void appQueryCache.invalidateQueries({
+    predicate: ({ queryKey: [app, what] }) => app === 'varno' && what !== 'ticket',
+  });
+}
+
+export const changeTicket = (id: string, change: TicketChange) =>
+  apiRequest<Ticket>('PATCH', `/tickets/${id}`, change);
+export const deleteTicket = (id: string) => apiRequest<Ticket>('DELETE', `/tickets/${id}`);
+export const restoreTicket = (id: string) => apiRequest<Ticket>('POST', `/tickets/${id}/restore`);
+
+const messagePath = (ticketId: string, messageId: string) => `/tickets/${ticketId}/messages/${messageId}`;
+
+export const resendMessage = (ticketId: string, messageId: string) =>
+  apiRequest<Ticket>('POST', `${messagePath(ticketId, messageId)}/resend`);
+/** `text`: a follow-up for the customer. */
+export const recallMessage = (ticketId: string, messageId: string, text: string | null) =>
+  apiRequest<Ticket>('POST', `${messagePath(ticketId, messageId)}/recall`, { text });
+export const addReaction = (ticketId: string, messageId: string, emoji: string) =>
+  apiRequest<Ticket>('POST', `${messagePath(ticketId, messageId)}/reactions`, { emoji });
+export const removeReaction = (ticketId: string, messageId: string, emoji: string) =>
+  apiRequest<Ticket>('DELETE', `${messagePath(ticketId, messageId)}/reactions/${encodeURIComponent(emoji)}`);
