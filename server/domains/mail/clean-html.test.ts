@@ -4,6 +4,20 @@ import { MAIL_ATTRIBUTES, MAIL_ELEMENTS, PICTURE_MARKS } from '#shared/vocabular
 import { cleanHtml } from './clean-html.ts';
 import { hostileMails } from './hostile-mails.ts';
 
+/** The parts of the browser's parser that these tests use; the server itself knows none. */
+type Parsed = {
+  localName: string;
+  textContent: string;
+  parentElement: Parsed;
+  children: Iterable<Parsed>;
+  querySelectorAll: (selector: string) => Iterable<Parsed>;
+  getAttribute: (name: string) => string | null;
+  getAttributeNames: () => string[];
+};
+declare const DOMParser: new () => {
+  parseFromString: (html: string, type: string) => { head: Parsed; body: Parsed };
+};
+
 const ATTRIBUTES = [...MAIL_ATTRIBUTES, ...Object.values(PICTURE_MARKS), 'target', 'rel'];
 
 /** What is left that could run, load or reach out, as a parser of browsers reads it. */
