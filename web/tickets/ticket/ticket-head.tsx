@@ -23,15 +23,19 @@ type HeadProps = {
   tools?: ReactNode;
 };
 
+export const BackLink = () => (
+  <BackToInbox className={style.back}>
+    <ArrowLeft className="icon-flip" />
+    {translate('Inbox')}
+  </BackToInbox>
+);
+
 export function TicketHeading({ ticket, tools }: HeadProps) {
   const { number, subject, status, automatic, internal, priority, category, assignee } = ticket;
   const me = useMe().me.membership?.id;
   return (
     <header className={style.head}>
-      <BackToInbox className={style.back}>
-        <ArrowLeft className="icon-flip" />
-        {translate('Inbox')}
-      </BackToInbox>
+      <BackLink />
       <h1 tabIndex={-1}>
         <bdi>{subject}</bdi> <span>#{number}</span>
       </h1>
