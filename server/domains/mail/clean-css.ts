@@ -3,16 +3,9 @@
  * out of the e-mail or depends on what a browser makes of characters that are written in a roundabout way.
  */
 import { type CssNode, type Declaration, generate, ident, type List, parse, walk } from 'css-tree';
-import { isOwnClass } from '#shared/vocabulary/mail-html.ts';
+import { isOwnClass, MAIL_STYLE_FUNCTIONS } from '#shared/vocabulary/mail-html.ts';
 import { webAddress } from './web-address.ts';
 
-const VALUE_FUNCTIONS = new Set(
-  (
-    'calc clamp max min rgb rgba hsl hsla hwb lab lch oklab oklch color color-mix linear-gradient radial-gradient ' +
-    'conic-gradient repeating-linear-gradient repeating-radial-gradient rotate scale scalex scaley skew skewx skewy ' +
-    'translate translatex translatey matrix rect inset counter blur brightness contrast grayscale opacity'
-  ).split(' '),
-);
 const PSEUDO_CLASSES = new Set(
   (
     'active checked empty first-child first-of-type focus focus-visible hover is lang last-child last-of-type link not ' +
@@ -104,7 +97,7 @@ function takePicture({ property, value }: Declaration): string | undefined {
 function isPlainDeclaration({ property, value }: Declaration): boolean {
   if (value.type !== 'Value' || value.children.isEmpty || !PLAIN_NAME.test(property)) return false;
   return everyNode(value, (node) => {
-    if (node.type === 'Function') return VALUE_FUNCTIONS.has(node.name.toLowerCase());
+    if (node.type === 'Function') return MAIL_STYLE_FUNCTIONS.includes(node.name.toLowerCase());
     return node.type !== 'Url' && node.type !== 'Raw';
   });
 }

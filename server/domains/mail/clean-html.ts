@@ -107,7 +107,8 @@ function cleanStyle(css: string, styles: Seen['styles']): CleanStyle {
 function linkTo(address: string): Attributes {
   const url = URL.parse(address);
   if (!url || !MAIL_LINK_SCHEMES.includes(url.protocol)) return {};
-  return { href: url.href, target: '_blank', rel: 'noopener noreferrer' };
+  const apart = url.protocol.startsWith('http') && { target: '_blank', rel: 'noopener noreferrer' };
+  return { href: url.href, ...apart };
 }
 
 function pictureFrom(

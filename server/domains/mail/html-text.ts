@@ -8,7 +8,7 @@ const LINES = new Set(
 const PARAGRAPHS = new Set('blockquote h1 h2 h3 h4 h5 h6 p'.split(' '));
 const CELLS = new Set(['td', 'th']);
 /** Newsletters fill their preview with characters that nobody sees; a single one may be part of a word. */
-const UNSEEN = /[\u034F\s\u00AD\u200B-\u200D]{3,}/g;
+const UNSEEN = /(?: ?[\u034F\u00AD\u200B-\u200D]){2,} ?/g;
 
 export function textWriter() {
   const written: string[] = [];
@@ -44,7 +44,7 @@ export function textWriter() {
       addEdge(element);
     },
     write: (text: string) => {
-      if (preformatted === 0) addWords(text.replace(UNSEEN, ' ').replace(/\s+/g, ' '));
+      if (preformatted === 0) addWords(text.replace(/\s+/g, ' '));
       else {
         text.split('\n').forEach((line, number) => {
           if (number > 0) addBreak();
@@ -55,8 +55,10 @@ export function textWriter() {
     end: () =>
       written
         .join('')
+        .replace(UNSEEN, ' ')
         .split('\n')
         .map((line) => line.trimEnd())
-        .join('\n'),
+        .join('\n')
+        .trim(),
   };
 }

@@ -5,6 +5,7 @@
  * open-ticket.ts      `openTicket` makes one with its number
  * messages.ts         `addMessage` puts what somebody wrote on it
  * edits.ts            `setStatus`, `assignTicket`, … change it with a line in its history; deleted.ts: `deleteTicket`
+ * bulk.ts             changes up to 200 at once
  * changes.ts          `changeTicket` changes its columns and tells the open pages
  * events.ts           `recordTicketEvent` keeps its history
  * snooze.ts           `snoozeTicket`, `wakeTicket`
@@ -17,7 +18,8 @@
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import type { InboxWhose } from '#shared/records/tickets.ts';
-import { inboxWhoseRule, ticketListQuery } from '#shared/rules/tickets.ts';
+import { inboxWhoseRule, ticketBulkRule, ticketListQuery } from '#shared/rules/tickets.ts';
+import { changeMany } from './bulk.ts';
 import { ticketCounts } from './counts.ts';
 import { allDelivered, endInterrupted } from './delivering.ts';
 import { writeDemoTickets } from './demo.ts';
@@ -26,6 +28,7 @@ import { editRoutes } from './edit-routes.ts';
 import { holdRoutes } from './hold-routes.ts';
 import { savedWhose, saveWhose } from './inbox-whose.ts';
 import { listTickets } from './list.ts';
+import { messageRoutes } from './message-routes.ts';
 import { replyRoutes } from './reply-routes.ts';
 import { ticketTables } from './tables.ts';
 import { ticketFor } from './ticket.ts';
@@ -47,6 +50,9 @@ export const tickets: Domain = {
       data: listTickets(member, query),
     })),
     route('GET', '/tickets/counts', { can: 'ticket.view' }, ({ member }) => ticketCounts(member)),
+    route('POST', '/tickets/bulk', { can: 'ticket.work', body: ticketBulkRule }, ({ member, body }) =>
+      changeMany(member, body),
+    ),
     route('GET', '/tickets/:id', { can: 'ticket.view' }, ({ member, path }) => ticketFor(member, path.id)),
     route('GET', '/inbox-whose', {}, ({ member }) => savedWhose(member) ?? unsaved),
     route('PUT', '/inbox-whose', { body: inboxWhoseRule }, ({ member, body }) => {
@@ -56,5 +62,6 @@ export const tickets: Domain = {
     ...editRoutes,
     ...replyRoutes,
     ...holdRoutes,
+    ...messageRoutes,
   ],
 };

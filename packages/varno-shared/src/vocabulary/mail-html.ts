@@ -22,6 +22,13 @@ export const MAIL_ATTRIBUTES: readonly string[] = (
   'id lang noshade nowrap reversed role rowspan rules scope size span start style title type valign value vspace width'
 ).split(' ');
 
+/** What values of styles may call: none of these loads anything. */
+export const MAIL_STYLE_FUNCTIONS: readonly string[] = (
+  'blur brightness calc clamp color color-mix conic-gradient contrast counter grayscale hsl hsla hwb inset lab lch ' +
+  'linear-gradient matrix max min oklab oklch opacity radial-gradient rect repeating-linear-gradient ' +
+  'repeating-radial-gradient rgb rgba rotate scale scalex scaley skew skewx skewy translate translatex translatey'
+).split(' ');
+
 /** The server's own marks on pictures, in place of a source: nothing loads by itself. */
 export const PICTURE_MARKS = {
   /** A file that came with the e-mail. */
