@@ -11,13 +11,15 @@
  * replies.ts          `sendReply`; `replyHasGone` tells the ticket once it is on its way
  * holds.ts            e-mails that wait for their time; drafts.ts: the ticket's one reply draft
  * ticket.ts           `ticketFor`: the whole ticket, which every change answers
- * list.ts, counts.ts  the inbox; search.ts finds tickets by their words
+ * list.ts, counts.ts  the inbox; search.ts finds tickets by their words, customers.ts people to write to
  */
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import type { InboxWhose } from '#shared/records/tickets.ts';
+import { customerSuggestQuery } from '#shared/rules/emails.ts';
 import { inboxWhoseRule, ticketListQuery } from '#shared/rules/tickets.ts';
 import { ticketCounts } from './counts.ts';
+import { suggestCustomers } from './customers.ts';
 import { writeDemoTickets } from './demo.ts';
 import { addDemoFiles } from './demo-files.ts';
 import { editRoutes } from './edit-routes.ts';
@@ -45,6 +47,12 @@ export const tickets: Domain = {
       saveWhose(member, body);
       return savedWhose(member);
     }),
+    route(
+      'GET',
+      '/customers/suggest',
+      { can: 'ticket.view', query: customerSuggestQuery },
+      ({ member, query }) => ({ data: suggestCustomers(member, query.q) }),
+    ),
     ...editRoutes,
     ...replyRoutes,
   ],

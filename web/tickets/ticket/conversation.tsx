@@ -9,6 +9,7 @@ import { translate } from '#web/foundation/words.ts';
 import { customerLabel } from '../labels.ts';
 import { TicketMessageCard } from '../messages/message-card.tsx';
 import { useEmailTextSize } from '../messages/queries.ts';
+import { ReplyArea } from '../reply/reply-area.tsx';
 import style from './conversation.module.css';
 
 /** What the customer and the team wrote to each other, and what the team writes next. */
@@ -34,6 +35,7 @@ export function Conversation({ ticket }: { ticket: Ticket }) {
           mayReply={can.reply && !deleted}
         />
       ))}
+      {!deleted && can.reply && <ReplyArea ticket={ticket} />}
       {!deleted && !can.reply && (
         <Notice kind="info">
           {translate('You can read tickets. Answering customers needs Staff or above.')}
