@@ -70,7 +70,7 @@ export async function makePictures(fileId: string): Promise<void> {
     await makePicture(file.id, file.organizationId, 'thumbnail');
     await makePicture(file.id, file.organizationId, 'view');
   } catch (error) {
-    console.warn('A file could not be shown as a picture.', error);
+    console.warn(`A file cannot be shown as a picture. ${error}`);
   }
 }
 

@@ -3,7 +3,7 @@
  * e-mail that came in or goes out is remembered, so that none is taken in twice, answers find their ticket and
  * delivery reports the message they are about.
  */
-import { get, run, sql } from '#server/core/database.ts';
+import { all, get, run, sql } from '#server/core/database.ts';
 
 type Email = { organizationId: string; mailboxId: string; messageId: string; ticketMessageId: string };
 
@@ -36,4 +36,25 @@ export function referredMessage(
         where emails.mailboxId = ${mailboxId} and tickets.mailboxId = ${mailboxId}
         order by named.key desc limit 1`,
   );
+}
+
+/** Mail apps find the conversation by any of them. */
+const MOST_REFERENCES = 50;
+
+/** What the ticket's next e-mail names: the conversation so far, and last what it answers. */
+export function referencesOf(ticketId: string): string[] {
+  const emails = all<{ messageId: string; kind: 'in' | 'out' }>(
+    sql`select messageId, kind from emails join ticketMessages on id = ticketMessageId
+        where ticketId = ${ticketId} group by messageId order by at`,
+  ).slice(-MOST_REFERENCES);
+  const answered = emails.findLast(({ kind }) => kind === 'in');
+  const others = emails.filter((email) => email !== answered);
+  return [...others, ...(answered ? [answered] : [])].map(({ messageId }) => messageId);
+}
+
+/** The Message-ID under which one of ours went out. */
+export function messageIdOf(ticketMessageId: string): string | undefined {
+  return get<{ messageId: string }>(
+    sql`select messageId from emails where ticketMessageId = ${ticketMessageId}`,
+  )?.messageId;
 }

@@ -4,6 +4,8 @@
  * access.ts     whose tickets a person sees: `hiddenMailboxes`, `chosenPeople`
  * mailboxes.ts  `mailboxesFor`: the mailboxes as pages read them
  * emails.ts     `rememberEmail`, `isRemembered`, `referredMessage`: each e-mail by its Message-ID
+ * send-email.ts `sendEmail`, over SMTP or into the development outbox
+ * file-links.ts what goes as a link, since it is too large for an e-mail
  *
  * Mail comes in through imap-connections.ts → imap-inbox.ts → take-in.ts, which reads it with read-mail.ts and
  * clean-html.ts. Pretended mail joins at take-in.ts.
@@ -13,6 +15,7 @@ import { route } from '#server/core/routes.ts';
 import { devEmailRule, finishMailConnectRule } from '#shared/rules/mailboxes.ts';
 import { consentProblem } from './consents.ts';
 import { writeDemoMailboxes } from './demo.ts';
+import { fileLinkRoutes } from './file-links.ts';
 import { startReadingMail } from './imap-connections.ts';
 import { mailboxesFor } from './mailboxes.ts';
 import { setUpOwnMailbox } from './own-mailbox.ts';
@@ -39,5 +42,6 @@ export const mail: Domain = {
       // No provider is set up that would take the code.
       connectError: consentProblem(member, body) ?? 'not_set_up',
     })),
+    ...fileLinkRoutes,
   ],
 };

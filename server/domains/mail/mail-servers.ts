@@ -15,6 +15,14 @@ export function saveMailServer(mailboxId: string, way: MailWay, login: MailLogin
   update('mailboxes', { [way]: settings && JSON.stringify(settings) }, sql`id = ${mailboxId}`);
 }
 
+export function mailServer(mailboxId: string, way: MailWay): MailServerSettings | undefined {
+  const row = get<Record<MailWay, string | null>>(
+    sql`select imap, smtp from mailboxes where id = ${mailboxId}`,
+  );
+  const settings = row?.[way];
+  return settings ? (JSON.parse(settings) as MailServerSettings) : undefined;
+}
+
 /** Nothing where the mailbox has no such server, or where its password was sealed with another key. */
 export function mailLogin(mailboxId: string, way: MailWay): MailLogin | undefined {
   const row = get<{ imap: string | null; smtp: string | null; sealed: string }>(

@@ -44,6 +44,13 @@ export const mailTables = [
     primary key (mailboxId, way)
   ) strict, without rowid;`,
 
+  `create table emailFileLinks (              -- in place of files that are too large for their e-mail
+    ticketMessageId text primary key references ticketMessages (id) on delete cascade,
+    key text not null unique,
+    expiresAt text not null,
+    withdrawn integer not null default 0
+  ) strict, without rowid;`,
+
   `create table takenMails (                   -- so that none is taken twice, also when its ticket is gone
     mailboxId text not null references mailboxes on delete cascade,
     mark text not null,

@@ -1,5 +1,6 @@
 import { Image } from 'lucide-react';
 import { useLayoutEffect, useRef, useState } from 'react';
+import { EMAIL_TEXT_SIZE_PX, type EmailTextSize } from '#shared/vocabulary/signatures.ts';
 import { useContactButtons } from '#web/foundation/contact/choices.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import look from '#web/foundation/look/text.module.css';
@@ -8,10 +9,6 @@ import { type BuiltMail, buildMail } from '../mail-view/build-mail.ts';
 import { keepFitting } from '../mail-view/fit.ts';
 import style from '../mail-view/frame.module.css';
 import type { MailFile } from '../mail-view/pictures.ts';
-
-/** The e-mail text sizes, in pixels. */
-export const EMAIL_TEXT_SIZE_PX = { small: 13, medium: 15, large: 17, larger: 20 } as const;
-export type EmailTextSize = keyof typeof EMAIL_TEXT_SIZE_PX;
 
 type MailHtmlViewProps = {
   html: string;

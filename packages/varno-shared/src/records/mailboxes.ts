@@ -86,3 +86,6 @@ export type Mailbox = {
   maxEmailBytes?: number;
   assignment: MailboxAssignment;
 };
+
+/** GET /api/email-files/{key}: what an e-mail's link leads to; no files once its time is over. */
+export type EmailFiles = { expiresAt: string; files: { id: string; name: string; size: number }[] };
