@@ -1,4 +1,5 @@
 import { createSecureServer } from 'node:http2';
+import { setTimeout } from 'node:timers/promises';
 import { serve } from '@hono/node-server';
 import { createApp } from './core/app.ts';
 import { ownCertificate } from './core/certificate.ts';
@@ -19,6 +20,7 @@ const http2 = settings.http2 && {
 const listening = { fetch: app.fetch, hostname: settings.host, port: settings.port, ...http2 };
 const server = serve(listening, ({ port }) => {
   const address = `${http2 ? 'https' : 'http'}://${settings.host}:${port}`;
+  settings.url ||= address;
   console.log(`Halvo Varno is at ${address}`);
   process.send?.({ address });
 });
@@ -28,11 +30,16 @@ server.on('error', (error: NodeJS.ErrnoException) => {
   process.exit(1);
 });
 
+const PATIENCE_MS = 10_000;
+
 function stop(): void {
   for (const end of stops) end?.();
+  const settled = Promise.all(domains.map(async (domain) => domain.settled?.()));
   server.close(() => {
-    closeDatabase();
-    process.exit(0);
+    void Promise.race([settled, setTimeout(PATIENCE_MS)]).finally(() => {
+      closeDatabase();
+      process.exit(0);
+    });
   });
   // Browsers keep their connections open for a next request, also those whose last answer is just ending.
   if ('closeIdleConnections' in server) setInterval(() => server.closeIdleConnections(), 50);

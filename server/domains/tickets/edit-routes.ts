@@ -1,15 +1,13 @@
 /** What people change on a ticket's own page. Every change answers the whole ticket. */
 import type { Member } from '#server/core/accounts.ts';
 import { write } from '#server/core/database.ts';
-import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { type TicketChange, ticketChangeRule } from '#shared/rules/tickets.ts';
 import { needTicket } from './access.ts';
 import { changeTicket } from './changes.ts';
 import { deleteTicket, restoreTicket } from './deleted.ts';
-import { assignTicket, setCategory, setPriority, setStatus, whyNotWith } from './edits.ts';
+import { assignTicket, bringBack, needPossible, setCategory, setPriority, setStatus } from './edits.ts';
 import type { Doer } from './events.ts';
-import { wakeTicket } from './snooze.ts';
 import { ticketFor } from './ticket.ts';
 
 const can = 'ticket.work';
@@ -39,19 +37,10 @@ function change(id: string, body: TicketChange, by: Doer): void {
   const { status, waitingOn, assigneeMembershipId: assigneeId, categoryId, priority, subject } = body;
   if (waitingOn?.kind === 'member') needPossible(id, waitingOn.membershipId, 'waitingOn');
   if (assigneeId) needPossible(id, assigneeId, 'assigneeMembershipId');
-  if (status === 'needs_reply') {
-    // Whoever says so wants to find it among those that do, not put away or with what machines wrote.
-    wakeTicket(id, undefined, by);
-    changeTicket(id, { automatic: false });
-  }
-  if (status ?? waitingOn) setStatus(id, status ?? 'waiting', by, waitingOn);
+  if (status === 'needs_reply') bringBack(id, by);
+  else if (status ?? waitingOn) setStatus(id, status ?? 'waiting', by, waitingOn);
   if (assigneeId !== undefined) assignTicket(id, assigneeId, by);
   if (categoryId !== undefined) setCategory(id, categoryId, by);
   if (priority) setPriority(id, priority, by);
   if (subject) changeTicket(id, { subject });
-}
-
-function needPossible(ticketId: string, membershipId: string, field: keyof TicketChange): void {
-  const reason = whyNotWith(ticketId, membershipId);
-  if (reason) throw new Refusal(422, 'invalid', reason, [field]);
 }

@@ -3,7 +3,7 @@
  * and answers whether it did anything: a ticket that is so already stays as it is.
  */
 import { get, sql } from '#server/core/database.ts';
-import { notFound } from '#server/core/refusal.ts';
+import { notFound, Refusal } from '#server/core/refusal.ts';
 import { chosenPeople } from '#server/domains/mail/access.ts';
 import type { AssignReason } from '#shared/records/ticket-events.ts';
 import type { TicketChange } from '#shared/rules/tickets.ts';
@@ -11,6 +11,7 @@ import type { Priority, TicketStatus } from '#shared/vocabulary/tickets.ts';
 import { changeTicket } from './changes.ts';
 import { type Doer, recordTicketEvent } from './events.ts';
 import { type HeadRow, headColumns, headJoins } from './head.ts';
+import { wakeTicket } from './snooze.ts';
 
 /** Whom a waiting ticket waits on. */
 export type WaitsOn = NonNullable<TicketChange['waitingOn']>;
@@ -27,6 +28,16 @@ export function setStatus(ticketId: string, status: TicketStatus, by: Doer, on?:
   return true;
 }
 
+/** To "Needs reply", from wherever it was put away and from among what machines wrote. */
+export function bringBack(ticketId: string, by: Doer): boolean {
+  const { status, automatic, snoozedUntil } = ticketRow(ticketId);
+  if (status === 'needs_reply' && !automatic && !snoozedUntil) return false;
+  wakeTicket(ticketId, undefined, by);
+  changeTicket(ticketId, { automatic: false });
+  setStatus(ticketId, 'needs_reply', by);
+  return true;
+}
+
 /** How somebody got a ticket that no colleague gave them. */
 type How = { how: 'shared' | 'mailbox' | 'replied' } | { how: 'halvo_qimo'; why?: AssignReason };
 
@@ -39,6 +50,12 @@ export function assignTicket(ticketId: string, membershipId: string | null, by: 
   const to = membershipId === null ? undefined : nameOf(membershipId);
   recordTicketEvent(ticketId, { kind: 'assigned', detail: { from, to, ...how } }, by);
   return true;
+}
+
+/** Refuses to give the ticket to somebody who cannot have it. `field`: where the request names them. */
+export function needPossible(ticketId: string, membershipId: string, field: string): void {
+  const reason = whyNotWith(ticketId, membershipId);
+  if (reason) throw new Refusal(422, 'invalid', reason, [field]);
 }
 
 /** Why the ticket cannot be with somebody, in a sentence for the person; null when it can. */

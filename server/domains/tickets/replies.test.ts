@@ -6,7 +6,7 @@ import { addFile } from '#server/domains/files/records.ts';
 import { makeMailbox } from '#server/domains/mail/testing.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { addMessage } from './messages.ts';
-import { replyHasGone } from './replies.ts';
+import { replyHasGone } from './reply-effects.ts';
 import { makeTicket } from './testing.ts';
 
 const server = openTestServer();
@@ -165,9 +165,7 @@ test('a draft is everyone’s, and nobody’s words are written over or sent unr
   const others = [save(ben, 'Hi'), ben.ask('POST', `${path}/send`, {}), ben.ask('POST', `${path}/drop`)];
   expect((await Promise.all(others)).map(({ status }) => status)).toEqual([409, 409, 409]);
 
-  const draftId = second?.id;
-  write(() => replyHasGone(id, { authorId: ann.membershipId, then: 'waiting', at: now(), draftId }));
-  const sent = (await ann.ask<Ticket>('GET', `/tickets/${id}`)).body;
+  const sent = (await ann.ask<Ticket>('POST', `/tickets/${id}/holds/${body.holds[0]?.id}/send`)).body;
   expect(sent.draft).toBeNull();
   expect(sent.events.filter(({ kind }) => kind === 'draft').map(({ detail }) => detail)).toEqual([
     { action: 'written' },

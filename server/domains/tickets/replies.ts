@@ -3,7 +3,7 @@
  * other apps get theirs at once.
  */
 import type { Member } from '#server/core/accounts.ts';
-import { fromNow, now, nowInMs } from '#server/core/clock.ts';
+import { fromNow, now } from '#server/core/clock.ts';
 import { get, sql } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { needFiles } from '#server/domains/files/access.ts';
@@ -11,15 +11,12 @@ import { fileInfos } from '#server/domains/files/records.ts';
 import { signatureFor } from '#server/domains/mail/signatures.ts';
 import { settingsOf } from '#server/domains/settings/vavado-settings.ts';
 import type { Reply } from '#shared/rules/tickets.ts';
-import { SCHEDULE_MAX_LEAD_MS } from '#shared/vocabulary/chat.ts';
 import { MAX_EMAIL_FILES_BYTES } from '#shared/vocabulary/files.ts';
-import type { AfterSending, TicketStatus } from '#shared/vocabulary/tickets.ts';
-import { changeTicket } from './changes.ts';
-import { finishDraft } from './drafts.ts';
-import { assignTicket, setStatus, whyNotWith } from './edits.ts';
-import { holdReply } from './holds.ts';
+import type { TicketStatus } from '#shared/vocabulary/tickets.ts';
+import { holdReply, sendingTime } from './holds.ts';
 import { addMessage } from './messages.ts';
 import { replyAddresses } from './reply-addresses.ts';
+import { replyHasGone } from './reply-effects.ts';
 
 type AnsweredTicket = {
   id: string;
@@ -112,7 +109,7 @@ function holdEmail(member: Member, ticket: AnsweredTicket, reply: NewReply): voi
     draftId,
     clientKey,
     scheduled: sendAt !== undefined,
-    sendAt: sendAt === undefined ? fromNow(replyHoldSeconds * 1000) : scheduledTime(sendAt),
+    sendAt: sendAt === undefined ? fromNow(replyHoldSeconds * 1000) : sendingTime(sendAt),
   });
 }
 
@@ -132,41 +129,6 @@ function recipientsOf(
   const copies = new Map(cc.map((address) => [address.toLowerCase(), address]));
   copies.delete(to);
   return { to, cc: [...copies.values()] };
-}
-
-/** A minute is what people can choose; a slow connection may have taken most of it. */
-function scheduledTime(sendAt: string): string {
-  const time = Date.parse(sendAt);
-  if (time < nowInMs() || time > nowInMs() + SCHEDULE_MAX_LEAD_MS) {
-    throw refused('Choose a time from a minute from now to 90 days ahead.', 'sendAt');
-  }
-  return new Date(time).toISOString();
-}
-
-type GoneReply = {
-  authorId: string | null;
-  then: AfterSending;
-  /** When it was written. */
-  at: string;
-  draftId?: string | null;
-};
-
-/** Part of a write: what it means for its ticket that a reply is on its way. */
-export function replyHasGone(ticketId: string, { authorId, then, at, draftId }: GoneReply): void {
-  const by = { actorId: authorId };
-  const ticket = get<{ assigneeId: string | null }>(
-    sql`select assigneeId from tickets where id = ${ticketId}`,
-  );
-  if (authorId && !ticket?.assigneeId && !whyNotWith(ticketId, authorId)) {
-    assignTicket(ticketId, authorId, by, { how: 'replied' });
-  }
-  if (draftId) finishDraft(draftId, 'sent', by);
-  // Nobody answers a machine.
-  changeTicket(ticketId, { automatic: false });
-  const wroteSince = get(
-    sql`select 1 from ticketMessages where ticketId = ${ticketId} and kind = 'in' and not historic and at > ${at}`,
-  );
-  if (!wroteSince) setStatus(ticketId, then, by, then === 'waiting' ? { kind: 'customer' } : undefined);
 }
 
 const refused = (message: string, field?: string) =>

@@ -1,6 +1,6 @@
 /** What became of an e-mail, in words. */
-import type { TicketMessage } from '#shared/records/messages.ts';
-import { wordKey } from '#shared/words.ts';
+import type { BounceReason, TicketMessage } from '#shared/records/messages.ts';
+import { type Word, wordKey } from '#shared/words.ts';
 import { agoText, formatDate } from '#web/foundation/format.ts';
 import { translate } from '#web/foundation/words.ts';
 
@@ -19,7 +19,7 @@ const BOUNCE_REASONS = {
   ),
   rejected: wordKey('The customer’s mail server refused it.'),
   cc_bounced: wordKey('The customer got it, but a copy to a Cc address could not be delivered.'),
-} as const;
+} as const satisfies Record<BounceReason, Word>;
 
 const isKnown = (reason: string): reason is keyof typeof BOUNCE_REASONS =>
   Object.hasOwn(BOUNCE_REASONS, reason);

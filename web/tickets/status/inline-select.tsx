@@ -6,7 +6,9 @@ import style from './inline-select.module.css';
 type InlineSelectProps = {
   label: string;
   value: string;
-  disabled: boolean;
+  /** Whether the person may choose. Otherwise it is a fact like any other. */
+  isOpen: boolean;
+  isSaving: boolean;
   hint?: ReactNode;
   /** At the end of its line. */
   beside?: ReactNode;
@@ -18,7 +20,8 @@ type InlineSelectProps = {
 export function InlineSelect({
   label,
   value,
-  disabled,
+  isOpen,
+  isSaving,
   hint,
   beside,
   onChoose,
@@ -35,13 +38,13 @@ export function InlineSelect({
           <select
             id={id}
             value={value}
-            disabled={disabled}
+            disabled={!isOpen || isSaving}
             {...describedBy(id, { hint })}
             onChange={({ target }) => onChoose(target.value)}
           >
             {children}
           </select>
-          <ChevronDown />
+          {isOpen && <ChevronDown />}
         </span>
         {beside}
       </div>

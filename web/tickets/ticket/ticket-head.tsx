@@ -1,6 +1,5 @@
 import { ArrowLeft } from 'lucide-react';
 import { Fragment, type ReactNode } from 'react';
-import { Link } from 'react-router';
 import type { Ticket, TicketHead } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
 import { PRIORITY_LABELS } from '#shared/vocabulary/tickets.ts';
@@ -10,6 +9,7 @@ import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { BackToInbox } from '../inbox/back-to-inbox.tsx';
 import { customerLabel, mailboxLabel } from '../labels.ts';
 import { waitingOnLabel } from '../status/waiting-on.ts';
 import style from './ticket-head.module.css';
@@ -23,15 +23,19 @@ type HeadProps = {
   tools?: ReactNode;
 };
 
+export const BackLink = () => (
+  <BackToInbox className={style.back}>
+    <ArrowLeft className="icon-flip" />
+    {translate('Inbox')}
+  </BackToInbox>
+);
+
 export function TicketHeading({ ticket, tools }: HeadProps) {
   const { number, subject, status, automatic, internal, priority, category, assignee } = ticket;
   const me = useMe().me.membership?.id;
   return (
     <header className={style.head}>
-      <Link to="/app/inbox" className={style.back}>
-        <ArrowLeft className="icon-flip" />
-        {translate('Inbox')}
-      </Link>
+      <BackLink />
       <h1 tabIndex={-1}>
         <bdi>{subject}</bdi> <span>#{number}</span>
       </h1>

@@ -2,6 +2,7 @@ import { useParams } from 'react-router';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
+import text from '#web/foundation/look/text.module.css';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
@@ -13,7 +14,7 @@ import { TicketFacts } from '../status/ticket-facts.tsx';
 import { Conversation } from './conversation.tsx';
 import { DeletedNotice, DeleteTicket } from './delete-ticket.tsx';
 import { withOwnHeight } from './own-height.ts';
-import { TicketHeading } from './ticket-head.tsx';
+import { BackLink, TicketHeading } from './ticket-head.tsx';
 import style from './ticket-page.module.css';
 
 export function TicketPage() {
@@ -22,7 +23,15 @@ export function TicketPage() {
   // What the inbox knows of it stands there at once.
   const known = ticket ?? ticketInLists(id);
   useDocumentTitle(known ? `#${known.number} ${known.subject}` : translate('Ticket'));
-  if (!ticket && error) return <ErrorNotice error={error} />;
+  if (!ticket && error) {
+    return (
+      <>
+        <BackLink />
+        <h1 className={text.hidden}>{translate('Ticket')}</h1>
+        <ErrorNotice error={error} />
+      </>
+    );
+  }
   return (
     <>
       {known && <TicketHeading ticket={known} tools={ticket && <Tools ticket={ticket} />} />}
