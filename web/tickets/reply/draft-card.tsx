@@ -147,7 +147,9 @@ export function DraftCard({ ticket, draft }: DraftCardProps) {
             {draft.text}
           </p>
         )}
-        <UploadTray uploads={uploads} email={isEmail ? { limitBytes } : undefined} />
+        <div className={style.files}>
+          <UploadTray uploads={uploads} email={isEmail ? { limitBytes } : undefined} />
+        </div>
         <footer>
           {!product && <AttachButton uploads={uploads} size="sm" />}
           {isEditing ? (
@@ -179,7 +181,6 @@ export function DraftCard({ ticket, draft }: DraftCardProps) {
           >
             {translate('Drop')}
           </Button>
-          <span className={style.gap} />
           <SendButtons
             {...{ isEmail, canSend }}
             sending={sending.isPending ? sending.variables : undefined}

@@ -118,6 +118,15 @@ test.each<[what: string, ticket: Partial<Ticket>, presses: string[], to: string,
   expect(sent[0]?.cc).toEqual(cc);
 });
 
+test('the person learns that somebody else wrote last, and that the customer is left out', () => {
+  show({ replyTo: { email: tom, name: 'Tom' }, replyPeople: [tom, helen] });
+  press('Reply to Tom by email');
+  const note = 'Tom wrote the latest email, so this goes to them. Helen is not on it unless you add them.';
+  screen.getByText(note);
+  fireEvent.change(screen.getByRole('combobox', { name: 'To' }), { target: { value: helen } });
+  expect(screen.queryByText(note)).toBeNull();
+});
+
 test('an address that still stands in the field gets its copy, half an address stops the email', async () => {
   show();
   press('Reply to Helen by email');

@@ -134,7 +134,11 @@ export function ReplyForm({ ticket, store, uploads, recipients, isBesideDraft, t
           onKeyDown={onKeyDown}
           onPaste={product ? undefined : pasteFilesHandler(uploads.add)}
         />
-        {!product && <UploadTray uploads={uploads} email={isEmail ? { limitBytes } : undefined} />}
+        {!product && (
+          <div className={style.files}>
+            <UploadTray uploads={uploads} email={isEmail ? { limitBytes } : undefined} />
+          </div>
+        )}
         <footer>
           {!product && <AttachButton uploads={uploads} size="sm" />}
           <SavedRepliesMenu onPick={putIn} />
@@ -156,7 +160,6 @@ export function ReplyForm({ ticket, store, uploads, recipients, isBesideDraft, t
               </Button>
             </>
           )}
-          <span className={style.gap} />
           <SendButtons
             {...{ isEmail, canSend }}
             sending={sending.isPending ? sending.variables : undefined}
