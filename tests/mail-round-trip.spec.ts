@@ -13,7 +13,8 @@ const SERVICE = 'service@office.example';
 const HELEN = 'helen@mail.example';
 const UNDO_WAIT_MS = 10_000;
 
-const row = (page: Page) => page.getByRole('list', { name: 'Tickets' }).getByRole('link', { name: /No hot water/ });
+const row = (page: Page) =>
+  page.getByRole('list', { name: 'Tickets' }).getByRole('link', { name: /No hot water/ });
 const needsReply = (page: Page) => page.getByRole('tab', { name: 'Needs reply' });
 const box = (page: Page) => page.getByRole('textbox', { name: 'Your email' });
 const holdCard = (page: Page) => page.getByRole('region', { name: 'Reply waiting to be sent' });
