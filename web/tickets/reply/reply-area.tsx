@@ -2,23 +2,20 @@ import { useEffect, useEffectEvent } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import type { TicketHold } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
-import { SendHolds } from '../holds/send-holds.tsx';
 import { DraftCard } from './draft-card.tsx';
 import { NoReplyCard } from './no-reply-card.tsx';
 import { ReplyComposer } from './reply-composer.tsx';
 import { useReplyStore, withRestored } from './unsent-reply.ts';
 
-/** What the team writes to the customer next, for those who may: what waits to go, the draft, one's own reply. */
+/** What the team writes to the customer next, for those who may: its draft, or one's own reply. */
 export function ReplyArea({ ticket }: { ticket: Ticket }) {
   const { draft, holds } = ticket;
-  const restore = useRestoreReply(ticket);
-  useRestoreFromRoute(restore);
+  useRestoreFromRoute(useRestoreReply(ticket));
   const isDraftOnItsWay = holds.some(({ draftId }) => draftId !== null);
   const waiting = isDraftOnItsWay ? null : draft;
   const hasDraft = waiting !== null && !waiting.noReply;
   return (
     <>
-      <SendHolds ticket={ticket} onRestore={restore} />
       {hasDraft && <DraftCard key={waiting.id} ticket={ticket} draft={waiting} />}
       {waiting?.noReply && <NoReplyCard ticket={ticket} draft={waiting} />}
       <ReplyComposer ticket={ticket} isBesideDraft={hasDraft || isDraftOnItsWay} />
@@ -27,7 +24,7 @@ export function ReplyArea({ ticket }: { ticket: Ticket }) {
 }
 
 /** Puts a reply that was undone elsewhere back into the box. */
-function useRestoreReply(ticket: Ticket): (hold: TicketHold) => void {
+export function useRestoreReply(ticket: Ticket): (hold: TicketHold) => void {
   const store = useReplyStore(ticket.id);
   return (hold) => store.set((reply) => withRestored(reply, hold, ticket));
 }
