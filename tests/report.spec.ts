@@ -24,6 +24,10 @@ test('a problem is reported from the account menu, and no typed word is lost on 
   await expect(words).toBeFocused();
   await expect(send).toBeDisabled();
   await page.keyboard.type('The list stays empty');
+  await sheet(page).getByRole('button', { name: 'Emoji' }).click();
+  await expect(page.getByRole('dialog', { name: 'Emoji' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('dialog', { name: 'Emoji' })).toBeHidden();
   await sheet(page).getByLabel('UI/UX design').check();
   await expectAccessible(page);
 

@@ -7,7 +7,12 @@ const MOST_PIXELS = 50_000_000;
 // The library reads many more formats, some of them through code that was never meant for strangers' files.
 sharp.block({ operation: ['VipsForeignLoad'] });
 sharp.unblock({
-  operation: ['VipsForeignLoadJpegFile', 'VipsForeignLoadPngFile', 'VipsForeignLoadWebpFile'],
+  operation: [
+    'VipsForeignLoadJpegFile',
+    'VipsForeignLoadPngFile',
+    'VipsForeignLoadWebpFile',
+    'VipsForeignLoadNsgifFile',
+  ],
 });
 
 /** The picture in the file as a JPEG, upright and without what the camera noted. */
@@ -17,4 +22,23 @@ export async function* asJpeg(path: string): AsyncGenerator<Uint8Array> {
   } catch {
     throw new Refusal(422, 'not_a_picture', 'That picture could not be read.');
   }
+}
+
+/**
+ * The picture in the file as pages show it, with sides of at most so many pixels. Photos stay JPEG; everything else
+ * becomes WebP, which keeps what is see-through and what moves. Nothing when the file holds no picture.
+ */
+export async function shownPicture(
+  path: string,
+  most: number,
+): Promise<{ kind: 'jpeg' | 'webp'; content: AsyncIterable<Uint8Array> } | undefined> {
+  const picture = sharp(path, { limitInputPixels: MOST_PIXELS, animated: true });
+  const { format } = await picture.metadata().catch(() => ({ format: undefined }));
+  if (!format) return undefined;
+  const fitting = picture
+    .autoOrient()
+    .resize({ width: most, height: most, fit: 'inside', withoutEnlargement: true });
+  return format === 'jpeg'
+    ? { kind: 'jpeg', content: fitting.jpeg({ quality: 85 }) }
+    : { kind: 'webp', content: fitting.webp({ quality: 85 }) };
 }

@@ -1,9 +1,11 @@
 /** The organization's own labels for its tickets. */
 import { randomUUID } from 'node:crypto';
+import type { Member } from '#server/core/accounts.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
+import { visibleTickets } from '#server/domains/tickets/access.ts';
 import type { Category } from '#shared/records/tickets.ts';
 import { categoryChangeRule, type NewCategory, newCategoryRule } from '#shared/rules/categories.ts';
 import { freePlace, placeAtEnd } from './places.ts';
@@ -22,7 +24,7 @@ export const categoryTables = [
 const table = sql`categories`;
 
 export const categoryRoutes = [
-  route('GET', '/categories', {}, ({ member }) => ({ data: categoriesOf(member.organizationId) })),
+  route('GET', '/categories', {}, ({ member }) => ({ data: categoriesFor(member) })),
   route('POST', '/categories', { can: 'varno.manage', body: newCategoryRule }, ({ member, body }) =>
     write((): Category => {
       const { organizationId } = member;
@@ -63,11 +65,13 @@ export function addCategory(organizationId: string, category: NewCategory): stri
   return id;
 }
 
-export function categoriesOf(organizationId: string): Category[] {
-  // No ticket can be filed under a category yet.
+export function categoriesFor(member: Member): Category[] {
+  const open = sql`select categoryId, count(*) as openCount from tickets
+      where ${visibleTickets(member)} and inboxView in ('needs_reply', 'waiting', 'snoozed') group by categoryId`;
   return all<Category>(
-    sql`select id, name, color, 0 as openCount from categories
-        where organizationId = ${organizationId} order by position`,
+    sql`select id, name, color, coalesce(openCount, 0) as openCount
+        from categories left join (${open}) on categoryId = id
+        where organizationId = ${member.organizationId} order by position`,
   );
 }
 

@@ -1,11 +1,12 @@
 /** Categories to begin with, each with a rule that files tickets under it by the words they mention. */
+import type { Member } from '#server/core/accounts.ts';
 import { write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { route } from '#server/core/routes.ts';
 import { starterSetRule } from '#shared/rules/sorting-rules.ts';
 import type { CategoryColour } from '#shared/vocabulary/categories.ts';
 import type { StarterSet } from '#shared/vocabulary/sorting-rules.ts';
-import { addCategory, categoriesOf } from './categories.ts';
+import { addCategory, categoriesFor } from './categories.ts';
 import { addSortingRule, sortingRulesOf } from './sorting-rules.ts';
 
 const SETS: Record<StarterSet, readonly [name: string, color: CategoryColour, words: string][]> = {
@@ -29,16 +30,17 @@ export const starterSetRoute = route(
   'POST',
   '/rules/starter',
   { can: 'varno.manage', body: starterSetRule },
-  ({ member: { organizationId }, body }) =>
+  ({ member, body }) =>
     write(() => {
-      emit({ organizationId }, { type: 'settings' });
-      return addStarterSet(organizationId, body.kind);
+      emit({ organizationId: member.organizationId }, { type: 'settings' });
+      return addStarterSet(member, body.kind);
     }),
 );
 
 /** What is there under the same name stays as it is; answers how many of each were added. */
-function addStarterSet(organizationId: string, kind: StarterSet): { categories: number; rules: number } {
-  const categories = new Map(categoriesOf(organizationId).map(({ id, name }) => [name.toLowerCase(), id]));
+function addStarterSet(member: Member, kind: StarterSet): { categories: number; rules: number } {
+  const { organizationId } = member;
+  const categories = new Map(categoriesFor(member).map(({ id, name }) => [name.toLowerCase(), id]));
   const rules = new Set(sortingRulesOf(organizationId).map(({ name }) => name));
   const added = { categories: 0, rules: 0 };
   for (const [name, color, words] of SETS[kind]) {

@@ -33,7 +33,8 @@ export function confirmPersonPage(state: string, intent: 'reauth' | 'mfa', perso
       <form method="post" action="/halvo-account/sign-in">
         ${hidden(state, intent)}
         <button class="go" name="person" value="${person.id}">Yes, it is me</button>
-      </form>`,
+      </form>
+      <a class="other" href="/halvo-account/sign-in?${new URLSearchParams({ state, intent, other: '1' })}">I am somebody else</a>`,
   );
 }
 

@@ -8,6 +8,7 @@ import {
 } from '#shared/vocabulary/bug-reports.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
+import { WriteBox } from '#web/foundation/compose/write-box.tsx';
 import { nativeHost } from '#web/foundation/host.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
@@ -16,7 +17,7 @@ import { setShakeToReport, shakeToReport } from '#web/foundation/shake-to-report
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { UserError } from '#web/foundation/ui/errors.ts';
-import { RadioChoices, TextArea } from '#web/foundation/ui/fields.tsx';
+import { RadioChoices } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -109,8 +110,7 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
           void send();
         }}
       >
-        <TextArea
-          ref={writeOn}
+        <WriteBox
           label={translate('What went wrong?')}
           placeholder={translate('What you did, what you expected, and what happened instead')}
           rows={4}
@@ -118,7 +118,7 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
           autoFocus={!screenshot}
           readOnly={sending}
           value={draft.text}
-          onChange={(event) => write({ text: event.target.value })}
+          onChange={(text) => write({ text })}
         />
         <RadioChoices
           legend={translate('What is it about?')}
@@ -148,11 +148,6 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
       </form>
     </Drawer>
   );
-}
-
-/** Whoever comes back to a draft goes on where they stopped. */
-function writeOn(field: HTMLTextAreaElement | null): void {
-  field?.setSelectionRange(field.value.length, field.value.length);
 }
 
 /** The report is about the screen under it. */

@@ -26,7 +26,7 @@ test.each<[SignedIn['state'], Place, string, 'leaves' | 'stays']>([
   ['loading', 'phone app', 'Loading…', 'stays'],
   ['failed', 'browser', 'Halvo Varno is not answering', 'stays'],
   ['out', 'phone app', 'Welcome to Halvo Varno', 'stays'],
-  ['out', 'frame', 'Welcome to Halvo Varno', 'stays'],
+  ['out', 'frame', 'Sign in to Halvo Varno', 'stays'],
   ['out', 'browser', 'Taking you to Halvo Account…', 'leaves'],
   ['out', 'pop-up', 'Taking you to Halvo Account…', 'leaves'],
   ['in', 'pop-up', 'You are signed in', 'stays'],

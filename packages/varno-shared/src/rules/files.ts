@@ -11,7 +11,13 @@ import {
 import { countFromText, id, text, trimmedText } from './form.ts';
 
 /** The name is URI-encoded, which makes it up to three times as long. */
-const fileName = text(1, 600);
+const fileName = text(1, 600).transform((header) => {
+  try {
+    return decodeURIComponent(header);
+  } catch {
+    return header;
+  }
+});
 const sha256 = z.string().regex(/^[0-9a-f]{64}$/);
 
 /** The body is the whole file. */
@@ -33,6 +39,11 @@ export const tempLinkHeaders = firstPieceHeaders(MAX_LINK_BYTES);
 export const finishTempLinkRule = z.object({
   minutes: z.literal(LINK_MINUTES_CHOICES).default(DEFAULT_LINK_MINUTES),
 });
+
+/** `view`: to show in the page; `thumb`, `poster`: a small picture of it; `full`: the picture in all its detail. */
+const yes = z.literal('1').optional();
+export const fileQuery = z.object({ view: yes, thumb: yes, full: yes, poster: yes });
+export type FileQuery = z.output<typeof fileQuery>;
 
 export const renameFileRule = z.object({ name: trimmedText(1, FILE_NAME_MAX) });
 

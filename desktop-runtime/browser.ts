@@ -1,0 +1,93 @@
+/** The browser that this app runs on, and the pages that it opens. */
+import { join } from 'node:path';
+import { app, chromiumSwitches, headless } from './app.ts';
+import { type Chromium, startChromium, type Target } from './chromium.ts';
+import { preferredLanguages } from './languages.ts';
+import { type AnswerCall, inBrowser, RUNTIME_PATH, serveSchemes } from './schemes.ts';
+
+/** A page that waits to be told what runs in it before it begins. */
+export type NewPage = { id: string; target: Target };
+
+const started = Promise.withResolvers<Chromium>();
+
+/** A window without a page, and the windows that are waiting for theirs. */
+const expected: ((page: NewPage) => void)[] = [];
+let lastOpening: Promise<unknown> = Promise.resolve();
+
+const SWITCHES = [
+  // Pages keep running at full speed unless their window says otherwise, and play sound without a click.
+  '--disable-background-timer-throttling',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-renderer-backgrounding',
+  '--autoplay-policy=no-user-gesture-required',
+  '--disable-popup-blocking',
+  // What belongs to a browser and not to an app.
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-features=Translate,MediaRouter,OptimizationHints',
+  '--password-store=basic',
+];
+const SWITCHES_WITHOUT_DISPLAY = [
+  '--disable-gpu',
+  '--screen-info={1920x1080}',
+  // Calls have a camera and a microphone, and a page that shares its screen shares itself.
+  '--use-fake-device-for-media-stream',
+  '--auto-accept-this-tab-capture',
+];
+
+export async function startBrowser(
+  answerCall: AnswerCall,
+  onPageOfPage: (page: NewPage, openerId: string) => void,
+): Promise<Target> {
+  const languages = preferredLanguages().join(',');
+  const chromium = startChromium(join(app.getPath('sessionData'), 'Chromium'), [
+    ...SWITCHES,
+    ...(headless ? SWITCHES_WITHOUT_DISPLAY : []),
+    ...(languages ? [`--accept-lang=${languages}`] : []),
+    ...(await serveSchemes(answerCall)),
+    // The last one counts.
+    ...chromiumSwitches(),
+  ]);
+  app.endBrowser = chromium.end;
+  process.on('exit', chromium.kill);
+  void chromium.exited.then(() => app.exit(1));
+  const { browser, page } = chromium;
+  browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+    const opened = { id: targetInfo.targetId, target: page(sessionId) };
+    if (targetInfo.openerId) onPageOfPage(opened, targetInfo.openerId);
+    else if (expected.length > 0) expected.shift()?.(opened);
+    else opened.target.send('Runtime.runIfWaitingForDebugger').catch(() => {});
+  });
+  await browser.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
+  await browser.send('Target.setAutoAttach', {
+    autoAttach: true,
+    waitForDebuggerOnStart: true,
+    flatten: true,
+    filter: [{ type: 'page' }],
+  });
+  started.resolve(chromium);
+  return browser;
+}
+
+/**
+ * Opens an empty window, for an address that it only shows later: to a window of its own, the browser adds no bars
+ * as long as it stays with the origin that it began with. One at a time, because a new page does not tell which
+ * window it was opened for.
+ */
+export function openPage(place: Electron.Rectangle, address: string): Promise<NewPage> {
+  const opening = lastOpening.then(async () => {
+    const { browser, openWindow } = await started.promise;
+    const page = new Promise<NewPage>((resolve) => expected.push(resolve));
+    if (headless) {
+      const { x: left, y: top, width, height } = place;
+      const window = { url: 'about:blank', newWindow: true, left, top, width, height };
+      await browser.send('Target.createTarget', window);
+    } else openWindow(new URL(RUNTIME_PATH, inBrowser(address)).href, place);
+    return page;
+  });
+  lastOpening = opening.catch(() => {});
+  return opening;
+}
+
+export const browserTarget = async (): Promise<Target> => (await started.promise).browser;
