@@ -45,8 +45,8 @@ export class BrowserWindow
   static fromWebContents = (contents: Electron.WebContents) =>
     [...openWindows].find((window) => window.webContents === contents) ?? null;
 
-  /** `page` is one that another page opened. */
-  constructor(options: Options = {}, page?: NewPage) {
+  /** `page` is one that another page, its opener, opened. */
+  constructor(options: Options = {}, page?: NewPage, opener?: Page) {
     super();
     lastId += 1;
     this.id = lastId;
@@ -69,14 +69,14 @@ export class BrowserWindow
     if (show) this.focus();
     app.emit('web-contents-created', {}, this.webContents);
     app.emit('browser-window-created', {}, this);
-    this.#open(page).catch((error: unknown) => {
+    this.#open(page, opener).catch((error: unknown) => {
       if (!this.#destroyed) console.error('The window could not be opened:', error);
     });
   }
 
-  async #open(page?: NewPage): Promise<void> {
+  async #open(page?: NewPage, opener?: Page): Promise<void> {
     const address = headless || page ? '' : await this.page.firstAddress;
-    await this.page.attach(page ?? (await openPage(this.#bounds, address)));
+    await this.page.attach(page ?? (await openPage(this.#bounds, address)), opener);
     this.#follow();
   }
 
@@ -306,9 +306,10 @@ export function takePageOfPage(page: NewPage, openerId: string): void {
   const opener = pageOfTarget(openerId);
   const allowed = opener?.takeAllowedWindow();
   if (opener && allowed) {
-    const window = new BrowserWindow(optionsOf(allowed, opener), page);
+    const window = new BrowserWindow(optionsOf(allowed, opener), page, opener);
     if (!allowed.answer.outlivesOpener) opener.once('destroyed', () => window.destroy());
-    opener.emit('did-create-window', window, { url: '', options: window.look });
+    const { url, frameName } = allowed;
+    opener.emit('did-create-window', window, { url, frameName, options: window.look });
     return;
   }
   // Its opener stands still until the new page has begun.

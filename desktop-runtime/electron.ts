@@ -9,6 +9,8 @@
  *   pages use relative addresses.
  * - The app is asked what an origin may do when its first page loads, not when a page first wants to.
  * - Tray, menus, notifications, badge, login item and message boxes are only kept, for tests to read and press.
+ *   Shortcuts of menus work. With a display, a hidden window is minimized, and one that a person closes is closed for
+ *   good: no tray would bring it back.
  *
  * Tests (`tests/desktop/support/desktop.ts`) start the app with `startDesktop()` and get:
  * - `page('/app')`: the Playwright page at that path; `startAgain('halvovarno://…')`: a second start.

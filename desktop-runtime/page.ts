@@ -24,7 +24,12 @@ import { shell } from './shell.ts';
 import { fromText, toText } from './structured-text.ts';
 
 type WindowOpenHandler = Parameters<Electron.WebContents['setWindowOpenHandler']>[0];
-export type NewWindow = { answer: Electron.WindowOpenHandlerResponse; features: string };
+export type NewWindow = {
+  answer: Electron.WindowOpenHandlerResponse;
+  url: string;
+  frameName: string;
+  features: string;
+};
 
 const pages = new Set<Page>();
 let lastId = 0;
@@ -86,6 +91,8 @@ export class Page
   /** What the page asked to open last, and the window that it may open for it. */
   #lastOpened = '';
   #allowedWindow: NewWindow | undefined;
+  /** Set for a page that another one opened, until its first document is asked for. */
+  #openedBy: Page | undefined;
 
   constructor(preferences: Electron.WebPreferences = {}) {
     super();
@@ -97,8 +104,9 @@ export class Page
   }
 
   /** Takes a new page of the browser and lets it begin with the scripts of this app in place. */
-  async attach({ id, target }: NewPage): Promise<void> {
+  async attach({ id, target }: NewPage, openedBy?: Page): Promise<void> {
     this.targetId = id;
+    this.#openedBy = openedBy;
     this.#listen(target);
     const { preload, javascript = true } = this.preferences;
     const scripts = pageScripts({
@@ -120,8 +128,9 @@ export class Page
       target.send('Page.addScriptToEvaluateOnNewDocument', isolated),
       target.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Request' }] }),
       ...(javascript ? [] : [target.send('Emulation.setScriptExecutionDisabled', { value: true })]),
+      // Not after the others' answers, some of which only come from a page that has begun.
+      target.send('Runtime.runIfWaitingForDebugger'),
     ]);
-    await target.send('Runtime.runIfWaitingForDebugger');
     this.#attached.resolve(target);
   }
 
@@ -151,7 +160,11 @@ export class Page
     });
     target.on('Page.frameNavigated', ({ frame }) => {
       // The empty document that every window begins with is none of the app's.
-      if (frame.url === 'about:blank' || frame.url.endsWith(RUNTIME_PATH)) return;
+      if (frame.url === 'about:blank') return;
+      if (frame.url.endsWith(RUNTIME_PATH)) {
+        this.emit('empty-document');
+        return;
+      }
       const url = inApp(frame.url + (frame.urlFragment ?? ''));
       if (frame.unreachableUrl) {
         this.emit('did-fail-load', {}, -2, 'ERR_FAILED', inApp(frame.unreachableUrl), !frame.parentId, 0, 0);
@@ -185,6 +198,10 @@ export class Page
 
   /** A document is about to be asked for: the app may stop a page that wants to leave. */
   async #decideOn(target: Target, { requestId, request, frameId, redirectedRequestId }: PausedRequest) {
+    if (request.url.endsWith(RUNTIME_PATH)) {
+      await target.send('Fetch.continueRequest', { requestId });
+      return;
+    }
     const url = inApp(request.url);
     const isMainFrame = frameId === this.targetId;
     const sentByApp = isMainFrame && this.#sentByApp;
@@ -199,9 +216,27 @@ export class Page
       await target.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
       return;
     }
+    if (isMainFrame && this.#openedBy) {
+      await this.#goAround(target, requestId, request.url, this.#openedBy.#address);
+      return;
+    }
     if (sentByApp) this.#address = url;
     await defaultSession.settlePermissions(url, this, isMainFrame);
     await target.send('Fetch.continueRequest', { requestId });
+  }
+
+  /**
+   * The first document of a page that another one opened takes over the world of the empty one before it, where
+   * no script begins anew. So an empty document of the same origin comes first.
+   */
+  async #goAround(target: Target, requestId: string, url: string, openerUrl: string): Promise<void> {
+    this.#openedBy = undefined;
+    const empty = once(this, 'empty-document');
+    const responseHeaders = [{ name: 'location', value: new URL(RUNTIME_PATH, url).href }];
+    await target.send('Fetch.fulfillRequest', { requestId, responseCode: 302, responseHeaders });
+    await empty;
+    this.#sentByApp = true;
+    await target.send('Page.navigate', { url, referrer: inBrowser(openerUrl) });
   }
 
   /** Whether the app keeps the page from going where it wants to go. */
@@ -336,7 +371,7 @@ export class Page
       disposition: features ? 'new-window' : 'foreground-tab',
       referrer: { url: this.#address, policy: 'strict-origin-when-cross-origin' },
     });
-    this.#allowedWindow = answer.action === 'allow' ? { answer, features } : undefined;
+    this.#allowedWindow = answer.action === 'allow' ? { answer, url, frameName, features } : undefined;
     return answer.action === 'allow';
   }
 

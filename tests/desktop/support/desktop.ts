@@ -95,7 +95,10 @@ function start(main: string, { args = [], env, platform, keyring }: DesktopOptio
       // Not an event to wait for: a page may be there already, on its way to this address.
       for (;;) {
         const found = (await browser).contexts()[0]?.pages().find(shows);
-        if (found) return found;
+        if (found) {
+          await found.waitForLoadState('domcontentloaded');
+          return found;
+        }
         await setTimeout(50);
       }
     },
