@@ -5,7 +5,7 @@ const features = 'tickets|mail|chat|files|calls|ai|assistant|admin|help|boards|p
 
 /** `../` that climbs out of one's own room; other rooms are reached by their `#…` names. */
 const otherRoomByPath = {
-  regex: `^\\.\\./(\\.\\./)*(${features}|foundation|shell|web|server|packages)/`,
+  regex: `^\\.\\./(\\.\\./)*(${features}|foundation|shell|web|server|src|packages)/`,
   message: 'Reach another room by its name: #web/…, #shared/… or #server/….',
 };
 const noServer = { regex: '^#server/', message: 'Pages talk to the server through requests only.' };
@@ -54,6 +54,8 @@ export default defineConfig({
     'typescript/no-unnecessary-type-parameters': 'off',
     // no-base-to-string finds the objects that would print badly; the rest reads well in a template.
     'typescript/restrict-template-expressions': 'off',
+    // Replies tell in a field of this name what their ticket becomes. It is a text, so awaiting them does no harm.
+    'unicorn/no-thenable': 'off',
     // Matters of taste that cost more attention than they save.
     'no-shadow': 'off',
     'oxc/no-map-spread': 'off',
@@ -87,6 +89,13 @@ export default defineConfig({
     {
       files: ['server/**'],
       rules: restrict(otherRoomByPath, { regex: '^#web/', message: 'The server knows no pages.' }),
+    },
+    {
+      files: ['src/**'],
+      rules: restrict(otherRoomByPath, {
+        regex: '^#(web|server)/',
+        message: 'The desktop shell reaches pages over its bridge and the server through requests.',
+      }),
     },
   ],
 });

@@ -1,11 +1,5 @@
-import { execFileSync } from 'node:child_process';
 import { defineConfig } from '@playwright/test';
-
-/** Debian's browser, or the one that CHROMIUM names. */
-function chromium(): string {
-  if (process.env.CHROMIUM) return process.env.CHROMIUM;
-  return execFileSync('which', ['chromium'], { encoding: 'utf8' }).trim();
-}
+import { chromiumPath } from './tests/support/chromium.ts';
 
 export default defineConfig({
   testDir: 'tests',
@@ -18,7 +12,7 @@ export default defineConfig({
   expect: { timeout: 5000 },
   reporter: [['line']],
   use: {
-    launchOptions: { executablePath: chromium() },
+    launchOptions: { executablePath: chromiumPath() },
     timezoneId: 'Europe/London',
     locale: 'en-GB',
     screenshot: 'only-on-failure',

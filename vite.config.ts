@@ -1,13 +1,32 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { brotliCompress, constants } from 'node:zlib';
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
 
 const server = `http://127.0.0.1:${process.env.VARNO_PORT || 4310}`;
+
+/** Scripts and styles are compressed once, here, and the server finds the result beside them. */
+const compressed: Plugin = {
+  name: 'compressed',
+  async writeBundle({ dir = '' }, files) {
+    const names = Object.keys(files).filter((name) => /\.(js|css)$/.test(name));
+    const params = { [constants.BROTLI_PARAM_QUALITY]: 10 };
+    await Promise.all(
+      names.map(async (name) => {
+        const file = join(dir, name);
+        await writeFile(`${file}.br`, await promisify(brotliCompress)(await readFile(file), { params }));
+      }),
+    );
+  },
+};
 
 export default defineConfig({
   root: 'web',
   publicDir: '../app/www',
   cacheDir: '../.cache/vite',
-  plugins: [react()],
+  plugins: [react(), compressed],
   build: {
     outDir: '../dist/www',
     emptyOutDir: true,
@@ -15,6 +34,18 @@ export default defineConfig({
     reportCompressedSize: false,
     // The server lets pages load files, not fonts and pictures written into the styles.
     assetsInlineLimit: 0,
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          // The first load comes in few files. The libraries are most of it and change seldom, so browsers keep them
+          // over a new version of the app.
+          groups: [
+            { name: 'libraries', test: /node_modules[\\/](react|scheduler|@tanstack)/, tags: ['$initial'] },
+            { name: 'app', tags: ['$initial'] },
+          ],
+        },
+      },
+    },
   },
   server: { proxy: { '/api': server, '/halvo-account': server } },
 });

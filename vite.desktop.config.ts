@@ -24,7 +24,7 @@ const icon: Plugin = {
   applyToEnvironment: ({ name }) => name === 'main',
   async closeBundle() {
     await mkdir('dist/build', { recursive: true });
-    await sharp('app/www/img/mark.svg', { density: 600 })
+    await sharp('app/www/brand/varno-logo-light.svg', { density: 600 })
       .resize(512, 512)
       .png()
       .toFile('dist/build/icon.png');

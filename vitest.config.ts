@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
@@ -6,7 +7,14 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'code', environment: 'node', include: ['{packages,server,scripts}/**/*.test.ts'] },
+        test: {
+          name: 'code',
+          environment: 'node',
+          include: ['{packages,server,scripts,src}/**/*.test.ts'],
+          // The package itself would go and fetch the program.
+          alias: { electron: fileURLToPath(new URL('tests/support/electron.ts', import.meta.url)) },
+          globalSetup: 'tests/support/unit-data.ts',
+        },
       },
       {
         extends: true,

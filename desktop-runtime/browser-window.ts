@@ -76,7 +76,9 @@ export class BrowserWindow
 
   async #open(page?: NewPage, opener?: Page): Promise<void> {
     const address = headless || page ? '' : await this.page.firstAddress;
-    await this.page.attach(page ?? (await openPage(this.#bounds, address)), opener);
+    const taken = page ?? (await openPage(this.#bounds, address));
+    if (this.#destroyed) await closePage(taken.id);
+    else await this.page.attach(taken, opener);
     this.#follow();
   }
 
@@ -238,11 +240,7 @@ export class BrowserWindow
     if (this.#destroyed) return;
     const { targetId } = this.page;
     this.end();
-    if (targetId) {
-      browserTarget()
-        .then((browser) => browser.send('Target.closeTarget', { targetId }))
-        .catch(() => {});
-    }
+    if (targetId) closePage(targetId).catch(() => {});
   }
   /** Called once the page has gone, whoever closed it. */
   end(): void {
@@ -291,6 +289,11 @@ export class BrowserWindow
   #inTurn(step: () => Promise<void>): void {
     this.#steps = this.#steps.then(step).catch(() => {});
   }
+}
+
+async function closePage(targetId: string): Promise<void> {
+  const browser = await browserTarget();
+  await browser.send('Target.closeTarget', { targetId });
 }
 
 /** The browser knows first when a page has gone. */

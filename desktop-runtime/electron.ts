@@ -49,14 +49,17 @@ export { Tray } from './tray.ts';
 if (process.send) answerTests();
 
 /** Once the main script has run: it may still choose folders and switches, or find that it runs already. */
-setImmediate(() => void start());
+setImmediate(() => {
+  start().catch((error: Error) => {
+    console.error('The app could not start:', error.message);
+    app.exit(1);
+  });
+});
 
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => app.quit());
 
 async function start(): Promise<void> {
   if (app.isEnding()) return;
-  const browser = await startBrowser(answerCall, takePageOfPage);
-  watchWindows(browser);
-  await Promise.all([readDisplays(browser), keepDownloads(browser)]);
+  await startBrowser(answerCall, takePageOfPage, [watchWindows, readDisplays, keepDownloads]);
   app.becomeReady();
 }

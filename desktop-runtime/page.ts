@@ -18,7 +18,7 @@ import {
   RECEIVE,
   type Received,
 } from './page-scripts.ts';
-import { inApp, inBrowser, protocol, RUNTIME_PATH } from './schemes.ts';
+import { inApp, inBrowser, isEmptyPage, protocol, RUNTIME_PATH } from './schemes.ts';
 import { defaultSession } from './session.ts';
 import { shell } from './shell.ts';
 import { fromText, toText } from './structured-text.ts';
@@ -39,14 +39,10 @@ export const pageOfTarget = (targetId: string): Page | undefined =>
 
 /** Answers what a page asks and waits for, when it shows one of the keys that were put into it. */
 export async function answerCall(text: string): Promise<string | undefined> {
-  try {
-    const { key, url, call } = fromText(text) as { key: string; url: string; call: Call };
-    const page = [...pages].find(({ keys }) => key === keys.preload || key === keys.page);
-    if (!page || (key === page.keys.page && !CALLS_OF_PAGES.includes(call.kind))) return undefined;
-    return toText(await page.answer(call, inApp(url)));
-  } catch {
-    return undefined;
-  }
+  const { key, url, call } = fromText(text) as { key: string; url: string; call: Call };
+  const page = [...pages].find(({ keys }) => key === keys.preload || key === keys.page);
+  if (!page || (key === page.keys.page && !CALLS_OF_PAGES.includes(call.kind))) return undefined;
+  return toText(await page.answer(call, inApp(url)));
 }
 
 const LIFE_OF_A_DOCUMENT = new Map([
@@ -77,7 +73,7 @@ export class Page
   #attached = Promise.withResolvers<Target>();
   /** The browser's side of the page, once it is there. */
   protected readonly attached = this.#attached.promise;
-  #destroyed = false;
+  readonly #life = new AbortController();
   #address = '';
   #title = '';
   #loading = false;
@@ -154,14 +150,12 @@ export class Page
       this.emit('did-start-loading');
     });
     target.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (!ofMainFrame(frameId)) return;
-      this.#loading = false;
-      this.emit('did-stop-loading');
+      // The empty document that every window begins with is none of the app's.
+      if (ofMainFrame(frameId) && this.#document) this.#stopLoading();
     });
     target.on('Page.frameNavigated', ({ frame }) => {
-      // The empty document that every window begins with is none of the app's.
       if (frame.url === 'about:blank') return;
-      if (frame.url.endsWith(RUNTIME_PATH)) {
+      if (isEmptyPage(frame.url)) {
         this.emit('empty-document');
         return;
       }
@@ -198,7 +192,7 @@ export class Page
 
   /** A document is about to be asked for: the app may stop a page that wants to leave. */
   async #decideOn(target: Target, { requestId, request, frameId, redirectedRequestId }: PausedRequest) {
-    if (request.url.endsWith(RUNTIME_PATH)) {
+    if (isEmptyPage(request.url)) {
       await target.send('Fetch.continueRequest', { requestId });
       return;
     }
@@ -231,7 +225,7 @@ export class Page
    */
   async #goAround(target: Target, requestId: string, url: string, openerUrl: string): Promise<void> {
     this.#openedBy = undefined;
-    const empty = once(this, 'empty-document');
+    const empty = this.#until('empty-document');
     const responseHeaders = [{ name: 'location', value: new URL(RUNTIME_PATH, url).href }];
     await target.send('Fetch.fulfillRequest', { requestId, responseCode: 302, responseHeaders });
     await empty;
@@ -391,14 +385,23 @@ export class Page
   }
 
   async #load(address: string): Promise<void> {
+    this.#loading = true;
     const target = await this.attached;
-    const finished = once(this, 'did-finish-load');
+    const finished = this.#until('did-finish-load');
     finished.catch(() => {});
     this.#sentByApp = true;
     const { errorText, loaderId } = await target.send('Page.navigate', { url: inBrowser(address) });
+    // Neither a failure nor a place within the same document loads anything.
+    if (errorText || !loaderId) this.#stopLoading();
     if (errorText) throw new Error(`${errorText.replace('net::', '')} loading '${address}'`);
     if (loaderId) await finished;
   }
+  #stopLoading(): void {
+    this.#loading = false;
+    this.emit('did-stop-loading');
+  }
+  /** Fails when the page ends before that. */
+  #until = (event: string) => once(this, event, { signal: this.#life.signal });
 
   reload(ignoreCache = false): void {
     this.do(async (target) => {
@@ -409,7 +412,7 @@ export class Page
 
   async executeJavaScript(expression: string, userGesture = false): Promise<unknown> {
     const target = await this.attached;
-    if (this.#loading) await once(this, 'did-stop-loading');
+    if (this.#loading) await this.#until('did-stop-loading');
     const { result, exceptionDetails } = await target.send('Runtime.evaluate', {
       expression,
       userGesture,
@@ -424,7 +427,7 @@ export class Page
   getTitle = () => this.#title;
   isLoading = () => this.#loading;
   isLoadingMainFrame = () => this.#loading;
-  isDestroyed = () => this.#destroyed;
+  isDestroyed = () => this.#life.signal.aborted;
   get mainFrame(): Electron.WebFrameMain {
     return mainFrameAt(this.#address);
   }
@@ -443,7 +446,7 @@ export class Page
 
   /** Called once the browser has closed the page. */
   end(): void {
-    this.#destroyed = true;
+    this.#life.abort();
     pages.delete(this);
     this.#attached.reject(new Error('The window was closed.'));
     this.emit('destroyed', {});

@@ -4,6 +4,7 @@
  */
 
 import { registerHooks } from 'node:module';
+import { release } from 'node:os';
 import { join } from 'node:path';
 import { getBuiltinModule } from 'node:process';
 
@@ -15,6 +16,7 @@ registerHooks({
 });
 
 process.execPath = join(import.meta.dirname, 'electron');
+process.getSystemVersion = release;
 
 const platform = process.env.DESKTOP_RUNTIME_PLATFORM;
 if (platform) {

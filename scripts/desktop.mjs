@@ -13,11 +13,9 @@ if (platform === 'linux' && !env.DISPLAY && !env.WAYLAND_DISPLAY) {
 if (!existsSync('dist/www')) run('npm', ['run', '--silent', 'build'], 'The pages could not be built.');
 run('npm', ['run', '--silent', 'build:desktop'], 'The desktop app could not be built.');
 
-const app = spawn(program(), ['.', ...process.argv.slice(2)], {
-  stdio: 'inherit',
-  // The browser in which a person signs in comes back to the app with such a link.
-  env: { VARNO_DESKTOP_REGISTER_LINKS: '1', ...env },
-});
+// The browser in which people sign in comes back with a link, which would otherwise open nothing.
+const settings = { VARNO_DESKTOP_REGISTER_LINKS: '1', ...env };
+const app = spawn(program(), ['.', ...process.argv.slice(2)], { stdio: 'inherit', env: settings });
 app.on('exit', (code) => process.exit(code ?? 0));
 app.on('error', () => fail('The desktop app could not be started.'));
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => app.kill(signal));

@@ -6,6 +6,7 @@ findBrowser();
 run('npm', ['run', '--silent', 'check'], 'The checks found something to mend.');
 run('npm', ['run', '--silent', 'words', '--', '--check'], 'The word catalogues need mending.');
 run('npm', ['run', '--silent', 'build', '--', '--logLevel', 'warn'], 'The pages could not be built.');
+run('npm', ['run', '--silent', 'build:desktop'], 'The desktop app could not be built.');
 run('npm', ['run', '--silent', 'browser'], 'A browser test failed.');
 
 /** The browser tests drive Chromium; where we may, we install Debian's. */

@@ -1,21 +1,14 @@
-import { mkdirSync } from 'node:fs';
 import { createSecureServer } from 'node:http2';
-import { join } from 'node:path';
 import { serve } from '@hono/node-server';
 import { createApp } from './core/app.ts';
 import { ownCertificate } from './core/certificate.ts';
 import { moveClock } from './core/clock.ts';
-import { closeDatabase, get, openDatabase, sql, write } from './core/database.ts';
+import { closeDatabase } from './core/database.ts';
 import { settings } from './core/settings.ts';
 import { domains } from './domains/index.ts';
+import { openData } from './open-data.ts';
 
-mkdirSync(settings.data, { recursive: true });
-openDatabase(join(settings.data, 'varno.db'), domains);
-if (!get(sql`select id from organizations`)) {
-  write(() => {
-    for (const { demo } of domains) demo?.();
-  });
-}
+await openData();
 
 const stops = domains.map(({ start }) => start?.());
 const app = createApp(domains, 'dist/www');

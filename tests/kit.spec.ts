@@ -1,25 +1,19 @@
 /** What the kit's controls do that only a browser can tell, on the page that shows them all. */
 import { expect, type Page, test } from '@playwright/test';
-import { build, type PreviewServer, preview } from 'vite';
 import { THEME_IDS } from '#shared/vocabulary/appearance.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { serveKit } from './support/kit-page.ts';
 
-let server: PreviewServer;
+let kit: Awaited<ReturnType<typeof serveKit>>;
 
 test.beforeAll(async () => {
-  const site = {
-    root: 'tests/kit-page',
-    logLevel: 'error',
-    build: { outDir: `../../.cache/kit-${test.info().parallelIndex}` },
-  } as const;
-  await build(site);
-  server = await preview({ ...site, preview: { port: 0 } });
+  kit = await serveKit(`kit-${test.info().parallelIndex}`);
 });
 
-test.afterAll(() => server.close());
+test.afterAll(() => kit.server.close());
 
 async function openKit(page: Page, look = ''): Promise<void> {
-  await page.goto(`${server.resolvedUrls?.local[0]}?${look}`);
+  await page.goto(`${kit.address}?${look}`);
 }
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -120,6 +114,63 @@ test('toasts follow the person into a drawer and back', async ({ page }) => {
   await expect(drawer.getByText('Not sent', { exact: true })).toBeVisible();
   await drawer.getByRole('button', { name: 'Cancel' }).click();
   await expect(page.getByText('Not sent', { exact: true })).toBeVisible();
+});
+
+test('what the tools of a text box write is undone like typed words', async ({ page }) => {
+  await openKit(page);
+  const box = page.getByLabel('Details (optional)');
+  const undo = () => page.keyboard.press('Control+z');
+  await box.fill('one 😀 two');
+  await box.press('Control+Shift+ArrowLeft');
+  await box.press('Control+b');
+  await expect(box).toHaveValue('one 😀 *two*');
+  await page.keyboard.type('2');
+  await expect(box, 'the word stays selected').toHaveValue('one 😀 *2*');
+  await undo();
+  await undo();
+  await expect(box).toHaveValue('one 😀 two');
+
+  await button(page, 'Formatting').last().click();
+  await box.press('Control+a');
+  await button(page, 'Code block').click();
+  await expect(box).toHaveValue('```\none 😀 two\n```');
+  await undo();
+  await expect(box).toHaveValue('one 😀 two');
+
+  await box.fill('x'.repeat(500));
+  await box.press('Control+a');
+  await button(page, 'Bold').click();
+  await expect(box, 'no word is cut off at the limit').toHaveValue('x'.repeat(500));
+});
+
+test('colleagues are named and emoji picked with the keys alone', async ({ page }) => {
+  await openKit(page);
+  const box = page.getByLabel('Details (optional)');
+  await box.fill('Thanks @');
+  await box.press('b');
+  const colleagues = page.getByRole('listbox', { name: 'Tag someone' });
+  await expect(colleagues.getByRole('option', { selected: true })).toHaveText(/Ben Marlow$/);
+  await expectAccessible(page);
+  await box.press('ArrowDown');
+  await box.press('Enter');
+  await expect(box).toHaveValue('Thanks @Bella Ortiz ');
+  await expect(colleagues).toBeHidden();
+
+  const emoji = page.getByRole('dialog', { name: 'Emoji' });
+  await button(page, 'Emoji').press('Enter');
+  await expect(emoji.getByLabel('Search emoji')).toBeFocused();
+  await page.keyboard.type('heart');
+  await expectAccessible(page);
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('ArrowDown');
+  await expect(button(page, 'red heart')).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(box).toHaveValue('Thanks @Bella Ortiz \u2764\uFE0F');
+  await expect(box).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(emoji).toBeHidden();
 });
 
 for (const theme of THEME_IDS) {

@@ -1,3 +1,4 @@
+import { expectAccessible } from './support/accessible.ts';
 import { expect, test } from './support/test.ts';
 
 test('choosing Arabic turns the page right to left, and a reload keeps it', async ({ team }) => {
@@ -16,6 +17,7 @@ test('choosing Arabic turns the page right to left, and a reload keeps it', asyn
   await page.reload();
   await expect(root).toHaveAttribute('dir', 'rtl');
   await expect(language).toHaveValue('ar');
+  await expectAccessible(page);
 });
 
 test('a language that could not be saved stays as it was', async ({ team }) => {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
 import type { Me } from '#shared/records/me.ts';
+import { expectAccessible } from './support/accessible.ts';
 import { expect, test } from './support/test.ts';
 
 /** Where the screens of an organization show. */
@@ -37,6 +38,7 @@ test('who works in several organizations chooses one, also after a failure', asy
   await page.route('**/me/active-organization', (route) => route.abort(), { times: 1 });
   await page.getByRole('button', { name: 'Florist Staff' }).click();
   await expect(page.getByRole('alert')).toContainText('Check your connection and try again.');
+  await expectAccessible(page);
 
   await page.getByRole('button', { name: 'Florist Staff' }).click();
   await expect(frame(page)).toBeVisible();
@@ -52,6 +54,7 @@ test('a first load that fails is told, and tried again', async ({ team }) => {
   const tryAgain = page.getByRole('button', { name: 'Try again' });
   await tryAgain.click();
   await expect(page.getByRole('alert')).toBeFocused();
+  await expectAccessible(page);
   isDown = false;
   await tryAgain.click();
   await expect(frame(page)).toBeVisible();
@@ -63,5 +66,6 @@ test('signing out ends the session, and says so only then', async ({ team }) => 
   await expect(page.getByRole('heading', { name: 'Signing out did not finish' })).toBeVisible();
   await page.getByRole('button', { name: 'Sign out' }).click();
   await expect(page.getByRole('heading', { name: 'You are signed out' })).toBeVisible();
+  await expectAccessible(page);
   expect((await api.get('/api/v1/me')).status()).toBe(401);
 });

@@ -71,7 +71,12 @@ export type Member = Account & {
 const RECENT_SIGN_IN_MS = 15 * 60_000;
 
 /** Begins a session and answers its token, which only the caller ever sees: the database keeps a hash. */
-export function startSession(userId: string, organizationId: string | null, authenticator = false): string {
+export function startSession(
+  userId: string,
+  organizationId: string | null,
+  authenticator = false,
+  recentAuthUntil: string | null = fromNow(RECENT_SIGN_IN_MS),
+): string {
   const token = randomBytes(32).toString('base64url');
   write(() =>
     insert('sessions', {
@@ -79,7 +84,7 @@ export function startSession(userId: string, organizationId: string | null, auth
       tokenHash: hashOf(token),
       userId,
       organizationId,
-      recentAuthUntil: fromNow(RECENT_SIGN_IN_MS),
+      recentAuthUntil,
       authenticator,
       createdAt: now(),
     }),

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { Hono } from 'hono';
 import { compress } from 'hono/compress';
+import { PAGE_POLICY } from '#shared/page-policy.ts';
 import type { Domain } from './domain.ts';
 import { settings } from './settings.ts';
 
@@ -29,7 +30,7 @@ export function createApp(domains: readonly Domain[], pages: string): Hono {
         c.req.path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
       );
   });
-  app.get('*', serveStatic({ root: pages }));
+  app.get('*', serveStatic({ root: pages, precompressed: true }));
   // A path without a file of its own is a place inside the application.
   app.get('*', (c) => {
     const index = join(pages, 'index.html');
@@ -39,12 +40,6 @@ export function createApp(domains: readonly Domain[], pages: string): Hono {
   return app;
 }
 
-const contentPolicy = [
-  "default-src 'self'",
-  "img-src 'self' data: blob: https:",
-  "media-src 'self' blob:",
-  "style-src 'self' 'unsafe-inline'",
-  "object-src 'none'",
-  "base-uri 'none'",
-  `frame-ancestors 'self' ${settings.embedAncestors.join(' ')}`,
-].join('; ');
+const contentPolicy = [...PAGE_POLICY, `frame-ancestors 'self' ${settings.embedAncestors.join(' ')}`].join(
+  '; ',
+);

@@ -1,4 +1,5 @@
 let movedBy = 0;
+const watchers = new Set<() => void>();
 
 /** The server's one clock. Tests move it, so nothing else may ask for the time. */
 export function nowInMs(): number {
@@ -17,4 +18,11 @@ export function fromNow(ms: number): string {
 
 export function moveClock(ms: number): void {
   movedBy += ms;
+  for (const watcher of watchers) watcher();
+}
+
+/** For timers, which know nothing of a clock that is moved. Returns what ends it. */
+export function whenClockMoves(watcher: () => void): () => void {
+  watchers.add(watcher);
+  return () => watchers.delete(watcher);
 }

@@ -13,7 +13,7 @@ export type Sql = { readonly text: string; readonly values: readonly Value[] };
 let database: DatabaseSync | undefined;
 let statements = new Map<string, StatementSync>();
 let depth = 0;
-let afterCommit: (() => void)[] = [];
+let afterCommit = new Set<() => void>();
 
 /** A statement or a piece of one. Inserted values are bound; inserted pieces become part of the text. */
 export function sql(parts: TemplateStringsArray, ...inserts: (Value | Sql)[]): Sql {
@@ -59,8 +59,9 @@ export function run(query: Sql): number {
   return Number(prepare(query).run(...bound(query)).changes);
 }
 
+/** Undefined columns take their default. */
 export function insert(table: string, record: Record<string, Value>): void {
-  const columns = Object.keys(record);
+  const columns = Object.keys(record).filter((column) => record[column] !== undefined);
   const values = joinSql(
     columns.map((column) => sql`${record[column]}`),
     ', ',
@@ -92,20 +93,23 @@ export function write<Result>(work: () => Result extends PromiseLike<unknown> ? 
     db.exec('commit');
   } catch (error) {
     if (db.isTransaction) db.exec('rollback');
-    afterCommit = [];
+    afterCommit = new Set();
     throw error;
   } finally {
     depth = 0;
   }
   const tasks = afterCommit;
-  afterCommit = [];
+  afterCommit = new Set();
   for (const task of tasks) task();
   return result;
 }
 
-/** Runs the task once the current write is safe on disk, at once outside of one, never after a rollback. */
+/**
+ * Runs the task once the current write is safe on disk, at once outside of one, never after a rollback. The same
+ * function given several times runs once.
+ */
 export function whenWritten(task: () => void): void {
-  if (depth > 0) afterCommit.push(task);
+  if (depth > 0) afterCommit.add(task);
   else task();
 }
 
@@ -128,6 +132,8 @@ export function openDatabase(
       );
     }
   });
+  // Looks how large tables have grown, from which the best way to each row follows.
+  database.exec('pragma optimize = 0x10002');
 }
 
 export function closeDatabase(): void {

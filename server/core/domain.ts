@@ -10,4 +10,6 @@ export type Domain = {
   start?: () => () => void;
   /** Writes its demo data, after the areas listed before it. */
   demo?: () => void;
+  /** Adds the files of its demo data, once all of that is written. */
+  demoFiles?: () => Promise<void>;
 };

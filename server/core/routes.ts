@@ -2,6 +2,7 @@
  * How an area answers requests. Each route names its method, its path under `/api/v1`, the rules its input must
  * meet and the permission it needs; the handler gets checked values and returns plain data (or a `Response`).
  */
+import { createHash } from 'node:crypto';
 import type { z } from 'zod';
 import { applyRule } from '#shared/rules/form.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
@@ -87,8 +88,13 @@ export function openRoute<const Path extends string>(
 
 export const SESSION_COOKIE = 'varno_session';
 
+/** Apps send their token themselves, browsers in a cookie. */
+export function bearerToken(request: Request): string | undefined {
+  return /^Bearer (\S+)$/i.exec(request.headers.get('authorization') ?? '')?.[1];
+}
+
 export function sessionToken(request: Request): string | undefined {
-  const bearer = /^Bearer (\S+)$/i.exec(request.headers.get('authorization') ?? '')?.[1];
+  const bearer = bearerToken(request);
   if (bearer) return bearer;
   const cookies = request.headers.get('cookie') ?? '';
   return new RegExp(`(?:^|; *)${SESSION_COOKIE}=([^;]+)`).exec(cookies)?.[1];
@@ -101,6 +107,13 @@ function signedIn(request: Request): Account {
   return account;
 }
 
+/** Other sites cannot add this header, so a request that carries it comes from our own pages. */
+export function refuseOtherSites(request: Request): void {
+  if (request.headers.get('x-ketto-request') !== '1') {
+    throw forbidden('This request did not come from Halvo Varno.');
+  }
+}
+
 function apiRoute<Path extends string, Body, Query, Headers, Who>(
   method: Method,
   path: Path,
@@ -110,20 +123,28 @@ function apiRoute<Path extends string, Body, Query, Headers, Who>(
 ): Route {
   const answer = (request: Request, values: Record<string, string>) =>
     answering(async () => {
-      // Other sites cannot add this header, so a request that carries it comes from our own pages.
-      if (method !== 'GET' && request.headers.get('x-ketto-request') !== '1') {
-        throw forbidden('This request did not come from Halvo Varno.');
-      }
+      if (method !== 'GET') refuseOtherSites(request);
       const who = admit(signedIn(request));
-      return handle(who, {
+      const answer = await handle(who, {
         path: values as PathValues<Path>,
         body: checked(rules.body, rules.body && (await readJson(request))),
         query: checked(rules.query, rules.query && Object.fromEntries(new URL(request.url).searchParams)),
         headers: checked(rules.headers, rules.headers && Object.fromEntries(request.headers)),
         request,
       });
+      return method === 'GET' ? unlessKnown(request, answer) : answer;
     });
   return { method, path: `/api/v1${path}`, answer };
+}
+
+/** Pages read most things again and again. An answer that they have already is not sent another time. */
+function unlessKnown(request: Request, answer: unknown): unknown {
+  if (answer === undefined || answer instanceof Response) return answer;
+  const text = JSON.stringify(answer);
+  const etag = `"${createHash('sha1').update(text).digest('base64url')}"`;
+  const headers = { etag, 'cache-control': 'no-store', 'content-type': 'application/json' };
+  const isKnown = request.headers.get('if-none-match') === etag;
+  return isKnown ? new Response(null, { status: 304, headers }) : new Response(text, { headers });
 }
 
 async function answering(handle: () => unknown): Promise<Response> {
@@ -143,7 +164,7 @@ function refused({ status, code, message, paths }: Refusal): Response {
   return Response.json({ error: { code, message, details } }, { status });
 }
 
-function checked<Value>(rule: z.ZodType<Value> | undefined, value: unknown): Value {
+export function checked<Value>(rule: z.ZodType<Value> | undefined, value: unknown): Value {
   if (!rule) return undefined as Value;
   const result = applyRule(rule, value);
   if (result.ok) return result.value;
@@ -151,7 +172,7 @@ function checked<Value>(rule: z.ZodType<Value> | undefined, value: unknown): Val
   throw new Refusal(422, 'invalid', result.failures[0]?.message ?? 'That is not valid.', paths);
 }
 
-async function readJson(request: Request): Promise<unknown> {
+export async function readJson(request: Request): Promise<unknown> {
   const text = await request.text();
   try {
     return text === '' ? undefined : JSON.parse(text);

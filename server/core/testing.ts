@@ -8,6 +8,7 @@
  * Browser tests use the makers of people and organizations below.
  */
 import { randomUUID } from 'node:crypto';
+import { mkdirSync } from 'node:fs';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import type { MemberRole } from '#shared/vocabulary/membership.ts';
 import { domains } from '../domains/index.ts';
@@ -15,6 +16,7 @@ import { startSession } from './accounts.ts';
 import { createApp } from './app.ts';
 import { now } from './clock.ts';
 import { insert, openDatabase, write } from './database.ts';
+import { settings } from './settings.ts';
 
 export type TestPerson = {
   name: string;
@@ -64,6 +66,8 @@ type Ask = <Body = unknown>(method: string, path: string, body?: unknown) => Pro
 
 export function openTestServer() {
   openDatabase(':memory:', domains);
+  settings.data = `.cache/unit-data/${randomUUID()}`;
+  mkdirSync(settings.data, { recursive: true });
   const app = createApp(domains, 'web');
 
   const asking =

@@ -22,6 +22,7 @@ test.each<[path: string, guest: number, newcomer: number]>([
   ['/team/nicknames', 403, 403],
   ['/pictures', 403, 403],
   ['/varno-settings', 403, 403],
+  ['/tickets', 403, 403],
   ['/tickets/counts', 403, 403],
   ['/inbox-whose', 403, 403],
   ['/categories', 403, 403],

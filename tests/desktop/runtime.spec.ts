@@ -19,8 +19,8 @@ test('a page is served, has its bridge at once and nothing of Node', async ({ st
   const page = await pageAt('/start');
   await expect(page.getByRole('heading', { name: 'Example' })).toBeVisible();
   expect(await page.evaluate(() => firstSeen)).toEqual({ bridge: 'function', node: 'undefinedundefined' });
-  expect(await page.evaluate(() => example.ask([1, 'two', { three: null }]))).toEqual({
-    value: [1, 'two', { three: null }],
+  expect(await page.evaluate(() => example.ask([1, new Date(2), undefined, { three: null }]))).toEqual({
+    value: [1, new Date(2), undefined, { three: null }],
     from: 'app://varno/start?x=1#y',
   });
   expect(await page.evaluate(() => example.askAtOnce('now'))).toBe('now');

@@ -23,16 +23,27 @@ import {
   Type,
   X,
 } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, type Ref, useState } from 'react';
 import { createRoot } from 'react-dom/client';
+import type { Me } from '#shared/records/me.ts';
 import { THEMES } from '#shared/vocabulary/appearance.ts';
+import { AttachButton } from '#web/files/public/attach-button.tsx';
+import { useDropArea } from '#web/files/public/drop-area.ts';
+import { MessageFiles } from '#web/files/public/message-files.tsx';
+import { pasteFilesHandler } from '#web/files/public/paste-files.ts';
+import { UploadTray } from '#web/files/public/upload-tray.tsx';
+import { useUploads } from '#web/files/public/uploads.ts';
 import { setProduct } from '#web/foundation/api.ts';
 import { setDeviceLook, startAppearance, useAppearance } from '#web/foundation/appearance.ts';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
+import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
+import { WriteBox } from '#web/foundation/compose/write-box.tsx';
+import { dueTime } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
+import { MeProvider } from '#web/foundation/me.tsx';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { Badge, type Tone } from '#web/foundation/ui/badge.tsx';
@@ -74,15 +85,18 @@ function KitPage() {
         <Notices />
         <Waiting />
         <Rows />
+        <Writing />
         <Texts />
       </div>
     </main>
   );
 }
 
-function Part({ title, wide = false, children }: { title: string; wide?: boolean; children: ReactNode }) {
+type PartProps = { title: string; wide?: boolean; ref?: Ref<HTMLElement>; children: ReactNode };
+
+function Part({ title, wide = false, ref, children }: PartProps) {
   return (
-    <section className={classes(panel.panel, panel.form, wide && style.wide)}>
+    <section ref={ref} className={classes(panel.panel, panel.form, wide && style.wide)}>
       <h2>{title}</h2>
       {children}
     </section>
@@ -508,6 +522,52 @@ Photos: www.marlowfinch.example/jobs, and https://marlowfinch.example/boilers.
 pressure = 1.5
 \`\`\``;
 
+const colleagues = ['Ben Marlow', 'Priya Nair', 'Bella Ortiz'].map((name) => ({ membershipId: name, name }));
+
+function Writing() {
+  const toast = useToast();
+  const [message, setMessage] = useState('');
+  const [isLater, setIsLater] = useState(false);
+  const [place, setPlace] = useState<HTMLElement | null>(null);
+  const uploads = useUploads();
+  useDropArea(place, 'Drop to attach to your message', uploads.add);
+  return (
+    <Part title="Writing" ref={setPlace}>
+      <WriteBox
+        label="Details"
+        optional
+        hint="Type @ to name a colleague."
+        rows={3}
+        maxLength={500}
+        value={message}
+        onChange={setMessage}
+        people={colleagues}
+        uploads={{
+          button: <AttachButton uploads={uploads} size="sm" />,
+          tray: <UploadTray uploads={uploads} email={{}} />,
+          onPaste: pasteFilesHandler(uploads.add),
+        }}
+        tools={<IconButton size="sm" label="Dictate a message" icon={<Mic />} />}
+      />
+      <MessageFiles files={uploads.ready} />
+      <Line>
+        <Button variant="secondary" icon={<Clock />} onClick={() => setIsLater(true)}>
+          Send later
+        </Button>
+      </Line>
+      <SendLaterDialog
+        open={isLater}
+        text={message}
+        onClose={() => setIsLater(false)}
+        onChoose={(sendAt) => {
+          setIsLater(false);
+          toast(`Scheduled for ${dueTime(sendAt)}`);
+        }}
+      />
+    </Part>
+  );
+}
+
 function Texts() {
   return (
     <Part title="Chat text" wide>
@@ -562,18 +622,20 @@ const element = document.getElementById('root');
 if (element) {
   createRoot(element).render(
     <QueryClientProvider client={appQueryCache}>
-      <ToastProvider>
-        {asked.get('page') === 'sign-in' ? (
-          <AuthCard title="Welcome to Halvo Varno">
-            <p>Team chat and your shared inbox. Sign in with your Halvo Account.</p>
-            <Button size="lg" block>
-              Sign in
-            </Button>
-          </AuthCard>
-        ) : (
-          <KitPage />
-        )}
-      </ToastProvider>
+      <MeProvider me={{} as Me} refresh={async () => {}}>
+        <ToastProvider>
+          {asked.get('page') === 'sign-in' ? (
+            <AuthCard title="Welcome to Halvo Varno">
+              <p>Team chat and your shared inbox. Sign in with your Halvo Account.</p>
+              <Button size="lg" block>
+                Sign in
+              </Button>
+            </AuthCard>
+          ) : (
+            <KitPage />
+          )}
+        </ToastProvider>
+      </MeProvider>
     </QueryClientProvider>,
   );
 }

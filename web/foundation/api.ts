@@ -1,5 +1,6 @@
 /** Every call that pages make to the server's JSON API. */
 
+import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 import { inEnglish } from '#shared/words.ts';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
@@ -30,6 +31,13 @@ export function setProduct(name: string, tag: string): void {
   product = { name, tag };
 }
 
+/**
+ * The latest answers, by their paths. Most things are read again and again, and the server sends only what changed.
+ * They are kept here and not by the browser, which would write customers' e-mails to the disk.
+ */
+const latest = new Map<string, { etag: string; answer: unknown }>();
+const MOST_ANSWERS = 50;
+
 /** Sends a request to `/api/v1` + path. The answer is what the server's route of that path returns. */
 export async function apiRequest<Answer = void>(
   method: Method,
@@ -37,6 +45,8 @@ export async function apiRequest<Answer = void>(
   body?: unknown,
 ): Promise<Answer> {
   const headers: Record<string, string> = {};
+  const earlier = method === 'GET' ? latest.get(path) : undefined;
+  if (earlier) headers['If-None-Match'] = earlier.etag;
   if (method !== 'GET') headers['X-Ketto-Request'] = '1';
   if (body !== undefined) headers['Content-Type'] = 'application/json';
   const response = await send(path, {
@@ -45,9 +55,18 @@ export async function apiRequest<Answer = void>(
     body: body === undefined ? undefined : JSON.stringify(body),
   });
   if (response.status === 204) return undefined as Answer;
+  if (response.status === 304 && earlier) return earlier.answer as Answer;
   const answer = await readJson(response);
   if (!response.ok) throw errorOf(response.status, answer, inEnglish('Something went wrong.'));
+  if (method === 'GET') remember(path, response.headers.get('etag'), answer);
   return answer as Answer;
+}
+
+function remember(path: string, etag: string | null, answer: unknown): void {
+  latest.delete(path);
+  if (etag) latest.set(path, { etag, answer });
+  const [oldest] = latest.keys();
+  if (latest.size > MOST_ANSWERS && oldest !== undefined) latest.delete(oldest);
 }
 
 /** Lists come as the `data` of their answer. */
@@ -56,11 +75,12 @@ export async function readList<Item>(path: string): Promise<Item[]> {
   return data;
 }
 
-/** Posts the raw bytes of one file. */
+/** Posts the raw bytes of one file, until `signal` ends it. */
 export async function uploadFile<Answer>(
   path: string,
   file: File,
   headers: Record<string, string> = {},
+  signal?: AbortSignal,
 ): Promise<Answer> {
   const response = await send(path, {
     method: 'POST',
@@ -71,6 +91,7 @@ export async function uploadFile<Answer>(
       ...headers,
     },
     body: file,
+    signal,
   });
   const answer = await readJson(response);
   if (!response.ok) {
@@ -94,8 +115,6 @@ export function queryString(values: Readonly<Record<string, unknown>>): string {
     ? `?${new URLSearchParams(pairs.map(([name, value]) => [name, String(value)]))}`
     : '';
 }
-
-export type SignInIntent = 'login' | 'reauth' | 'mfa';
 
 /** Leaves the page for the sign-in service, which comes back to `returnTo`. */
 export function signInRedirect(

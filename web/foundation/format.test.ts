@@ -5,8 +5,10 @@ import {
   agoWithTime,
   countText,
   dueTime,
+  expiresInText,
   formatDate,
   formatDateTime,
+  formatFileSize,
   formatMoney,
   formatSize,
   relativeTime,
@@ -91,6 +93,17 @@ test.each<[number, Language, string]>([
   expect(formatSize(bytes)).toBe(words);
 });
 
+test.each<[number, Language, string]>([
+  [1023, 'en', '1,023 B'],
+  [1536, 'en', '2 KB'],
+  [5 * 1024 * 1024, 'en', '5.0 MB'],
+  [10 * 1024 * 1024 - 1, 'de', '10,0 MB'],
+  [12 * 1024 * 1024, 'en', '12 MB'],
+])('a file of %d bytes in %s: %s', async (bytes, language, words) => {
+  await setLanguage(language);
+  expect(formatFileSize(bytes)).toBe(words);
+});
+
 test.each<[number, string, Language, string]>([
   [1200, 'usd', 'en', '$12'],
   [1250, 'usd', 'en', '$12.50'],
@@ -105,4 +118,15 @@ test.each<[number, string, Language, string]>([
 
 test('counts stop at 99', () => {
   expect([0, 99, 100].map(countText)).toEqual(['0', '99', '99+']);
+});
+
+test.each([
+  [-5, '1 min'],
+  [0.5, '1 min'],
+  [59, '59 min'],
+  [59.5, '1 h'],
+  [61, '2 h'],
+])('what still lasts %s minutes expires in %s', (minutes, text) => {
+  const now = at('2026-03-05T09:00');
+  expect(expiresInText(new Date(now + minutes * 60_000).toISOString(), now)).toBe(text);
 });

@@ -35,11 +35,17 @@ const dayMonthAndYear = keptDateFormat({ day: 'numeric', month: 'short', year: '
 const fromNow = kept((language) => new Intl.RelativeTimeFormat(language, { numeric: 'auto' }));
 const wholeNumber = kept((language) => new Intl.NumberFormat(language, { maximumFractionDigits: 0 }));
 const oneDecimal = kept((language) => new Intl.NumberFormat(language, { maximumFractionDigits: 1 }));
+const exactDecimal = kept(
+  (language) => new Intl.NumberFormat(language, { minimumFractionDigits: 1, maximumFractionDigits: 1 }),
+);
 const moneyFormats = kept(() => new Map<string, Intl.NumberFormat>());
 
 export const formatDate = (time: string): string => mediumDate().format(new Date(time));
 
 export const formatDateTime = (time: string): string => mediumDateTime().format(new Date(time));
+
+/** The time on the clock: "4:30 PM". */
+export const shortTimeText = (time: string | Date): string => clock().format(new Date(time));
 
 /** A time to come: "today 4:30 PM", "Fri 9:00 AM". */
 export function dueTime(time: string, now = Date.now()): string {
@@ -85,6 +91,13 @@ export function relativeTime(time: string, now = Date.now()): string {
   return fromNow().format(Math.round(seconds / 86_400), 'day');
 }
 
+/** How long something still lasts, rounded up: "5 min", "2 h". */
+export function expiresInText(time: string, now = Date.now()): string {
+  const minutes = Math.max(1, Math.ceil((new Date(time).getTime() - now) / MINUTE));
+  if (minutes < 60) return translate('{n} min', { n: minutes });
+  return translate('{n} h', { n: Math.ceil(minutes / 60) });
+}
+
 export const countText = (count: number): string => (count > 99 ? '99+' : String(count));
 
 export function formatSize(bytes: number): string {
@@ -96,6 +109,15 @@ export function formatSize(bytes: number): string {
   const megabytes = kilobytes / 1024;
   if (megabytes < 1024) return translate('{n} MB', { n: wholeNumber().format(megabytes) });
   return translate('{n} GB', { n: oneDecimal().format(megabytes / 1024) });
+}
+
+/** The size of one file, in the detail that tells two of them apart. */
+export function formatFileSize(bytes: number): string {
+  if (bytes < 1024) return translate('{n} B', { n: wholeNumber().format(bytes) });
+  if (bytes < 1024 * 1024) return translate('{n} KB', { n: wholeNumber().format(bytes / 1024) });
+  const megabytes = bytes / 1024 / 1024;
+  const format = megabytes < 10 ? exactDecimal() : wholeNumber();
+  return translate('{n} MB', { n: format.format(megabytes) });
 }
 
 /** `currency` is its three-letter code. Cents show only where there are some. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { DesktopBridge } from './desktop-bridge.ts';
+import type { DesktopBridge } from '#shared/desktop-bridge.ts';
 
 const wentTo = vi.fn<(address: string) => void>();
 const reload = vi.fn<() => void>();

@@ -2,8 +2,9 @@
  * Where the page runs (a browser, the desktop app or the phone app), and what screens ask for without knowing:
  * signing in again, signing out, opening a path, reporting a problem.
  */
-import { apiRequest, type SignInIntent, signInRedirect } from './api.ts';
-import type { DesktopBridge } from './desktop-bridge.ts';
+import type { DesktopBridge } from '#shared/desktop-bridge.ts';
+import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
+import { apiRequest, signInRedirect } from './api.ts';
 import { wipeHomeCache } from './home-cache.ts';
 import type { NativeHost } from './phone-host.ts';
 import { signInInPopup } from './sign-in-popup.ts';

@@ -1,14 +1,8 @@
 /** The layout of phones and narrow windows: no sidebar, but the Home and You screens and a bar at the bottom. */
-import { useSyncExternalStore } from 'react';
+import { useMediaQuery } from './media-query.ts';
 
-const narrow = () => matchMedia('(max-width: 960px)');
+const NARROW = '(max-width: 960px)';
 
-export const isPhoneLayout = (): boolean => narrow().matches;
+export const isPhoneLayout = (): boolean => matchMedia(NARROW).matches;
 
-export const usePhoneLayout = (): boolean => useSyncExternalStore(follow, isPhoneLayout);
-
-function follow(changed: () => void): () => void {
-  const query = narrow();
-  query.addEventListener('change', changed);
-  return () => query.removeEventListener('change', changed);
-}
+export const usePhoneLayout = (): boolean => useMediaQuery(NARROW);

@@ -1,4 +1,4 @@
-import type { SignInIntent } from './api.ts';
+import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 
 /** What the phone app gives its pages, installed before the first screen. */
 export type NativeHost = {
@@ -7,6 +7,31 @@ export type NativeHost = {
   /** Ends with the page loaded anew. */
   signOut: () => Promise<void>;
   openStream: (path: string) => PhoneStream;
+  /** For problem reports: the app's version and the name of the phone. */
+  about: () => Promise<{ version: string; device: string }>;
+  /** A page-local address with the same bytes as an `/api/` address. */
+  localUrl: (address: string) => Promise<string>;
+  /** The same for sounds and videos, which may also play from the server. */
+  mediaUrl?: (address: string) => Promise<string>;
+  /** Offers a stored file through the system's share sheet. */
+  openFile: (address: string, name: string) => Promise<void>;
+  shrinkVideo?: (video: File, how: ShrinkVideo) => Promise<{ file?: File; size: number }>;
+};
+
+/** No file comes back when even the small copy is larger than `maxBytes`. */
+export type ShrinkVideo = {
+  maxBytes: number;
+  startMs?: number;
+  endMs?: number;
+  signal: AbortSignal;
+  onProgress: (progress: PhoneProgress) => void;
+};
+
+export type PhoneProgress = {
+  item: number;
+  items: number;
+  stage: 'download' | 'copy' | 'send' | 'shrink';
+  fraction: number;
 };
 
 /** A stream of server-sent events that reconnects by itself. */

@@ -1,6 +1,7 @@
 /** Signing in beside a page that stands in a frame, where the account service does not show. */
 import type { Me } from '#shared/records/me.ts';
-import { apiRequest, type SignInIntent } from './api.ts';
+import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
+import { apiRequest } from './api.ts';
 
 export const signInWindowName = 'halvo-varno-sign-in';
 export const signInPollMs = 2000;

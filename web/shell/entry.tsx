@@ -12,6 +12,7 @@ import { setLanguage, startLanguage } from '#web/foundation/words.ts';
 import { applyDefaultLook } from './default-look.ts';
 import { ScreenErrorBoundary } from './frame/screen-error-boundary.tsx';
 import { AppRoot } from './root/app-root.tsx';
+import { startTitleBarTracking } from './title-bar.ts';
 
 nameProduct();
 markDocument();
@@ -20,6 +21,7 @@ startAppearance();
 // The page is shown meanwhile, and in the language in use when the words do not come.
 setLanguage(startLanguage()).catch(() => {});
 varnoDesktop?.onOpen(askNavigate);
+startTitleBarTracking();
 render();
 
 function nameProduct(): void {

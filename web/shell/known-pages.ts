@@ -48,11 +48,8 @@ export const KNOWN_PAGES: Readonly<Record<string, () => string>> = {
 /** Pages of their own, without the frame. */
 export const KNOWN_STANDALONE_PATHS = [
   '/popup',
-  '/app/desktop-auth',
-  '/app/desktop-mail-connect',
   '/app/tickets/:id/print/:messageId',
   '/invite',
-  '/app-sign-in',
   '/download',
   '/p/:key',
   '/j/:key',

@@ -25,6 +25,11 @@ const SignInProblemPage = onDemand(
   async () => (await import('./sign-in/sign-in-problem-page.tsx')).SignInProblemPage,
 );
 
+const AppSignInPage = onDemand(async () => (await import('./sign-in/app-sign-in-page.tsx')).AppSignInPage);
+const DesktopHandOverPage = onDemand(
+  async () => (await import('./sign-in/desktop-hand-over-page.tsx')).DesktopHandOverPage,
+);
+
 const phonePages: readonly PageRoute[] = [
   { path: 'home', page: async () => (await import('./phone-layout/phone-home.tsx')).PhoneHomeRoute },
   { path: 'you', page: async () => (await import('./phone-layout/phone-you.tsx')).PhoneYouRoute },
@@ -75,6 +80,9 @@ export function AppRoutes({ signedIn, refresh }: Props) {
       ))}
       <Route path="/signed-out" element={<SignedOutRoute signedIn={signedIn} />} />
       <Route path="/sign-in-problem" element={<SignInProblemPage />} />
+      <Route path="/app-sign-in" element={<AppSignInPage />} />
+      <Route path="/app/desktop-auth" element={<DesktopHandOverPage kind="auth" />} />
+      <Route path="/app/desktop-mail-connect" element={<DesktopHandOverPage kind="mail" />} />
       <Route path="/approve-sign-in" element={<MoveInto />} />
       <Route path="/connect/halvo-time" element={<MoveInto />} />
       <Route path="*" element={<ReplaceRedirect to="/app" />} />

@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { describe, expect, test } from 'vitest';
-import { insert, write } from '#server/core/database.ts';
+import { now } from '#server/core/clock.ts';
+import { insert, sql, update, write } from '#server/core/database.ts';
 import { openTestServer, type TestPerson } from '#server/core/testing.ts';
 import type { ChatSidebar, SentMessage } from '#shared/records/chat.ts';
+import type { PushPreview } from '#shared/records/live-events.ts';
 import type { OrganizationUnread } from '#shared/records/me.ts';
 import { makeConversation } from './testing.ts';
 
@@ -163,4 +165,22 @@ test('channels in groups of one’s own, in their order; guests have none', asyn
   expect(await groups(ann)).toEqual([[two, one], []]);
   expect(await groups(ben)).toEqual([]);
   expect(await groups(gus)).toBeUndefined();
+});
+
+test('a notification may say what its reader could read themselves', async () => {
+  const { organizationId, ann, ben } = team();
+  const eve = server.join(organizationId, 'Eve');
+  const preview = async (who: Asking, id: string) => {
+    const { status, body } = await who.ask<PushPreview>('GET', `/chat/messages/${id}/push-preview`);
+    return status === 200 ? body : status;
+  };
+  const tea = makeConversation([ann, ben], { name: 'tea' });
+  const { id } = (await say(ann, tea, 'Tea?')).body;
+  const shown = { senderName: 'Ann', body: 'Tea?', group: true, conversation: { title: 'tea' } };
+  expect(await preview(ben, id)).toEqual(shown);
+  expect(await preview(eve, id)).toBe(404);
+  const direct = (await say(ann, makeConversation([ann, ben], { kind: 'direct' }), 'Psst')).body.id;
+  expect(await preview(ben, direct)).toMatchObject({ group: false, body: 'Psst' });
+  write(() => update('messages', { deletedAt: now() }, sql`id = ${id}`));
+  expect(await preview(ben, id)).toBe(404);
 });

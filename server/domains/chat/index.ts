@@ -3,7 +3,7 @@ import { accountRoute, route } from '#server/core/routes.ts';
 import { newMessageRule, readMarkRule } from '#shared/rules/chat.ts';
 import { unreadByOrganization } from './conversations.ts';
 import { writeDemoChat } from './demo.ts';
-import { markRead, postMessage } from './messages.ts';
+import { markRead, postMessage, pushPreview } from './messages.ts';
 import { sidebarOf } from './sidebar.ts';
 import { chatTables } from './tables.ts';
 
@@ -25,6 +25,9 @@ export const chat: Domain = {
       '/chat/conversations/:id/read',
       { guests: true, body: readMarkRule },
       ({ member, path, body }) => markRead(member, path.id, body.seq),
+    ),
+    route('GET', '/chat/messages/:id/push-preview', { guests: true }, ({ member, path }) =>
+      pushPreview(member, path.id),
     ),
   ],
 };

@@ -7,6 +7,7 @@ import { emit } from '#server/core/live-events.ts';
 import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import { namedMembers } from '#server/domains/people/members.ts';
 import type { ChatMessage, Conversation, SentMessage } from '#shared/records/chat.ts';
+import type { PushPreview } from '#shared/records/live-events.ts';
 import type { NewMessage } from '#shared/rules/chat.ts';
 import { conversationOf } from './conversations.ts';
 
@@ -83,6 +84,14 @@ export function markRead(member: Member, conversationId: string, seq: number): v
     // The person's other pages and devices count less unread too.
     if (moved) emit({ membershipIds: [member.membershipId] }, { type: 'sidebar' });
   });
+}
+
+/** What a notification shows of a message: its own text waits on the server until the reader asks for it. */
+export function pushPreview(member: Member, messageId: string): PushPreview {
+  const { conversationId, author, text, deleted } = messageOf(messageId);
+  const { title, kind } = conversationOf(member, conversationId);
+  if (deleted) throw notFound('This message is not here any more.');
+  return { senderName: author?.name ?? title, body: text, group: kind !== 'direct', conversation: { title } };
 }
 
 /** Files, cards and quotes are refused until they can be kept: taking only the words would lose the rest. */

@@ -3,7 +3,7 @@ import { route } from '#server/core/routes.ts';
 import type { CrmLink } from '#shared/records/crm.ts';
 
 /** Until a CRM can be linked. */
-const noLink: CrmLink = {
+export const noLink: CrmLink = {
   status: 'not_connected',
   organizationName: null,
   crmUrl: null,

@@ -8,9 +8,9 @@ import { openRoute, route } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
 import { sidebarOf } from '#server/domains/chat/sidebar.ts';
 import { typingRule } from '#shared/rules/chat.ts';
-import { webPushRule } from '#shared/rules/push.ts';
+import { pushDeviceRule, webPushRule } from '#shared/rules/push.ts';
 import { arrive, onlineIn } from './presence.ts';
-import { keepWebPush, pushTables } from './web-push.ts';
+import { keepPushDevice, keepWebPush, pushTables } from './push-devices.ts';
 
 export const live: Domain = {
   name: 'live',
@@ -47,6 +47,9 @@ export const live: Domain = {
     route('PUT', '/push/web', { guests: true, body: webPushRule }, ({ member, body }) => ({
       renewed: keepWebPush(member, body),
     })),
+    route('PUT', '/push/devices', { guests: true, body: pushDeviceRule }, ({ member, body }) =>
+      keepPushDevice(member, body),
+    ),
 
     openRoute('GET', '/api/health', () => ({ ok: true })),
     openRoute('GET', '/api/embed', () => ({ ancestors: settings.embedAncestors })),

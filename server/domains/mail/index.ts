@@ -1,11 +1,21 @@
+/** E-mail: the team's mailboxes, and what mail servers know of the messages on tickets. */
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
-import type { Mailbox } from '#shared/records/mailboxes.ts';
+import { finishMailConnectRule } from '#shared/rules/mailboxes.ts';
+import { consentProblem } from './consents.ts';
+import { writeDemoMailboxes } from './demo.ts';
+import { mailboxesFor } from './mailboxes.ts';
+import { mailTables } from './tables.ts';
 
 export const mail: Domain = {
   name: 'mail',
+  tables: mailTables,
+  demo: writeDemoMailboxes,
   routes: [
-    // Empty until mailboxes can be connected.
-    route('GET', '/mailboxes', {}, () => ({ data: [] satisfies Mailbox[] })),
+    route('GET', '/mailboxes', {}, ({ member }) => ({ data: mailboxesFor(member) })),
+    route('POST', '/mail-connect/finish', { body: finishMailConnectRule }, ({ member, body }) => ({
+      // No provider is set up that would take the code.
+      connectError: consentProblem(member, body) ?? 'not_set_up',
+    })),
   ],
 };

@@ -4,7 +4,7 @@ import { all, get, run, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { closeStreamsOf } from '#server/core/live-events.ts';
 import { notFound } from '#server/core/refusal.ts';
-import { accountRoute, route } from '#server/core/routes.ts';
+import { accountRoute, bearerToken, route } from '#server/core/routes.ts';
 import type { MyLanguage } from '#shared/records/me.ts';
 import type { MyNickname, Person, PictureVersion, TeamNickname } from '#shared/records/people.ts';
 import { activeOrganizationRule, myLanguageBody, preferencesRule } from '#shared/rules/me.ts';
@@ -15,7 +15,7 @@ export const people: Domain = {
   name: 'people',
   demo: writeDemoPeople,
   routes: [
-    accountRoute('GET', '/me', {}, ({ account }) => meOf(account)),
+    accountRoute('GET', '/me', {}, ({ account, request }) => meOf(account, request.url)),
     accountRoute('GET', '/me/language', {}, ({ account }): MyLanguage => {
       return (
         get<MyLanguage>(sql`select language from users where id = ${account.userId}`) ?? { language: null }
@@ -30,15 +30,23 @@ export const people: Domain = {
       const appearance = JSON.stringify(body.appearance);
       write(() => run(sql`update users set appearance = ${appearance} where id = ${account.userId}`));
     }),
-    accountRoute('POST', '/me/active-organization', { body: activeOrganizationRule }, ({ account, body }) => {
-      const { organizationId } = body;
-      if (!memberOf({ ...account, organizationId })) throw notFound('You are not in that organization.');
-      write(() =>
-        run(sql`update sessions set organizationId = ${organizationId} where id = ${account.sessionId}`),
-      );
-      // They were opened for the other organization. Pages that are still there connect again by themselves.
-      closeStreamsOf(account.sessionId);
-    }),
+    accountRoute(
+      'POST',
+      '/me/active-organization',
+      { body: activeOrganizationRule },
+      ({ account, body, request }) => {
+        const { organizationId } = body;
+        if (!memberOf({ ...account, organizationId })) throw notFound('You are not in that organization.');
+        write(() =>
+          run(sql`update sessions set organizationId = ${organizationId} where id = ${account.sessionId}`),
+        );
+        // They were opened for the other organization. Pages that are still there connect again by themselves.
+        closeStreamsOf(account.sessionId);
+        // Apps keep the token of the organization they work in, and register there for notifications.
+        const access_token = bearerToken(request);
+        return access_token && { access_token };
+      },
+    ),
 
     route('GET', '/people', { guests: true }, ({ member }) => ({ data: peopleKnownTo(member) })),
     // Nobody has a picture until people can choose one.

@@ -2,10 +2,11 @@
 import { type Account, memberOf } from '#server/core/accounts.ts';
 import { all, get, sql } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
-import { accountUrl } from '#server/outside/halvo-account/index.ts';
+import { accountPath } from '#server/outside/halvo-account/index.ts';
 import type { Me, Organization } from '#shared/records/me.ts';
 
-export function meOf(account: Account): Me {
+/** `address`: one of this server's, as the reader knows it. */
+export function meOf(account: Account, address: string): Me {
   const { userId, sessionId, organizationId } = account;
   const row = get<{
     displayName: string;
@@ -34,7 +35,8 @@ export function meOf(account: Account): Me {
     authenticatorRequired: member?.authenticatorMissing ?? false,
     preferences: { appearance: row.appearance === null ? null : JSON.parse(row.appearance) },
     session: { id: sessionId, recentAuthUntil: row.recentAuthUntil },
-    accountUrl,
+    // The whole address, since the pages of the desktop app are not this server's.
+    accountUrl: new URL(accountPath, address).href,
     varnoGuest: member?.guest ?? false,
   };
 }

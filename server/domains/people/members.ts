@@ -1,4 +1,5 @@
 import { all, sql } from '#server/core/database.ts';
+import { Refusal } from '#server/core/refusal.ts';
 
 /** Those of the memberships that are in the organization, with their names, in the order given. */
 export function namedMembers(
@@ -11,4 +12,10 @@ export function namedMembers(
           join memberships on memberships.id = value join users on users.id = userId
         where organizationId = ${organizationId} order by key`,
   );
+}
+
+/** For requests that name people: `field` is where they do. */
+export function needMembers(organizationId: string, membershipIds: readonly string[], field: string): void {
+  if (namedMembers(organizationId, membershipIds).length === membershipIds.length) return;
+  throw new Refusal(422, 'invalid', 'Someone you chose is not on the team any more.', [field]);
 }

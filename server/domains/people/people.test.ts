@@ -26,7 +26,7 @@ test('only one’s own organizations can be made active', async () => {
   expect((await choose(elsewhere)).status).toBe(404);
   expect(await active()).toBe('Home');
   server.join(elsewhere, 'Ann', 'staff', ann.userId);
-  expect((await choose(elsewhere)).status).toBe(204);
+  expect((await choose(elsewhere)).status).toBe(200);
   expect(await active()).toBe('Elsewhere');
 });
 

@@ -1,6 +1,11 @@
+/** What the organization has set up for everyone in it. */
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import { vavadoSettingsRule } from '#shared/rules/vavado-settings.ts';
+import { categoryRoutes, categoryTables } from './categories.ts';
+import { savedReplyRoutes, savedReplyTables } from './saved-replies.ts';
+import { sortingRuleRoutes, sortingRuleTables } from './sorting-rules.ts';
+import { starterSetRoute } from './starter-sets.ts';
 import { changeSettings, settingsFor } from './vavado-settings.ts';
 
 export const settings: Domain = {
@@ -10,6 +15,9 @@ export const settings: Domain = {
       organizationId text primary key references organizations on delete cascade,
       changed text not null             -- the settings that were changed, as JSON
     ) strict, without rowid;`,
+    ...categoryTables,
+    ...sortingRuleTables,
+    ...savedReplyTables,
   ],
   routes: [
     route('GET', '/varno-settings', {}, ({ member }) => settingsFor(member)),
@@ -22,5 +30,9 @@ export const settings: Domain = {
         return settingsFor(member);
       },
     ),
+    ...categoryRoutes,
+    ...sortingRuleRoutes,
+    starterSetRoute,
+    ...savedReplyRoutes,
   ],
 };

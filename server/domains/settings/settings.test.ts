@@ -18,6 +18,16 @@ test('a change keeps the other settings, and drops people who are not on the tea
   expect((await ben.ask('PATCH', '/varno-settings', { lumra: false })).status).toBe(403);
 });
 
+test('what is wrong with a change is named', async () => {
+  const ann = server.join(server.organization(), 'Ann', 'admin');
+  const hours = { days: [1], start: '09:00', end: '09:00' };
+  const { status, body } = await ann.ask('PATCH', '/varno-settings', { hours });
+  expect(status).toBe(422);
+  expect(body).toMatchObject({
+    error: { message: 'Work has to end after it starts.', details: [{ path: 'hours.end' }] },
+  });
+});
+
 test('new teammates are announced where the whole team can read it', async () => {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann', 'admin');

@@ -1,6 +1,7 @@
 /** The organization's settings: what differs from the defaults is stored as it was sent. */
 import type { Member } from '#server/core/accounts.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
+import { emit } from '#server/core/live-events.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { namedMembers } from '#server/domains/people/members.ts';
 import type { VavadoSettings } from '#shared/records/settings.ts';
@@ -77,12 +78,13 @@ export function changeSettings({ organizationId }: Member, change: VavadoSetting
     if (people) changed[list] = people.map(({ membershipId }) => membershipId);
   }
   const text = JSON.stringify(changed);
-  write(() =>
+  write(() => {
     run(
       sql`insert into vavadoSettings values (${organizationId}, ${text})
           on conflict do update set changed = excluded.changed`,
-    ),
-  );
+    );
+    emit({ organizationId }, { type: 'settings' });
+  });
 }
 
 function timezoneOf(organizationId: string): string {

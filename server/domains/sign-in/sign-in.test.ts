@@ -3,35 +3,15 @@ import { accountOfToken } from '#server/core/accounts.ts';
 import { moveClock } from '#server/core/clock.ts';
 import { run, sql, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
-import type { Me } from '#shared/records/me.ts';
+import { openBrowser, passAccount, type TestBrowser } from './testing.ts';
 
 const server = openTestServer();
 
-/** A browser that keeps cookies and stops at each redirect. */
-function browser() {
-  const cookies = new Map<string, string>();
-  const visit = async (path: string, form?: Record<string, string>) => {
-    const cookie = [...cookies].map((pair) => pair.join('=')).join('; ');
-    const body = form && new URLSearchParams(form).toString();
-    const answer = await server.fetch(path, { method: form ? 'POST' : 'GET', headers: { cookie }, body });
-    for (const line of answer.headers.getSetCookie()) {
-      const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(line) ?? [];
-      if (value) cookies.set(name, value);
-      else cookies.delete(name);
-    }
-    return { page: await answer.text(), goesTo: answer.headers.get('location') ?? '' };
-  };
-  const me = async () => (await server.asking(cookies.get('varno_session') ?? '')<Me>('GET', '/me')).body;
-  return { visit, me, token: () => cookies.get('varno_session') ?? '' };
-}
+const browser = () => openBrowser(server);
 
 /** The way through the account service, up to where its answer leads. */
-async function signIn(from: ReturnType<typeof browser>, person: string, query: string): Promise<string> {
-  const { goesTo } = await from.visit(`/api/auth/login?${query}`);
-  const { state = '', intent = '' } = Object.fromEntries(new URL(goesTo, 'http://localhost').searchParams);
-  const chosen = await from.visit('/halvo-account/sign-in', { person, state, intent });
-  return chosen.goesTo;
-}
+const signIn = (from: TestBrowser, person: string, query: string) =>
+  passAccount(from, person, `/api/auth/login?${query}`);
 
 test('signing in leads back, and a fresh one replaces the session', async () => {
   const ann = server.join(server.organization('Tea house'), 'Ann', 'owner');

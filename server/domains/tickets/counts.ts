@@ -1,40 +1,46 @@
 /** The numbers beside the inbox and its views. */
 import type { Member } from '#server/core/accounts.ts';
-import { now } from '#server/core/clock.ts';
-import { anyOf, get, type Sql, sql } from '#server/core/database.ts';
-import type { TicketCounts } from '#shared/records/tickets.ts';
+import { get, type Sql, sql } from '#server/core/database.ts';
+import type { InboxWhose, TicketCounts } from '#shared/records/tickets.ts';
+import { visibleTickets } from './access.ts';
+import { waitingDrafts } from './drafts.ts';
 import { savedWhose } from './inbox-whose.ts';
+import { assignedTo } from './list.ts';
 
 export function ticketCounts(member: Member): TicketCounts {
-  const { organizationId, membershipId } = member;
-  const snoozed = sql`coalesce(snoozedUntil, '') > ${now()}`;
-  const open = sql`deletedAt is null and not automatic and not ${snoozed}`;
-  const needsReply = sql`${open} and status = 'needs_reply'`;
-  const counts = get<TicketCounts>(
+  const whose = savedWhose(member);
+  const needsReply = sql`inboxView = 'needs_reply'`;
+  const inView = (view: string) => sql`count(*) filter (where inboxView = ${view})`;
+  const counts = get<Omit<TicketCounts, 'drafts'>>(
     sql`select
-          count(*) filter (where ${needsReply} and assigneeId = ${membershipId}) as mine,
+          count(*) filter (where ${needsReply} and assigneeId = ${member.membershipId}) as mine,
           count(*) filter (where ${needsReply} and assigneeId is null) as unassigned,
-          count(*) filter (where ${needsReply}) as needs_reply,
-          count(*) filter (where ${needsReply} and ${chosenBy(member)}) as chosen,
-          count(*) filter (where deletedAt is null and draftBy is not null) as drafts,
-          count(*) filter (where ${open} and status = 'waiting') as waiting,
-          count(*) filter (where deletedAt is null and automatic and status <> 'spam') as automatic,
-          count(*) filter (where deletedAt is null and status = 'spam') as spam,
-          count(*) filter (where deletedAt is null and ${snoozed}) as snoozed,
-          count(*) filter (where deletedAt is not null) as deleted
-        from tickets where organizationId = ${organizationId}`,
+          ${inView('needs_reply')} as needs_reply,
+          ${whose ? sql`count(*) filter (where ${needsReply} and ${chosenBy(whose, member)})` : sql`null`} as chosen,
+          ${inView('waiting')} as waiting,
+          ${inView('automatic')} as automatic,
+          ${inView('spam')} as spam,
+          ${inView('snoozed')} as snoozed,
+          ${inView('deleted')} as deleted
+        from tickets
+        -- Most tickets are done, and nothing counts those.
+        where ${visibleTickets(member)}
+          and inboxView in ('needs_reply', 'waiting', 'automatic', 'spam', 'snoozed', 'deleted')`,
   );
-  if (!counts) throw new Error('Counting always answers a row.');
-  return savedWhose(member) ? counts : { ...counts, chosen: null };
+  const drafts = get<{ drafts: number }>(
+    sql`select count(*) as drafts from ${waitingDrafts(member.organizationId)} as waiting cross join tickets on tickets.id = ticketId
+        where inboxView <> 'deleted' and ${visibleTickets(member)}`,
+  );
+  if (!counts || !drafts) throw new Error('Counting always answers a row.');
+  return { ...counts, ...drafts };
 }
 
 /** Whose tickets the person's inbox shows. */
-function chosenBy(member: Member): Sql {
-  const { whose = 'me', people = [], unassigned = false } = savedWhose(member) ?? {};
-  const nobody = sql`assigneeId is null`;
+function chosenBy({ whose, people, unassigned }: InboxWhose, member: Member): Sql {
   if (whose === 'all') return sql`true`;
-  if (whose === 'none') return nobody;
-  if (whose === 'me') return sql`assigneeId = ${member.membershipId}`;
-  const theirs = sql`assigneeId in ${anyOf(people.map(({ membershipId }) => membershipId))}`;
-  return unassigned ? sql`(${theirs} or ${nobody})` : theirs;
+  if (whose !== 'people') return assignedTo([whose], member);
+  return assignedTo(
+    [...people.map(({ membershipId }) => membershipId), ...(unassigned ? ['none'] : [])],
+    member,
+  );
 }

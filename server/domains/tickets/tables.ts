@@ -1,26 +1,218 @@
+/**
+ * How many messages a ticket can have. The `rowKey` of a message is its ticket's times this, plus its place there: so a
+ * ticket's messages lie side by side on the disk, and whoever finds a word in a message knows the ticket too.
+ */
+export const MESSAGE_ROWS = 1_000_000;
+
 export const ticketTables = [
-  `create table tickets (
-    id text primary key,
-    organizationId text not null references organizations,
-    number integer not null,
-    subject text not null,
-    status text not null default 'needs_reply',
-    priority text not null default 'normal',
-    automatic integer not null default 0,     -- filed as automatic mail
-    internal integer not null default 0,      -- made by the team, without an e-mail
-    assigneeId text references memberships,
-    draftBy text,                             -- who wrote the reply that waits to be checked
-    snoozedUntil text,
-    deletedAt text,
-    createdAt text not null,
-    unique (organizationId, number)
-  ) strict;
-  create index ticketsOfAssignee on tickets (assigneeId);
-  create table inboxWhose (
+  `create table inboxWhose (
     membershipId text primary key references memberships on delete cascade,
     organizationId text not null references organizations,
     whose text not null,
     people text not null,                     -- ids of memberships, as JSON
     unassigned integer not null
   ) strict, without rowid;`,
+
+  `drop table if exists tickets;              -- its first form only ever held demo data
+  create table tickets (
+    rowKey integer primary key,               -- by which the word index knows it
+    id text not null unique,
+    organizationId text not null references organizations on delete cascade,
+    number integer not null,
+    subject text not null,
+    status text not null default 'needs_reply',
+    automatic integer not null default 0,     -- a machine wrote it
+    internal integer not null default 0,      -- made by the team, without a customer
+    priority text not null default 'normal',
+    categoryId text references categories on delete set null,
+    mailboxId text references mailboxes,      -- it came in there; null for whatever is no e-mail
+    customerName text,
+    customerEmail text,
+    clientId text,                            -- in the CRM
+    clientName text,
+    clientUrl text,
+    assigneeId text references memberships on delete set null,
+    waitingOn text,                           -- customer, client, member
+    waitingOnId text references memberships on delete set null,     -- that member
+    snoozedUntil text,                        -- null again once that time has come
+    deletedAt text,
+    deletedById text references memberships on delete set null,
+    createdAt text not null,
+    changedAt text not null,
+
+    -- of its messages, so that lists read only this table
+    lastMessageAt text not null,              -- createdAt while there are none
+    messageCount integer not null default 0,
+    preview text not null default '',
+
+    -- of a chat on the organization's website
+    liveChat integer not null default 0,
+    hotLead integer not null default 0,
+    visitorSeenAt text,
+    leadReason text,                          -- why Halvo Qimo passed it to the team
+    leadAt text,
+    answers text not null default '[]',       -- as JSON
+
+    -- of a message from another of the maker's apps
+    product text,
+    productTicket text,                       -- as JSON
+
+    -- Each ticket stands in one view of the inbox.
+    inboxView text generated always as (case
+      when deletedAt is not null then 'deleted'
+      when status in ('spam', 'done') then status
+      when snoozedUntil is not null then 'snoozed'
+      when automatic then 'automatic'
+      else status
+    end) virtual,
+    unique (organizationId, number)
+  ) strict;
+  -- Holds everything that the inbox filters by, so that only the rows on the page are read.
+  create index inbox on tickets (organizationId, inboxView, lastMessageAt, assigneeId, mailboxId, categoryId);
+  create index ticketsOfClient on tickets (clientId) where clientId is not null;
+  create table ticketNumbers (
+    organizationId text primary key references organizations on delete cascade,
+    last integer not null                     -- never given again, also when that ticket is erased
+  ) strict, without rowid;
+
+  create table ticketMessages (
+    rowKey integer primary key,               -- see MESSAGE_ROWS
+    id text not null unique,
+    organizationId text not null references organizations on delete cascade,
+    ticketId text not null references tickets (id) on delete cascade,
+    kind text not null,                       -- in, out
+    via text not null,                        -- email, chat, app, crm
+    at text not null,
+    subject text,
+    fromName text,
+    fromEmail text,
+    replyTo text,                             -- where its sender wants the answer, if not there
+    "to" text not null default '[]',          -- addresses, as JSON
+    cc text not null default '[]',
+    bcc text not null default '[]',
+    authorId text references memberships on delete set null,
+    byQimo integer not null default 0,
+    autoReply integer not null default 0,
+    sentOutside integer not null default 0,
+    historic integer not null default 0,
+    clientKey text,                           -- a reply sent twice is stored once
+    delivery text,                            -- null while it is being sent
+    deliveryError text,
+    recalledAt text,
+    recalledById text references memberships on delete set null,
+    text text not null,
+    html text                                 -- cleaned
+  ) strict;
+  create index messagesOfTicket on ticketMessages (ticketId, at);
+  create table attachments (
+    messageId text not null references ticketMessages (id) on delete cascade,
+    position integer not null,
+    fileId text references files on delete set null,      -- null when it was not kept
+    name text not null,
+    size integer not null,
+    note text,                                -- why it was not kept
+    inline integer not null default 0,
+    primary key (messageId, position)
+  ) strict, without rowid;
+  create index attachmentsOfFile on attachments (fileId);
+  create table messageReactions (
+    messageId text not null references ticketMessages (id) on delete cascade,
+    emoji text not null,
+    membershipId text not null references memberships on delete cascade,
+    at text not null,
+    primary key (messageId, emoji, membershipId)
+  ) strict, without rowid;
+
+  create table ticketHolds (                  -- replies that wait for their time
+    id text primary key,
+    organizationId text not null references organizations on delete cascade,
+    ticketId text not null references tickets (id) on delete cascade,
+    scheduled integer not null,               -- somebody chose the time
+    sendAt text not null,
+    "to" text not null,
+    cc text not null default '[]',
+    text text not null,
+    signature text,
+    fileIds text not null default '[]',
+    "then" text not null,                     -- the ticket's status once it has gone
+    authorId text references memberships on delete set null,
+    draftId text,
+    clientKey text,
+    at text not null
+  ) strict;
+  create index holdsOfTicket on ticketHolds (ticketId);
+  create table ticketDrafts (
+    ticketId text primary key references tickets (id) on delete cascade,
+    id text not null unique,
+    organizationId text not null references organizations on delete cascade,
+    text text not null,
+    madeBy text not null,                     -- ketto_ai, person
+    edited integer not null default 0,        -- a person changed what the AI wrote
+    updatedById text references memberships on delete set null,
+    updatedAt text not null,
+    confident integer not null default 1,
+    clientRecords integer not null default 0,
+    checks text not null default '[]',
+    noReply integer not null default 0
+  ) strict, without rowid;
+  create index draftsOfOrganization on ticketDrafts (organizationId);
+
+  create table ticketEvents (
+    id text primary key,
+    organizationId text not null references organizations on delete cascade,
+    ticketId text not null references tickets (id) on delete cascade,
+    at text not null,
+    kind text not null,
+    actorId text references memberships on delete set null,
+    rule text,
+    detail text not null                      -- as JSON
+  ) strict;
+  create index eventsOfTicket on ticketEvents (ticketId, at);
+  create table ticketGuests (                 -- let in to one ticket of a mailbox that they do not see
+    ticketId text not null references tickets (id) on delete cascade,
+    membershipId text not null references memberships on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    byId text references memberships on delete set null,
+    at text not null,
+    primary key (ticketId, membershipId)
+  ) strict, without rowid;
+  create index ticketsOfGuest on ticketGuests (membershipId);
+  create table ticketReminders (
+    id text primary key,
+    ticketId text not null references tickets (id) on delete cascade,
+    membershipId text not null references memberships on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    at text not null
+  ) strict;
+  create index remindersOfTicket on ticketReminders (ticketId, membershipId);`,
+
+  // Names are found by any part, in scripts without spaces too; messages by the beginnings of their words.
+  `create virtual table ticketNames using fts5 (
+    subject, people, content = '', contentless_delete = 1, tokenize = 'trigram remove_diacritics 1'
+  );
+  create trigger nameTicket after insert on tickets begin
+    insert into ticketNames (rowid, subject, people)
+      values (new.rowKey, new.subject, concat_ws(' ', new.customerName, new.customerEmail, new.clientName));
+  end;
+  create trigger renameTicket after update of subject, customerName, customerEmail, clientName on tickets begin
+    update ticketNames
+      set subject = new.subject, people = concat_ws(' ', new.customerName, new.customerEmail, new.clientName)
+      where rowid = new.rowKey;
+  end;
+  create trigger forgetTicket after delete on tickets begin
+    delete from ticketNames where rowid = old.rowKey;
+  end;
+
+  create virtual table messageWords using fts5 (
+    text, content = '', contentless_delete = 1, tokenize = 'unicode61 remove_diacritics 2'
+  );
+  create trigger readMessage after insert on ticketMessages begin
+    insert into messageWords (rowid, text) values (new.rowKey, new.text);
+  end;
+  create trigger rereadMessage after update of text on ticketMessages begin
+    update messageWords set text = new.text where rowid = new.rowKey;
+  end;
+  create trigger forgetMessage after delete on ticketMessages begin
+    delete from messageWords where rowid = old.rowKey;
+  end;`,
 ];

@@ -1,36 +1,108 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { fromNow, now } from '#server/core/clock.ts';
-import { insert, type Value, write } from '#server/core/database.ts';
+import { fromNow, moveClock, now } from '#server/core/clock.ts';
+import { insert, write } from '#server/core/database.ts';
+import { jobs } from '#server/core/jobs.ts';
 import { openTestServer } from '#server/core/testing.ts';
-import type { InboxWhose, TicketCounts } from '#shared/records/tickets.ts';
+import { makeMailbox } from '#server/domains/mail/testing.ts';
+import { addCategory } from '#server/domains/settings/categories.ts';
+import type { Category, InboxWhose, Ticket, TicketCounts, TicketListItem } from '#shared/records/tickets.ts';
+import { changeTicket } from './changes.ts';
+import { addMessage, type NewMessage } from './messages.ts';
+import { snoozeTicket } from './snooze.ts';
+import { makeTicket } from './testing.ts';
 
 const server = openTestServer();
-let number = 0;
+type Person = ReturnType<typeof server.join>;
 
-function makeTicket(organizationId: string, columns: Record<string, Value> = {}): void {
-  number += 1;
-  const ticket = { id: randomUUID(), organizationId, number, subject: 'Hello', createdAt: now() };
-  write(() => insert('tickets', { ...ticket, ...columns }));
-}
+const list = async ({ ask }: Person, query: string) =>
+  (await ask<{ data: TicketListItem[] }>('GET', `/tickets?${query}`)).body.data;
+const subjects = async (person: Person, query: string) =>
+  (await list(person, query)).map(({ subject }) => subject);
+const counts = async ({ ask }: Person) => (await ask<TicketCounts>('GET', '/tickets/counts')).body;
 
-test('each ticket is counted where the inbox shows it', async () => {
+test('a ticket is seen by those who see its mailbox and by those who were let in, whatever their role', async () => {
+  const organizationId = server.organization();
+  const people = {
+    owner: server.join(organizationId, 'Olga', 'owner'),
+    chosen: server.join(organizationId, 'Ann'),
+    letIn: server.join(organizationId, 'Ben', 'read_only'),
+    guest: server.join(organizationId, 'Gus', 'guest'),
+    stranger: server.join(server.organization(), 'Sam', 'owner'),
+  };
+  const directors = makeMailbox(organizationId, [people.chosen]);
+  const removed = makeMailbox(organizationId, [people.chosen], { removedAt: now() });
+  const tickets: [ticket: string, seenBy: (keyof typeof people)[]][] = [
+    [makeTicket(organizationId, { internal: true }), ['owner', 'chosen', 'letIn']],
+    [makeTicket(organizationId, { mailboxId: makeMailbox(organizationId) }), ['owner', 'chosen', 'letIn']],
+    [makeTicket(organizationId, { mailboxId: directors }), ['chosen']],
+    [makeTicket(organizationId, { mailboxId: directors }), ['chosen', 'letIn']],
+    [makeTicket(organizationId, { mailboxId: removed }), ['chosen']],
+  ];
+  const ticketId = tickets[3]?.[0];
+  const { membershipId } = people.letIn;
+  write(() => insert('ticketGuests', { ticketId, membershipId, organizationId, at: now() }));
+
+  const idsSeenBy = (name: string) =>
+    tickets.filter(([, seenBy]) => (seenBy as string[]).includes(name)).map(([id]) => id);
+  const asked = Object.entries(people).map(async ([name, person]) => {
+    const answers = await Promise.all(tickets.map(([id]) => person.ask<Ticket>('GET', `/tickets/${id}`)));
+    const opened = answers.filter(({ status }) => status === 200).map(({ body }) => body.id);
+    if (name === 'guest') return [name, opened];
+    const listed = (await list(person, '')).map(({ id }) => id);
+    return [name, opened, listed.length, (await counts(person)).needs_reply];
+  });
+  expect(await Promise.all(asked)).toEqual(
+    Object.keys(people).map((name) => {
+      const seen = idsSeenBy(name);
+      return name === 'guest' ? [name, seen] : [name, seen, seen.length, seen.length];
+    }),
+  );
+});
+
+test('each ticket stands in one view, and is counted there', async () => {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann');
   const ben = server.join(organizationId, 'Ben');
-  makeTicket(organizationId, { assigneeId: ann.membershipId });
-  makeTicket(organizationId, { assigneeId: ben.membershipId, draftBy: 'ketto_ai' });
-  makeTicket(organizationId);
-  makeTicket(organizationId, { snoozedUntil: fromNow(60_000) });
-  makeTicket(organizationId, { snoozedUntil: fromNow(-60_000), status: 'waiting' });
-  makeTicket(organizationId, { automatic: true });
-  makeTicket(organizationId, { automatic: true, status: 'spam' });
-  makeTicket(organizationId, { deletedAt: now() });
+  let minute = 0;
+  const make = (subject: string, columns: object = {}) => {
+    minute += 1;
+    return makeTicket(organizationId, { subject, ...columns }, { at: fromNow(minute * 60_000) });
+  };
+  const categoryId = write(() => addCategory(organizationId, { name: 'Boilers', color: 'red' }));
+  make('mine', { assigneeId: ann.membershipId, categoryId });
+  const drafted = make('his', { assigneeId: ben.membershipId });
+  make('nobody’s');
+  make('snoozed', { snoozedUntil: fromNow(60_000) });
+  make('waiting', { status: 'waiting' });
+  make('automatic', { automatic: true });
+  make('spam', { automatic: true, status: 'spam' });
+  make('done', { automatic: true, status: 'done', categoryId });
+  make('deleted', { deletedAt: now() });
   makeTicket(server.organization());
+  write(() =>
+    insert('ticketDrafts', {
+      ticketId: drafted,
+      id: randomUUID(),
+      organizationId,
+      text: 'Hello',
+      madeBy: 'ketto_ai',
+      updatedAt: now(),
+    }),
+  );
 
-  const counts = async () => (await ann.ask<TicketCounts>('GET', '/tickets/counts')).body;
+  expect(await subjects(ann, 'view=needs_reply')).toEqual(['nobody’s', 'his', 'mine']);
+  expect(await subjects(ann, 'view=drafts')).toEqual(['his']);
+  const views = ['snoozed', 'waiting', 'automatic', 'spam', 'done', 'deleted'];
+  const shown = await Promise.all(views.map((view) => subjects(ann, `view=${view}`)));
+  expect(shown).toEqual(views.map((view) => [view]));
+  expect(await subjects(ann, 'assignee=me')).toEqual(['mine']);
+  expect(await subjects(ann, `assignees=${ben.membershipId},none`)).toEqual(['nobody’s', 'his']);
   const none = { mine: 1, unassigned: 1, needs_reply: 3, chosen: null, drafts: 1 };
-  expect(await counts()).toEqual({ ...none, waiting: 1, automatic: 1, spam: 1, snoozed: 1, deleted: 1 });
+  expect(await counts(ann)).toEqual({ ...none, waiting: 1, automatic: 1, spam: 1, snoozed: 1, deleted: 1 });
+
+  const categories = await ann.ask<{ data: Category[] }>('GET', '/categories');
+  expect(categories.body.data[0]?.openCount).toBe(1);
 
   const choose = (choice: object) => ann.ask<InboxWhose>('PUT', '/inbox-whose', choice);
   const people = [ben.membershipId];
@@ -40,11 +112,11 @@ test('each ticket is counted where the inbox shows it', async () => {
     people: [{ membershipId: ben.membershipId, name: 'Ben' }],
     unassigned: true,
   });
-  expect((await counts()).chosen).toBe(2);
+  expect((await counts(ann)).chosen).toBe(2);
   await choose({ whose: 'people', people });
-  expect((await counts()).chosen).toBe(1);
+  expect((await counts(ann)).chosen).toBe(1);
   await choose({ whose: 'all' });
-  expect((await counts()).chosen).toBe(3);
+  expect((await counts(ann)).chosen).toBe(3);
 });
 
 test('the inbox shows tickets of one’s own team only', async () => {
@@ -52,4 +124,112 @@ test('the inbox shows tickets of one’s own team only', async () => {
   const stranger = server.join(server.organization(), 'Stranger');
   const choice = { whose: 'people', people: [stranger.membershipId] };
   expect((await ann.ask('PUT', '/inbox-whose', choice)).status).toBe(422);
+});
+
+test('tickets are found by any part of their subject and customer, and by their number', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann');
+  const office = makeTicket(organizationId, { subject: 'Heizung im Büro', customerName: 'Jörg Lang' });
+  makeTicket(organizationId, { subject: 'お湯が出ません', customerName: '山田 太郎' });
+  makeTicket(organizationId, { subject: '100% "off" OR nothing' }, { text: 'The valve drips' });
+  const found = async (q: string, match = '') =>
+    (await list(ann, `q=${encodeURIComponent(q)}${match}`)).map(({ number }) => number);
+  const cases: [string, number[]][] = [
+    ['buro lang', [1]],
+    ['BÜRO', [1]],
+    ['eizu', [1]],
+    ['お湯', [2]],
+    ['太郎 お湯が', [2]],
+    ['#2', [2]],
+    ['%', [3]],
+    ['"off" OR', [3]],
+    ['valve', []],
+    ['Ashworth', [3]],
+  ];
+  expect(await Promise.all(cases.map(async ([q]) => [q, await found(q)]))).toEqual(cases);
+  expect(await found('drips nothing', '&match=words')).toEqual([3]);
+  write(() => changeTicket(office, { subject: 'Erledigt' }));
+  expect([await found('Büro'), await found('ledig')]).toEqual([[], [1]]);
+});
+
+test('a ticket tells of its latest message, and where the next one goes', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann');
+  const mailboxId = makeMailbox(organizationId, undefined, { address: 'service@us.example' });
+  const id = makeTicket(organizationId, { mailboxId }, { at: fromNow(-60_000), to: ['service@us.example'] });
+  const add = (message: Partial<NewMessage>) =>
+    write(() => addMessage(id, { kind: 'in', via: 'email', text: 'Hello', ...message }));
+  add({
+    from: { name: 'Tom', email: 'Tom@mail.example' },
+    to: ['Service@us.example', 'helen@mail.example'],
+    cc: ['no-reply@shop.example', 'mia@mail.example'],
+    text: 'Please  come\nat ten.\n\nOn Monday, Ann wrote:\n> When?',
+  });
+  add({ kind: 'out', authorId: ann.membershipId, to: ['tom@mail.example'], at: fromNow(-90_000) });
+
+  const [row] = await list(ann, '');
+  expect(row).toMatchObject({ preview: 'Please come at ten.', messageCount: 3 });
+  const { body } = await ann.ask<Ticket>('GET', `/tickets/${id}`);
+  expect(body.messages.map(({ kind }) => kind)).toEqual(['out', 'in', 'in']);
+  expect(body.replyTo).toEqual({ email: 'tom@mail.example', name: 'Tom' });
+  expect(body.replyAll).toEqual(['helen@mail.example', 'mia@mail.example']);
+  expect(body.replyPeople).toEqual(['tom@mail.example', 'helen@mail.example', 'mia@mail.example']);
+});
+
+test('a page that asks again gets an answer only when something changed', async () => {
+  const organizationId = server.organization();
+  const { token } = server.join(organizationId, 'Ann');
+  const id = makeTicket(organizationId);
+  const ask = (etag = '') => {
+    const headers = { authorization: `Bearer ${token}`, 'if-none-match': etag };
+    return server.fetch(`/api/v1/tickets/${id}`, { headers });
+  };
+  const etag = (await ask()).headers.get('etag') ?? '';
+  expect((await ask(etag)).status).toBe(304);
+  write(() => changeTicket(id, { priority: 'high' }));
+  expect((await ask(etag)).status).toBe(200);
+});
+
+test('a snoozed ticket comes back at its time, unless it is done by then', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann');
+  const [id, done, later] = [
+    makeTicket(organizationId),
+    makeTicket(organizationId),
+    makeTicket(organizationId),
+  ];
+  write(() => {
+    for (const ticket of [id, done, later]) snoozeTicket(ticket, fromNow(60_000), {});
+    snoozeTicket(later, fromNow(120_000), {});
+    changeTicket(done, { status: 'done' });
+  });
+  expect(await list(ann, '')).toEqual([]);
+  const stop = jobs.start?.();
+  moveClock(60_000);
+  await expect.poll(async () => (await list(ann, '')).map((ticket) => ticket.id)).toEqual([id]);
+  stop?.();
+  const historyOf = async (ticket: string) =>
+    (await ann.ask<Ticket>('GET', `/tickets/${ticket}`)).body.events.at(-1)?.detail;
+  expect(await historyOf(id)).toEqual({ action: 'woken', how: 'time' });
+  expect(await historyOf(done)).toMatchObject({ action: 'snoozed' });
+});
+
+test('pages hear once of many tickets, and only of those that their person sees', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann');
+  const ben = server.join(organizationId, 'Ben');
+  const open = [makeTicket(organizationId), makeTicket(organizationId)];
+  const mailboxId = makeMailbox(organizationId, [ann]);
+  const hidden = makeTicket(organizationId, { mailboxId });
+  const [annHears, benHears] = [await ann.listen(), await ben.listen()];
+  const change = (ids: string[]) =>
+    write(() => {
+      for (const id of ids) changeTicket(id, { status: 'done' });
+    });
+  change([hidden]);
+  expect(await annHears()).toEqual({ type: 'ticket', ticketId: hidden });
+  change(open);
+  const [ticketId, ...more] = open.toSorted();
+  const event = { type: 'ticket', ticketId, more };
+  expect([await annHears(), await benHears()]).toEqual([event, event]);
 });

@@ -2,16 +2,16 @@
  * Stands in for the Halvo Account service: a person is chosen instead of signing in. It hands the server a code,
  * as the real service does, and works on this computer only, because it asks for no password.
  */
-import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { accountOfToken } from '#server/core/accounts.ts';
-import { nowInMs } from '#server/core/clock.ts';
 import { all, type Sql, sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { oneTimeValues } from '#server/core/one-time.ts';
 import { forbidden, notFound } from '#server/core/refusal.ts';
 import { openRoute, sessionToken } from '#server/core/routes.ts';
 import { onLoopback } from '#server/core/settings.ts';
 import { type MemberRole, ROLE_LABELS } from '#shared/vocabulary/membership.ts';
+import { signInIntentOf } from '#shared/vocabulary/sign-in.ts';
 import { type AccountPerson, accountPage, choosePersonPage, confirmPersonPage } from './pages.ts';
 
 /** What a code stands for. */
@@ -19,19 +19,13 @@ type SignIn = { userId: string; authenticator: boolean };
 
 type Job = { role: MemberRole; guest: number; company: string };
 
-const codes = new Map<string, SignIn & { expires: number }>();
-const CODE_LIFE_MS = 60_000;
+const codes = oneTimeValues<SignIn>(60_000);
 
-export const accountUrl = '/halvo-account';
+export const accountPath = '/halvo-account';
 export const signInPage = (state: string, intent: string) =>
   `/halvo-account/sign-in?${new URLSearchParams({ state, intent })}`;
 
-/** A code works once. */
-export function redeemCode(code: string): SignIn | undefined {
-  const found = codes.get(code);
-  codes.delete(code);
-  return found && found.expires > nowInMs() ? found : undefined;
-}
+export const redeemCode = (code: string): SignIn | undefined => codes.take(code);
 
 export const halvoAccount: Domain = {
   name: 'halvo-account',
@@ -40,9 +34,11 @@ export const halvoAccount: Domain = {
       refuseStrangers(request);
       const query = new URL(request.url).searchParams;
       const state = query.get('state') ?? '';
-      const intent = intentOf(query.get('intent'));
+      const intent = signInIntentOf(query.get('intent'));
       const person = signedInPerson(request);
-      if (person && intent !== 'login') return answer(confirmPersonPage(state, intent, person));
+      // An app that asks may be signed in as somebody else than its person's browser.
+      const isOther = query.has('other');
+      if (person && intent !== 'login' && !isOther) return answer(confirmPersonPage(state, intent, person));
       return answer(choosePersonPage(state, intent, people(sql`true`)));
     }),
     openRoute('POST', '/halvo-account/sign-in', async (request) => {
@@ -50,16 +46,14 @@ export const halvoAccount: Domain = {
       const form = new URLSearchParams(await request.text());
       const [person] = people(sql`users.id = ${form.get('person')}`);
       if (!person) throw notFound();
-      const code = randomBytes(24).toString('base64url');
-      const authenticator = form.get('intent') === 'mfa';
-      codes.set(code, { userId: person.id, authenticator, expires: nowInMs() + CODE_LIFE_MS });
+      const code = codes.keep({ userId: person.id, authenticator: form.get('intent') === 'mfa' });
       const result = new URLSearchParams({ code, state: form.get('state') ?? '' });
       return new Response(null, { status: 303, headers: { location: `/api/auth/callback?${result}` } });
     }),
-    openRoute('GET', accountUrl, (request) => {
+    openRoute('GET', accountPath, (request) => {
       const person = signedInPerson(request);
       if (person) return answer(accountPage(person));
-      const location = `/api/auth/login?${new URLSearchParams({ returnTo: accountUrl })}`;
+      const location = `/api/auth/login?${new URLSearchParams({ returnTo: accountPath })}`;
       return new Response(null, { status: 303, headers: { location } });
     }),
     openRoute('GET', '/halvo-account/look.css', () => {
@@ -84,9 +78,6 @@ function refuseStrangers(request: Request): void {
   if (!onLoopback() || !local)
     throw forbidden('Demo people can only be chosen on the computer the server runs on.');
 }
-
-/** `login`: anyone; `reauth`: the same person once more; `mfa`: with their authenticator app. */
-const intentOf = (value: string | null) => (value === 'reauth' || value === 'mfa' ? value : 'login');
 
 function signedInPerson(request: Request): AccountPerson | undefined {
   const account = accountOfToken(sessionToken(request) ?? '');

@@ -33,7 +33,8 @@ export function confirmPersonPage(state: string, intent: 'reauth' | 'mfa', perso
       <form method="post" action="/halvo-account/sign-in">
         ${hidden(state, intent)}
         <button class="go" name="person" value="${person.id}">Yes, it is me</button>
-      </form>`,
+      </form>
+      <a class="other" href="/halvo-account/sign-in?${new URLSearchParams({ state, intent, other: '1' })}">I am somebody else</a>`,
   );
 }
 
@@ -63,6 +64,7 @@ function page(title: string, content: Content) {
         <meta charset="utf-8" />
         <meta name="viewport" content="width=device-width, initial-scale=1" />
         <title>${title} · Halvo Account</title>
+        <link rel="icon" href="/brand/varno-logo-light.svg" />
         <link rel="stylesheet" href="/halvo-account/look.css" />
         <script>
           if (matchMedia('(prefers-color-scheme: dark)').matches) document.documentElement.dataset.theme = 'glassnight';

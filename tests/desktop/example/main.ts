@@ -91,9 +91,8 @@ protocol.handle('app', async (request) => {
 session.defaultSession.setPermissionRequestHandler((contents, permission, answer) => {
   answer(['media', 'display-capture'].includes(permission) && contents.getURL().startsWith('app://varno/'));
 });
-session.defaultSession.setDisplayMediaRequestHandler(async (_request, answer) => {
-  const [video] = await desktopCapturer.getSources({ types: ['screen'] });
-  answer(video ? { video } : {});
+session.defaultSession.setDisplayMediaRequestHandler((_request, answer) => {
+  void desktopCapturer.getSources({ types: ['screen'] }).then(([video]) => answer(video ? { video } : {}));
 });
 ipcMain.handle('ask', (event, value) => ({ value, from: event.senderFrame?.url }));
 ipcMain.handle('seen', () => seen);

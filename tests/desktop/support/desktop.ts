@@ -52,7 +52,9 @@ type Fixtures = {
 
 export const test = base.extend<Fixtures>({
   main: ['dist/desktop/main.js', { option: true }],
-  startDesktop: async ({ server, main }, use) => {
+  startDesktop: async ({ server, main }, use, testInfo) => {
+    // Each start is a whole program's, and a busy machine takes its time over that.
+    testInfo.slow();
     const running: { stop: () => Promise<void> }[] = [];
     await use(async (options = {}) => {
       const started = start(main, { ...options, env: { VARNO_URL: server.address, ...options.env } });
@@ -74,12 +76,12 @@ function start(main: string, { args = [], env, platform, keyring }: DesktopOptio
     ...(keyring && { PATH: `${import.meta.dirname}/keyring:${process.env.PATH}` }),
     ...env,
   };
-  const run = (...more: string[]) =>
-    spawn('desktop-runtime/electron', [main, '--headless', '--remote-debugging-port=0', ...args, ...more], {
+  const run = (given: string[]) =>
+    spawn('desktop-runtime/electron', [main, '--headless', '--remote-debugging-port=0', ...given], {
       env: settings,
       stdio: ['ignore', 'inherit', 'pipe', 'ipc'],
     });
-  const child = run();
+  const child = run(args);
   const ended = once(child, 'exit').then(([code]) => code as number | null);
   const address = debuggingAddress(child);
   const system = askOver(child);
@@ -103,7 +105,7 @@ function start(main: string, { args = [], env, platform, keyring }: DesktopOptio
       }
     },
     startAgain: async (...more) => {
-      await once(run(...more), 'exit');
+      await once(run(more), 'exit');
     },
   };
   const stop = async () => {

@@ -54,7 +54,7 @@ export function staleKeys(event: LiveEvent): QueryKey[] {
       return [
         // The discussions of tickets are conversations too.
         ['varno', 'chat', 'messages'],
-        ['varno', 'ticket', event.ticketId],
+        ...[event.ticketId, ...(event.more ?? [])].map((id) => ['varno', 'ticket', id]),
         ['varno', 'tickets'],
         ['varno', 'counts'],
         ['varno', 'my-work'],
@@ -77,6 +77,13 @@ export function staleKeys(event: LiveEvent): QueryKey[] {
       ];
     case 'sidebar':
       return [['varno', 'chat', 'sidebar']];
+    case 'settings':
+      return [
+        ['varno', 'settings'],
+        ['varno', 'categories'],
+        ['varno', 'rules'],
+        ['varno', 'saved-replies'],
+      ];
     case 'pictures':
       return [['varno', 'pictures']];
     case 'scheduled':

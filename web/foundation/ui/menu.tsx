@@ -1,15 +1,7 @@
-import {
-  type KeyboardEvent,
-  type ReactNode,
-  useEffect,
-  useEffectEvent,
-  useId,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import style from './menu.module.css';
 import { placeBeside, type Side } from './place-beside.ts';
+import { useFloating } from './use-floating.ts';
 
 /** What the caller's button needs to open the menu. */
 export type MenuTrigger = {
@@ -56,39 +48,12 @@ type MenuListProps = Side & {
 
 function MenuList({ id, buttonId, items, align, up, onClose }: MenuListProps) {
   const ref = useRef<HTMLDivElement>(null);
-  const closeFromOutside = useEffectEvent(onClose);
-
-  useLayoutEffect(() => {
-    const list = ref.current;
-    const button = document.getElementById(buttonId);
-    if (!list || !button) return undefined;
-    const place = () => placeBeside(list, button, { align, up });
-    list.showPopover?.();
-    place();
-    addEventListener('scroll', place, true);
-    addEventListener('resize', place);
-    return () => {
-      removeEventListener('scroll', place, true);
-      removeEventListener('resize', place);
-    };
-  }, [buttonId, align, up]);
+  useFloating(ref, (list, button) => placeBeside(list, button, { align, up }), onClose);
 
   useEffect(() => {
     const list = ref.current;
     (list?.querySelector<HTMLElement>(ENABLED) ?? list)?.focus({ preventScroll: true });
-    const press = ({ target }: Event) => {
-      const inside = [list, document.getElementById(buttonId)].some((part) => part?.contains(target as Node));
-      if (!inside) closeFromOutside();
-    };
-    // A press inside an e-mail's frame reaches this page only as a loss of the focus.
-    const leave = () => document.activeElement instanceof HTMLIFrameElement && closeFromOutside();
-    document.addEventListener('pointerdown', press, true);
-    addEventListener('blur', leave);
-    return () => {
-      document.removeEventListener('pointerdown', press, true);
-      removeEventListener('blur', leave);
-    };
-  }, [buttonId]);
+  }, []);
 
   /** The focus goes back to the button, unless the chosen item has sent it elsewhere. */
   function close() {

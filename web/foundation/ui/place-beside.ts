@@ -5,12 +5,22 @@ const GAP = 4;
 /** What stays free between the floating part and the edge of the window. */
 const MARGIN = 8;
 
+/** From where to where a phone's keyboard leaves the page free. */
+export function visibleHeight(): { from: number; to: number } {
+  const { offsetTop, height } = visualViewport ?? {
+    offsetTop: 0,
+    height: document.documentElement.clientHeight,
+  };
+  return { from: offsetTop, to: offsetTop + height };
+}
+
 /** Puts a floating element of the top layer beside its button, inside the window, on the side that has room. */
 export function placeBeside(floating: HTMLElement, button: HTMLElement, { align, up }: Side): void {
   const at = button.getBoundingClientRect();
   const { clientWidth, clientHeight } = document.documentElement;
-  const above = at.top - GAP - MARGIN;
-  const below = clientHeight - at.bottom - GAP - MARGIN;
+  const visible = visibleHeight();
+  const above = at.top - visible.from - GAP - MARGIN;
+  const below = visible.to - at.bottom - GAP - MARGIN;
   const height = floating.scrollHeight;
   const goesUp = up ? above >= height || above > below : below < height && above > below;
 

@@ -12,7 +12,7 @@ import { nameWithNickname } from '#shared/vocabulary/nicknames.ts';
 import { inEnglish } from '#shared/words.ts';
 import { SIRI_SHORTCUT } from '#web/foundation/build-settings.ts';
 import { linkTargetProps } from '#web/foundation/crm-embed.ts';
-import { askReport, isNativeApp, nativeHost, signOutFromPage } from '#web/foundation/host.ts';
+import { askReport, isNativeApp, nativeHost } from '#web/foundation/host.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
@@ -27,6 +27,7 @@ import { parts } from '../features.ts';
 import { openDialog } from '../frame/dialogs.tsx';
 import { placeIcons } from '../place-icons.ts';
 import { hasBoards, hasRecess } from '../sidebar/switches.ts';
+import { useSignOut } from '../sign-in/use-sign-out.ts';
 import style from './phone-layout.module.css';
 import { PhoneOrganizations } from './phone-organizations.tsx';
 import { ReplaceRedirect } from './replace-redirect.tsx';
@@ -170,6 +171,7 @@ function SiriLink() {
 
 function AccountRows() {
   const { accountUrl } = useMe().me;
+  const signOut = useSignOut();
   return (
     <>
       {!isNativeApp() && (
@@ -198,7 +200,7 @@ function AccountRows() {
           <span className={panel.text}>{translate('Report a problem')}</span>
         </button>
       )}
-      <button type="button" className={classes(panel.row, style.row)} onClick={() => void signOutFromPage()}>
+      <button type="button" className={classes(panel.row, style.row)} onClick={signOut}>
         <LogOut className="icon-flip" />
         <span className={panel.text}>{translate('Sign out')}</span>
       </button>

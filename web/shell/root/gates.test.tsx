@@ -1,5 +1,5 @@
 import { render, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Me } from '#shared/records/me.ts';
 import type { NativeHost } from '#web/foundation/phone-host.ts';
 import { specialShell } from './shells.ts';
@@ -14,7 +14,6 @@ const me = {
 const leave = vi.fn<() => void>();
 beforeEach(() => {
   leave.mockReset();
-  vi.resetModules();
   vi.stubGlobal('location', { pathname: '/app', search: '', assign: leave });
 });
 afterEach(() => {
@@ -27,7 +26,7 @@ test.each<[SignedIn['state'], Place, string, 'leaves' | 'stays']>([
   ['loading', 'phone app', 'Loading…', 'stays'],
   ['failed', 'browser', 'Halvo Varno is not answering', 'stays'],
   ['out', 'phone app', 'Welcome to Halvo Varno', 'stays'],
-  ['out', 'frame', 'Welcome to Halvo Varno', 'stays'],
+  ['out', 'frame', 'Sign in to Halvo Varno', 'stays'],
   ['out', 'browser', 'Taking you to Halvo Account…', 'leaves'],
   ['out', 'pop-up', 'Taking you to Halvo Account…', 'leaves'],
   ['in', 'pop-up', 'You are signed in', 'stays'],
@@ -36,7 +35,10 @@ test.each<[SignedIn['state'], Place, string, 'leaves' | 'stays']>([
 ])('signed-in state "%s" in a %s shows “%s” and %s', async (state, place, text, leaving) => {
   const { setNativeHost } = await import('#web/foundation/host.ts');
   const { SignInGate } = await import('./sign-in-gate.tsx');
-  if (place === 'phone app') setNativeHost({} as NativeHost);
+  if (place === 'phone app') {
+    setNativeHost({} as NativeHost);
+    onTestFinished(() => void vi.resetModules());
+  }
   if (place === 'frame') vi.stubGlobal('parent', {});
   vi.stubGlobal('name', place === 'pop-up' ? 'halvo-varno-sign-in' : '');
   vi.stubGlobal('close', () => {});

@@ -6,6 +6,7 @@ import { isGuestMe, MeProvider, setGuestSession } from '#web/foundation/me.tsx';
 import { useLanguage } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
 import { AppFrame } from '../frame/app-frame.tsx';
+import { AuthenticatorPage } from '../sign-in/authenticator-page.tsx';
 import { NoOrganizationPage } from './no-organization-page.tsx';
 import { NotHereYetPage } from './not-here-yet-page.tsx';
 import { OrganizationChooser } from './organization-chooser.tsx';
@@ -16,7 +17,7 @@ const SPECIAL_SHELLS: Record<SpecialShell, ComponentType> = {
   'first-organization': NoOrganizationPage,
   'new-organization': NotHereYetPage,
   'choose-organization': OrganizationChooser,
-  authenticator: NotHereYetPage,
+  authenticator: AuthenticatorPage,
 };
 
 /** The frame with its screens, or what a signed-in person has to settle first. */

@@ -4,8 +4,10 @@ import { askSignIn, isFramed, isHosted } from '#web/foundation/host.ts';
 import { isSignInPopup } from '#web/foundation/sign-in-popup.ts';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { SignInCard } from '../sign-in/sign-in-card.tsx';
+import { EmbeddedSignInPage } from '../sign-in/embedded-sign-in-page.tsx';
+import { HostSignInPage } from '../sign-in/host-sign-in-page.tsx';
 import { SignedInClosePage } from '../sign-in/signed-in-close-page.tsx';
+import { useFreshReturn } from '../sign-in/use-fresh-return.ts';
 import { LoadProblemPage } from './load-problem-page.tsx';
 import style from './placeholder.module.css';
 import { Placeholder } from './placeholder.tsx';
@@ -23,17 +25,13 @@ export function SignInGate({ signedIn, refresh, children }: Props) {
   if (signedIn.state === 'loading') return <Placeholder />;
   if (signedIn.state === 'failed') return <LoadProblemPage error={signedIn.error} retry={refresh} />;
   if (signedIn.state === 'in') return isSignInPopup() ? <SignedInClosePage /> : children(signedIn.me);
-  return isHosted() || isFramed() ? <SignInCard /> : <LeavingForSignIn />;
+  if (isHosted()) return <HostSignInPage onSignedIn={refresh} />;
+  return isFramed() ? <EmbeddedSignInPage onSignedIn={refresh} /> : <LeavingForSignIn />;
 }
 
 function LeavingForSignIn() {
-  useEffect(() => {
-    askSignIn('login');
-    // Whoever comes back with the browser's button finds the page as it was left.
-    const startAnew = (event: PageTransitionEvent) => event.persisted && location.reload();
-    window.addEventListener('pageshow', startAnew);
-    return () => window.removeEventListener('pageshow', startAnew);
-  }, []);
+  useEffect(() => askSignIn('login'), []);
+  useFreshReturn();
   return (
     <main className={style.leaving}>
       <Loading label={translate('Taking you to Halvo Account…')} />

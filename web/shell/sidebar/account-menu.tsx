@@ -8,17 +8,16 @@ import {
 } from 'lucide-react';
 import { Link } from 'react-router';
 import { linkTargetProps } from '#web/foundation/crm-embed.ts';
-import { askReport, isNativeApp, signOutFromPage } from '#web/foundation/host.ts';
+import { askReport, isNativeApp } from '#web/foundation/host.ts';
 import text from '#web/foundation/look/text.module.css';
 import { isMemberSession, useMe } from '#web/foundation/me.tsx';
 import { PersonAvatar } from '#web/foundation/people.tsx';
-import { errorText } from '#web/foundation/ui/errors.ts';
 import { Menu } from '#web/foundation/ui/menu.tsx';
-import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
 import { openDialog } from '../frame/dialogs.tsx';
 import { placeIcons } from '../place-icons.ts';
+import { useSignOut } from '../sign-in/use-sign-out.ts';
 import style from './sidebar.module.css';
 
 /** The person, at the foot of the sidebar. */
@@ -49,7 +48,7 @@ export function AccountMenu() {
 
 function AccountItems({ close }: { close: () => void }) {
   const { accountUrl } = useMe().me;
-  const toast = useToast();
+  const signOut = useSignOut();
   const { ClockInMenuItem, ProfileSheet, ReportProblemSheet } = parts;
   return (
     <>
@@ -105,7 +104,7 @@ function AccountItems({ close }: { close: () => void }) {
         role="menuitem"
         onClick={() => {
           close();
-          signOutFromPage().catch((error: unknown) => toast(errorText(error), 'error'));
+          signOut();
         }}
       >
         <LogOut className="icon-flip" />

@@ -2,39 +2,30 @@ import { useEffect, useState } from 'react';
 import { Link } from 'react-router';
 import { inEnglish } from '#shared/words.ts';
 import { productName, signInRedirect } from '#web/foundation/api.ts';
-import { signOutFromPage } from '#web/foundation/host.ts';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { AuthCard } from '#web/foundation/ui/page.tsx';
+import { translate } from '#web/foundation/words.ts';
 import type { SignedIn } from '../root/signed-in.ts';
-
-/** An app whose sign-in waits for this browser; `device` is the app's word for where it runs. */
-type WaitingApp = { waiting: boolean; device?: string };
+import { useSignOut } from './use-sign-out.ts';
+import { waitingApp } from './waiting-app.ts';
 
 /** Where signing out ends. An app that waits for another account to sign in here goes on from this page. */
 export function SignedOutRoute({ signedIn }: { signedIn: SignedIn }) {
-  const [app, setApp] = useState<WaitingApp | null>();
-  useEffect(() => {
-    waitingApp().then(setApp, () => setApp(null));
-  }, []);
+  const [app, setApp] = useState<Awaited<ReturnType<typeof waitingApp>>>();
+  useEffect(() => void waitingApp().then(setApp), []);
   if (app === undefined || signedIn.state === 'loading') return null;
-  if (app) return <WaitingAppPage device={app.device ?? inEnglish('your phone or tablet')} />;
+  if (app) return <WaitingAppPage device={app.device ?? translate('your phone or tablet')} />;
   return signedIn.state === 'out' ? <SignedOutPage /> : <SignOutProblemPage />;
-}
-
-async function waitingApp(): Promise<WaitingApp | null> {
-  const response = await fetch('/api/auth/native/waiting', { cache: 'no-store' });
-  const app = response.ok ? ((await response.json()) as WaitingApp) : null;
-  return app?.waiting ? app : null;
 }
 
 function WaitingAppPage({ device }: { device: string }) {
   return (
-    <AuthCard title={inEnglish('You are signed out')}>
+    <AuthCard title={translate('You are signed out')}>
       <p>
-        {inEnglish('Sign in with the account you want to use in the Halvo Varno app on')} <b>{device}</b>.
+        {translate('Sign in with the account you want to use in the Halvo Varno app on')} <b>{device}</b>.
       </p>
       <Button size="lg" block onClick={() => location.assign('/api/auth/native/again')}>
-        {inEnglish('Sign in with another account')}
+        {translate('Sign in with another account')}
       </Button>
     </AuthCard>
   );
@@ -56,10 +47,11 @@ function SignedOutPage() {
 
 /** Nobody should leave a shared computer in the false belief that they are signed out. */
 function SignOutProblemPage() {
+  const signOut = useSignOut();
   return (
     <AuthCard title={inEnglish('Signing out did not finish')}>
       <p>{inEnglish('You may still be signed in on this device.')}</p>
-      <Button size="lg" block onClick={() => void signOutFromPage()}>
+      <Button size="lg" block onClick={signOut}>
         {inEnglish('Sign out')}
       </Button>
       <Link to="/app" className={buttonLook({ variant: 'ghost', size: 'lg', block: true })}>

@@ -10,13 +10,15 @@ export type LiveEvent =
         | 'support_visit'
         | 'codes'
         | 'sidebar'
+        | 'settings'
         | 'notification';
     }
   | { type: 'sign_in_approval' }
   | { type: 'call'; callId: string; action: string; conversationId: string }
   | { type: 'presence'; membershipId: string; online: boolean }
   | { type: 'message'; conversationId: string; messageId: string; parentId?: string }
-  | { type: 'ticket'; ticketId: string }
+  /** `more`: others that changed in the same step. */
+  | { type: 'ticket'; ticketId: string; more?: string[] }
   | { type: 'conversation'; conversationId: string }
   | { type: 'popup'; notificationId: string; conversationId?: string; ticketId?: string }
   | { type: 'file'; fileId: string; state: string; received: number; conversationId?: string };
@@ -30,5 +32,31 @@ export type PushPayload = {
   tone?: string;
   tag?: string;
   badge?: number;
-  data?: { kind?: string };
+  /** How much of a message the person wants to see: who wrote it and what, who only, or neither. */
+  preview?: 'full' | 'name' | 'none';
+  /** What it is about. */
+  data?: Partial<
+    Record<
+      | 'kind'
+      | 'messageId'
+      | 'notificationId'
+      | 'orgId'
+      | 'ticketId'
+      | 'conversationId'
+      | 'threadId'
+      | 'meetingId'
+      | 'checkinId'
+      | 'offerId',
+      string
+    >
+  >;
+};
+
+/** GET /chat/messages/:id/push-preview: what a notification may say of a message, which it does not carry itself. */
+export type PushPreview = {
+  senderName: string;
+  body: string;
+  /** In a group or channel, which is then named. */
+  group: boolean;
+  conversation: { title: string };
 };

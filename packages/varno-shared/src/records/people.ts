@@ -1,6 +1,9 @@
 /** One person of the organization, as lists and pickers show them. */
 export type Person = { membershipId: string; name: string; guest: boolean };
 
+/** Someone of the organization, where a record names them. */
+export type NamedPerson = { membershipId: string; name: string };
+
 /** GET /pictures: who has a profile picture, and a text that changes with the picture. */
 export type PictureVersion = { membershipId: string; v: string };
 

@@ -1,8 +1,6 @@
 import type { ApprovalBuiltinKind } from '../vocabulary/approvals.ts';
 import type { InternalTicketsChoice, VavadoAssignment } from '../vocabulary/vavado-settings.ts';
-
-/** Someone who is named by a setting. */
-type ChosenPerson = { membershipId: string; name: string };
+import type { NamedPerson } from './people.ts';
 
 /** The organization's working days and times, in its own time zone. */
 export type VavadoHours = { days: number[]; start: string; end: string };
@@ -11,14 +9,14 @@ export type VavadoHours = { days: number[]; start: string; end: string };
 export type VavadoSettings = {
   assignment: VavadoAssignment;
   /** Who takes new tickets when they are shared evenly. */
-  team: ChosenPerson[];
+  team: NamedPerson[];
   numberInSubject: boolean;
   /** How long Undo is offered before an e-mail goes; 0 while this server holds none back. */
   replyHoldSeconds: number;
   /** False while the server's own wait applies. */
   replyHoldChosen: boolean;
   /** `canCreate`: whether the signed-in person may. */
-  internalTickets: { who: InternalTicketsChoice; people: ChosenPerson[]; canCreate: boolean };
+  internalTickets: { who: InternalTicketsChoice; people: NamedPerson[]; canCreate: boolean };
   hours: VavadoHours | null;
   timezone: string;
   staffMailboxes: boolean;

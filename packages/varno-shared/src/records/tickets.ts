@@ -1,7 +1,127 @@
 import type { RuleActions, RuleCondition } from '../rules/sorting-rules.ts';
 import type { CategoryColour } from '../vocabulary/categories.ts';
+import type { ReportProduct } from '../vocabulary/products.ts';
 import type { RuleRunsOn } from '../vocabulary/sorting-rules.ts';
-import type { WhoseChoice } from '../vocabulary/tickets.ts';
+import type { Priority, TicketStatus, WhoseChoice } from '../vocabulary/tickets.ts';
+import type { DraftMaker, TicketDraft, TicketHold, TicketMessage } from './messages.ts';
+import type { NamedPerson } from './people.ts';
+import type { TicketEvent } from './ticket-events.ts';
+
+/** Whom a waiting ticket waits on. */
+export type WaitingOn = { kind: 'customer' | 'client' } | { kind: 'member'; person: NamedPerson };
+
+/** What the inbox and the ticket's own page both tell. */
+export type TicketHead = {
+  id: string;
+  /** Shown as #1042. */
+  number: number;
+  subject: string;
+  status: TicketStatus;
+  /** A machine wrote it. */
+  automatic: boolean;
+  /** Made by the team, without a customer. */
+  internal: boolean;
+  priority: Priority;
+  category: Pick<Category, 'id' | 'name' | 'color'> | null;
+  customer: { name: string | null; email: string | null } | null;
+  /** The customer's record in the CRM. */
+  client: { id: string; name: string; url: string | null } | null;
+  mailbox: { id: string; name: string; address: string | null } | null;
+  assignee: NamedPerson | null;
+  waitingOn: WaitingOn | null;
+  liveChat: boolean;
+  hotLead: boolean;
+  /** The maker's other app that it came from. */
+  product: ReportProduct | null;
+  snoozedUntil: string | null;
+  deleted: { at: string; by: { name: string } | null } | null;
+};
+
+/** GET /tickets: one row of the inbox. */
+export type TicketListItem = TicketHead & {
+  preview: string;
+  lastMessageAt: string;
+  messageCount: number;
+  /** The client is among the organization's best. */
+  topClient: boolean;
+  /** Who wrote the draft that waits to be checked. */
+  draftBy: DraftMaker | null;
+  draftNoReply: boolean;
+};
+
+/** GET /tickets/{id}, and the answer of every change of a ticket. */
+export type Ticket = TicketHead & {
+  /** `not_connected`, `unreachable`; anything else works. */
+  crm: string;
+  /** Clients in the CRM with the customer's address. */
+  suggestions: { id: string; name: string }[];
+  /** Who can be given this mailbox's tickets; null when everyone can. */
+  mailboxPeople: string[] | null;
+  visitor: { online: boolean; lastSeenAt: string } | null;
+  lead: ChatHandOver | null;
+  productTicket: ProductTicketInfo | null;
+  /** What a live-chat visitor answered before the chat began. */
+  answers: { id: string; label: string; value: string | boolean }[];
+  createdAt: string;
+  /** The reader's own. */
+  reminders: TicketReminder[];
+  guests: TicketGuest[];
+  /** Oldest first. */
+  events: TicketEvent[];
+  /** What the reader may do: answer the customer, change and discuss the ticket, manage its mailbox. */
+  can: { reply: boolean; discuss: boolean; manage: boolean };
+  /** Oldest first. */
+  messages: TicketMessage[];
+  holds: TicketHold[];
+  draft: TicketDraft | null;
+  /** Present while a draft waits to be checked, also for those who may not read it. */
+  draftBy?: DraftMaker;
+  /** Where a reply goes unless the person chooses somebody else. */
+  replyTo: { email: string; name: string | null } | null;
+  /** The others whom Reply all copies. */
+  replyAll: string[];
+  /** Everyone a reply may go to. */
+  replyPeople: string[];
+  /** The AI service may work on it. */
+  kettoAi: boolean;
+};
+
+/** When and why Halvo Qimo passed a live chat to the team. */
+export type ChatHandOver = {
+  reason: 'tree_end' | 'asked_person' | 'unsure' | 'prices' | 'after_hours' | 'qimo_failed' | 'too_long';
+  at: string;
+};
+
+/** What one of the maker's other apps told along with its customer's message. */
+export type ProductTicketInfo = {
+  kind: string;
+  area: string;
+  screen: string | null;
+  app: {
+    platform: string;
+    version: string;
+    build: string;
+    deviceModel: string;
+    osVersion: string;
+    locale: string;
+  };
+  contactEmail: string | null;
+  contactEmailVerified: boolean;
+  /** `added`, `waiting`; anything else means that none was sent. */
+  screenshot: string;
+};
+
+export type TicketReminder = { id: string; at: string };
+
+/** Someone who was let in to this one ticket. */
+export type TicketGuest = NamedPerson & { byName: string | null; at: string };
+
+/** POST /tickets/bulk */
+export type TicketBulkResult = {
+  changed: number;
+  /** Those left as they were; `reason` is a sentence for the person. */
+  skipped: { id: string; number: number; reason: string }[];
+};
 
 /** GET /tickets/counts */
 export type TicketCounts = {
@@ -22,7 +142,7 @@ export type TicketCounts = {
 /** GET and PUT /inbox-whose: whose tickets the person's inbox shows. */
 export type InboxWhose = {
   whose: WhoseChoice;
-  people: { membershipId: string; name: string }[];
+  people: NamedPerson[];
   /** With chosen people: also the tickets that nobody has. */
   unassigned: boolean;
 };

@@ -34,6 +34,11 @@ export const finishTempLinkRule = z.object({
   minutes: z.literal(LINK_MINUTES_CHOICES).default(DEFAULT_LINK_MINUTES),
 });
 
+/** `view`: to show in the page; `thumb`, `poster`: a small picture of it; `full`: the picture in all its detail. */
+const yes = z.literal('1').optional();
+export const fileQuery = z.object({ view: yes, thumb: yes, full: yes, poster: yes });
+export type FileQuery = z.output<typeof fileQuery>;
+
 export const renameFileRule = z.object({ name: trimmedText(1, FILE_NAME_MAX) });
 
 export const transcriptRule = z.object({ translateTo: z.enum(LANGUAGES).optional() });

@@ -3,6 +3,7 @@
  * only on demand. `z.object` drops the fields it does not list; headers are read with `z.looseObject`.
  */
 import { z } from 'zod';
+import { MAX_MESSAGE_FILES, MAX_MESSAGE_LINKS } from '../vocabulary/files.ts';
 
 /** One thing that is wrong with a value: where (keys and indexes joined by dots, empty at the root) and what. */
 export type Failure = { path: string; message: string };
@@ -82,5 +83,5 @@ export const countFromText = (bounds: { least: number; most: number; byDefault?:
   return z.preprocess((value) => (value === '' ? undefined : value) ?? bounds.byDefault, count);
 };
 
-export const fileIds = z.array(id).max(50);
-export const linkIds = z.array(id).max(5);
+export const fileIds = z.array(id).max(MAX_MESSAGE_FILES);
+export const linkIds = z.array(id).max(MAX_MESSAGE_LINKS);

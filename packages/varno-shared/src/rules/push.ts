@@ -17,3 +17,12 @@ export const webPushRule = z.object({
   renew: z.boolean().default(false),
 });
 export type WebPush = z.output<typeof webPushRule>;
+
+/** PUT /push/devices: an app that shows notifications by itself. */
+export const pushDeviceRule = z.object({
+  platform: z.literal('desktop'),
+  /** The id that the app made for this computer. */
+  token: z.string().regex(/^[\w-]{43}$/),
+  appVersion: trimmedText(1, 40),
+});
+export type PushDevice = z.output<typeof pushDeviceRule>;

@@ -5,6 +5,7 @@ import {
   RULE_LIMITS,
   RULE_RUNS_ON,
   RULE_STATUSES,
+  STARTER_SETS,
 } from '../vocabulary/sorting-rules.ts';
 import { PRIORITIES } from '../vocabulary/tickets.ts';
 import { id, trimmedText } from './form.ts';
@@ -46,3 +47,5 @@ export const sortingRuleChange = sortingRule
   .extend({ enabled: z.boolean(), position: z.int().min(0).max(1000) })
   .partial();
 export type SortingRuleChange = z.output<typeof sortingRuleChange>;
+
+export const starterSetRule = z.object({ kind: z.enum(STARTER_SETS) });

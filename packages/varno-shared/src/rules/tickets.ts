@@ -106,12 +106,13 @@ export const ticketBulkRule = bulkFields.check(({ value, issues }) => {
 });
 
 const sending = {
-  // oxlint-disable-next-line unicorn/no-thenable -- a status, so awaiting the request does no harm
   then: z.enum(AFTER_SENDING).optional(),
   to: emailAddress.optional(),
   cc: z.array(plainEmailAddress).max(10).optional(),
   fileIds: fileIds.optional(),
   sendAt: time.optional(),
+  /** The same with every attempt, so that a lost answer does not send twice. */
+  clientKey: looseClientKey.optional(),
 };
 
 export const replyRule = z.object({ kind: z.literal('reply'), text: replyText, ...sending });

@@ -56,6 +56,19 @@ export const AUDIO_KINDS: readonly FileKind[] = ['mp3', 'm4a', 'ogg'];
 export const CONVERTED_VIDEO_KINDS: readonly FileKind[] = ['mkv', 'webm', 'avi', 'wmv', 'flv', 'mpeg'];
 export const VIDEO_KINDS: readonly FileKind[] = ['mp4', 'mov', ...CONVERTED_VIDEO_KINDS];
 
+/** Documents that the server makes a PDF of before they are shown or presented. */
+export const convertedKinds: readonly FileKind[] = [
+  'pptx',
+  'ppt',
+  'odp',
+  'docx',
+  'doc',
+  'xlsx',
+  'xls',
+  'csv',
+];
+export const presentableKinds: readonly FileKind[] = [...convertedKinds, 'pdf'];
+
 /** Pictures that are written anew as JPEG before the AI looks at them. */
 export const AI_JPEG_KINDS: readonly FileKind[] = ['jpeg', 'heic'];
 /** What the AI reads from the stored file. */
@@ -93,6 +106,10 @@ export const MAX_EMAIL_FILES_BYTES = 200 * MiB;
 export const AI_PICTURE_BUDGET = 400_000;
 
 export const FILE_NAME_MAX = 200;
+
+/** What one message, reply or request carries. */
+export const MAX_MESSAGE_FILES = 50;
+export const MAX_MESSAGE_LINKS = 5;
 
 const extensionAtEnd = /\.([a-z\d]{1,5})$/i;
 

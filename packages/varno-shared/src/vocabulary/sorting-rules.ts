@@ -27,3 +27,7 @@ export const RULE_STATUSES = ['done', 'spam'] as const;
 export type RuleStatus = (typeof RULE_STATUSES)[number];
 
 export const RULE_LIMITS = { name: 80, conditions: 5, value: 500 } as const;
+
+/** Categories and rules to begin with, for this kind of company. */
+export const STARTER_SETS = ['accounting', 'general'] as const;
+export type StarterSet = (typeof STARTER_SETS)[number];

@@ -1,9 +1,9 @@
-/** The browsers in which a person wants notifications while the app is closed. */
+/** Where a person wants notifications: browsers, also while the app is closed there, and desktop apps. */
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
-import type { WebPush } from '#shared/rules/push.ts';
+import type { PushDevice, WebPush } from '#shared/rules/push.ts';
 
 export const pushTables = [
   `create table pushDevices (
@@ -19,6 +19,8 @@ export const pushTables = [
     unique (platform, token)
   ) strict;
   create index pushDevicesOfUser on pushDevices (userId);`,
+  // A desktop app has the platform "desktop", and as its token the id that it made for itself.
+  `alter table pushDevices add column appVersion text;`,
 ];
 
 /**
@@ -40,4 +42,22 @@ export function keepWebPush({ userId, sessionId }: Member, { subscription, label
     );
     return true;
   });
+}
+
+/** Keeps an app for this sign-in. It tells at each start, so one that was switched off from elsewhere stays off. */
+export function keepPushDevice({ userId, sessionId }: Member, device: PushDevice): void {
+  const { platform, token, appVersion } = device;
+  write(() =>
+    run(
+      sql`insert into pushDevices (id, userId, sessionId, platform, token, appVersion, createdAt)
+          values (${randomUUID()}, ${userId}, ${sessionId}, ${platform}, ${token}, ${appVersion}, ${now()})
+          on conflict do update set userId = excluded.userId, sessionId = excluded.sessionId,
+            appVersion = excluded.appVersion, active = active or sessionId is not excluded.sessionId`,
+    ),
+  );
+}
+
+/** For a session that ends. What the person switched off is remembered, for when they sign in there again. */
+export function dropPushDevices(sessionId: string): void {
+  run(sql`delete from pushDevices where sessionId = ${sessionId} and active`);
 }

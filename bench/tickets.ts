@@ -1,0 +1,90 @@
+/**
+ * How long the inbox of a busy company takes to answer: 20,000 tickets with 200,000 messages. 19 of 20 answers have to
+ * come within 50 ms.
+ */
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { startSession } from '#server/core/accounts.ts';
+import { closeDatabase, get, openDatabase, sql } from '#server/core/database.ts';
+import { domains } from '#server/domains/index.ts';
+import { startServer } from '../tests/support/server.ts';
+
+const ROUNDS = 100;
+const PATHS = [
+  '/tickets/counts',
+  '/tickets',
+  '/tickets?assignee=me',
+  '/tickets?view=done',
+  '/tickets?view=done&assignee=me',
+  '/tickets?view=done&assignees=none',
+  '/tickets?view=done&category=CATEGORY&limit=200',
+  '/tickets?view=done&mailbox=MAILBOX',
+  '/tickets?view=drafts',
+  '/tickets?view=done&q=no-such-word',
+  '/tickets?view=done&q=boiler',
+  '/tickets?view=done&q=ho',
+  '/tickets?view=all&q=dog%20gloves&match=words',
+  '/tickets?view=all&q=steals&match=words',
+  '/tickets/TICKET',
+];
+
+const data = mkdtempSync(join(tmpdir(), 'varno-bench-'));
+const seeded = spawnSync(process.execPath, ['scripts/seed-large.ts'], {
+  env: { ...process.env, VARNO_DATA: data },
+  stdio: 'inherit',
+});
+if (seeded.status !== 0) process.exit(1);
+
+openDatabase(join(data, 'varno.db'), domains);
+const idOf = (query: ReturnType<typeof sql>) => get<{ id: string }>(query)?.id ?? '';
+/** Ben sees only one of the two mailboxes. */
+const people = ['Priya Nair', 'Ben Marlow'].map((name) => {
+  const person = get<{ userId: string; organizationId: string }>(
+    sql`select userId, organizationId from memberships join users on users.id = userId where displayName = ${name}`,
+  );
+  return { name, token: person ? startSession(person.userId, person.organizationId) : '' };
+});
+const ids = {
+  CATEGORY: idOf(sql`select id from categories where name = 'Leaks'`),
+  MAILBOX: idOf(sql`select id from mailboxes where name = 'Service'`),
+  TICKET: idOf(
+    sql`select tickets.id from tickets join mailboxes on mailboxes.id = mailboxId
+        where mailboxes.name = 'Service' order by messageCount desc`,
+  ),
+};
+closeDatabase();
+
+const server = await startServer(data);
+
+async function timesOf(path: string, token: string): Promise<number[]> {
+  const times: number[] = [];
+  for (let round = 0; round < ROUNDS; round += 1) {
+    const start = performance.now();
+    // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would wait for each other
+    const answer = await fetch(`${server.address}/api/v1${path}`, {
+      headers: { authorization: `Bearer ${token}` },
+    });
+    // oxlint-disable-next-line no-await-in-loop
+    await answer.text();
+    if (!answer.ok) throw new Error(`${path} answered ${answer.status}.`);
+    times.push(performance.now() - start);
+  }
+  return times.toSorted((a, b) => a - b);
+}
+
+for (const { name, token } of people) {
+  console.log(`\n${name}: half of the answers within … ms, 19 of 20 within … ms`);
+  for (const template of PATHS) {
+    const path = template.replace(/[A-Z]+/, (key) => ids[key as keyof typeof ids]);
+    // oxlint-disable-next-line no-await-in-loop
+    const times = await timesOf(path, token);
+    const at = (share: number) => (times[Math.floor((times.length - 1) * share)] ?? 0).toFixed(1).padStart(7);
+    console.log(at(0.5), at(0.95), ' ', template);
+  }
+}
+
+await server.stop();
+rmSync(data, { recursive: true, force: true });
+process.exit();

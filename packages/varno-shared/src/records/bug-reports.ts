@@ -1,0 +1,2 @@
+/** POST /bug-reports */
+export type SentBugReport = { id: string; number: number };

@@ -1,0 +1,211 @@
+/**
+ * The files that people send. Each lies in the data folder under the id of its record in the table `files`, and
+ * never under a name that somebody gave it. Contents stream, however large:
+ *
+ *   await keepFile(uploadOf(request, MAX_BYTES), { organizationId, name }, (file) =>
+ *     insert('ticketFiles', { ticketId, fileId: file.id }),
+ *   );
+ *   return fileAnswer(request, file);
+ */
+import { randomUUID } from 'node:crypto';
+import { createReadStream, createWriteStream, mkdirSync, renameSync, rmSync, statSync } from 'node:fs';
+import { mkdir, readdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { ReadableStream as StreamOf } from 'node:stream/web';
+import { FILE_NAME_MAX, splitFileName } from '#shared/vocabulary/files.ts';
+import { now } from './clock.ts';
+import { all, insert, run, sql, whenWritten, write } from './database.ts';
+import type { Domain } from './domain.ts';
+import { notFound, Refusal } from './refusal.ts';
+import { settings } from './settings.ts';
+
+export type StoredFile = {
+  id: string;
+  organizationId: string;
+  name: string;
+  size: number;
+  createdAt: string;
+};
+
+/** A stream, or a list of what is there already. */
+export type Content = AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
+
+/** What browsers may show in the page. Whatever could hold a script is missing, and is only ever saved. */
+export type InlineType =
+  | `image/${'jpeg' | 'png' | 'gif' | 'webp'}`
+  | `audio/${'mpeg' | 'mp4' | 'ogg'}`
+  | 'video/mp4'
+  | 'application/pdf';
+
+const A_DAY = 24 * 60 * 60_000;
+
+export const files: Domain = {
+  name: 'files',
+  tables: [
+    `create table files (
+      id text primary key,
+      organizationId text not null references organizations on delete cascade,
+      name text not null,
+      size integer not null,
+      createdAt text not null
+    ) strict, without rowid;`,
+  ],
+  start: () => {
+    rmSync(arrivals(), { recursive: true, force: true });
+    const clean = () => void removeLeftFiles().catch(console.error);
+    clean();
+    const timer = setInterval(clean, A_DAY);
+    return () => clearInterval(timer);
+  },
+};
+
+/** The bytes of an upload. Reading them fails when there are more than `most`, or when not all of them come. */
+export async function* uploadOf(request: Request, most: number): AsyncGenerator<Uint8Array> {
+  const needRoom = (size: number) => {
+    if (size <= most) return;
+    throw new Refusal(413, 'too_large', `That is larger than ${Math.floor(most / 1024 / 1024)} MB.`);
+  };
+  needRoom(Number(request.headers.get('content-length')));
+  let size = 0;
+  try {
+    for await (const bytes of request.body ?? []) {
+      size += bytes.byteLength;
+      needRoom(size);
+      yield bytes;
+    }
+  } catch (error) {
+    if (error instanceof Refusal) throw error;
+    throw new Refusal(400, 'incomplete', 'The upload broke off. Try again.');
+  }
+}
+
+/** Gives the content a path of its own for as long as `work` takes. */
+export async function withTemporaryFile<Result>(
+  content: Content,
+  work: (path: string) => Result | Promise<Result>,
+): Promise<Result> {
+  const path = join(arrivals(), randomUUID());
+  await mkdir(arrivals(), { recursive: true });
+  try {
+    await pipeline(content, createWriteStream(path, { flags: 'wx', flush: true }));
+    return await work(path);
+  } finally {
+    await rm(path, { force: true });
+  }
+}
+
+/**
+ * Stores the content whole or not at all. `hold` writes the record that it belongs to, in the same transaction; when
+ * that fails, the file is gone too.
+ */
+export function keepFile<Result>(
+  content: Content,
+  { organizationId, name }: { organizationId: string; name: string },
+  hold: (file: StoredFile) => Result extends PromiseLike<unknown> ? never : Result,
+): Promise<Result> {
+  return withTemporaryFile(content, (path) =>
+    write(() => {
+      const { size } = statSync(path);
+      const file = { id: randomUUID(), organizationId, name: safeName(name), size, createdAt: now() };
+      insert('files', file);
+      const result = hold(file);
+      mkdirSync(kept(), { recursive: true });
+      renameSync(path, pathOf(file.id));
+      return result;
+    }),
+  );
+}
+
+/** Part of a write. The new name is made as harmless as the first one. */
+export function renameFile(id: string, name: string): void {
+  run(sql`update files set name = ${safeName(name)} where id = ${id}`);
+}
+
+/** Part of a write: the file goes once nothing can bring its record back. */
+export function removeFile(id: string): void {
+  if (run(sql`delete from files where id = ${id}`) === 0) return;
+  whenWritten(() => void rm(pathOf(id), { force: true }).catch(console.error));
+}
+
+/** Removes what no record holds any more, for instance since its organization was deleted. */
+export async function removeLeftFiles(): Promise<void> {
+  const found = await readdir(kept()).catch(() => []);
+  // Asked after looking: a file and its record come in one step, so each that was found has its record by now.
+  const held = new Set(all<{ id: string }>(sql`select id from files`).map(({ id }) => id));
+  const left = found.filter((id) => !held.has(id));
+  await Promise.all(left.map((id) => rm(pathOf(id), { force: true })));
+}
+
+/**
+ * Answers a file, or the part of it that the request names. Browsers save it without looking into it; only a caller
+ * that knows what the content is may give a type in which it opens.
+ */
+export async function fileAnswer(request: Request, file: StoredFile, inline?: InlineType): Promise<Response> {
+  const path = pathOf(file.id);
+  const { size } = await stat(path).catch(() => {
+    throw notFound('That file is not here any more.');
+  });
+  const etag = `"${file.id}"`;
+  const headers = new Headers({
+    etag,
+    'accept-ranges': 'bytes',
+    'cache-control': 'private, no-cache',
+    'content-type': inline ?? 'application/octet-stream',
+    'content-disposition': `${inline ? 'inline' : 'attachment'}; filename*=UTF-8''${encodedName(file.name)}`,
+    'x-content-type-options': 'nosniff',
+  });
+  if (!inline) headers.set('content-security-policy', "sandbox; default-src 'none'");
+  if (request.headers.get('if-none-match') === etag) return new Response(null, { status: 304, headers });
+
+  const isSameFile = (request.headers.get('if-range') ?? etag) === etag;
+  const asked = isSameFile ? askedRange(request.headers.get('range'), size) : null;
+  const { start, end } = asked ?? { start: 0, end: size };
+  if (start >= end && asked) {
+    headers.set('content-range', `bytes */${size}`);
+    return new Response(null, { status: 416, headers });
+  }
+  headers.set('content-length', String(end - start));
+  if (asked) headers.set('content-range', `bytes ${start}-${end - 1}/${size}`);
+  const content = StreamOf.from(partOf(path, start, end)) as ReadableStream;
+  return new Response(content, { status: asked ? 206 : 200, headers });
+}
+
+/** Opens the file only when somebody reads: a request may want nothing but the headers. */
+async function* partOf(path: string, start: number, end: number): AsyncGenerator<Uint8Array> {
+  if (end > start) yield* createReadStream(path, { start, end: end - 1, highWaterMark: 256 * 1024 });
+}
+
+/**
+ * What a Range header asks for: from `start` up to `end`, which is empty where the file has nothing; null for the
+ * whole file, which is also the right answer to what one does not understand.
+ */
+function askedRange(header: string | null, size: number): { start: number; end: number } | null {
+  const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
+  if (first === '') return last === '' ? null : { start: Math.max(0, size - Number(last)), end: size };
+  if (last !== '' && Number(last) < Number(first)) return null;
+  return { start: Number(first), end: last === '' ? size : Math.min(size, Number(last) + 1) };
+}
+
+/**
+ * A given name as one may show it and save under it: without folders, control characters and the marks that turn
+ * the direction of writing, which can make a program look like a picture.
+ */
+function safeName(given: string): string {
+  const name = given
+    .toWellFormed()
+    .replace(/[\p{Cc}\u202A-\u202E\u2066-\u2069]/gu, '')
+    .replace(/[/\\]/g, '-')
+    .trim();
+  const { stem, ext } = splitFileName(name || 'file');
+  return stem.slice(0, FILE_NAME_MAX - ext.length).toWellFormed() + ext;
+}
+
+/** Headers take fewer characters as they are than addresses do. */
+const encodedName = (name: string) =>
+  encodeURIComponent(name).replace(/['()*]/g, (character) => `%${character.charCodeAt(0).toString(16)}`);
+
+const kept = () => join(settings.data, 'files');
+const arrivals = () => join(settings.data, 'arriving-files');
+/** For reading only. */
+export const pathOf = (id: string) => join(kept(), id);

@@ -1,0 +1,58 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test, vi } from 'vitest';
+import { fromNow, moveClock } from './clock.ts';
+import { closeDatabase, openDatabase, write } from './database.ts';
+import { dueJob, jobs, schedule } from './jobs.ts';
+
+const data = mkdtempSync(join(tmpdir(), 'varno-jobs-'));
+afterAll(() => rmSync(data, { recursive: true }));
+
+const done: string[] = [];
+let fails = false;
+const note = dueJob('note', ({ text }: { text: string }) => {
+  done.push(text);
+  if (fails) throw new Error('Not now.');
+});
+const at = (ms: number, text: string) => write(() => schedule(note, fromNow(ms), { text }));
+
+/** A server's life, from its start to its stop. */
+async function run(work: () => void | Promise<void>): Promise<void> {
+  openDatabase(join(data, 'varno.db'), [jobs]);
+  const stop = jobs.start?.();
+  await work();
+  stop?.();
+  closeDatabase();
+}
+
+test('jobs are done once, in their order, whenever the server runs', async () => {
+  await run(async () => {
+    at(2 * 60 * 60_000, 'third');
+    at(60 * 60_000, 'first');
+    at(-1, 'at once');
+    await expect.poll(() => done).toEqual(['at once']);
+  });
+  moveClock(60 * 60_000);
+  await run(async () => {
+    await expect.poll(() => done).toEqual(['at once', 'first']);
+    at(60_000, 'second');
+    moveClock(60 * 60_000);
+    await expect.poll(() => done).toEqual(['at once', 'first', 'second', 'third']);
+  });
+});
+
+test('a job that fails is tried again later, and holds up no other', async () => {
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {});
+  done.length = 0;
+  fails = true;
+  await run(async () => {
+    at(-2, 'hard');
+    await expect.poll(() => told.mock.calls.length).toBe(1);
+    fails = false;
+    at(-1, 'easy');
+    await expect.poll(() => done).toEqual(['hard', 'easy']);
+    moveClock(60_000);
+    await expect.poll(() => done).toEqual(['hard', 'easy', 'hard']);
+  });
+});

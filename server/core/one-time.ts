@@ -1,0 +1,24 @@
+import { randomBytes } from 'node:crypto';
+import { nowInMs } from './clock.ts';
+
+/** Keeps each value for a while under a secret that nobody can guess. Whoever brings the secret gets it once. */
+export function oneTimeValues<Value>(lifeMs: number) {
+  const kept = new Map<string, { value: Value; expires: number }>();
+  return {
+    keep(value: Value): string {
+      // They live equally long, so those that nobody fetched stand at the front.
+      for (const [secret, { expires }] of kept) {
+        if (expires > nowInMs()) break;
+        kept.delete(secret);
+      }
+      const secret = randomBytes(32).toString('base64url');
+      kept.set(secret, { value, expires: nowInMs() + lifeMs });
+      return secret;
+    },
+    take(secret: string): Value | undefined {
+      const found = kept.get(secret);
+      kept.delete(secret);
+      return found && found.expires > nowInMs() ? found.value : undefined;
+    },
+  };
+}

@@ -1,0 +1,75 @@
+/** What people tell the makers of Halvo Varno when something went wrong. */
+import { randomUUID } from 'node:crypto';
+import { now } from '#server/core/clock.ts';
+import { get, insert, sql, update, write } from '#server/core/database.ts';
+import type { Domain } from '#server/core/domain.ts';
+import { keepFile, removeFile, uploadOf, withTemporaryFile } from '#server/core/files.ts';
+import { asJpeg } from '#server/core/pictures.ts';
+import { notFound } from '#server/core/refusal.ts';
+import { route } from '#server/core/routes.ts';
+import type { SentBugReport } from '#shared/records/bug-reports.ts';
+import { bugReportRule } from '#shared/rules/bug-reports.ts';
+
+const MAX_SCREENSHOT_BYTES = 20 * 1024 * 1024;
+
+export const bugReports: Domain = {
+  name: 'bug-reports',
+  tables: [
+    `create table bugReports (
+      number integer primary key autoincrement,       -- by which people and makers speak of it
+      id text not null unique,
+      organizationId text not null references organizations on delete cascade,
+      membershipId text references memberships on delete set null,
+      clientKey text not null,
+      text text not null,
+      topic text,
+      screen text not null,
+      platform text not null,
+      version text not null,
+      device text not null,
+      withScreenshot integer not null,                -- one was announced; it comes after the report
+      screenshotId text references files on delete set null,
+      createdAt text not null,
+      unique (membershipId, clientKey)
+    ) strict;`,
+  ],
+  routes: [
+    route('POST', '/bug-reports', { guests: true, body: bugReportRule }, ({ member, body }) => {
+      const { membershipId, organizationId } = member;
+      const { app, clientKey, ...told } = body;
+      const sent = () =>
+        get<SentBugReport>(
+          sql`select id, number from bugReports where membershipId = ${membershipId} and clientKey = ${clientKey}`,
+        );
+      return write(() => {
+        const earlier = sent();
+        // The first answer was lost on its way, and the person may have written on before they sent it again.
+        if (earlier) update('bugReports', { ...told, ...app }, sql`id = ${earlier.id}`);
+        else {
+          const ids = { id: randomUUID(), organizationId, membershipId, clientKey };
+          insert('bugReports', { ...ids, ...told, ...app, createdAt: now() });
+        }
+        return sent();
+      });
+    }),
+    route('PUT', '/bug-reports/:id/screenshot', { guests: true }, async ({ member, path, request }) => {
+      const { organizationId, membershipId } = member;
+      const report = sql`id = ${path.id} and membershipId = ${membershipId} and withScreenshot`;
+      const screenshot = () => {
+        const row = get<{ screenshotId: string | null }>(
+          sql`select screenshotId from bugReports where ${report}`,
+        );
+        if (!row) throw notFound();
+        return row.screenshotId;
+      };
+      screenshot();
+      await withTemporaryFile(uploadOf(request, MAX_SCREENSHOT_BYTES), (picture) =>
+        keepFile(asJpeg(picture), { organizationId, name: 'screenshot.jpg' }, ({ id }) => {
+          const earlier = screenshot();
+          update('bugReports', { screenshotId: id }, report);
+          if (earlier) removeFile(earlier);
+        }),
+      );
+    }),
+  ],
+};

@@ -1,0 +1,91 @@
+/**
+ * The files that people and e-mails bring.
+ *
+ * access.ts    who may read a file, and `needFiles` for requests that name some
+ * records.ts   `addFile` keeps one, `fileInfos` tells of them
+ * carriers.ts  what they go with: `carryFiles`, `releaseFiles`, `dropCarriers`
+ */
+import type { Member } from '#server/core/accounts.ts';
+import { get, sql, write } from '#server/core/database.ts';
+import type { Domain } from '#server/core/domain.ts';
+import { fileAnswer, type InlineType, renameFile, type StoredFile, uploadOf } from '#server/core/files.ts';
+import { forbidden, notFound } from '#server/core/refusal.ts';
+import { route } from '#server/core/routes.ts';
+import { type FileQuery, fileQuery, renameFileRule, uploadHeaders } from '#shared/rules/files.ts';
+import { type FileKind, kindFromName, MAX_FILE_BYTES, splitFileName } from '#shared/vocabulary/files.ts';
+import { readableFiles } from './access.ts';
+import { isCarried, removeFreeFiles } from './carriers.ts';
+import { addFile, fileInfos, pictureOf } from './records.ts';
+import { fileTables } from './tables.ts';
+
+/** What opens in the page as it was sent. Pictures are missing: they are shown as this server wrote them anew. */
+const OPENS_AS: Partial<Record<FileKind, InlineType>> = {
+  pdf: 'application/pdf',
+  mp3: 'audio/mpeg',
+  m4a: 'audio/mp4',
+  ogg: 'audio/ogg',
+  mp4: 'video/mp4',
+  mov: 'video/mp4',
+};
+
+export const fileRecords: Domain = {
+  name: 'file-records',
+  tables: fileTables,
+  routes: [
+    route('POST', '/files', { guests: true, headers: uploadHeaders }, ({ member, headers, request }) =>
+      addFile(uploadOf(request, MAX_FILE_BYTES), {
+        organizationId: member.organizationId,
+        name: decodedName(headers['x-file-name']),
+        uploadedById: member.membershipId,
+      }),
+    ),
+    route(
+      'GET',
+      '/files/:id',
+      { guests: true, query: fileQuery },
+      async ({ member, path, query, request }) => {
+        const file = readableFile(member, path.id);
+        const size = pictureSize(query);
+        const picture = size && (await pictureOf(file, size));
+        if (picture)
+          return fileAnswer(request, picture, picture.name.endsWith('.jpeg') ? 'image/jpeg' : 'image/webp');
+        if (query.thumb || query.poster) throw notFound('There is no picture of this file.');
+        return fileAnswer(request, file, query.view && OPENS_AS[kindFromName(file.name)]);
+      },
+    ),
+    route('PATCH', '/files/:id', { guests: true, body: renameFileRule }, ({ member, path, body }) =>
+      write(() => {
+        const file = readableFile(member, path.id);
+        if (isCarried(file.id)) throw forbidden('This file was sent, so it keeps its name.');
+        // People change the name, never the ending that tells programs what it is.
+        const { ext } = splitFileName(file.name);
+        renameFile(file.id, body.name.endsWith(ext) ? body.name : body.name + ext);
+        return fileInfos([file.id]).get(file.id);
+      }),
+    ),
+    route('DELETE', '/files/:id', { guests: true }, ({ member, path }) =>
+      write(() => removeFreeFiles([readableFile(member, path.id).id])),
+    ),
+  ],
+};
+
+function readableFile(member: Member, id: string): StoredFile {
+  const file = get<StoredFile>(
+    sql`select files.* from fileRecords join files using (id) where id = ${id} and ${readableFiles(member)}`,
+  );
+  if (!file) throw notFound('That file is not here any more.');
+  return file;
+}
+
+function pictureSize({ view, thumb, full }: FileQuery): 'thumbnail' | 'view' | 'full' | undefined {
+  if (thumb) return 'thumbnail';
+  return view && (full ? 'full' : 'view');
+}
+
+function decodedName(header: string): string {
+  try {
+    return decodeURIComponent(header);
+  } catch {
+    return header;
+  }
+}

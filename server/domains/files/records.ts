@@ -1,0 +1,75 @@
+/** Stored files as pages know them. */
+import { all, anyOf, get, insert, sql } from '#server/core/database.ts';
+import { type Content, keepFile, pathOf, type StoredFile } from '#server/core/files.ts';
+import { shownPicture } from '#server/core/pictures.ts';
+import type { FileInfo } from '#shared/records/files.ts';
+import { AUDIO_KINDS, kindFromName, PICTURE_KINDS } from '#shared/vocabulary/files.ts';
+
+/** How large pictures are shown: the longest side in pixels. Few people look so closely that they need the last. */
+const PICTURE_SIZES = { thumbnail: 480, view: 2560, full: 16_383 };
+type PictureSize = keyof typeof PICTURE_SIZES;
+
+/** Keeps what somebody sent, or what came with an e-mail (`uploadedById` null), and makes its pictures. */
+export async function addFile(
+  content: Content,
+  file: { organizationId: string; name: string; uploadedById: string | null },
+): Promise<FileInfo> {
+  const { organizationId, uploadedById } = file;
+  const { id, name } = await keepFile(content, file, (kept) => {
+    insert('fileRecords', { id: kept.id, organizationId, uploadedById });
+    return kept;
+  });
+  if (PICTURE_KINDS.includes(kindFromName(name))) await makePictures(id, organizationId);
+  const info = fileInfos([id]).get(id);
+  if (!info) throw new Error('The file was removed while it was kept.');
+  return info;
+}
+
+/** The files that are there, by their ids. */
+export function fileInfos(fileIds: readonly string[]): Map<string, FileInfo> {
+  const rows = all<{ id: string; name: string; size: number; scan: string; viewable: number }>(
+    sql`select id, name, size, scan,
+          exists (select 1 from filePictures where fileId = files.id and filePictures.size = 'view') as viewable
+        from fileRecords join files using (id) where id in ${anyOf(fileIds)}`,
+  );
+  return new Map(rows.map((row) => [row.id, asFileInfo(row)]));
+}
+
+function asFileInfo(row: Pick<FileInfo, 'id' | 'name' | 'size' | 'scan'> & { viewable: number }): FileInfo {
+  const kind = kindFromName(row.name);
+  const info: FileInfo = { ...row, kind, viewable: row.viewable === 1 };
+  if (AUDIO_KINDS.includes(kind)) return { ...info, playable: 'audio' };
+  if (kind !== 'mp4' && kind !== 'mov') return info;
+  return { ...info, playable: 'video', play: { status: 'ready', converted: false, poster: false } };
+}
+
+/** A file that only calls itself a picture gets none, and can be saved like any other. */
+async function makePictures(fileId: string, organizationId: string): Promise<void> {
+  // One after the other, or a few uploads would take all the memory.
+  await makePicture(fileId, organizationId, 'thumbnail');
+  await makePicture(fileId, organizationId, 'view');
+}
+
+async function makePicture(fileId: string, organizationId: string, size: PictureSize): Promise<void> {
+  const picture = await shownPicture(pathOf(fileId), PICTURE_SIZES[size]);
+  if (!picture) return;
+  await keepFile(picture.content, { organizationId, name: `${size}.${picture.kind}` }, ({ id }) =>
+    insert('filePictures', { fileId, size, pictureId: id }),
+  );
+}
+
+/** The picture of a file that is `viewable`. */
+export async function pictureOf(file: StoredFile, size: PictureSize): Promise<StoredFile | undefined> {
+  const kept = () =>
+    get<StoredFile>(
+      sql`select files.* from filePictures join files on files.id = pictureId
+          where fileId = ${file.id} and filePictures.size = ${size}`,
+    );
+  if (size === 'full' && !kept()) {
+    await makePicture(file.id, file.organizationId, size).catch((error: unknown) => {
+      // Another request may have made it meanwhile.
+      if (!kept()) throw error;
+    });
+  }
+  return kept();
+}

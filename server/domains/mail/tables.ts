@@ -1,0 +1,38 @@
+export const mailTables = [
+  `create table mailboxes (
+    id text primary key,
+    organizationId text not null references organizations on delete cascade,
+    name text not null,
+    address text not null,                    -- in lower case
+    status text not null default 'working',   -- working, failing, paused, pending_approval
+    lastError text,
+    inbound text not null default 'imap',     -- imap, forwarding
+    connection text not null default 'password',
+    imap text,                                -- server settings as JSON, never with a password
+    smtp text,
+    access text not null default 'team',      -- chosen: only the people below see its tickets
+    signature text,
+    maxEmailBytes integer,
+    lastCheckedAt text,
+    lastReceivedAt text,
+    removedAt text,                           -- its tickets stay, and so does who sees them
+    createdAt text not null
+  ) strict;
+  create unique index mailboxAddresses on mailboxes (organizationId, address) where removedAt is null;
+  create table mailboxPeople (
+    mailboxId text not null references mailboxes on delete cascade,
+    membershipId text not null references memberships on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    primary key (mailboxId, membershipId)
+  ) strict, without rowid;
+
+  create table emails (                       -- the ticket messages that mail servers know
+    mailboxId text not null references mailboxes on delete cascade,
+    messageId text not null,                  -- their Message-ID, without the angle brackets
+    organizationId text not null references organizations on delete cascade,
+    ticketMessageId text not null references ticketMessages (id) on delete cascade,
+    primary key (mailboxId, messageId)        -- so each is stored once
+  ) strict, without rowid;
+  create index emailsByMessageId on emails (organizationId, messageId);
+  create index emailOfMessage on emails (ticketMessageId);`,
+];

@@ -1,0 +1,21 @@
+/** Makes mailboxes for tests; everyone on the team sees them unless `people` are chosen. */
+import { randomUUID } from 'node:crypto';
+import { now } from '#server/core/clock.ts';
+import { insert, type Value, write } from '#server/core/database.ts';
+
+export function makeMailbox(
+  organizationId: string,
+  people?: readonly { membershipId: string }[],
+  columns: Record<string, Value> = {},
+): string {
+  const id = randomUUID();
+  const access = people ? 'chosen' : 'team';
+  write(() => {
+    const mailbox = { id, organizationId, name: 'Service', address: `${id}@test.example`, access };
+    insert('mailboxes', { ...mailbox, createdAt: now(), ...columns });
+    for (const { membershipId } of people ?? []) {
+      insert('mailboxPeople', { mailboxId: id, membershipId, organizationId });
+    }
+  });
+  return id;
+}

@@ -1,0 +1,74 @@
+/** Answers that are given often: the team's, and each person's own. */
+import { randomUUID } from 'node:crypto';
+import type { Member } from '#server/core/accounts.ts';
+import { all, insert, run, sql, update, write } from '#server/core/database.ts';
+import { emit } from '#server/core/live-events.ts';
+import { notFound } from '#server/core/refusal.ts';
+import { type Route, route } from '#server/core/routes.ts';
+import type { SavedReply } from '#shared/records/tickets.ts';
+import { savedReplyRule } from '#shared/rules/saved-replies.ts';
+
+export const savedReplyTables = [
+  `create table savedReplies (
+    id text primary key,
+    organizationId text not null references organizations on delete cascade,
+    membershipId text references memberships on delete cascade,     -- null: the team's
+    name text not null,
+    text text not null,
+    used integer not null default 0
+  ) strict;
+  create index savedRepliesOfOrganization on savedReplies (organizationId, membershipId);`,
+];
+
+/** Both kinds are the same under their own paths; `can` is what changing them takes. */
+function repliesAt(
+  list: '/saved-replies' | '/my-replies',
+  can: { can?: 'ticket.work' },
+  ownerOf: (member: Member) => string | null,
+): Route[] {
+  const theirs = (member: Member) =>
+    sql`organizationId = ${member.organizationId} and membershipId is ${ownerOf(member)}`;
+  const one = (member: Member, id: string) => sql`id = ${id} and ${theirs(member)}`;
+  const tellTeam = (member: Member) => {
+    if (!ownerOf(member)) emit({ organizationId: member.organizationId }, { type: 'settings' });
+  };
+  return [
+    route('GET', list, {}, ({ member }) => ({
+      data: all<SavedReply>(
+        sql`select id, name, text from savedReplies where ${theirs(member)} order by name collate nocase, id`,
+      ),
+    })),
+    route('POST', list, { ...can, body: savedReplyRule }, ({ member, body }) =>
+      write((): SavedReply => {
+        const id = randomUUID();
+        const { organizationId } = member;
+        insert('savedReplies', { id, organizationId, membershipId: ownerOf(member), ...body });
+        tellTeam(member);
+        return { id, ...body };
+      }),
+    ),
+    route('PUT', `${list}/:id`, { ...can, body: savedReplyRule }, ({ member, path, body }) =>
+      write(() => {
+        if (!update('savedReplies', body, one(member, path.id))) throw notFound();
+        tellTeam(member);
+      }),
+    ),
+    route('DELETE', `${list}/:id`, can, ({ member, path }) =>
+      write(() => {
+        if (!run(sql`delete from savedReplies where ${one(member, path.id)}`)) throw notFound();
+        tellTeam(member);
+      }),
+    ),
+    route('POST', `${list}/:id/used`, {}, ({ member, path }) =>
+      write(() => {
+        if (!run(sql`update savedReplies set used = used + 1 where ${one(member, path.id)}`))
+          throw notFound();
+      }),
+    ),
+  ];
+}
+
+export const savedReplyRoutes = [
+  ...repliesAt('/saved-replies', { can: 'ticket.work' }, () => null),
+  ...repliesAt('/my-replies', {}, ({ membershipId }) => membershipId),
+];

@@ -1,0 +1,120 @@
+/** The rules that file incoming e-mail, in the order in which they run. */
+import { randomUUID } from 'node:crypto';
+import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { emit } from '#server/core/live-events.ts';
+import { notFound } from '#server/core/refusal.ts';
+import { route } from '#server/core/routes.ts';
+import type { SortingRule } from '#shared/records/tickets.ts';
+import {
+  type NewSortingRule,
+  newSortingRule,
+  type RuleActions,
+  sortingRuleChange,
+} from '#shared/rules/sorting-rules.ts';
+import { freePlace, placeAtEnd } from './places.ts';
+
+export const sortingRuleTables = [
+  `create table sortingRules (
+    id text primary key,
+    organizationId text not null references organizations on delete cascade,
+    name text not null,
+    enabled integer not null default 1,
+    position integer not null,
+    source text not null,
+    runsOn text not null,
+    keepChecking integer not null,
+    conditions text not null,         -- as JSON
+    actions text not null,            -- as JSON
+    matched integer not null default 0
+  ) strict;
+  create index sortingRulesOfOrganization on sortingRules (organizationId, position);`,
+];
+
+const table = sql`sortingRules`;
+
+export const sortingRuleRoutes = [
+  route('GET', '/rules', {}, ({ member }) => ({ data: sortingRulesOf(member.organizationId) })),
+  route('POST', '/rules', { can: 'varno.manage', body: newSortingRule }, ({ member, body }) =>
+    write(() => {
+      const { organizationId } = member;
+      const id = addSortingRule(organizationId, body, 'person');
+      emit({ organizationId }, { type: 'settings' });
+      return sortingRulesOf(organizationId).find((rule) => rule.id === id);
+    }),
+  ),
+  route(
+    'PATCH',
+    '/rules/:id',
+    { can: 'varno.manage', body: sortingRuleChange },
+    ({ member: { organizationId }, path: { id }, body }) =>
+      write(() => {
+        const rule = sql`id = ${id} and organizationId = ${organizationId}`;
+        if (!get(sql`select id from sortingRules where ${rule}`)) throw notFound();
+        freePlace(table, organizationId, id, body.position);
+        const { conditions, actions, ...plain } = body;
+        update(
+          'sortingRules',
+          {
+            ...plain,
+            conditions: conditions && JSON.stringify(conditions),
+            actions: actions && JSON.stringify(actions),
+          },
+          rule,
+        );
+        emit({ organizationId }, { type: 'settings' });
+      }),
+  ),
+  route('DELETE', '/rules/:id', { can: 'varno.manage' }, ({ member: { organizationId }, path }) =>
+    write(() => {
+      const removed = run(
+        sql`delete from sortingRules where id = ${path.id} and organizationId = ${organizationId}`,
+      );
+      if (!removed) throw notFound();
+      emit({ organizationId }, { type: 'settings' });
+    }),
+  ),
+];
+
+/** Part of a write. `source` tells who set the rule up. */
+export function addSortingRule(
+  organizationId: string,
+  { conditions, actions, ...plain }: NewSortingRule,
+  source: string,
+): string {
+  const id = randomUUID();
+  insert('sortingRules', {
+    id,
+    organizationId,
+    ...plain,
+    source,
+    position: placeAtEnd(table, organizationId),
+    conditions: JSON.stringify(conditions),
+    actions: JSON.stringify(actions),
+  });
+  return id;
+}
+
+const NO_ACTIONS: RuleActions = {
+  categoryId: null,
+  assigneeMembershipId: null,
+  status: null,
+  priority: null,
+  askKettoAi: false,
+};
+
+export function sortingRulesOf(organizationId: string): SortingRule[] {
+  type Row = Omit<SortingRule, 'enabled' | 'keepChecking' | 'conditions' | 'actions'> &
+    Record<'enabled' | 'keepChecking', number> &
+    Record<'conditions' | 'actions', string>;
+  const rows = all<Row>(
+    sql`select id, name, enabled, position, source, runsOn, keepChecking, conditions, actions, matched
+        from sortingRules where organizationId = ${organizationId} order by position`,
+  );
+  return rows.map((row) => ({
+    ...row,
+    enabled: row.enabled === 1,
+    keepChecking: row.keepChecking === 1,
+    conditions: JSON.parse(row.conditions) as SortingRule['conditions'],
+    actions: { ...NO_ACTIONS, ...(JSON.parse(row.actions) as RuleActions) },
+  }));
+}

@@ -1,0 +1,43 @@
+/** A ticket's history: what happened to it, and who or what did it. */
+import { randomUUID } from 'node:crypto';
+import { now } from '#server/core/clock.ts';
+import { all, run, sql } from '#server/core/database.ts';
+import type { TicketEvent, TicketHappening } from '#shared/records/ticket-events.ts';
+import { tellOfTicket } from './changes.ts';
+
+/** Who or what did it; nobody for what the system did. */
+export type Doer = { actorId?: string | null; rule?: string | null };
+
+/** Part of a write. */
+export function recordTicketEvent(
+  ticketId: string,
+  { kind, detail }: TicketHappening,
+  { actorId, rule }: Doer = {},
+  at = now(),
+): void {
+  run(
+    sql`insert into ticketEvents (id, organizationId, ticketId, at, kind, actorId, rule, detail)
+        select ${randomUUID()}, organizationId, id, ${at}, ${kind}, ${actorId}, ${rule}, ${JSON.stringify(detail)}
+        from tickets where id = ${ticketId}`,
+  );
+  tellOfTicket(ticketId);
+}
+
+export function eventsOf(ticketId: string): TicketEvent[] {
+  const rows = all<{
+    id: string;
+    at: string;
+    kind: string;
+    name: string | null;
+    rule: string;
+    detail: string;
+  }>(
+    sql`select ticketEvents.id, at, kind, displayName as name, rule, detail
+        from ticketEvents left join memberships on memberships.id = actorId left join users on users.id = userId
+        where ticketId = ${ticketId} order by at, ticketEvents.rowid`,
+  );
+  return rows.map(
+    ({ name, detail, ...event }) =>
+      ({ ...event, actor: name === null ? null : { name }, detail: JSON.parse(detail) }) as TicketEvent,
+  );
+}

@@ -1,0 +1,80 @@
+/** What the inbox and a ticket's own page both tell of it. */
+import { sql } from '#server/core/database.ts';
+import type { TicketHead, WaitingOn } from '#shared/records/tickets.ts';
+
+export type HeadRow = {
+  id: string;
+  number: number;
+  subject: string;
+  status: TicketHead['status'];
+  automatic: number;
+  internal: number;
+  priority: TicketHead['priority'];
+  categoryId: string | null;
+  categoryName: string;
+  categoryColor: NonNullable<TicketHead['category']>['color'];
+  mailboxId: string | null;
+  mailboxName: string;
+  mailboxAddress: string;
+  customerName: string | null;
+  customerEmail: string | null;
+  clientId: string | null;
+  clientName: string | null;
+  clientUrl: string | null;
+  assigneeId: string | null;
+  assigneeName: string;
+  waitingOn: WaitingOn['kind'] | null;
+  waitingOnId: string | null;
+  waitingOnName: string;
+  liveChat: number;
+  hotLead: number;
+  product: TicketHead['product'];
+  snoozedUntil: string | null;
+  deletedAt: string | null;
+  deletedBy: string | null;
+};
+
+/** `select ${headColumns} from tickets ${headJoins} where …` */
+export const headColumns = sql`tickets.*, categories.name as categoryName, categories.color as categoryColor,
+    mailboxes.name as mailboxName, mailboxes.address as mailboxAddress,
+    assignees.displayName as assigneeName, awaited.displayName as waitingOnName, deleters.displayName as deletedBy`;
+export const headJoins = sql`left join categories on categories.id = categoryId
+    left join mailboxes on mailboxes.id = mailboxId
+    left join memberships as assignee on assignee.id = assigneeId
+    left join users as assignees on assignees.id = assignee.userId
+    left join memberships as awaitedOne on awaitedOne.id = waitingOnId
+    left join users as awaited on awaited.id = awaitedOne.userId
+    left join memberships as deleter on deleter.id = deletedById
+    left join users as deleters on deleters.id = deleter.userId`;
+
+export function asHead(row: HeadRow): TicketHead {
+  const { categoryId, mailboxId, customerName, customerEmail, clientId, assigneeId, deletedAt } = row;
+  return {
+    id: row.id,
+    number: row.number,
+    subject: row.subject,
+    status: row.status,
+    automatic: row.automatic === 1,
+    internal: row.internal === 1,
+    priority: row.priority,
+    category: categoryId ? { id: categoryId, name: row.categoryName, color: row.categoryColor } : null,
+    customer: customerName || customerEmail ? { name: customerName, email: customerEmail } : null,
+    client: clientId ? { id: clientId, name: row.clientName ?? '', url: row.clientUrl } : null,
+    mailbox: mailboxId ? { id: mailboxId, name: row.mailboxName, address: row.mailboxAddress } : null,
+    assignee: assigneeId ? { membershipId: assigneeId, name: row.assigneeName } : null,
+    waitingOn: waitingOnOf(row),
+    liveChat: row.liveChat === 1,
+    hotLead: row.hotLead === 1,
+    product: row.product,
+    snoozedUntil: row.snoozedUntil,
+    deleted: deletedAt
+      ? { at: deletedAt, by: row.deletedBy === null ? null : { name: row.deletedBy } }
+      : null,
+  };
+}
+
+function waitingOnOf({ waitingOn: kind, waitingOnId, waitingOnName }: HeadRow): WaitingOn | null {
+  if (kind !== 'member') return kind && { kind };
+  // That person may have left.
+  return waitingOnId ? { kind, person: { membershipId: waitingOnId, name: waitingOnName } } : null;
+}

@@ -1,0 +1,38 @@
+/** The one main window, and what brings it forward. */
+import type { BrowserWindow } from 'electron';
+import { createWindow } from './shell.ts';
+
+let win: BrowserWindow | undefined;
+let isFirst = true;
+
+export const mainWindow = (): BrowserWindow | undefined => win;
+
+export function openMainWindow(): void {
+  const created = createWindow(isFirst);
+  isFirst = false;
+  win = created;
+  created.once('closed', () => {
+    if (win === created) win = undefined;
+  });
+}
+
+/** Brings the main window forward. A new one shows itself once it is ready. */
+export function show(): void {
+  if (!win) {
+    openMainWindow();
+    return;
+  }
+  if (win.isMinimized()) win.restore();
+  win.show();
+  win.focus();
+}
+
+/** Opens a path of the app in the main window. */
+export function open(path: string): void {
+  show();
+  const page = win?.webContents;
+  const send = () => page?.send('varno:open', path);
+  // A page that is still loading has no bridge yet that could keep the path.
+  if (page?.isLoadingMainFrame()) page.once('did-finish-load', send);
+  else send();
+}

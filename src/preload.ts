@@ -1,0 +1,77 @@
+/**
+ * The page's side of the bridge, loaded into every page that the app opens. It runs isolated from the page's own
+ * scripts, which get no more of it than `window.varnoDesktop`.
+ */
+import { contextBridge, ipcRenderer } from 'electron';
+import type {
+  AskChannels,
+  DesktopBridge,
+  DesktopPlatform,
+  PageChannels,
+  SendChannels,
+  SyncChannels,
+} from '#shared/desktop-bridge.ts';
+
+const ask =
+  <Channel extends keyof AskChannels>(channel: Channel) =>
+  (...told: Parameters<AskChannels[Channel]>): Promise<ReturnType<AskChannels[Channel]>> =>
+    ipcRenderer.invoke(channel, ...told);
+
+const send =
+  <Channel extends keyof SendChannels>(channel: Channel) =>
+  (...told: Parameters<SendChannels[Channel]>): void =>
+    ipcRenderer.send(channel, ...told);
+
+const askNow = <Channel extends keyof SyncChannels>(channel: Channel): unknown =>
+  ipcRenderer.sendSync(channel);
+
+function listen<Channel extends keyof PageChannels>(
+  channel: Channel,
+  hear: (...told: Parameters<PageChannels[Channel]>) => void,
+): void {
+  ipcRenderer.on(channel, (_event, ...told) => hear(...(told as Parameters<PageChannels[Channel]>)));
+}
+
+let navigate: ((path: string) => void) | undefined;
+/** Paths that came before the page could open them. */
+const waiting: string[] = [];
+
+listen('varno:open', (path) => {
+  if (navigate) navigate(path);
+  else waiting.push(path);
+});
+listen('varno:signed-out', () => {
+  const page = globalThis as unknown as EventTarget;
+  page.dispatchEvent(new Event('varno:signed-out'));
+});
+
+const PLATFORMS: Partial<Record<string, DesktopPlatform>> = { darwin: 'mac', win32: 'windows' };
+
+const showPopups = send('varno:popups');
+
+const bridge: DesktopBridge = {
+  bridgeVersion: 2,
+  platform: PLATFORMS[process.platform] ?? 'linux',
+  signIn: ask('varno:sign-in'),
+  cancelSignIn: send('varno:cancel-sign-in'),
+  connectMailbox: ask('varno:connect-mailbox'),
+  signOut: ask('varno:sign-out'),
+  about: ask('varno:about'),
+  notify: send('varno:notify'),
+  setBadge: send('varno:badge'),
+  onOpen: (open) => {
+    navigate = open;
+    for (const path of waiting.splice(0)) open(path);
+  },
+  listScreens: ask('varno:list-screens'),
+  chooseScreen: ask('varno:choose-screen'),
+  showPopups: (cards, prefs) => showPopups({ cards, prefs }),
+  onPopupCards: (show) => listen('varno:popup-cards', show),
+  popupResize: send('varno:popup-size'),
+  popupOpen: send('varno:popup-open'),
+  popupDone: send('varno:popup-done'),
+  ownTitleBar: askNow('varno:own-title-bar') === true,
+  setTitleBar: send('varno:title-bar'),
+};
+
+contextBridge.exposeInMainWorld('varnoDesktop', bridge);

@@ -1,0 +1,96 @@
+/** The private origin: what its pages load, and what they may ask of the system. */
+import { stat } from 'node:fs/promises';
+import { extname, join, sep } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { type DesktopCapturerSource, desktopCapturer, net, protocol, session } from 'electron';
+import { PAGE_POLICY } from '#shared/page-policy.ts';
+import { forward } from './api.ts';
+import { fromApp, WWW } from './app-pages.ts';
+import { setBadge } from './badge.ts';
+import { mainWindow } from './main-window.ts';
+
+const PERMISSIONS: readonly string[] = [
+  'notifications',
+  'media',
+  'clipboard-read',
+  'clipboard-sanitized-write',
+  'fullscreen',
+  'display-capture',
+];
+
+export function serveApp(): void {
+  protocol.handle('app', (request) => {
+    const url = new URL(request.url);
+    if (url.host !== 'varno') return notFound();
+    return url.pathname.startsWith('/api/') ? forward(request, url, signedOut) : serveFile(url.pathname);
+  });
+}
+
+/** The server no longer knows the held token. */
+function signedOut(): void {
+  setBadge(0);
+  mainWindow()?.webContents.send('varno:signed-out');
+}
+
+async function serveFile(urlPath: string): Promise<Response> {
+  const file = await fileToServe(WWW, urlPath);
+  if (!file) return notFound();
+  const answer = await net.fetch(pathToFileURL(file).href);
+  if (extname(file) !== '.html') return answer;
+  const headers = {
+    'content-type': 'text/html; charset=utf-8',
+    'content-security-policy': [...PAGE_POLICY, "frame-ancestors 'self'"].join('; '),
+  };
+  return new Response(answer.body, { headers });
+}
+
+/** A file of the folder. A path without a file of its own is a place inside the application. */
+export async function fileToServe(folder: string, urlPath: string): Promise<string | undefined> {
+  const path = join(folder, decoded(urlPath) ?? '..');
+  if (path !== folder && !path.startsWith(folder + sep)) return undefined;
+  const isFile = await stat(path).then(
+    (found) => found.isFile(),
+    () => false,
+  );
+  if (isFile) return path;
+  return extname(path) ? undefined : join(folder, 'index.html');
+}
+
+function decoded(urlPath: string): string | undefined {
+  try {
+    return decodeURIComponent(urlPath);
+  } catch {
+    return undefined;
+  }
+}
+
+const notFound = () => new Response('Not found', { status: 404 });
+
+/** Pages get what they need and nothing else. */
+export function allowPermissions(): void {
+  const { defaultSession } = session;
+  defaultSession.setPermissionRequestHandler((_page, permission, answer, { requestingUrl }) =>
+    answer(fromApp(requestingUrl) && PERMISSIONS.includes(permission)),
+  );
+  defaultSession.setPermissionCheckHandler(
+    (_page, permission, origin) => fromApp(origin) && PERMISSIONS.includes(permission),
+  );
+  defaultSession.setDisplayMediaRequestHandler((request, answer) => {
+    void screenToShare(request.frame?.url).then((video) => answer(video ? { video } : null));
+  });
+}
+
+let chosenScreen: string | undefined;
+
+/** The screen or window that the next screen share shows, and only that one. */
+export function chooseScreen(id: string | undefined): void {
+  chosenScreen = id;
+}
+
+async function screenToShare(asker: string | undefined): Promise<DesktopCapturerSource | undefined> {
+  const id = chosenScreen;
+  chosenScreen = undefined;
+  if (!id || !fromApp(asker)) return undefined;
+  const sources = await desktopCapturer.getSources({ types: ['screen', 'window'] }).catch(() => []);
+  return sources.find((source) => source.id === id);
+}

@@ -1,0 +1,63 @@
+/** The main window. Closing only hides it, so that calls and notifications go on. */
+import { BrowserWindow } from 'electron';
+import { APP_ORIGIN, ICON, pagePreferences } from './app-pages.ts';
+import { openedAtLogin } from './login-item.ts';
+import { isMac } from './settings.ts';
+import { OWN_TITLE_BAR, savedTitleBar } from './title-bar.ts';
+import { keepBounds, savedBounds } from './window-bounds.ts';
+import { windowsKeys } from './windows-keys.ts';
+
+let isQuitting = false;
+
+/** From now on the main window closes when it is asked to. */
+export function startQuitting(): void {
+  isQuitting = true;
+}
+
+/** `isFirst`: the first main window of this run, which stays hidden when the app was opened at login. */
+export function createWindow(isFirst: boolean): BrowserWindow {
+  const { maximized, ...bounds } = savedBounds();
+  const win = new BrowserWindow({
+    ...bounds,
+    minWidth: 380,
+    minHeight: 500,
+    show: false,
+    title: 'Halvo Varno',
+    icon: ICON,
+    webPreferences: {
+      ...pagePreferences,
+      spellcheck: true,
+      // Notifications sound without a click, and calls and live work go on behind other windows.
+      autoplayPolicy: 'no-user-gesture-required',
+      backgroundThrottling: false,
+    },
+    ...(OWN_TITLE_BAR && { titleBarStyle: 'hidden', titleBarOverlay: savedTitleBar() }),
+  });
+  if (OWN_TITLE_BAR) windowsKeys(win);
+
+  if (isFirst && openedAtLogin()) {
+    // Now it would show the window.
+    if (maximized) win.once('show', () => win.maximize());
+  } else {
+    win.once('ready-to-show', () => {
+      if (maximized) win.maximize();
+      win.show();
+    });
+  }
+  keepBounds(win);
+  hideOnClose(win);
+  void win.loadURL(`${APP_ORIGIN}/app`);
+  return win;
+}
+
+function hideOnClose(win: BrowserWindow): void {
+  win.on('close', (event) => {
+    if (isQuitting) return;
+    event.preventDefault();
+    if (isMac && win.isFullScreen()) {
+      // A hidden window would leave its black full screen behind.
+      win.once('leave-full-screen', () => win.hide());
+      win.setFullScreen(false);
+    } else win.hide();
+  });
+}

@@ -1,0 +1,75 @@
+/** What the system shows of the app, and the main window through its days. */
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { DesktopBridge } from '#shared/desktop-bridge.ts';
+import { expect, test } from './support/desktop.ts';
+
+declare const varnoDesktop: DesktopBridge;
+
+test('news reach the person around a hidden window, in the language of their system', async ({
+  startDesktop,
+}) => {
+  const desktop = await startDesktop({ env: { LANGUAGE: 'sv:de_AT' } });
+  const { system } = desktop;
+  const page = await desktop.page('/app');
+  await expect.poll(async () => (await system.look()).windows[0]?.visible).toBe(true);
+  await system.useWindow(1, 'close');
+  expect(await system.look()).toMatchObject({
+    windows: [{ visible: false }],
+    tray: {
+      toolTip: 'Halvo Varno',
+      menu: [{ label: 'Halvo Varno öffnen' }, '-', { label: 'Halvo Varno beenden' }],
+    },
+  });
+
+  await system.chooseLanguages(['pl']);
+  await page.evaluate(() => varnoDesktop.notify({ title: 'Zadanie', url: '/app/tickets/42', badge: 5 }));
+  await expect.poll(async () => (await system.look()).notifications).toMatchObject([{ title: 'Zadanie' }]);
+  expect(await system.look()).toMatchObject({
+    badge: 5,
+    tray: { toolTip: 'Halvo Varno (nieprzeczytane: 5)' },
+  });
+  await system.clickNotification('Zadanie');
+  await expect(page).toHaveURL(/\/app\/tickets\/42$/);
+  expect(await system.look()).toMatchObject({ windows: [{ visible: true, focused: true }] });
+
+  await system.press('tray', 'Halvo Varno beenden');
+  expect(await desktop.ended).toBe(0);
+});
+
+test('the window comes back as it was, and at login only when it is wanted', async ({ startDesktop }) => {
+  const first = await startDesktop({ platform: 'win32' });
+  const page = await first.page('/app');
+  await expect.poll(async () => (await first.system.look()).windows[0]?.visible).toBe(true);
+  await first.system.press('tray', 'Open at Login');
+  expect(await first.system.look()).toMatchObject({
+    loginItem: { openAtLogin: true },
+    tray: { menu: expect.arrayContaining([{ label: 'Open at Login', checked: true }]) },
+  });
+  const bounds = { x: 200, y: 100, width: 900, height: 700 };
+  await first.system.moveWindow(1, bounds);
+  await first.system.useWindow(1, 'maximize');
+  const saved = () => JSON.parse(readFileSync(join(first.userData, 'window.json'), 'utf8')) as unknown;
+  await expect(() => expect(saved()).toEqual({ ...bounds, maximized: true })).toPass();
+  // The page may be gone before it has told that the keys were pressed.
+  page.keyboard.press('Control+Q').catch(() => {});
+  expect(await first.ended).toBe(0);
+
+  const {
+    system,
+    ended,
+    page: pageAt,
+  } = await startDesktop({
+    args: ['--hidden'],
+    platform: 'win32',
+    env: { VARNO_DESKTOP_USER_DATA: first.userData },
+  });
+  await expect((await pageAt('/app')).getByRole('heading')).toBeVisible();
+  expect(await system.look()).toMatchObject({ windows: [{ visible: false, bounds, state: 'normal' }] });
+  await system.clickTray();
+  await expect.poll(async () => (await system.look()).windows[0]?.state).toBe('maximized');
+  await system.useWindow(1, 'unmaximize');
+  expect(await system.look()).toMatchObject({ windows: [{ visible: true, bounds }] });
+  await system.press('tray', 'Quit Halvo Varno');
+  await ended;
+});

@@ -1,0 +1,47 @@
+/** How files get on that still come in pieces, from this device or from somebody else's. */
+import { useEffect, useSyncExternalStore } from 'react';
+import type { FileInfo } from '#shared/records/files.ts';
+import { onLiveEvent } from '#web/foundation/live/live-events.ts';
+import { createStore, useStore } from '#web/foundation/store.ts';
+import { refreshMessages } from '../queries.ts';
+import { findFileUpload, subscribeUploads, type UploadEntry } from '../uploads/upload-store.ts';
+
+type Arrival = NonNullable<FileInfo['arriving']>;
+
+/** What the live events told last, of files and of temporary links. */
+const arrivals = createStore<ReadonlyMap<string, Arrival>>(new Map());
+let listens = false;
+
+function listenOnce(): void {
+  if (listens) return;
+  listens = true;
+  onLiveEvent((event) => {
+    if (event.type !== 'file') return;
+    const { fileId, received, conversationId } = event;
+    const state = event.state as Arrival['state'];
+    arrivals.set((all) => new Map(all).set(fileId, { state, received }));
+    const hasEnded = state === 'ready' || state === 'failed';
+    if (hasEnded && conversationId) refreshMessages(conversationId);
+  });
+}
+
+export function useFileArrival(id: string): Arrival | undefined {
+  useEffect(listenOnce, []);
+  return useStore(arrivals).get(id);
+}
+
+/** This device's own upload of a file that is on its way. */
+export function useFileUpload({ id, arriving }: FileInfo): UploadEntry | undefined {
+  const upload = useSyncExternalStore(subscribeUploads, () => findFileUpload(id));
+  return arriving && upload;
+}
+
+/** Nothing once the file is there. */
+export function useArrivalState(file: FileInfo): Arrival | undefined {
+  const live = useFileArrival(file.id);
+  const own = useFileUpload(file);
+  if (!file.arriving) return undefined;
+  const { state } = live ?? file.arriving;
+  const received = Math.max(file.arriving.received, live?.received ?? 0, own?.received ?? 0);
+  return state === 'ready' ? undefined : { state, received };
+}

@@ -1,0 +1,39 @@
+/** Tests that say how a stored file is shown. */
+import type { FileInfo } from '#shared/records/files.ts';
+import {
+  CONVERTED_VIDEO_KINDS,
+  convertedKinds,
+  fileKind,
+  PICTURE_KINDS,
+  VIDEO_KINDS,
+} from '#shared/vocabulary/files.ts';
+import { isGuestSession } from '#web/foundation/me.tsx';
+
+type Test = (file: FileInfo) => boolean;
+
+/** A picture or video that is still on its way. */
+export const isSendingMedia: Test = (file) =>
+  file.arriving !== undefined && [...PICTURE_KINDS, ...VIDEO_KINDS].includes(fileKind(file));
+
+export const isMediaFile: Test = ({ scan, viewable, playable }) =>
+  scan !== 'pending' && (viewable || playable === 'video');
+
+/** A document that the server makes a PDF of. */
+export const isVavadoDocument: Test = ({ kind }) => convertedKinds.includes(kind);
+
+export const isPreviewableDocument: Test = (file) =>
+  file.scan !== 'pending' && (file.kind === 'pdf' || (isVavadoDocument(file) && !isGuestSession()));
+
+export const isConvertedVideo: Test = (file) => CONVERTED_VIDEO_KINDS.includes(fileKind(file));
+
+/** Whether the file viewer can show it. */
+export const isViewerFile: Test = (file) => isMediaFile(file) || isPreviewableDocument(file);
+
+/** Whether the system's share sheet takes files. Some browsers know only when they are asked with one. */
+export function canShareFiles(): boolean {
+  try {
+    return navigator.canShare({ files: [new File([], 'a.png', { type: 'image/png' })] });
+  } catch {
+    return false;
+  }
+}

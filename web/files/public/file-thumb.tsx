@@ -1,0 +1,19 @@
+import type { FileInfo } from '#shared/records/files.ts';
+import { fileKind } from '#shared/vocabulary/files.ts';
+import { FileSign } from '../file-sign.tsx';
+import { FilePicture } from './file-picture.tsx';
+import style from './file-thumb.module.css';
+
+/** A small square for lists of files. */
+export function FileThumb({ file }: { file: FileInfo }) {
+  const hasPicture = file.viewable && file.scan !== 'pending';
+  return (
+    <span className={style.thumb}>
+      {hasPicture ? (
+        <FilePicture file={file} small loading="lazy" />
+      ) : (
+        <FileSign kind={fileKind(file)} named />
+      )}
+    </span>
+  );
+}

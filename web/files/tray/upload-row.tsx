@@ -1,0 +1,118 @@
+import { Link, TriangleAlert, X } from 'lucide-react';
+import type { MouseEvent } from 'react';
+import {
+  DEFAULT_LINK_MINUTES,
+  fileKind,
+  kindFromName,
+  LINK_MINUTES_CHOICES,
+} from '#shared/vocabulary/files.ts';
+import { type Word, wordKey } from '#shared/words.ts';
+import { formatFileSize } from '#web/foundation/format.ts';
+import text from '#web/foundation/look/text.module.css';
+import { IconButton } from '#web/foundation/ui/button.tsx';
+import { Spinner } from '#web/foundation/ui/loading.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { FileSign } from '../file-sign.tsx';
+import { thumbUrl } from '../public/file-addresses.ts';
+import { LocalPicture } from '../public/file-picture.tsx';
+import type { Uploads } from '../public/uploads.ts';
+import type { UploadItem } from '../uploads/attachment.ts';
+import { FileName } from './file-name.tsx';
+import style from './upload-tray.module.css';
+
+type RowProps = { item: UploadItem; uploads: Uploads };
+
+export function UploadRow({ item, uploads }: RowProps) {
+  const { key, kind, name, state, canRetry } = item;
+  const isBusy = state === 'uploading' || state === 'preparing';
+  return (
+    <li data-state={state}>
+      <span className={style.picture}>
+        <Picture item={item} />
+        {isBusy && <Spinner />}
+      </span>
+      <span className={style.words}>
+        {state === 'ready' && kind === 'file' && item.file ? (
+          <FileName name={name} rename={(stem) => uploads.rename(key, stem)} />
+        ) : (
+          <span className={text.clip} dir="auto" title={name}>
+            {name}
+          </span>
+        )}
+        <small key={state} role={{ failed: 'alert', preparing: 'status' }[state as string]}>
+          {progressText(item)}
+        </small>
+        {state === 'failed' && canRetry && (
+          <button type="button" className={text.link} onClick={() => uploads.retry(key)}>
+            {translate('Try again')}
+          </button>
+        )}
+      </span>
+      {kind === 'link' && state !== 'failed' && <Lifetime item={item} uploads={uploads} />}
+      <IconButton
+        size="sm"
+        label={translate('Remove {name}', { name })}
+        icon={<X />}
+        onClick={(event) => {
+          focusNeighbour(event);
+          uploads.remove(key);
+        }}
+      />
+    </li>
+  );
+}
+
+function Picture({ item: { kind, name, state, file, preview } }: { item: UploadItem }) {
+  if (state === 'failed') return <TriangleAlert className={style.failed} />;
+  if (kind === 'link') return <Link />;
+  const address = preview ?? (file?.viewable && thumbUrl(file));
+  if (address) return <LocalPicture address={address} />;
+  return <FileSign kind={file ? fileKind(file) : kindFromName(name)} named />;
+}
+
+const TEN_MIB = 10 * 1024 * 1024;
+
+function progressText({ kind, state, size, received = 0, progress, error }: UploadItem): string {
+  if (state === 'failed') return error ?? translate('Not added.');
+  if (state === 'preparing') return progress ?? translate('Getting it ready…');
+  const sizeText = formatFileSize(size);
+  if (state === 'uploading' && kind === 'link') {
+    const n = size > 0 ? Math.min(100, Math.floor((received / size) * 100)) : 0;
+    return translate('Uploading {n}%…', { n });
+  }
+  if (state === 'uploading') {
+    return size > TEN_MIB ? translate('Uploading {size}…', { size: sizeText }) : translate('Uploading…');
+  }
+  return kind === 'link' ? `${sizeText} · ${translate('Temporary link')}` : sizeText;
+}
+
+const LIFETIMES: Record<(typeof LINK_MINUTES_CHOICES)[number], Word> = {
+  30: wordKey('30 minutes'),
+  120: wordKey('2 hours'),
+  720: wordKey('12 hours'),
+  1440: wordKey('24 hours'),
+  2880: wordKey('48 hours'),
+};
+
+function Lifetime({ item, uploads }: RowProps) {
+  return (
+    <select
+      aria-label={translate('Link expires after')}
+      value={item.minutes ?? DEFAULT_LINK_MINUTES}
+      onChange={({ target }) => uploads.setMinutes(item.key, Number(target.value))}
+    >
+      {LINK_MINUTES_CHOICES.map((minutes) => (
+        <option key={minutes} value={minutes}>
+          {translate(LIFETIMES[minutes])}
+        </option>
+      ))}
+    </select>
+  );
+}
+
+/** Whoever removes one file after the other by the keys stays in the list. */
+function focusNeighbour({ currentTarget }: MouseEvent): void {
+  const row = currentTarget.closest('li');
+  const neighbour = row?.nextElementSibling ?? row?.previousElementSibling;
+  neighbour?.querySelector<HTMLElement>(':scope > button:last-child')?.focus();
+}

@@ -1,0 +1,145 @@
+import type { FileInfo, TempLink } from '#shared/records/files.ts';
+import { createStore, type Store } from '#web/foundation/store.ts';
+import { UserError } from '#web/foundation/ui/errors.ts';
+import { translate } from '#web/foundation/words.ts';
+import { deleteFile } from '../queries.ts';
+import { localPreview } from './local-preview.ts';
+import {
+  cancelUpload,
+  getUpload,
+  type Road,
+  retryUpload,
+  startUpload,
+  subscribeUploads,
+} from './upload-store.ts';
+
+/** One attachment as its composer shows it. */
+export type UploadItem = {
+  key: string;
+  kind: 'file' | 'link';
+  /** Of what is sent, which may be a smaller copy. */
+  name: string;
+  size: number;
+  /** `preparing`: it is made smaller first. */
+  state: 'preparing' | 'uploading' | 'ready' | 'failed';
+  progress?: string;
+  error?: string;
+  canRetry?: boolean;
+  /** Bytes that the server holds. */
+  received?: number;
+  /** The stored file or the link, once messages can carry it: the rest may still be on its way. */
+  file?: FileInfo;
+  link?: TempLink;
+  /** How long the link will live. */
+  minutes?: number;
+  /** A small picture of it, as a `data:` address. */
+  preview?: string;
+};
+
+/** What happens to a file before it is sent. It can turn out that it cannot be sent, or not now. */
+export type Prepare = {
+  /** Shown until there is more to tell. */
+  doing: string;
+  work: (
+    file: File,
+    tell: (progress: string) => void,
+    signal: AbortSignal,
+  ) => Promise<File | { error: string; canRetry: boolean }>;
+};
+
+/** It goes its way by itself, also once its message was sent and the composer is gone. */
+export type Attachment = {
+  item: Store<UploadItem>;
+  retry: () => void;
+  /** The item, once a message can carry its file or link. Asked again after a failure, it tries again. */
+  carried: () => Promise<UploadItem>;
+  /** Nobody wants it any more. */
+  drop: () => void;
+};
+
+type Way = { file: File; prepare?: Prepare; road: (file: File) => Road };
+
+/** Without a way it stays as it is: it is there already, or never will be. */
+export function createAttachment(first: UploadItem, way?: Way): Attachment {
+  const item = createStore(first);
+  const dropped = new AbortController();
+  const change = (news: Partial<UploadItem>) => item.set((old) => ({ ...old, ...news }));
+  let upload: string | undefined;
+
+  function send(file: File, road: Road) {
+    upload = startUpload(file, road);
+    change({ name: file.name, size: file.size, progress: undefined });
+    follow(upload, change);
+  }
+
+  async function begin({ file, prepare, road }: Way) {
+    if (!prepare) {
+      send(file, road(file));
+      return;
+    }
+    change({ state: 'preparing', progress: prepare.doing, error: undefined, canRetry: false });
+    const prepared = await prepare.work(file, (progress) => change({ progress }), dropped.signal);
+    if (dropped.signal.aborted) return;
+    if (prepared instanceof File) send(prepared, road(prepared));
+    else change({ state: 'failed', ...prepared });
+  }
+
+  function retry() {
+    if (upload) retryUpload(upload);
+    else if (way) void begin(way);
+  }
+
+  if (way) {
+    void begin(way);
+    void localPreview(way.file).then((preview) => preview && change({ preview }));
+  }
+  return {
+    item,
+    retry,
+    carried: () => {
+      if (item.get().canRetry) retry();
+      return whenCarried(item);
+    },
+    drop: () => {
+      dropped.abort();
+      if (upload) cancelUpload(upload);
+      const { file } = item.get();
+      // What another message carries stays; and what cannot be deleted now hurts nobody.
+      if (file) deleteFile(file.id).catch(() => {});
+    },
+  };
+}
+
+/** Takes over what becomes of an upload, until it has arrived. */
+function follow(key: string, change: (news: Partial<UploadItem>) => void): void {
+  let seen: unknown;
+  const stop = subscribeUploads(look);
+  look();
+  function look() {
+    const entry = getUpload(key);
+    if (entry === seen) return;
+    seen = entry;
+    if (!entry) {
+      stop();
+      return;
+    }
+    const { dto: file, link, received, error, canRetry } = entry;
+    const state = entry.state === 'preparing' ? 'uploading' : entry.state;
+    change({ state, file, link, received, error, canRetry });
+    if (state === 'ready') cancelUpload(key);
+  }
+}
+
+function whenCarried(item: Store<UploadItem>): Promise<UploadItem> {
+  return new Promise((resolve, reject) => {
+    const stop = item.subscribe(look);
+    look();
+    function look() {
+      const now = item.get();
+      if (now.state === 'failed') reject(new UserError(now.error ?? translate('Not added.')));
+      else if (now.file || now.link) resolve(now);
+      else return;
+      stop();
+    }
+  });
+}

@@ -1,0 +1,70 @@
+/** Small pictures of files that have not reached the server yet, as `data:` addresses. */
+import { dataAddress } from '../data-address.ts';
+import { atMost } from './at-most.ts';
+import { fitWithin, redrawPicture } from './redraw-picture.ts';
+
+const VIDEO_NAME = /\.(mov|mp4|m4v|3gp|3g2|mkv|webm|avi|wmv|asf|flv|mpg|mpeg|ts|m2ts|mts)$/i;
+
+export const isVideoFile = ({ type, name }: File): boolean =>
+  type.startsWith('video/') || VIDEO_NAME.test(name);
+
+const PICTURE_TYPE = /^image\/(png|jpeg|gif|webp|heic|heif|avif|bmp)$/i;
+const MOST_BYTES = 40 * 1024 * 1024;
+
+export const isThumbnailPicture = ({ type, size }: File): boolean =>
+  PICTURE_TYPE.test(type) && size > 0 && size <= MOST_BYTES;
+
+const inTurn = atMost(2);
+
+/** Nothing for files that are neither pictures nor videos, or that this browser cannot show. */
+export async function localPreview(file: File): Promise<string | undefined> {
+  if (isThumbnailPicture(file)) return inTurn(() => pictureThumbnail(file, 96));
+  if (isVideoFile(file)) return inTurn(() => videoStill(file, 192));
+  return undefined;
+}
+
+export async function pictureThumbnail(file: File, most: number): Promise<string | undefined> {
+  const picture = await redrawPicture(file, { most, quality: 0.75 });
+  return picture && dataAddress(picture).catch(() => undefined);
+}
+
+const PATIENCE = 4000;
+
+/** A picture from the beginning of a video. */
+export async function videoStill(file: File, most = 480): Promise<string | undefined> {
+  const video = document.createElement('video');
+  const address = URL.createObjectURL(file);
+  const timeUp = AbortSignal.timeout(PATIENCE);
+  const next = (event: string) =>
+    new Promise((resolve, reject) => {
+      video.addEventListener(event, resolve, { once: true });
+      video.addEventListener('error', reject, { once: true });
+      timeUp.addEventListener('abort', reject, { once: true });
+    });
+  Object.assign(video, { muted: true, playsInline: true, preload: 'auto', src: address });
+  try {
+    await next('loadeddata');
+    // The very first picture is often black.
+    const moment = Math.min(0.1, video.duration / 2) || 0;
+    if (moment > 0) {
+      const sought = next('seeked');
+      video.currentTime = moment;
+      await sought;
+    }
+    return drawn(video, most);
+  } catch {
+    return undefined;
+  } finally {
+    video.removeAttribute('src');
+    video.load();
+    URL.revokeObjectURL(address);
+  }
+}
+
+function drawn(video: HTMLVideoElement, most: number): string | undefined {
+  if (!video.videoWidth) return undefined;
+  const canvas = document.createElement('canvas');
+  const size = Object.assign(canvas, fitWithin(video.videoWidth, video.videoHeight, most));
+  canvas.getContext('2d')?.drawImage(video, 0, 0, size.width, size.height);
+  return canvas.toDataURL('image/jpeg', 0.7);
+}

@@ -1,0 +1,75 @@
+import { expect, test, vi } from 'vitest';
+import type { FileInfo } from '#shared/records/files.ts';
+import { ApiError } from '#web/foundation/api.ts';
+import {
+  cancelUpload,
+  findFileUpload,
+  getUpload,
+  type Road,
+  retryUpload,
+  startUpload,
+  stopUpload,
+  uploadProgressSummary,
+} from './upload-store.ts';
+
+const dto = { id: 'film' } as FileInfo;
+const film = new File(['0123456789'], 'film.mp4');
+
+/** A road that goes on when the test says so. */
+function steps() {
+  let step = Promise.withResolvers<void>();
+  const road = vi.fn<Road>(async (tell, signal) => {
+    tell({ dto, received: 5 });
+    await step.promise;
+    signal.throwIfAborted();
+    return { dto };
+  });
+  const go = () => {
+    step.resolve();
+    step = Promise.withResolvers();
+  };
+  return { road, go };
+}
+
+test('what was stopped goes on when the person wants it, and not by itself', async () => {
+  const { road, go } = steps();
+  const key = startUpload(film, road);
+  expect(findFileUpload('film')).toMatchObject({ key, state: 'uploading', received: 5 });
+  expect(uploadProgressSummary()).toEqual({ active: 1, percent: 50 });
+  const leaving = new Event('beforeunload', { cancelable: true });
+  dispatchEvent(leaving);
+  expect(leaving.defaultPrevented, 'the browser asks before the page goes').toBe(true);
+
+  stopUpload(key);
+  go();
+  await vi.waitFor(() =>
+    expect(getUpload(key)).toMatchObject({ state: 'failed', error: 'Sending stopped.', canRetry: true }),
+  );
+  retryUpload(key);
+  expect(getUpload(key)).toMatchObject({ state: 'uploading', error: undefined, stopped: false });
+  go();
+  await vi.waitFor(() => expect(getUpload(key)).toMatchObject({ state: 'ready', received: 10 }));
+  retryUpload(key);
+  expect(road).toHaveBeenCalledTimes(2);
+  expect(uploadProgressSummary()).toEqual({ active: 0, percent: 0 });
+});
+
+test('news of a cancelled upload change nothing', async () => {
+  const { road, go } = steps();
+  const key = startUpload(film, road);
+  cancelUpload(key);
+  go();
+  await road.mock.results[0]?.value.catch(() => {});
+  expect(getUpload(key)).toBeUndefined();
+});
+
+test.each([
+  [new ApiError(0, 'network', 'No connection.'), true],
+  [new ApiError(503, 'busy', 'Too busy.'), true],
+  [new ApiError(413, 'too_large', 'Too large.'), false],
+])('%s can be tried again: %s', async (error, canRetry) => {
+  const key = startUpload(film, vi.fn<Road>().mockRejectedValue(error));
+  await vi.waitFor(() =>
+    expect(getUpload(key)).toMatchObject({ state: 'failed', error: error.message, canRetry }),
+  );
+});

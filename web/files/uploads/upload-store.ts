@@ -1,0 +1,132 @@
+/**
+ * The uploads of this page. They belong to no screen: a message can be sent and its composer left behind while its
+ * files are still on their way.
+ */
+import type { FileInfo, TempLink } from '#shared/records/files.ts';
+import { ApiError } from '#web/foundation/api.ts';
+import { varnoDesktop } from '#web/foundation/host.ts';
+import { createStore } from '#web/foundation/store.ts';
+import { errorText, UserError } from '#web/foundation/ui/errors.ts';
+import { translate } from '#web/foundation/words.ts';
+
+/** One upload as screens see it. Every change makes a new record. */
+export type UploadEntry = {
+  key: string;
+  name: string;
+  size: number;
+  /** `preparing`: the server does not know of it yet. */
+  state: 'preparing' | 'uploading' | 'ready' | 'failed';
+  /** Bytes that the server holds. */
+  received: number;
+  /** The stored file or the link, once messages can carry it. */
+  dto?: FileInfo;
+  link?: TempLink;
+  /** A small picture of it, as a `data:` address. */
+  preview?: string;
+  error?: string;
+  canRetry: boolean;
+  /** The person stopped it. */
+  stopped: boolean;
+};
+
+type News = Partial<Pick<UploadEntry, 'received' | 'dto' | 'link' | 'preview'>>;
+
+/**
+ * A way for one file to reach the server. It ends with the stored file or the link, and may `tell` of it before that.
+ * Called again after a failure, it goes on from where it was.
+ */
+export type Road = (tell: (news: News) => void, signal: AbortSignal) => Promise<News>;
+
+const uploads = createStore<ReadonlyMap<string, UploadEntry>>(new Map());
+const jobs = new Map<string, { road: Road; running: AbortController }>();
+let started = 0;
+
+export const subscribeUploads = uploads.subscribe;
+export const getUpload = (key: string): UploadEntry | undefined => uploads.get().get(key);
+const allUploads = () => [...uploads.get().values()];
+export const findFileUpload = (fileId: string) => allUploads().find(({ dto }) => dto?.id === fileId);
+export const findLinkUpload = (linkId: string) => allUploads().find(({ link }) => link?.id === linkId);
+
+const isActive = ({ state }: UploadEntry) => state === 'preparing' || state === 'uploading';
+
+/** How far all running uploads are together. */
+export function uploadProgressSummary(): { active: number; percent: number } {
+  const active = allUploads().filter(isActive);
+  const sum = (field: 'received' | 'size') => active.reduce((total, upload) => total + upload[field], 0);
+  return { active: active.length, percent: Math.floor((100 * sum('received')) / sum('size')) || 0 };
+}
+
+/** Returns the upload's key. */
+export function startUpload({ name, size }: File, road: Road): string {
+  started += 1;
+  const key = `up-${started}`;
+  // The desktop app has no such question: it would only refuse to quit.
+  if (started === 1 && !varnoDesktop) addEventListener('beforeunload', askBeforeLeaving);
+  uploads.set((others) =>
+    new Map(others).set(key, {
+      key,
+      name,
+      size,
+      state: 'preparing',
+      received: 0,
+      canRetry: false,
+      stopped: false,
+    }),
+  );
+  void run(key, road);
+  return key;
+}
+
+export function retryUpload(key: string): void {
+  const job = jobs.get(key);
+  const entry = getUpload(key);
+  if (!job || !entry?.canRetry) return;
+  const state = entry.dto || entry.link ? 'uploading' : 'preparing';
+  change(key, { state, error: undefined, canRetry: false, stopped: false });
+  void run(key, job.road);
+}
+
+/** The person may go on with it later. */
+export function stopUpload(key: string): void {
+  jobs.get(key)?.running.abort(new UserError(translate('Sending stopped.')));
+}
+
+/** Nobody wants it any more. Also forgets a finished one. */
+export function cancelUpload(key: string): void {
+  jobs.get(key)?.running.abort();
+  jobs.delete(key);
+  uploads.set((all) => new Map([...all].filter(([other]) => other !== key)));
+}
+
+async function run(key: string, road: Road): Promise<void> {
+  const running = new AbortController();
+  const { signal } = running;
+  jobs.set(key, { road, running });
+  try {
+    const done = await road((news) => change(key, { state: 'uploading', ...news }), signal);
+    change(key, { ...done, state: 'ready', received: getUpload(key)?.size });
+    // With it goes the local file.
+    jobs.delete(key);
+  } catch (failure) {
+    const error: unknown = signal.aborted ? signal.reason : failure;
+    change(key, {
+      state: 'failed',
+      error: errorText(error),
+      canRetry: signal.aborted || mayPass(error),
+      stopped: signal.aborted,
+    });
+  }
+}
+
+const PASSING = [0, 409, 502, 503, 504];
+const mayPass = (error: unknown) => error instanceof ApiError && PASSING.includes(error.status);
+
+/** News of a cancelled upload change nothing. */
+function change(key: string, news: Partial<UploadEntry>): void {
+  const entry = getUpload(key);
+  if (entry) uploads.set((all) => new Map(all).set(key, { ...entry, ...news }));
+}
+
+function askBeforeLeaving(event: Event): void {
+  if (allUploads().some(isActive)) event.preventDefault();
+}

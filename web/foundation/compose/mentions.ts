@@ -1,0 +1,25 @@
+/** Naming a person in a text: "@" and the beginning of a name. */
+
+export type MentionPerson = { membershipId: string; name: string };
+
+/** The name being typed before the caret, and where its "@" stands. */
+export function findMentionQuery(text: string, caret: number): { start: number; query: string } | null {
+  const typed = /(?<!\S)@([^\s@]{0,30})$/.exec(text.slice(0, caret));
+  return typed && { start: typed.index, query: typed[1] ?? '' };
+}
+
+/** The first six people with a word in their name that begins so. */
+export function matchMentionPeople<Person extends MentionPerson>(
+  people: readonly Person[],
+  query: string,
+): Person[] {
+  const beginning = query.toLowerCase();
+  return people
+    .filter(({ name }) =>
+      name
+        .toLowerCase()
+        .split(/\s+/)
+        .some((word) => word.startsWith(beginning)),
+    )
+    .slice(0, 6);
+}

@@ -1,0 +1,21 @@
+/** The emoji that a person used last, kept on the device. Their names are in the catalogue, which loads later. */
+import { keepOnDevice, readFromDevice } from '../device-storage.ts';
+
+const KEY = 'varno.emoji.recent';
+export const RECENT_EMOJI_MOST = 16;
+
+/** Newest first. The device may hold anything; the catalogue knows which of them are emoji. */
+export function storedEmoji(): string[] {
+  try {
+    const stored: unknown = JSON.parse(readFromDevice(KEY) ?? '[]');
+    return Array.isArray(stored) ? stored.filter((emoji) => typeof emoji === 'string') : [];
+  } catch {
+    return [];
+  }
+}
+
+/** For emoji that went into a text; reactions are remembered by themselves. */
+export function rememberEmoji(emoji: string): void {
+  const others = storedEmoji().filter((other) => other !== emoji);
+  keepOnDevice(KEY, JSON.stringify([emoji, ...others].slice(0, RECENT_EMOJI_MOST)));
+}

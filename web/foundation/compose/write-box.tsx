@@ -1,0 +1,114 @@
+import { Type } from 'lucide-react';
+import { type ClipboardEventHandler, type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { IconButton } from '../ui/button.tsx';
+import fields from '../ui/fields.module.css';
+import { describedBy, FieldFrame } from '../ui/fields.tsx';
+import { translate } from '../words.ts';
+import style from './compose-box.module.css';
+import { insertInBox } from './edit-box.ts';
+import { EmojiButton } from './emoji-button.tsx';
+import { FormatBar, formatByKey } from './format-bar.tsx';
+import { keepFocusProps } from './keep-focus.ts';
+import type { MentionPerson } from './mentions.ts';
+import { rememberEmoji } from './recent-emoji.ts';
+import { useMentions } from './use-mentions.tsx';
+
+type WriteBoxProps = {
+  id?: string;
+  label: string;
+  hint?: ReactNode;
+  optional?: boolean;
+  value: string;
+  onChange: (text: string) => void;
+  maxLength?: number;
+  rows?: number;
+  placeholder?: string;
+  autoFocus?: boolean;
+  readOnly?: boolean;
+  /** Offered while somebody types "@". */
+  people?: readonly MentionPerson[];
+  /** Where files can be attached: the button that adds them, what is attached, and what pasted files do. */
+  uploads?: { button: ReactNode; tray: ReactNode; onPaste: ClipboardEventHandler };
+  /** More tools, after the box's own. They reach the text through `editBox`. */
+  tools?: ReactNode;
+};
+
+const NOBODY: readonly MentionPerson[] = [];
+
+/** A field of a form for longer texts, with formatting, emoji and the naming of people. */
+export function WriteBox({
+  id: givenId,
+  label,
+  hint,
+  optional = false,
+  value,
+  onChange,
+  rows = 5,
+  people = NOBODY,
+  uploads,
+  tools,
+  ...control
+}: WriteBoxProps) {
+  const ownId = useId();
+  const id = givenId ?? ownId;
+  const box = useRef<HTMLTextAreaElement>(null);
+  const [showsFormats, setShowsFormats] = useState(false);
+  const mentions = useMentions(box, value, people);
+  useEffect(() => {
+    // Whoever comes back to a text goes on where they stopped.
+    const field = box.current;
+    if (field && field === document.activeElement)
+      field.setSelectionRange(field.value.length, field.value.length);
+  }, []);
+  return (
+    <FieldFrame
+      {...{ id, hint }}
+      label={
+        <>
+          {label}
+          {optional && <span className={fields.optional}> {translate('(optional)')}</span>}
+        </>
+      }
+    >
+      <div className={style.box}>
+        {showsFormats && <FormatBar box={box} />}
+        <textarea
+          {...control}
+          {...describedBy(id, { hint })}
+          {...mentions.attributes}
+          {...{ id, rows, value }}
+          ref={box}
+          onChange={({ target }) => {
+            onChange(target.value);
+            mentions.follow(target.selectionStart);
+          }}
+          onSelect={({ currentTarget }) => mentions.follow(currentTarget.selectionStart)}
+          onBlur={() => mentions.follow(null)}
+          onKeyDown={(event) => mentions.onKeyDown(event) || formatByKey(event)}
+          onPaste={uploads?.onPaste}
+        />
+        {uploads?.tray}
+        <div className={style.tools}>
+          {uploads?.button}
+          <IconButton
+            size="sm"
+            label={translate('Formatting')}
+            icon={<Type />}
+            aria-pressed={showsFormats}
+            {...keepFocusProps}
+            onClick={() => setShowsFormats(!showsFormats)}
+          />
+          <EmojiButton
+            size="sm"
+            onPick={(emoji) => {
+              rememberEmoji(emoji);
+              if (box.current) insertInBox(box.current, emoji);
+            }}
+          />
+          {tools}
+        </div>
+      </div>
+      {mentions.list}
+    </FieldFrame>
+  );
+}
