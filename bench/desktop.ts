@@ -3,7 +3,7 @@
  * page (more than 1.5 times as long is too slow), and how much a download of 100 MiB adds to the memory of its main
  * process (more than 30 MB is too much). Needs `npm run build` and `npm run build:desktop`.
  */
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { createServer, type IncomingMessage, request, type ServerResponse } from 'node:http';
@@ -15,6 +15,7 @@ import { closeDatabase, openDatabase } from '#server/core/database.ts';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/testing.ts';
 import { domains } from '#server/domains/index.ts';
+import { chromiumPath } from '../tests/support/chromium.ts';
 import { startServer } from '../tests/support/server.ts';
 
 const STARTS = 9;
@@ -95,12 +96,10 @@ async function start(command: string, args: string[], folder: string): Promise<R
 }
 
 const root = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
-const browserProgram =
-  process.env.CHROMIUM || execFileSync('which', ['chromium'], { encoding: 'utf8' }).trim();
 const programs = {
   browser: (folder: string) =>
     start(
-      browserProgram,
+      chromiumPath(),
       [
         ...root,
         '--headless',
@@ -128,19 +127,16 @@ async function withProgram<Result>(
   return result;
 }
 
-/** In turns, so that a machine that is busy for a while is so for both. */
-const times: Record<keyof typeof programs, number[]> = { browser: [], desktop: [] };
+/** Whatever else the computer does slows both, so they take turns and the best start of each counts. */
+const best = { browser: Number.POSITIVE_INFINITY, desktop: Number.POSITIVE_INFINITY };
 for (let round = 0; round < STARTS; round += 1) {
   for (const name of ['browser', 'desktop'] as const) {
     // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would wait for each other
-    times[name].push(await withProgram(name, ({ took }) => took));
+    best[name] = Math.min(best[name], await withProgram(name, ({ took }) => took));
   }
 }
-const median = (numbers: number[]) => numbers.toSorted((a, b) => a - b)[Math.floor(STARTS / 2)] ?? 0;
-const browser = median(times.browser);
-const desktop = median(times.desktop);
 console.log(
-  `First screen with data: ${desktop.toFixed()} ms, ${(desktop / browser).toFixed(2)} times a bare browser's ${browser.toFixed()} ms`,
+  `First screen with data: ${best.desktop.toFixed()} ms, ${(best.desktop / best.browser).toFixed(2)} times a bare browser's ${best.browser.toFixed()} ms`,
 );
 
 async function download(page: Page, size: number): Promise<void> {

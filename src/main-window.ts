@@ -1,5 +1,6 @@
 /** The one main window, and what brings it forward. */
 import type { BrowserWindow } from 'electron';
+import type { PageChannels } from '#shared/desktop-bridge.ts';
 import { createWindow } from './shell.ts';
 
 let win: BrowserWindow | undefined;
@@ -14,6 +15,13 @@ export function openMainWindow(): void {
   created.once('closed', () => {
     if (win === created) win = undefined;
   });
+}
+
+export function tellMainPage<Channel extends keyof PageChannels>(
+  channel: Channel,
+  ...told: Parameters<PageChannels[Channel]>
+): void {
+  win?.webContents.send(channel, ...told);
 }
 
 /** Brings the main window forward. A new one shows itself once it is ready. */
@@ -31,7 +39,7 @@ export function show(): void {
 export function open(path: string): void {
   show();
   const page = win?.webContents;
-  const send = () => page?.send('varno:open', path);
+  const send = () => tellMainPage('varno:open', path);
   // A page that is still loading has no bridge yet that could keep the path.
   if (page?.isLoadingMainFrame()) page.once('did-finish-load', send);
   else send();

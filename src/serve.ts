@@ -7,7 +7,7 @@ import { PAGE_POLICY } from '#shared/page-policy.ts';
 import { forward } from './api.ts';
 import { fromApp, WWW } from './app-pages.ts';
 import { setBadge } from './badge.ts';
-import { mainWindow } from './main-window.ts';
+import { tellMainPage } from './main-window.ts';
 
 const PERMISSIONS: readonly string[] = [
   'notifications',
@@ -29,7 +29,7 @@ export function serveApp(): void {
 /** The server no longer knows the held token. */
 function signedOut(): void {
   setBadge(0);
-  mainWindow()?.webContents.send('varno:signed-out');
+  tellMainPage('varno:signed-out');
 }
 
 async function serveFile(urlPath: string): Promise<Response> {

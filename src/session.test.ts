@@ -23,7 +23,7 @@ beforeEach(async () => {
   await startApp();
 });
 
-it('is there after the next start, and nobody else can read it', async () => {
+it('the token is there after the next start, and nobody else can read it', async () => {
   await saveSession('secret-token');
   expect(statSync(file()).mode & 0o777).toBe(0o600);
   expect(readFileSync(file(), 'utf8')).not.toContain('secret-token');
@@ -31,7 +31,7 @@ it('is there after the next start, and nobody else can read it', async () => {
   expect(sessionToken()).toBe('secret-token');
 });
 
-it('is on the disk as it was last, however fast one change follows the other', async () => {
+it('the token is on the disk as it was last, however fast one change follows the other', async () => {
   await Promise.all([saveSession('first'), saveSession(undefined), saveSession('second')]);
   await startApp();
   expect(sessionToken()).toBe('second');
@@ -39,7 +39,7 @@ it('is on the disk as it was last, however fast one change follows the other', a
   expect(existsSync(file())).toBe(false);
 });
 
-it.runIf(process.platform === 'linux')('stays in memory where no keyring keeps it', async () => {
+it.runIf(process.platform === 'linux')('the token stays in memory where no keyring keeps it', async () => {
   await saveSession('old-token');
   await startApp(keyring('basic_text'));
   await saveSession('secret-token');
@@ -47,13 +47,13 @@ it.runIf(process.platform === 'linux')('stays in memory where no keyring keeps i
   expect(existsSync(file())).toBe(false);
 });
 
-it('counts as none when the keyring has another key now', async () => {
+it('the token counts as none when the keyring has another key now', async () => {
   await saveSession('secret-token');
   await startApp(keyring('gnome_libsecret', 'new:'));
   expect(sessionToken()).toBeUndefined();
 });
 
-it('tells when the disk does not follow', async () => {
+it('saving tells when the disk does not follow', async () => {
   await loadSession(keyring('gnome_libsecret'), join(folder, 'missing'));
   await expect(saveSession('secret-token')).rejects.toThrow('ENOENT');
 });

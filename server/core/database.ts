@@ -132,8 +132,6 @@ export function openDatabase(
       );
     }
   });
-  // Looks how large tables have grown, from which the best way to each row follows.
-  database.exec('pragma optimize = 0x10002');
 }
 
 export function closeDatabase(): void {

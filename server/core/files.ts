@@ -117,6 +117,16 @@ export function keepFile<Result>(
   );
 }
 
+/** Part of a write: a file whose content is still to come, see `file-pieces.ts`. */
+export function announceFile(
+  id: string,
+  { name, ...file }: { organizationId: string; name: string; size: number },
+): StoredFile {
+  const announced = { id, name: safeName(name), ...file, createdAt: now() };
+  insert('files', announced);
+  return announced;
+}
+
 /** Part of a write. The new name is made as harmless as the first one. */
 export function renameFile(id: string, name: string): void {
   run(sql`update files set name = ${safeName(name)} where id = ${id}`);
@@ -125,16 +135,23 @@ export function renameFile(id: string, name: string): void {
 /** Part of a write: the file goes once nothing can bring its record back. */
 export function removeFile(id: string): void {
   if (run(sql`delete from files where id = ${id}`) === 0) return;
-  whenWritten(() => void rm(pathOf(id), { force: true }).catch(console.error));
+  whenWritten(() => {
+    for (const path of [pathOf(id), piecesOf(id)]) {
+      void rm(path, { recursive: true, force: true }).catch(console.error);
+    }
+  });
 }
 
 /** Removes what no record holds any more, for instance since its organization was deleted. */
 export async function removeLeftFiles(): Promise<void> {
-  const found = await readdir(kept()).catch(() => []);
+  const folders = [kept(), pieces()];
+  const found = await Promise.all(folders.map((folder) => readdir(folder).catch(() => [])));
   // Asked after looking: a file and its record come in one step, so each that was found has its record by now.
   const held = new Set(all<{ id: string }>(sql`select id from files`).map(({ id }) => id));
-  const left = found.filter((id) => !held.has(id));
-  await Promise.all(left.map((id) => rm(pathOf(id), { force: true })));
+  const left = folders.flatMap((folder, index) =>
+    (found[index] ?? []).filter((id) => !held.has(id)).map((id) => join(folder, id)),
+  );
+  await Promise.all(left.map((path) => rm(path, { recursive: true, force: true })));
 }
 
 /**
@@ -207,5 +224,8 @@ const encodedName = (name: string) =>
 
 const kept = () => join(settings.data, 'files');
 const arrivals = () => join(settings.data, 'arriving-files');
+const pieces = () => join(settings.data, 'file-pieces');
 /** For reading only. */
 export const pathOf = (id: string) => join(kept(), id);
+/** The folder in which those of a file wait for the rest. */
+export const piecesOf = (id: string) => join(pieces(), id);

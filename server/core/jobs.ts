@@ -1,8 +1,8 @@
 /**
  * What has to happen at a certain time, also when the server stops in between:
  *
- *   const wakeTicket = dueJob('wake-ticket', ({ ticketId }: { ticketId: string }) => { … });
- *   schedule(wakeTicket, until, { ticketId });       // inside of `write`
+ *   const remind = dueJob('remind', ({ ticketId }: { ticketId: string }) => { … });
+ *   schedule(remind, at, { ticketId });       // inside of `write`
  *
  * A job and what it writes are one transaction, so it happens once. What cannot be taken back, such as an e-mail,
  * begins with `whenWritten`. Nothing calls a job off: one that is not wanted any more finds that out when it runs.

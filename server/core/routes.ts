@@ -8,6 +8,7 @@ import { applyRule } from '#shared/rules/form.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
 import { forbidden, Refusal } from './refusal.ts';
+import { nextTurn } from './turns.ts';
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
@@ -123,6 +124,7 @@ function apiRoute<Path extends string, Body, Query, Headers, Who>(
 ): Route {
   const answer = (request: Request, values: Record<string, string>) =>
     answering(async () => {
+      await nextTurn();
       if (method !== 'GET') refuseOtherSites(request);
       const who = admit(signedIn(request));
       const answer = await handle(who, {

@@ -5,6 +5,8 @@ export const settings = {
   /** Only this computer reaches the server unless another address is given. */
   host: process.env.VARNO_HOST || '127.0.0.1',
   port: number('VARNO_PORT', 4310),
+  /** Where people reach the server, for links that they pass on; by default the address on which it listens. */
+  url: (process.env.VARNO_URL ?? '').replace(/\/+$/, ''),
   /** Folder of the database and the stored files. */
   data: process.env.VARNO_DATA || '.data',
   /** HTTP/2 with a certificate of its own: a browser then opens more than six pages at once. */

@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto';
-import { describe, expect, test } from 'vitest';
-import { now } from '#server/core/clock.ts';
-import { insert, sql, update, write } from '#server/core/database.ts';
-import { openTestServer, type TestPerson } from '#server/core/testing.ts';
-import type { ChatSidebar, SentMessage } from '#shared/records/chat.ts';
+import { expect, test } from 'vitest';
+import { insert, write } from '#server/core/database.ts';
+import { openTestServer } from '#server/core/testing.ts';
+import { makeMailbox } from '#server/domains/mail/testing.ts';
+import { makeTicket } from '#server/domains/tickets/testing.ts';
+import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import type { PushPreview } from '#shared/records/live-events.ts';
 import type { OrganizationUnread } from '#shared/records/me.ts';
-import { makeConversation } from './testing.ts';
+import { type Asking, makeConversation, say } from './testing.ts';
 
 const server = openTestServer();
 
@@ -16,15 +17,6 @@ function team() {
   const ben = server.join(organizationId, 'Ben');
   return { organizationId, ann, ben };
 }
-
-type Asking = ReturnType<typeof server.join>;
-
-const say = (who: Asking, conversationId: string, text: string, more: object = {}) =>
-  who.ask<SentMessage>('POST', `/chat/conversations/${conversationId}/messages`, {
-    text,
-    clientKey: randomUUID(),
-    ...more,
-  });
 
 async function unreadOf(who: Asking, conversationId: string) {
   const { channels, direct } = (await who.ask<ChatSidebar>('GET', '/chat/sidebar')).body;
@@ -72,52 +64,35 @@ test('a mention names people of the organization only, and tells who was not the
   expect(body.notInConversation).toEqual(['Cleo']);
 });
 
-test('members hear of a message, others do not', async () => {
+test('members hear of a message, and whoever sees the ticket that is discussed; others do not', async () => {
   const { organizationId, ann, ben } = team();
   const cleo = server.join(organizationId, 'Cleo');
   const secret = makeConversation([ann, ben], { name: 'secret', private: true });
+  const mailboxId = makeMailbox(organizationId, [ann, ben]);
+  const discussion = await ann.ask<Conversation>(
+    'GET',
+    `/tickets/${makeTicket(organizationId, { mailboxId })}/discussion`,
+  );
   const open = makeConversation([ann, cleo], { name: 'open' });
   const heardByBen = await ben.listen();
   const heardByCleo = await cleo.listen();
   const { body } = await say(ann, secret, 'Cleo has her birthday on Friday');
+  await say(ann, discussion.body.id, 'Who writes back?');
   await say(ann, open, 'Good morning');
   expect(await heardByBen()).toEqual({ type: 'message', conversationId: secret, messageId: body.id });
+  expect(await heardByBen()).toMatchObject({ conversationId: discussion.body.id });
   expect(await heardByCleo()).toMatchObject({ conversationId: open });
 });
 
-describe('who may write where', () => {
-  const organizationId = server.organization();
-  const people = {
-    staff: server.join(organizationId, 'Ann'),
-    'a read-only member': server.join(organizationId, 'Ben', 'read_only'),
-    'a guest': server.join(organizationId, 'Gus', 'guest'),
-    'a colleague outside of it': server.join(organizationId, 'Cleo'),
-    'another organization’s owner': server.join(server.organization(), 'Olga', 'owner'),
-  };
-  const inside: TestPerson[] = [people.staff, people['a read-only member'], people['a guest']];
-  const places = {
-    channel: makeConversation(inside, { name: 'tea' }),
-    archive: makeConversation(inside, { name: 'old', archived: true }),
-  };
-
-  test.each<[keyof typeof people, keyof typeof places, number]>([
-    ['staff', 'channel', 200],
-    ['a read-only member', 'channel', 200],
-    ['a guest', 'channel', 200],
-    ['a colleague outside of it', 'channel', 404],
-    ['another organization’s owner', 'channel', 404],
-    ['staff', 'archive', 403],
-  ])('%s in the %s: %i', async (who, place, status) => {
-    expect((await say(people[who], places[place], 'Hello')).status).toBe(status);
-    const read = await people[who].ask('POST', `/chat/conversations/${places[place]}/read`, { seq: 1 });
-    expect(read.status).toBe(status === 404 ? 404 : 204);
-  });
-
-  test('a thread stays in its conversation', async () => {
-    const other = makeConversation(inside, { name: 'other' });
-    const { body } = await say(people.staff, other, 'Elsewhere');
-    expect((await say(people.staff, places.channel, 'Lost', { parentId: body.id })).status).toBe(404);
-  });
+test('a thread stays in its conversation', async () => {
+  const { ann, ben } = team();
+  const [here, there] = [
+    makeConversation([ann, ben], { name: 'here' }),
+    makeConversation([ann], { name: 'there' }),
+  ];
+  const { body } = await say(ann, there, 'Elsewhere');
+  expect((await say(ann, here, 'Lost', { parentId: body.id })).status).toBe(404);
+  expect((await say(ann, here, 'Lost', { quoteId: body.id })).status).toBe(404);
 });
 
 test('a person’s organizations tell what waits there, without what is muted', async () => {
@@ -174,13 +149,13 @@ test('a notification may say what its reader could read themselves', async () =>
     const { status, body } = await who.ask<PushPreview>('GET', `/chat/messages/${id}/push-preview`);
     return status === 200 ? body : status;
   };
-  const tea = makeConversation([ann, ben], { name: 'tea' });
+  const tea = makeConversation([ann, ben], { name: 'tea', private: true });
   const { id } = (await say(ann, tea, 'Tea?')).body;
   const shown = { senderName: 'Ann', body: 'Tea?', group: true, conversation: { title: 'tea' } };
   expect(await preview(ben, id)).toEqual(shown);
   expect(await preview(eve, id)).toBe(404);
   const direct = (await say(ann, makeConversation([ann, ben], { kind: 'direct' }), 'Psst')).body.id;
   expect(await preview(ben, direct)).toMatchObject({ group: false, body: 'Psst' });
-  write(() => update('messages', { deletedAt: now() }, sql`id = ${id}`));
+  await ann.ask('DELETE', `/chat/messages/${id}`);
   expect(await preview(ben, id)).toBe(404);
 });

@@ -1,12 +1,26 @@
 /** What people at the demo companies have been saying, up to a few minutes ago. */
 import { minutesAgo, workday } from '#server/core/demo.ts';
 
-/** People are named by their first names. */
-export type Line = readonly [who: string, at: string, text: string, ...replies: Line[]];
+/** People are named by their first names. What follows the text are its replies, and what else it has. */
+export type Line = readonly [who: string, at: string, text: string, ...rest: (Line | More)[]];
+
+export type More = {
+  /** How the message begins that it answers. */
+  answers?: string;
+  /** Names of files, see `demo-files.ts`. */
+  files?: readonly string[];
+  /** The subject of a ticket that is shared with it. */
+  ticket?: string;
+  pinned?: true;
+  edited?: true;
+  urgent?: true;
+};
 
 export type Talk = {
   /** The name of a channel; without one it is a direct or group conversation. */
   channel?: string;
+  /** The subject of the ticket that is discussed. */
+  discusses?: string;
   about?: string;
   private?: boolean;
   people: readonly string[];
@@ -27,6 +41,7 @@ export const marlowFinchTalk = (): readonly Talk[] => [
         'Tomas',
         workday(14, '08:05'),
         'Morning all. Service season starts: 38 boilers this month, 11 of them this week.',
+        { pinned: true },
       ],
       ['Ben', workday(14, '08:09'), 'I can take the ones north of the river.'],
       [
@@ -67,11 +82,13 @@ export const marlowFinchTalk = (): readonly Talk[] => [
         'Jonas',
         workday(5, '10:05'),
         'Oakfield, classroom 4: two new valves are in. The radiators at the window still need bleeding, so I am going back.',
+        { files: ['radiators.jpg'] },
       ],
       [
         'Ella',
         workday(3, '12:10'),
         'Job sheets by Friday noon, please. I had to guess two of them last week.',
+        { edited: true },
       ],
       ['Ben', workday(3, '12:31'), 'One of those was mine. Sorry!'],
       [
@@ -79,7 +96,13 @@ export const marlowFinchTalk = (): readonly Talk[] => [
         workday(1, '16:55'),
         'Tomorrow is tight. If you finish early, call me before you drive home.',
       ],
-      ['Ben', minutesAgo(68), 'Mill Lane has F28 again. Who has a gas valve on the van?'],
+      ['Priya', minutesAgo(69), 'This one first, please.', { ticket: 'No hot water since this morning' }],
+      [
+        'Ben',
+        minutesAgo(68),
+        'Mill Lane has F28 again. Who has a gas valve on the van?',
+        { files: ['boiler-display.jpg'] },
+      ],
       [
         'Jonas',
         minutesAgo(66),
@@ -102,7 +125,7 @@ export const marlowFinchTalk = (): readonly Talk[] => [
         minutesAgo(49),
         'Which day should the vans go in for their service, Thursday afternoon or Friday morning?',
       ],
-      ['Jonas', minutesAgo(46), 'Thursday. On Friday I need mine at the school.'],
+      ['Jonas', minutesAgo(46), 'Thursday. On Friday I need mine at the school.', { answers: 'Which day' }],
       ['Ben', minutesAgo(45), 'Thursday suits me too.'],
       ['Nora', minutesAgo(14), 'Thursday it is. Thank you!'],
       ['Tomas', minutesAgo(9), '@Priya Nair I moved Ben’s next job, so Mrs Ashworth gets him first.'],
@@ -122,7 +145,12 @@ export const marlowFinchTalk = (): readonly Talk[] => [
         'One call at 23:40: no heating in the flat above Café Linden. It was the batteries of the thermostat.',
       ],
       ['Nora', workday(8, '07:15'), 'Thank you, Ben. Start at ten today.'],
-      ['Tomas', workday(4, '17:05'), 'Minus four tonight, Jonas. Expect frozen condensate pipes.'],
+      [
+        'Tomas',
+        workday(4, '17:05'),
+        'Minus four tonight, Jonas. Expect frozen condensate pipes.',
+        { urgent: true },
+      ],
       [
         'Jonas',
         workday(3, '07:30'),
@@ -226,9 +254,23 @@ export const marlowFinchTalk = (): readonly Talk[] => [
       [
         'Ella',
         workday(2, '11:00'),
-        'The new price list is in the shared folder, valid from the first of the month.',
+        'The new price list, valid from the first of the month.',
+        { files: ['Price list.pdf'], pinned: true },
       ],
       ['Priya', workday(2, '11:20'), 'Thank you! I will use it for the bathroom quote.'],
+    ],
+  },
+  {
+    discusses: 'Leak under the coffee machine',
+    people: [],
+    lines: [
+      ['Priya', minutesAgo(120), 'Who has been in that kitchen before?'],
+      [
+        'Ben',
+        minutesAgo(117),
+        'I have. It is the joint behind the wall, the panel comes off with two screws.',
+      ],
+      ['Priya', minutesAgo(115), 'Then it is yours. They close at four.', { answers: 'I have.' }],
     ],
   },
   {
@@ -243,7 +285,12 @@ export const marlowFinchTalk = (): readonly Talk[] => [
         'David Okafor’s quote is nearly ready. The lower shower tray or the standard one?',
       ],
       ['Nora', workday(1, '13:15'), 'The lower one, and show him both prices.'],
-      ['Nora', minutesAgo(12), 'Could you read the quote once more before it goes out?'],
+      [
+        'Nora',
+        minutesAgo(12),
+        'Could you read the quote once more before it goes out?',
+        { files: ['Quote 118 bathroom.pdf'] },
+      ],
     ],
   },
   {

@@ -1,33 +1,54 @@
+/**
+ * What colleagues say to each other: channels, groups, direct conversations, notes to self and ticket discussions.
+ *
+ * access.ts           who reads a conversation and its messages, and who is in it
+ * conversations.ts    conversations as a person sees them, with what they may do there
+ * channels.ts         making, finding, changing and archiving channels; members.ts who is in them
+ * direct.ts           the conversation with certain people; discussions.ts the one about a ticket
+ * attention.ts        read marks and notification levels
+ *
+ * messages.ts         pages of messages, single ones and pins
+ * message-records.ts  a message with everything that it carries: quotes.ts, joined-notes.ts, ticket-cards.ts, files
+ * posting.ts          `postMessage` for what people write; `addMessage` puts any message into a conversation
+ * message-changes.ts  editing, deleting, pinning, saving for later
+ * threads.ts          replies, and who follows them
+ * drafts.ts           what is typed but not sent; scheduled.ts what goes later
+ * news.ts             tells open pages
+ */
 import type { Domain } from '#server/core/domain.ts';
-import { accountRoute, route } from '#server/core/routes.ts';
-import { newMessageRule, readMarkRule } from '#shared/rules/chat.ts';
-import { unreadByOrganization } from './conversations.ts';
+import { attentionRoutes } from './attention.ts';
+import { channelRoutes } from './channels.ts';
 import { writeDemoChat } from './demo.ts';
-import { markRead, postMessage, pushPreview } from './messages.ts';
-import { sidebarOf } from './sidebar.ts';
+import { addChatFiles } from './demo-files.ts';
+import { directRoutes } from './direct.ts';
+import { discussionRoutes } from './discussions.ts';
+import { draftRoutes } from './drafts.ts';
+import { memberRoutes } from './members.ts';
+import { messageChangeRoutes } from './message-changes.ts';
+import { messageRoutes } from './messages.ts';
+import { postingRoutes } from './posting.ts';
+import { scheduledRoutes } from './scheduled.ts';
+import { sidebarRoutes } from './sidebar.ts';
 import { chatTables } from './tables.ts';
+import { threadRoutes } from './threads.ts';
 
 export const chat: Domain = {
   name: 'chat',
   tables: chatTables,
   demo: writeDemoChat,
+  demoFiles: addChatFiles,
   routes: [
-    route('GET', '/chat/sidebar', { guests: true }, ({ member }) => sidebarOf(member)),
-    accountRoute('GET', '/me/unread', {}, ({ account }) => ({ data: unreadByOrganization(account.userId) })),
-    route(
-      'POST',
-      '/chat/conversations/:id/messages',
-      { guests: true, can: 'chat.use', body: newMessageRule },
-      ({ member, path, body }) => postMessage(member, path.id, body),
-    ),
-    route(
-      'POST',
-      '/chat/conversations/:id/read',
-      { guests: true, body: readMarkRule },
-      ({ member, path, body }) => markRead(member, path.id, body.seq),
-    ),
-    route('GET', '/chat/messages/:id/push-preview', { guests: true }, ({ member, path }) =>
-      pushPreview(member, path.id),
-    ),
+    ...sidebarRoutes,
+    ...channelRoutes,
+    ...directRoutes,
+    ...discussionRoutes,
+    ...memberRoutes,
+    ...attentionRoutes,
+    ...messageRoutes,
+    ...postingRoutes,
+    ...messageChangeRoutes,
+    ...threadRoutes,
+    ...draftRoutes,
+    ...scheduledRoutes,
   ],
 };

@@ -1,7 +1,13 @@
 import type { Member } from '#server/core/accounts.ts';
 import { all, sql } from '#server/core/database.ts';
+import { accountRoute, route } from '#server/core/routes.ts';
 import type { ChannelGroup, ChatSidebar } from '#shared/records/chat.ts';
-import { conversationsOf } from './conversations.ts';
+import { conversationsOf, unreadByOrganization } from './conversations.ts';
+
+export const sidebarRoutes = [
+  route('GET', '/chat/sidebar', { guests: true }, ({ member }) => sidebarOf(member)),
+  accountRoute('GET', '/me/unread', {}, ({ account }) => ({ data: unreadByOrganization(account.userId) })),
+];
 
 export function sidebarOf(member: Member): ChatSidebar {
   const conversations = conversationsOf(member);

@@ -75,4 +75,157 @@ export const chatTables = [
     position integer not null,
     primary key (membershipId, conversationId)    -- a channel is in one group of a person at most
   ) strict, without rowid;`,
+
+  `drop table if exists mentions;             -- their first form only ever held demo data
+  drop table if exists messages;
+  drop table if exists conversationMembers;
+  drop table if exists groupedChannels;
+  drop table if exists channelGroups;
+  drop table if exists conversations;
+
+  create table conversations (
+    id text primary key,
+    organizationId text not null references organizations on delete cascade,
+    kind text not null,                       -- channel, group, direct, ticket
+    name text,                                -- of a channel; the others are named after their people
+    description text,
+    private integer not null default 0,       -- a channel that only its members see
+    archived integer not null default 0,
+    announceJoins integer not null default 1,
+    notifyLevel text,                         -- the level for everyone: all or mentions
+    notifyLocked integer not null default 0,  -- people may not choose another one
+    emailAddress text unique,
+    ticketId text unique references tickets (id) on delete cascade,       -- of a ticket's discussion
+    formerNames text not null default '[]',   -- as JSON: people who have left the organization since
+    lastSeq integer not null default 0,
+    lastMessageAt text,
+    createdById text references memberships on delete set null,
+    createdAt text not null
+  ) strict, without rowid;
+  create index conversationsOfOrganization on conversations (organizationId, kind);
+  create unique index channelNames on conversations (organizationId, name) where kind = 'channel';
+
+  -- Of a ticket's discussion only those who have read in it: whoever sees the ticket is in it.
+  create table conversationMembers (
+    conversationId text not null references conversations on delete cascade,
+    membershipId text not null references memberships on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    lastReadSeq integer not null default 0,
+    hiddenSeq integer not null default 0,     -- messages up to here are from before their time
+    notify text not null default 'all',
+    handedOver integer not null default 0,    -- given to them to read, not to write in
+    joinedAt text not null,
+    primary key (conversationId, membershipId)
+  ) strict, without rowid;
+  create index conversationsOfMember on conversationMembers (membershipId);
+  create trigger rememberFormerMember before delete on memberships begin
+    update conversations set formerNames =
+        json_insert(formerNames, '$[#]', (select displayName from users where id = old.userId))
+      where kind in ('direct', 'group')
+        and id in (select conversationId from conversationMembers where membershipId = old.id);
+  end;
+
+  create table messages (
+    rowKey integer primary key,
+    id text not null unique,
+    organizationId text not null references organizations on delete cascade,
+    conversationId text not null references conversations on delete cascade,
+    seq integer not null,
+    parentId text,                            -- the first message of the thread that it answers in
+    kind text not null default 'text',        -- text, email, system
+    authorId text references memberships on delete set null,
+    clientKey text,                           -- a post sent twice is stored once
+    text text not null,
+    quoteId text,                             -- the message that it answers
+    ticketId text references tickets (id) on delete set null,     -- shared with it
+    fileIds text not null default '[]',       -- as JSON
+    linkIds text not null default '[]',
+    extras text not null default '{}',        -- what only some messages have, as JSON
+    urgent integer not null default 0,
+    at text not null,
+    editedAt text,
+    deletedAt text,
+    pinnedAt text,
+
+    -- of the thread that it begins, so that pages read only this row
+    replyCount integer not null default 0,
+    lastReplyAt text,
+    unique (authorId, clientKey, conversationId)
+  ) strict;
+  -- Finds a page of a conversation or of a thread, and counts what is unread without a look at the messages.
+  create index messagesInOrder on messages (conversationId, parentId, seq, authorId, kind, deletedAt);
+  create index pinnedMessages on messages (conversationId, pinnedAt) where pinnedAt is not null;
+  create index messagesWithTicket on messages (ticketId) where ticketId is not null;
+  create table mentions (
+    messageId text not null references messages (id) on delete cascade,
+    membershipId text not null references memberships on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    name text not null,                       -- as it stands in the text
+    primary key (messageId, membershipId)
+  ) strict, without rowid;
+  create index mentionsOfMember on mentions (membershipId);
+  create table savedMessages (                -- kept for later by one person
+    messageId text not null references messages (id) on delete cascade,
+    membershipId text not null references memberships on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    at text not null,
+    primary key (messageId, membershipId)
+  ) strict, without rowid;
+  create index savedByMember on savedMessages (membershipId, at);
+  create table threadFollowers (
+    messageId text not null references messages (id) on delete cascade,   -- the first of the thread
+    membershipId text not null references memberships on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    following integer not null,               -- 0: they do not want to hear of it any more
+    primary key (messageId, membershipId)
+  ) strict, without rowid;
+
+  create table chatDrafts (
+    membershipId text not null references memberships on delete cascade,
+    conversationId text not null references conversations on delete cascade,
+    parentId text not null default '',        -- empty outside of threads
+    organizationId text not null references organizations on delete cascade,
+    draftKey text,
+    text text not null,
+    updatedAt text not null,
+    primary key (membershipId, conversationId, parentId)
+  ) strict, without rowid;
+  create table sentDrafts (                   -- saves that come late must not bring them back
+    membershipId text not null references memberships on delete cascade,
+    draftKey text not null,
+    organizationId text not null references organizations on delete cascade,
+    at text not null,
+    primary key (membershipId, draftKey)
+  ) strict, without rowid;
+  create index sentDraftsByAge on sentDrafts (at);
+  create table scheduledMessages (
+    id text primary key,
+    organizationId text not null references organizations on delete cascade,
+    conversationId text not null references conversations on delete cascade,
+    authorId text not null references memberships on delete cascade,
+    draftKey text,                            -- a text scheduled twice goes once
+    message text not null,                    -- what it will say, as JSON
+    sendAt text not null,
+    failReason text,                          -- null while it waits
+    createdAt text not null,
+    unique (authorId, draftKey)
+  ) strict;
+  create index scheduledByConversation on scheduledMessages (authorId, conversationId, sendAt);
+
+  create table channelGroups (
+    id text primary key,
+    membershipId text not null references memberships on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    name text not null,
+    position integer not null
+  ) strict;
+  create index groupsOfMember on channelGroups (membershipId);
+  create table groupedChannels (
+    membershipId text not null references memberships on delete cascade,
+    conversationId text not null references conversations on delete cascade,
+    groupId text not null references channelGroups on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    position integer not null,
+    primary key (membershipId, conversationId)    -- a channel is in one group of a person at most
+  ) strict, without rowid;`,
 ];

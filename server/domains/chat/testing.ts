@@ -1,10 +1,12 @@
-/** Makes conversations for tests: a channel unless told otherwise. */
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
 import { insert, type Value, write } from '#server/core/database.ts';
+import type { openTestServer } from '#server/core/testing.ts';
+import type { SentMessage } from '#shared/records/chat.ts';
 
 type Columns = Record<string, Value>;
 
+/** A channel unless told otherwise. */
 export function makeConversation(
   members: readonly { membershipId: string; organizationId: string }[],
   conversation: Columns = {},
@@ -21,3 +23,13 @@ export function makeConversation(
   });
   return id;
 }
+
+export type Asking = ReturnType<ReturnType<typeof openTestServer>['join']>;
+
+/** Posts as pages do. */
+export const say = ({ ask }: Asking, conversationId: string, text: string, more: object = {}) =>
+  ask<SentMessage>('POST', `/chat/conversations/${conversationId}/messages`, {
+    text,
+    clientKey: randomUUID(),
+    ...more,
+  });

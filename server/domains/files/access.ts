@@ -1,10 +1,11 @@
 /**
- * Who may read a file: whoever sent it while nothing carries it, then whoever sees a ticket or a conversation with a
- * message that does.
+ * Who may read a file: whoever sent it while nothing carries it, then whoever sees a ticket or reads a chat message that
+ * does.
  */
 import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
+import { readableMessages } from '#server/domains/chat/access.ts';
 import { visibleTickets } from '#server/domains/tickets/access.ts';
 
 /** A condition on the table `fileRecords`. */
@@ -14,9 +15,11 @@ export function readableFiles(member: Member): Sql {
   const ofFile = sql`fileId = fileRecords.id`;
   return sql`fileRecords.organizationId = ${organizationId} and (
       (uploadedById = ${membershipId} and not exists (${carriers} where ${ofFile}))
-      or exists (${carriers} join tickets on tickets.id = ticketId where ${ofFile} and ${visibleTickets(member)})
-      or exists (${carriers} join conversationMembers using (conversationId)
-        where ${ofFile} and membershipId = ${membershipId}))`;
+      or exists (${carriers} join tickets on tickets.id = fileCarriers.ticketId
+        where ${ofFile} and ${visibleTickets(member)})
+      or exists (${carriers} join messages on messages.id = carrierId where ${ofFile} and ${readableMessages(member)})
+      or exists (${carriers} join scheduledMessages on scheduledMessages.id = carrierId
+        where ${ofFile} and authorId = ${membershipId}))`;
 }
 
 /** Part of every request that names files: nobody sends on what they cannot read. */

@@ -7,6 +7,7 @@ import { accountOfToken, memberOf } from '#server/core/accounts.ts';
 import { write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, type TestPerson } from '#server/core/testing.ts';
+import { addMessage } from '#server/domains/chat/add-message.ts';
 import { makeConversation } from '#server/domains/chat/testing.ts';
 import { makeMailbox } from '#server/domains/mail/testing.ts';
 import { makeTicket } from '#server/domains/tickets/testing.ts';
@@ -48,8 +49,8 @@ test('a file is read by who sent it, then by those who see what carries it', asy
   write(() => carryFiles([id], message));
   expect(await readers(id)).toEqual(['ben']);
 
-  const conversationId = makeConversation([gus, ben]);
-  write(() => carryFiles([id], { id: randomUUID(), conversationId }));
+  const conversationId = makeConversation([gus, ben], { private: true });
+  write(() => addMessage(conversationId, { fileIds: [id] }));
   expect(await readers(id)).toEqual(['ben', 'gus']);
 });
 

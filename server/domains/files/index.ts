@@ -4,19 +4,24 @@
  * access.ts    who may read a file, and `needFiles` for requests that name some
  * records.ts   `addFile` keeps one, `fileInfos` tells of them
  * carriers.ts  what they go with: `carryFiles`, `releaseFiles`, `dropCarriers`
+ * arrivals.ts  large ones come in pieces; uploads.ts has the requests
+ * temp-links.ts  links under which anybody can download a large file for a while
  */
 import type { Member } from '#server/core/accounts.ts';
 import { get, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { fileAnswer, type InlineType, renameFile, type StoredFile, uploadOf } from '#server/core/files.ts';
-import { forbidden, notFound } from '#server/core/refusal.ts';
+import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { type FileQuery, fileQuery, renameFileRule, uploadHeaders } from '#shared/rules/files.ts';
 import { type FileKind, kindFromName, MAX_FILE_BYTES, splitFileName } from '#shared/vocabulary/files.ts';
 import { readableFiles } from './access.ts';
+import { arrivalOf } from './arrivals.ts';
 import { isCarried, removeFreeFiles } from './carriers.ts';
 import { addFile, fileInfos, pictureOf } from './records.ts';
 import { fileTables } from './tables.ts';
+import { tempLinkRoutes } from './temp-links.ts';
+import { uploadRoutes } from './uploads.ts';
 
 /** What opens in the page as it was sent. Pictures are missing: they are shown as this server wrote them anew. */
 const OPENS_AS: Partial<Record<FileKind, InlineType>> = {
@@ -35,7 +40,7 @@ export const fileRecords: Domain = {
     route('POST', '/files', { guests: true, headers: uploadHeaders }, ({ member, headers, request }) =>
       addFile(uploadOf(request, MAX_FILE_BYTES), {
         organizationId: member.organizationId,
-        name: decodedName(headers['x-file-name']),
+        name: headers['x-file-name'],
         uploadedById: member.membershipId,
       }),
     ),
@@ -45,6 +50,7 @@ export const fileRecords: Domain = {
       { guests: true, query: fileQuery },
       async ({ member, path, query, request }) => {
         const file = readableFile(member, path.id);
+        if (!arrivalOf(file.id).isWhole) throw new Refusal(409, 'arriving', 'This file is still on its way.');
         const size = pictureSize(query);
         const picture = size && (await pictureOf(file, size));
         if (picture)
@@ -66,6 +72,8 @@ export const fileRecords: Domain = {
     route('DELETE', '/files/:id', { guests: true }, ({ member, path }) =>
       write(() => removeFreeFiles([readableFile(member, path.id).id])),
     ),
+    ...uploadRoutes,
+    ...tempLinkRoutes,
   ],
 };
 
@@ -80,12 +88,4 @@ function readableFile(member: Member, id: string): StoredFile {
 function pictureSize({ view, thumb, full }: FileQuery): 'thumbnail' | 'view' | 'full' | undefined {
   if (thumb) return 'thumbnail';
   return view && (full ? 'full' : 'view');
-}
-
-function decodedName(header: string): string {
-  try {
-    return decodeURIComponent(header);
-  } catch {
-    return header;
-  }
 }

@@ -2,6 +2,7 @@
 import { all, anyOf, get, insert, sql } from '#server/core/database.ts';
 import { type Content, keepFile, pathOf, type StoredFile } from '#server/core/files.ts';
 import { shownPicture } from '#server/core/pictures.ts';
+import { notFound } from '#server/core/refusal.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import { AUDIO_KINDS, kindFromName, PICTURE_KINDS } from '#shared/vocabulary/files.ts';
 
@@ -15,39 +16,58 @@ export async function addFile(
   file: { organizationId: string; name: string; uploadedById: string | null },
 ): Promise<FileInfo> {
   const { organizationId, uploadedById } = file;
-  const { id, name } = await keepFile(content, file, (kept) => {
+  const id = await keepFile(content, file, (kept) => {
     insert('fileRecords', { id: kept.id, organizationId, uploadedById });
-    return kept;
+    return kept.id;
   });
-  if (PICTURE_KINDS.includes(kindFromName(name))) await makePictures(id, organizationId);
+  await makePictures(id);
+  return fileInfo(id);
+}
+
+export function fileInfo(id: string): FileInfo {
   const info = fileInfos([id]).get(id);
-  if (!info) throw new Error('The file was removed while it was kept.');
+  if (!info) throw notFound('That file is not here any more.');
   return info;
 }
 
 /** The files that are there, by their ids. */
 export function fileInfos(fileIds: readonly string[]): Map<string, FileInfo> {
-  const rows = all<{ id: string; name: string; size: number; scan: string; viewable: number }>(
-    sql`select id, name, size, scan,
+  if (fileIds.length === 0) return new Map();
+  const rows = all<Row>(
+    sql`select id, name, size, scan, received, failed,
           exists (select 1 from filePictures where fileId = files.id and filePictures.size = 'view') as viewable
-        from fileRecords join files using (id) where id in ${anyOf(fileIds)}`,
+        from fileRecords join files using (id) left join fileArrivals on fileArrivals.fileId = id
+        where id in ${anyOf(fileIds)}`,
   );
   return new Map(rows.map((row) => [row.id, asFileInfo(row)]));
 }
 
-function asFileInfo(row: Pick<FileInfo, 'id' | 'name' | 'size' | 'scan'> & { viewable: number }): FileInfo {
-  const kind = kindFromName(row.name);
-  const info: FileInfo = { ...row, kind, viewable: row.viewable === 1 };
+/** `received` is null once the file is whole. */
+type Row = Pick<FileInfo, 'id' | 'name' | 'size' | 'scan'> & {
+  viewable: number;
+  received: number | null;
+  failed: number;
+};
+
+function asFileInfo({ received, failed, viewable, ...file }: Row): FileInfo {
+  const kind = kindFromName(file.name);
+  const arriving = received !== null && {
+    state: failed ? ('failed' as const) : ('arriving' as const),
+    received,
+  };
+  const info: FileInfo = { ...file, kind, viewable: viewable === 1, ...(arriving && { arriving }) };
   if (AUDIO_KINDS.includes(kind)) return { ...info, playable: 'audio' };
   if (kind !== 'mp4' && kind !== 'mov') return info;
   return { ...info, playable: 'video', play: { status: 'ready', converted: false, poster: false } };
 }
 
 /** A file that only calls itself a picture gets none, and can be saved like any other. */
-async function makePictures(fileId: string, organizationId: string): Promise<void> {
+export async function makePictures(fileId: string): Promise<void> {
+  const file = get<StoredFile>(sql`select * from files where id = ${fileId}`);
+  if (!file || !PICTURE_KINDS.includes(kindFromName(file.name))) return;
   // One after the other, or a few uploads would take all the memory.
-  await makePicture(fileId, organizationId, 'thumbnail');
-  await makePicture(fileId, organizationId, 'view');
+  await makePicture(file.id, file.organizationId, 'thumbnail');
+  await makePicture(file.id, file.organizationId, 'view');
 }
 
 async function makePicture(fileId: string, organizationId: string, size: PictureSize): Promise<void> {

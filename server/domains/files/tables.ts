@@ -23,4 +23,27 @@ export const fileTables = [
   create index filesOfCarrier on fileCarriers (carrierId);
   create index filesOfTicket on fileCarriers (ticketId);
   create index filesOfConversation on fileCarriers (conversationId);`,
+
+  `create table fileArrivals (                 -- files that still come in pieces
+    fileId text primary key references files on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    membershipId text not null references memberships on delete cascade,      -- who sends it
+    pieces integer not null,                  -- how many are here
+    received integer not null,                -- bytes
+    changedAt text not null,
+    failed integer not null default 0         -- the rest will not come
+  ) strict, without rowid;
+  create table tempLinks (                    -- large files that anybody with the link can download for a while
+    id text primary key,                      -- also of the stored file, which goes before the link does
+    organizationId text not null references organizations on delete cascade,
+    createdById text references memberships on delete set null,
+    key text not null unique,                 -- of its public page
+    name text not null,
+    size integer not null,
+    minutes integer not null default 1440,
+    expiresAt text,                           -- null until the file is there
+    downloads integer not null default 0,
+    messageId text references messages (id) on delete cascade     -- that it came with
+  ) strict, without rowid;
+  create index linksOfMessage on tempLinks (messageId);`,
 ];

@@ -1,11 +1,12 @@
 /** The stream of live events, who is there and who types, and where notifications go. */
 import { now } from '#server/core/clock.ts';
-import { all, run, sql, write } from '#server/core/database.ts';
+import { run, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { emit, openStream, startKeepAlive } from '#server/core/live-events.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { openRoute, route } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
+import { membersIn } from '#server/domains/chat/access.ts';
 import { sidebarOf } from '#server/domains/chat/sidebar.ts';
 import { typingRule } from '#shared/rules/chat.ts';
 import { pushDeviceRule, webPushRule } from '#shared/rules/push.ts';
@@ -25,11 +26,9 @@ export const live: Domain = {
       'POST',
       '/chat/conversations/:id/typing',
       { guests: true, can: 'chat.use', body: typingRule },
-      ({ member: { membershipId, organizationId }, path, body }) => {
-        const members = all<{ membershipId: string }>(
-          sql`select membershipId from conversationMembers
-              where conversationId = ${path.id} and organizationId = ${organizationId}`,
-        ).map((member) => member.membershipId);
+      ({ member, path, body }) => {
+        const { membershipId } = member;
+        const members = membersIn(path.id);
         if (!members.includes(membershipId)) throw notFound();
         const membershipIds = members.filter((id) => id !== membershipId);
         emit({ membershipIds }, { type: 'typing', conversationId: path.id, membershipId, ...body });

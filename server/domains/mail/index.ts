@@ -1,4 +1,10 @@
-/** E-mail: the team's mailboxes, and what mail servers know of the messages on tickets. */
+/**
+ * E-mail: the team's mailboxes, and what mail servers know of the messages on tickets.
+ *
+ * access.ts     whose tickets a person sees: `hiddenMailboxes`, `chosenPeople`
+ * mailboxes.ts  `mailboxesFor`: the mailboxes as pages read them
+ * emails.ts     `rememberEmail`, `isRemembered`, `referredMessage`: each e-mail by its Message-ID
+ */
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import { finishMailConnectRule } from '#shared/rules/mailboxes.ts';

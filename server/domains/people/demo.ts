@@ -22,7 +22,7 @@ const PEOPLE: readonly [name: string, email: string, ...jobs: Job[]][] = [
 ];
 
 export function writeDemoPeople(): void {
-  const createdAt = workday(90, '09:00');
+  const createdAt = workday(250, '07:00');
   const organizations = new Map([MARLOW_FINCH, CAFE_LINDEN].map((name) => [name, randomUUID()]));
   for (const [name, id] of organizations) insert('organizations', { id, name, createdAt });
   for (const [displayName, email, ...jobs] of PEOPLE) {

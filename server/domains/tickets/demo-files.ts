@@ -44,6 +44,17 @@ const FILES: Readonly<Record<string, () => Promise<Uint8Array>>> = {
     ]),
 };
 
+const made = new Map<string, Promise<Uint8Array>>();
+
+/** People pass them on: each is made once. */
+export function makeDemoFile(name: string): Promise<Uint8Array> {
+  const make = FILES[name];
+  if (!make) throw new Error(`There is no demo file called ${name}.`);
+  const content = made.get(name) ?? make();
+  made.set(name, content);
+  return content;
+}
+
 /** Fills the attachments that the demo tickets only name so far. */
 export async function addDemoFiles(): Promise<void> {
   const attachments = all<{ messageId: string; ticketId: string; organizationId: string; name: string }>(
@@ -52,9 +63,8 @@ export async function addDemoFiles(): Promise<void> {
   );
   await Promise.all(
     attachments.map(async ({ messageId, ticketId, organizationId, name }) => {
-      const make = FILES[name];
-      if (!make) return;
-      const content = [await make()];
+      if (!FILES[name]) return;
+      const content = [await makeDemoFile(name)];
       const { id, size } = await addFile(content, { organizationId, name, uploadedById: null });
       write(() => {
         // Where the e-mail shows the picture itself, its HTML names the file.

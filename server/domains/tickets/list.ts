@@ -20,10 +20,10 @@ type Row = HeadRow & {
 /** The tickets that the member sees there, those with the latest message first. */
 export function listTickets(member: Member, query: TicketListQuery): TicketListItem[] {
   const { view, assignee, assignees, category, mailbox, clientId, q, match, limit } = query;
-  const drafts = waitingDrafts(member.organizationId);
+  const drafts = sql`${waitingDrafts(member.organizationId)} as drafts`;
   const conditions = [
     visibleTickets(member),
-    inView(view, drafts),
+    inView(view),
     ...(assignee ? [assignedTo([assignee], member)] : []),
     ...(assignees ? [assignedTo(assignees, member)] : []),
     ...(category ? [sql`categoryId = ${category}`] : []),
@@ -31,10 +31,16 @@ export function listTickets(member: Member, query: TicketListQuery): TicketListI
     ...(clientId ? [sql`clientId = ${clientId}`] : []),
     ...(q ? [ticketsFound(q, match === 'words')] : []),
   ];
+  // Few tickets have a draft, so those are found from their drafts.
+  const source =
+    view === 'drafts' ? sql`${drafts} cross join tickets on tickets.id = ticketId` : sql`tickets`;
+  // First which ones, from the index alone, and only then what they are.
+  const found = sql`select tickets.rowKey from ${source} where ${joinSql(conditions, ' and ')}
+      order by lastMessageAt desc limit ${limit}`;
   const rows = all<Row>(
     sql`select ${headColumns}, drafts.madeBy as draftBy, noReply
-        from tickets ${headJoins} left join ${drafts} as drafts on drafts.ticketId = tickets.id
-        where ${joinSql(conditions, ' and ')} order by lastMessageAt desc limit ${limit}`,
+        from tickets ${headJoins} left join ${drafts} on drafts.ticketId = tickets.id
+        where tickets.rowKey in (${found}) order by lastMessageAt desc`,
   );
   return rows.map((row) => ({
     ...asHead(row),
@@ -48,10 +54,8 @@ export function listTickets(member: Member, query: TicketListQuery): TicketListI
   }));
 }
 
-function inView(view: TicketListQuery['view'], drafts: Sql): Sql {
-  if (view === 'all') return sql`inboxView <> 'deleted'`;
-  if (view !== 'drafts') return sql`inboxView = ${view}`;
-  return sql`inboxView <> 'deleted' and tickets.id in (select ticketId from ${drafts})`;
+function inView(view: TicketListQuery['view']): Sql {
+  return view === 'all' || view === 'drafts' ? sql`inboxView <> 'deleted'` : sql`inboxView = ${view}`;
 }
 
 /** `me`, `none` and ids of memberships. */

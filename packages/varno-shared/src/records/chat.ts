@@ -1,9 +1,13 @@
 import type { NotifyLevel } from '../vocabulary/chat.ts';
+import type { Priority, TicketStatus } from '../vocabulary/tickets.ts';
+import type { FileInfo, TempLink } from './files.ts';
+import type { NamedPerson } from './people.ts';
 
+/** `ticket`: what the team says among itself about one ticket. */
 export type ConversationKind = 'channel' | 'group' | 'direct' | 'ticket';
 
 /** `developer`: works for the maker of Halvo Varno. */
-export type ConversationMember = { membershipId: string; name: string; guest: boolean; developer: boolean };
+export type ConversationMember = NamedPerson & { guest: boolean; developer: boolean };
 
 /** A chat place as one person sees it. */
 export type Conversation = {
@@ -13,15 +17,18 @@ export type Conversation = {
   /** A channel's name as edited in its settings. */
   name: string | null;
   description: string | null;
+  /** Only people who were added see it. */
   private: boolean;
   /** The person's notes to self: a direct conversation with nobody else. */
   self: boolean;
+  /** Those of a channel come with its messages only: lists of channels leave them out. */
   members: ConversationMember[];
   memberCount: number;
   /** People from outside the company who can read it. */
   guests: number;
   joined: boolean;
   archived: boolean;
+  /** Counted up to a thousand. */
   unread: number;
   lastReadSeq: number;
   lastMessageAt: string | null;
@@ -31,9 +38,14 @@ export type Conversation = {
   announceJoins: boolean;
   /** Mail sent there arrives as messages. */
   emailAddress: string | null;
+  /** The ticket that is discussed. */
+  ticket?: { id: string; number: number };
   /** The person was given it to read; they cannot write in it. */
   handedOver: boolean;
+  /** Of a direct or group conversation: people who have left the organization since. */
+  formerNames: string[];
   can: {
+    /** In a channel that the person has not joined: once they have. */
     post: boolean;
     manage: boolean;
     rename: boolean;
@@ -58,7 +70,88 @@ export type ChatSidebar = {
   myWork: { notifications: number };
 };
 
-export type ChatMessage = {
+/** A picture from the GIF service. */
+export type ChatGif = {
+  id: string;
+  title: string;
+  url: string;
+  /** The same without movement. */
+  still: string | null;
+  width: number;
+  height: number;
+};
+
+/** What a message answers, shown above it. */
+export type MessageQuote = {
+  id: string;
+  seq: number;
+  /** Null when nobody knows the name any more. */
+  author: string | null;
+  membershipId: string | null;
+  /** One line of at most 140 characters. */
+  snippet: string;
+  kind: 'text' | 'voice' | 'file' | 'deleted';
+  /** A picture, or a frame of the video. */
+  thumb?: { fileId: string; video: boolean };
+};
+
+/** A ticket that was shared into a conversation. It tells how the ticket stands now. */
+export type TicketCard =
+  /** The reader may not see it, only that there is one. */
+  | { visible: false }
+  | {
+      visible: true;
+      id: string;
+      number: number;
+      subject: string;
+      status: TicketStatus;
+      priority: Priority;
+      assignee: { name: string } | null;
+      internal: boolean;
+      /** The customer's name or address. */
+      customer: string | null;
+      discussion: { replies: number };
+    };
+
+/** People who came to the channel, or to the organization (`team`). */
+export type JoinedNote = {
+  kind: 'team' | 'channel';
+  people: NamedPerson[];
+  /** Who added them; null when they came by themselves. */
+  by: NamedPerson | null;
+  canSayHi: boolean;
+  saidHi: boolean;
+};
+
+/** A problem that somebody reported from one of the maker's apps. */
+export type ReportNote = {
+  by: { name: string; email: string };
+  organization: { name: string };
+  app: { platform: 'ios' | 'android' | 'web'; version: string | null; device: string | null };
+  screen: string;
+  /** The picture of the screen comes later, as the message's file. */
+  screenshotPending: boolean;
+};
+
+/** The message that a ticket was made from. */
+export type SourceNote = { author: string | null; conversationId: string; messageId: string; title: string };
+
+/** What only some messages have. */
+export type MessageExtras = {
+  gif?: ChatGif;
+  /** The connected app that posted it. */
+  app?: { id: string; name: string };
+  /** Who wrote it in the chat that it was brought over from. */
+  importedAuthor?: string;
+  /** Of kind `email`: it was sent to the channel's address. */
+  email?: { from: string; fromName: string | null; subject: string };
+  /** Of kind `system`, at most one of these three. */
+  report?: ReportNote;
+  joined?: JoinedNote;
+  source?: SourceNote;
+};
+
+export type ChatMessage = MessageExtras & {
   id: string;
   conversationId: string;
   /** Rises with each message of the conversation. */
@@ -67,17 +160,28 @@ export type ChatMessage = {
   parentId: string | null;
   kind: 'text' | 'email' | 'system';
   at: string;
-  /** Null when nobody of the organization wrote it. */
+  /** Null when nobody of the organization wrote it, or when they have left. */
   author: ConversationMember | null;
+  /** Present on the reader's own messages: the key they were posted with. */
+  clientKey?: string;
   text: string;
-  mentions: { membershipId: string; name: string }[];
+  mentions: NamedPerson[];
+  /** The text only names the temporary links, for places that show nothing but text. */
+  linkNote: boolean;
   edited: boolean;
   /** It keeps its place and its replies. */
   deleted: boolean;
   pinned: boolean;
   urgent: boolean;
+  /** The reader keeps it for later. */
+  saved: boolean;
+  quote: MessageQuote | null;
+  files: FileInfo[];
+  links: TempLink[];
+  ticket?: TicketCard;
   replyCount: number;
   lastReplyAt: string | null;
+  can: { pin: boolean; edit: boolean; delete: boolean };
 };
 
 /** POST /chat/conversations/{id}/messages, with the names of people who were mentioned in it. */
@@ -86,4 +190,48 @@ export type SentMessage = ChatMessage & {
   notInConversation: string[];
   /** They were let into the ticket that the conversation is about. */
   accessGiven: string[];
+};
+
+/** GET /chat/conversations/{id}/messages: a stretch of the conversation without its threads, oldest first. */
+export type MessagePage = {
+  conversation: Conversation;
+  messages: ChatMessage[];
+  /** There are older ones. */
+  hasMore: boolean;
+  hasNewer: boolean;
+};
+
+/** GET /chat/messages/{id}/thread */
+export type ChatThread = {
+  conversation: Conversation;
+  root: ChatMessage;
+  /** Oldest first. */
+  replies: ChatMessage[];
+  /** The person hears of new replies. */
+  following: boolean;
+};
+
+/** GET /chat/drafts: what the person has typed but not sent. */
+export type ChatDraft = {
+  conversationId: string;
+  /** The thread it is for. */
+  parentId: string | null;
+  text: string;
+  /** Names this one text, from its first letter until it is sent: whoever goes on writing it keeps the key. */
+  draftKey: string | null;
+  updatedAt: string;
+};
+
+/** GET /chat/scheduled. Only its writer sees it; once it has gone, it is an ordinary message. */
+export type ScheduledMessage = {
+  id: string;
+  conversationId: string;
+  parentId: string | null;
+  text: string;
+  mentions: NamedPerson[];
+  files: FileInfo[];
+  links: TempLink[];
+  sendAt: string;
+  status: 'waiting' | 'sending' | 'failed' | 'sent';
+  failReason: string | null;
 };

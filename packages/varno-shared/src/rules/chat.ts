@@ -40,11 +40,13 @@ const written = {
   linkIds: linkIds.optional(),
   gif: gifRule.optional(),
   urgent: z.boolean().optional(),
+  /** The draft that this was until now. */
+  draftKey: clientKey.optional(),
 };
 
 type Written = { text: string; fileIds: string[]; linkIds?: string[]; gif?: object; crmCard?: string };
 
-const hasContent = (message: Written) =>
+export const hasContent = (message: Written): boolean =>
   Boolean(
     message.text || message.fileIds.length > 0 || message.linkIds?.length || message.gif || message.crmCard,
   );
@@ -130,7 +132,10 @@ export const messageDraftRule = z.object({
   /** The thread it is written in; null is the conversation itself. */
   parentId: id.nullable().default(null),
   text: text(0, MESSAGE_TEXT_LIMIT),
+  /** New with every text that somebody begins. Once that text was sent, no save brings it back. */
+  draftKey: clientKey.optional(),
 });
+export type MessageDraft = z.output<typeof messageDraftRule>;
 
 /** A page of messages. */
 export const messageListQuery = z

@@ -11,7 +11,13 @@ import {
 import { countFromText, id, text, trimmedText } from './form.ts';
 
 /** The name is URI-encoded, which makes it up to three times as long. */
-const fileName = text(1, 600);
+const fileName = text(1, 600).transform((header) => {
+  try {
+    return decodeURIComponent(header);
+  } catch {
+    return header;
+  }
+});
 const sha256 = z.string().regex(/^[0-9a-f]{64}$/);
 
 /** The body is the whole file. */

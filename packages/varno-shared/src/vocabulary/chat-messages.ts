@@ -1,0 +1,54 @@
+/** What is said of a chat message elsewhere: who wrote it, whom it names, how it is quoted. */
+import type { ChatMessage, MessageQuote } from '../records/chat.ts';
+
+const SNIPPET_LENGTH = 140;
+
+type Written = Pick<ChatMessage, 'kind' | 'author' | 'app' | 'importedAuthor' | 'email'>;
+
+/** Null when nobody knows any more. */
+export function writerName({ kind, author, app, importedAuthor, email }: Written): string | null {
+  if (kind === 'email') return email?.fromName || email?.from || null;
+  return author?.name ?? app?.name ?? importedAuthor ?? null;
+}
+
+type Quotable = Written & Pick<ChatMessage, 'id' | 'seq' | 'deleted' | 'text' | 'files' | 'gif'>;
+
+/** The message as the one that answers it shows it. */
+export function makeQuote(message: Quotable): MessageQuote {
+  const { id, seq, author, deleted, text, files, gif } = message;
+  if (deleted) return { id, seq, author: null, membershipId: null, snippet: '', kind: 'deleted' };
+  const quote = { id, seq, author: writerName(message), membershipId: author?.membershipId ?? null };
+  const snippet = text.replace(/\s+/g, ' ').trim().slice(0, SNIPPET_LENGTH).toWellFormed();
+  if (snippet) return { ...quote, snippet, kind: 'text' };
+  if (files.some(({ playable }) => playable === 'audio')) return { ...quote, snippet: '', kind: 'voice' };
+  const [file] = files;
+  if (!file) return { ...quote, snippet: gif ? 'GIF' : '', kind: 'text' };
+  const video = file.playable === 'video';
+  const isShown = (file.viewable || video) && !file.arriving;
+  return {
+    ...quote,
+    snippet: file.name,
+    kind: 'file',
+    ...(isShown && { thumb: { fileId: file.id, video } }),
+  };
+}
+
+/** What goes on with a name. Letters without capitals do not count: many languages put words right behind names. */
+const goesOn = /^[\p{Lu}\p{Ll}\p{M}\p{N}]/u;
+
+/**
+ * Those of the people whom a text tags with "@" and their whole name: "@Anna" does not tag Ann, and of names that
+ * begin alike the longest counts.
+ */
+export function taggedIn<Person extends { name: string }>(text: string, people: readonly Person[]): Person[] {
+  const names = people.map(({ name }) => name).toSorted((a, b) => b.length - a.length);
+  const tagged = new Set<string>();
+  for (const { index } of text.matchAll(/@/g)) {
+    const end = (name: string) => index + 1 + name.length;
+    const isHere = (name: string) =>
+      name !== '' && text.startsWith(name, index + 1) && !goesOn.test(text.slice(end(name), end(name) + 2));
+    const name = names.find(isHere);
+    if (name) tagged.add(name);
+  }
+  return people.filter(({ name }) => tagged.has(name));
+}

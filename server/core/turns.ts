@@ -1,0 +1,25 @@
+/**
+ * One message makes a hundred pages ask at once. Their requests take turns with everything else: timers, uploads and
+ * live events wait for a few of them, never for all.
+ */
+const TURN_MS = 5;
+
+let began: number | undefined;
+
+/** Resolves, in the order of the calls, when there is time for a request. */
+export function nextTurn(): Promise<void> {
+  return new Promise((resolve) => {
+    const begin = () => {
+      if (began === undefined) {
+        began = performance.now();
+        // Runs before any request that is put off now.
+        setImmediate(() => {
+          began = undefined;
+        });
+      }
+      if (performance.now() - began < TURN_MS) resolve();
+      else setImmediate(begin);
+    };
+    setImmediate(begin);
+  });
+}

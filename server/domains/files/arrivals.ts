@@ -1,0 +1,134 @@
+/**
+ * Files and temporary links that come in pieces. They can go with a message as soon as the first piece is here; whoever
+ * reads that message hears how the rest gets on.
+ */
+import { randomUUID } from 'node:crypto';
+import type { Member } from '#server/core/accounts.ts';
+import { fromNow, now, nowInMs } from '#server/core/clock.ts';
+import { all, get, insert, run, sql, update } from '#server/core/database.ts';
+import { joinPieces, keepPiece, removePieces } from '#server/core/file-pieces.ts';
+import { announceFile, removeFile, type StoredFile, uploadOf } from '#server/core/files.ts';
+import { dueJob, schedule } from '#server/core/jobs.ts';
+import { emit } from '#server/core/live-events.ts';
+import { notFound, Refusal } from '#server/core/refusal.ts';
+import { membersIn } from '#server/domains/chat/access.ts';
+import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
+import { isCarried } from './carriers.ts';
+
+type FirstPiece = { 'x-file-name': string; 'x-file-size': number; 'x-piece-sha256': string };
+
+/** A laptop that sleeps over night goes on in the morning. */
+const LONGEST_PAUSE_MS = 24 * 60 * 60_000;
+
+/** Takes the first piece and answers the file's id. `describe` writes what it is for, in the same transaction. */
+export async function beginArrival(
+  { organizationId, membershipId }: Member,
+  request: Request,
+  { 'x-file-name': name, 'x-file-size': size, 'x-piece-sha256': sha256 }: FirstPiece,
+  describe: (file: StoredFile) => void,
+): Promise<string> {
+  const fileId = randomUUID();
+  await keepPiece(uploadOf(request, UPLOAD_PIECE_BYTES), { fileId, number: 0, sha256 }, (received) => {
+    checkSize(received, size);
+    const file = announceFile(fileId, { organizationId, name, size });
+    insert('fileArrivals', { fileId, organizationId, membershipId, pieces: 1, received, changedAt: now() });
+    schedule(giveUpLostArrival, fromNow(LONGEST_PAUSE_MS), { fileId });
+    describe(file);
+  });
+  return fileId;
+}
+
+/** Takes the next piece. Any other is refused: its sender asks how far we are, and goes on from there. */
+export async function continueArrival(
+  fileId: string,
+  { number, sha256 }: { number: number; sha256: string },
+  request: Request,
+): Promise<void> {
+  const needNext = () => {
+    const arrival = arrivalOf(fileId);
+    if (arrival.pieces === number) return arrival;
+    throw new Refusal(409, 'other_piece', 'Another piece of the file comes next.');
+  };
+  needNext();
+  await keepPiece(uploadOf(request, UPLOAD_PIECE_BYTES), { fileId, number, sha256 }, (size) => {
+    // The same piece may have come over a second connection meanwhile.
+    const arrival = needNext();
+    checkSize(size, arrival.size - arrival.received);
+    const changes = { pieces: number + 1, received: arrival.received + size, changedAt: now() };
+    update('fileArrivals', changes, sql`fileId = ${fileId}`);
+    tellOfArrival(fileId, 'arriving');
+  });
+}
+
+/** Puts the pieces together. `hold` notes, in the same transaction, that the file is there. Asked again, it does nothing. */
+export async function finishArrival(fileId: string, hold: () => void): Promise<void> {
+  const { isWhole, size, received, pieces } = arrivalOf(fileId);
+  if (isWhole) return;
+  if (received < size) throw new Refusal(409, 'incomplete', 'Some pieces of the file are missing.');
+  await joinPieces(fileId, pieces, () => {
+    if (run(sql`delete from fileArrivals where fileId = ${fileId}`)) hold();
+  });
+}
+
+type Arrival = { size: number; pieces: number; received: number; isWhole: boolean };
+
+/** How much of an upload is here, also once it is whole. */
+export function arrivalOf(fileId: string): Arrival {
+  const row = get<{ size: number; pieces: number | null; received: number; failed: number }>(
+    sql`select size, pieces, received, failed from files left join fileArrivals on fileId = id where id = ${fileId}`,
+  );
+  if (!row || row.failed) throw notFound('This upload was stopped.');
+  const { size, pieces, received } = row;
+  if (pieces !== null) return { size, pieces, received, isWhole: false };
+  return { size, pieces: Math.ceil(size / UPLOAD_PIECE_BYTES), received: size, isWhole: true };
+}
+
+/** Part of a write: the rest will not come. Where a message names the file, its readers are told so. */
+export function giveUpArrival(fileId: string): void {
+  if (isCarried(fileId) || placesOf(fileId).length > 0) {
+    run(sql`update fileArrivals set failed = true where fileId = ${fileId}`);
+    removePieces(fileId);
+    tellOfArrival(fileId, 'failed');
+  } else {
+    run(sql`delete from tempLinks where id = ${fileId}`);
+    removeFile(fileId);
+  }
+}
+
+const giveUpLostArrival = dueJob('give-up-arrival', ({ fileId }: { fileId: string }) => {
+  const arrival = get<{ changedAt: string }>(
+    sql`select changedAt from fileArrivals where fileId = ${fileId} and not failed`,
+  );
+  if (!arrival) return;
+  const until = Date.parse(arrival.changedAt) + LONGEST_PAUSE_MS;
+  if (until <= nowInMs()) giveUpArrival(fileId);
+  else schedule(giveUpLostArrival, new Date(until).toISOString(), { fileId });
+});
+
+/** Part of a write. */
+export function tellOfArrival(fileId: string, state: 'arriving' | 'ready' | 'failed'): void {
+  const row = get<{ received: number }>(
+    sql`select coalesce(received, size) as received from files left join fileArrivals on fileId = id
+        where id = ${fileId}`,
+  );
+  if (!row) return;
+  for (const conversationId of placesOf(fileId)) {
+    const event = { type: 'file', fileId, state, received: row.received, conversationId } as const;
+    emit({ membershipIds: membersIn(conversationId) }, event);
+  }
+}
+
+/** The conversations with a message that carries it. */
+function placesOf(fileId: string): string[] {
+  return all<{ conversationId: string }>(
+    sql`select distinct conversationId from messages
+        where id in (select carrierId from fileCarriers where fileId = ${fileId}
+          union select messageId from tempLinks where id = ${fileId})`,
+  ).map(({ conversationId }) => conversationId);
+}
+
+/** A piece is as long as all are, or as long as what is left. */
+function checkSize(size: number, left: number): void {
+  if (size !== Math.min(left, UPLOAD_PIECE_BYTES))
+    throw new Refusal(400, 'invalid', 'That piece has a wrong size.');
+}

@@ -1,0 +1,144 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { existsSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { moveClock } from '#server/core/clock.ts';
+import { jobs } from '#server/core/jobs.ts';
+import { settings } from '#server/core/settings.ts';
+import { openTestServer } from '#server/core/testing.ts';
+import { makeConversation, say } from '#server/domains/chat/testing.ts';
+import type { ChatMessage } from '#shared/records/chat.ts';
+import type { FileArrival, FileInfo, LinkArrival, PublicLink, TempLink } from '#shared/records/files.ts';
+import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
+
+const server = openTestServer();
+const organizationId = server.organization();
+const ann = server.join(organizationId, 'Ann');
+const ben = server.join(organizationId, 'Ben');
+const stopJobs = jobs.start?.();
+afterAll(() => stopJobs?.());
+
+const DAY = 24 * 60 * 60_000;
+const content = randomBytes(UPLOAD_PIECE_BYTES * 2 + 1000);
+const piece = (number: number) =>
+  content.subarray(number * UPLOAD_PIECE_BYTES, (number + 1) * UPLOAD_PIECE_BYTES);
+
+type Sending = { method?: string; bytes?: Buffer; sha256?: string };
+async function send<Body>(path: string, { method = 'POST', bytes, sha256 }: Sending = {}, who = ann) {
+  const answer = await server.fetch(`/api/v1${path}`, {
+    method,
+    headers: {
+      authorization: `Bearer ${who.token}`,
+      'x-ketto-request': '1',
+      'x-file-name': encodeURIComponent('Füße.mov'),
+      'x-file-size': String(content.length),
+      'x-piece-sha256':
+        sha256 ??
+        createHash('sha256')
+          .update(bytes ?? '')
+          .digest('hex'),
+    },
+    body: bytes ? new Uint8Array(bytes) : null,
+  });
+  const text = await answer.text();
+  return { status: answer.status, body: (text ? JSON.parse(text) : undefined) as Body };
+}
+const put = (path: string, number: number, more: Sending = {}) =>
+  send(`${path}/pieces/${number}`, { method: 'PUT', bytes: piece(number), ...more });
+
+test('a file comes piece by piece while its message is there already, whatever goes wrong on the way', async () => {
+  const conversationId = makeConversation([ann, ben], { private: true });
+  const damaged = await send('/file-arrivals', { bytes: piece(0), sha256: '0'.repeat(64) });
+  expect(damaged.status).toBe(409);
+  const { body: first } = await send<FileArrival>('/file-arrivals', { bytes: piece(0) });
+  expect(first).toMatchObject({
+    file: {
+      name: 'Füße.mov',
+      size: content.length,
+      arriving: { state: 'arriving', received: UPLOAD_PIECE_BYTES },
+    },
+    pieces: 1,
+    received: UPLOAD_PIECE_BYTES,
+  });
+  const { id } = first.file;
+  const path = `/file-arrivals/${id}`;
+  const { body: message } = await say(ann, conversationId, 'The film', { fileIds: [id] });
+  const filesSeen = async () =>
+    (await ben.ask<ChatMessage>('GET', `/chat/messages/${message.id}`)).body.files;
+  expect(await filesSeen()).toMatchObject([{ id, arriving: { received: UPLOAD_PIECE_BYTES } }]);
+  expect((await ben.ask('GET', `/files/${id}`)).status).toBe(409);
+
+  const heard = await ben.listen();
+  expect((await put(path, 2)).status).toBe(409);
+  expect((await put(path, 1, { sha256: '0'.repeat(64) })).status).toBe(409);
+  expect((await put(path, 1, { bytes: piece(1).subarray(1) })).status).toBe(400);
+  expect((await send(`${path}/finish`)).status).toBe(409);
+  // A connection that hung sends the same piece a second time.
+  const twice = await Promise.all([put(path, 1), put(path, 1)]);
+  expect(new Set(twice.map(({ status }) => status))).toEqual(new Set([204, 409]));
+  expect((await send<FileArrival>(path, { method: 'GET' })).body).toMatchObject({ pieces: 2 });
+  expect((await send(path, { method: 'GET' }, ben)).status).toBe(404);
+  await put(path, 2);
+  const finished = await Promise.all([send<FileInfo>(`${path}/finish`), send<FileInfo>(`${path}/finish`)]);
+  expect(finished.map(({ status }) => status)).toEqual([200, 200]);
+  expect(finished[0]?.body.arriving).toBeUndefined();
+
+  const news = [await heard(), await heard(), await heard()];
+  expect(news).toMatchObject([
+    { type: 'file', fileId: id, state: 'arriving', received: 2 * UPLOAD_PIECE_BYTES, conversationId },
+    { state: 'arriving', received: content.length },
+    { state: 'ready', received: content.length },
+  ]);
+  const saved = await server.fetch(`/api/v1/files/${id}`, {
+    headers: { authorization: `Bearer ${ben.token}` },
+  });
+  expect(Buffer.from(await saved.arrayBuffer()).equals(content)).toBe(true);
+  await expect.poll(() => existsSync(join(settings.data, 'file-pieces', id))).toBe(false);
+});
+
+test('an upload that nobody goes on with ends after a day', async () => {
+  const conversationId = makeConversation([ann, ben], { name: 'lost' });
+  const begin = async () => (await send<FileArrival>('/file-arrivals', { bytes: piece(0) })).body.file.id;
+  const [sent, unsent] = [await begin(), await begin()];
+  const { body: message } = await say(ann, conversationId, 'The film', { fileIds: [sent] });
+  moveClock(DAY / 2);
+  await put(`/file-arrivals/${sent}`, 1);
+  moveClock(DAY / 2);
+  const state = async () =>
+    (await ben.ask<ChatMessage>('GET', `/chat/messages/${message.id}`)).body.files[0]?.arriving?.state;
+  const kept = () => readdirSync(join(settings.data, 'file-pieces'));
+  await expect.poll(kept).not.toContain(unsent);
+  expect([await state(), kept()]).toEqual(['arriving', [sent]]);
+  moveClock(DAY / 2);
+  await expect.poll(state).toBe('failed');
+  await expect.poll(kept).toEqual([]);
+  expect((await send(`/file-arrivals/${sent}`, { method: 'GET' })).status).toBe(404);
+});
+
+test('anybody with a temporary link can download the file until its time is over', async () => {
+  const conversationId = makeConversation([ann, ben], { name: 'links' });
+  const { id } = (await send<LinkArrival>('/temp-links', { bytes: piece(0) })).body.link;
+  await put(`/temp-links/${id}`, 1);
+  await put(`/temp-links/${id}`, 2);
+  const { body: link } = await ann.ask<TempLink>('POST', `/temp-links/${id}/finish`, { minutes: 30 });
+  expect((await say(ben, conversationId, '', { linkIds: [id] })).status).toBe(422);
+  const { body: message } = await say(ann, conversationId, '', { linkIds: [id] });
+  const seen = async () => (await ben.ask<ChatMessage>('GET', `/chat/messages/${message.id}`)).body;
+  expect(await seen()).toMatchObject({
+    text: 'Füße.mov',
+    linkNote: true,
+    links: [{ id, state: 'ready', downloads: 0, canDelete: false }],
+  });
+
+  const page = async () => (await (await server.fetch(`/api${link.url}`)).json()) as PublicLink;
+  const download = () => server.fetch(`${link.url}/download`);
+  expect((await (await download()).arrayBuffer()).byteLength).toBe(content.length);
+  expect(await page()).toMatchObject({ name: 'Füße.mov', state: 'ready', downloads: 1 });
+  expect((await server.fetch('/api/link/no-such-key')).status).toBe(404);
+
+  moveClock(30 * 60_000);
+  expect((await page()).state).toBe('expired');
+  expect((await download()).headers.get('location')).toMatch(new RegExp(`${link.url}$`));
+  await expect.poll(() => existsSync(join(settings.data, 'files', id))).toBe(false);
+  expect((await seen()).links[0]?.state).toBe('expired');
+});

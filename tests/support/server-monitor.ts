@@ -1,0 +1,42 @@
+/**
+ * Loaded into a server that is measured. It tells how long the event loop kept others waiting, and how much memory was
+ * in use, since it was last asked:
+ *
+ *   const server = await startServer(data, monitoring);
+ *   const { delay } = await sinceLast();
+ */
+import { createServer } from 'node:http';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
+
+const PORT = 4399;
+const RESOLUTION_MS = 1;
+
+export const monitoring = { NODE_OPTIONS: '--import=./tests/support/server-monitor.ts', MONITORED: '1' };
+
+type Measured = {
+  /** In ms: half of the time, 99 of 100 times, at most. */
+  delay: { half: number; most: number; longest: number };
+  /** In MB, at most. */
+  memory: number;
+};
+
+export async function sinceLast(): Promise<Measured> {
+  return (await (await fetch(`http://127.0.0.1:${PORT}`)).json()) as Measured;
+}
+
+if (process.env.MONITORED) {
+  const delays = monitorEventLoopDelay({ resolution: RESOLUTION_MS });
+  const inMs = (share: number) => Math.max(0, delays.percentile(share) / 1e6 - RESOLUTION_MS);
+  const inMb = () => Math.round(process.memoryUsage.rss() / 1024 / 1024);
+  let memory = 0;
+  setInterval(() => {
+    memory = Math.max(memory, inMb());
+  }, 20);
+  delays.enable();
+  createServer((_, response) => {
+    const delay = { half: inMs(50), most: inMs(99), longest: inMs(100) };
+    response.end(JSON.stringify({ delay, memory } satisfies Measured));
+    delays.reset();
+    memory = inMb();
+  }).listen(PORT, '127.0.0.1');
+}
