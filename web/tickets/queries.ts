@@ -85,3 +85,10 @@ export const addReaction = (ticketId: string, messageId: string, emoji: string) 
   apiRequest<Ticket>('POST', `${messagePath(ticketId, messageId)}/reactions`, { emoji });
 export const removeReaction = (ticketId: string, messageId: string, emoji: string) =>
   apiRequest<Ticket>('DELETE', `${messagePath(ticketId, messageId)}/reactions/${encodeURIComponent(emoji)}`);
+
+export const undoHold = (id: string, holdId: string) =>
+  apiRequest<Ticket>('POST', `/tickets/${id}/holds/${holdId}/undo`);
+export const sendHold = (id: string, holdId: string) =>
+  apiRequest<Ticket>('POST', `/tickets/${id}/holds/${holdId}/send`);
+export const moveHold = (id: string, holdId: string, sendAt: string) =>
+  apiRequest<Ticket>('PATCH', `/tickets/${id}/holds/${holdId}`, { sendAt });

@@ -50,4 +50,23 @@ export const mailTables = [
     expiresAt text not null,
     withdrawn integer not null default 0
   ) strict, without rowid;`,
+
+  `create table takenMails (                   -- so that none is taken twice, also when its ticket is gone
+    mailboxId text not null references mailboxes on delete cascade,
+    mark text not null,
+    primary key (mailboxId, mark)
+  ) strict, without rowid;
+  create table mailPlaces (                   -- how far the inbox on the mail server has been read
+    mailboxId text primary key references mailboxes on delete cascade,
+    uidValidity text not null,                -- another one when the server has numbered the e-mails anew
+    lastUid integer not null,
+    since text not null                       -- what came before is not ours
+  ) strict, without rowid;
+  create table waitingMails (                 -- found there, and not taken in yet
+    mailboxId text not null references mailboxes on delete cascade,
+    uid integer not null,
+    tries integer not null default 0,
+    at text not null,                         -- when it is its turn
+    primary key (mailboxId, uid)
+  ) strict, without rowid;`,
 ];

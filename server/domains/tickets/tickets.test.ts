@@ -152,6 +152,22 @@ test('tickets are found by any part of their subject and customer, and by their 
   expect([await found('Büro'), await found('ledig')]).toEqual([[], [1]]);
 });
 
+test('people to write to are found among the customers of tickets that one sees', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann');
+  const customer = (customerName: string, customerEmail: string, more: object = {}) =>
+    makeTicket(organizationId, { customerName, customerEmail, ...more });
+  customer('Jörg Lang', 'Joerg@mail.example');
+  customer('Jörg', 'joerg@mail.example', { subject: 'For Mia' });
+  customer('Mia', 'no-reply@shop.example');
+  customer('Mia', 'mia@mail.example', { status: 'spam' });
+  customer('Mia', 'mia@hidden.example', { mailboxId: makeMailbox(organizationId, []) });
+  const found = async (q: string) =>
+    (await ann.ask<{ data: object[] }>('GET', `/customers/suggest?q=${encodeURIComponent(q)}`)).body.data;
+  const joerg = [{ name: expect.any(String) as string, email: 'joerg@mail.example' }];
+  expect(await Promise.all(['jö', 'JÖRG mail', 'erg@', 'mia'].map(found))).toEqual([joerg, joerg, joerg, []]);
+});
+
 test('a ticket tells of its latest message, and where the next one goes', async () => {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann');

@@ -6,9 +6,11 @@ import { dropAreaMark } from '#web/files/public/drop-area.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { SendHolds } from '../holds/send-holds.tsx';
 import { customerLabel } from '../labels.ts';
 import { TicketMessageCard } from '../messages/message-card.tsx';
 import { useEmailTextSize } from '../messages/queries.ts';
+import { ReplyArea } from '../reply/reply-area.tsx';
 import style from './conversation.module.css';
 
 /** What the customer and the team wrote to each other, and what the team writes next. */
@@ -34,6 +36,12 @@ export function Conversation({ ticket }: { ticket: Ticket }) {
           mayReply={can.reply && !deleted}
         />
       ))}
+      {!deleted && can.reply && (
+        <>
+          <SendHolds ticket={ticket} />
+          <ReplyArea ticket={ticket} />
+        </>
+      )}
       {!deleted && !can.reply && (
         <Notice kind="info">
           {translate('You can read tickets. Answering customers needs Staff or above.')}
