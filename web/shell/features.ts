@@ -1,10 +1,12 @@
 /** Everything that features give to the shell: one line for each. */
 import { adminPages } from '#web/admin/routes.tsx';
+import { chatParts } from '#web/chat/frame.tsx';
+import { chatPages } from '#web/chat/routes.tsx';
 import type { FrameParts, PageRoute, StandalonePage } from '#web/foundation/feature.ts';
 import { ReportProblemSheet } from './report/report-problem-sheet.tsx';
 
-export const pages: readonly PageRoute[] = [...adminPages];
+export const pages: readonly PageRoute[] = [...adminPages, ...chatPages];
 
 export const standalonePages: readonly StandalonePage[] = [];
 
-export const parts: FrameParts = { ReportProblemSheet };
+export const parts: FrameParts = { ReportProblemSheet, ...chatParts };
