@@ -1,3 +1,9 @@
 import type { PageRoute } from '#web/foundation/feature.ts';
 
-export const chatPages: readonly PageRoute[] = [];
+export const chatPages: readonly PageRoute[] = [
+  {
+    path: 'chat/:id',
+    full: true,
+    page: async () => (await import('./conversation/conversation-screen.tsx')).ConversationScreen,
+  },
+];
