@@ -1,6 +1,8 @@
 /** What team chat gives to the frame. */
 import type { FrameParts } from '#web/foundation/feature.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
+import { useArchiveForEveryone } from './channels/archive.tsx';
+import { SwipeRow } from './channels/swipe-row.tsx';
 import { usePrefetchMessages } from './data/prefetch.ts';
 
 export const chatParts: FrameParts = {
@@ -10,5 +12,7 @@ export const chatParts: FrameParts = {
   NewMessageDialog: onDemand(
     async () => (await import('./channels/new-message-dialog.tsx')).NewMessageDialog,
   ),
+  SwipeRow,
+  useArchiveForEveryone,
   usePrefetchMessages,
 };

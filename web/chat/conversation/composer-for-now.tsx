@@ -18,7 +18,9 @@ export function ChatComposer({ sender, placeholder, audience, autoFocus }: ChatC
     <div className={style.composer}>
       <textarea
         rows={1}
-        ref={(box) => void (autoFocus && box?.focus())}
+        ref={(box) => {
+          if (autoFocus) box?.focus();
+        }}
         placeholder={placeholder}
         aria-labelledby={audienceId}
         value={text}

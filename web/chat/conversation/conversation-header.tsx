@@ -5,6 +5,7 @@ import { ConversationIcon, conversationTitle } from '#web/foundation/chat-sideba
 import text from '#web/foundation/look/text.module.css';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { membersText } from '../channels/conversation-rows.tsx';
 import style from './conversation.module.css';
 import { conversationParts } from './later-parts.ts';
 import type { Panel } from './panel.ts';
@@ -100,6 +101,3 @@ function subLine({ kind, self, description, private: isPrivate, memberCount }: C
   const about = description || (isPrivate ? translate('Private channel') : translate('Open channel'));
   return `${about} · ${membersText(memberCount)}`;
 }
-
-export const membersText = (n: number): string =>
-  n === 1 ? translate('1 member') : translate('{n} members', { n });
