@@ -1,0 +1,10 @@
+import type { PageRoute } from '#web/foundation/feature.ts';
+
+export const chatPages: readonly PageRoute[] = [
+  { path: 'chat', page: async () => (await import('./channels/team-chat-page.tsx')).TeamChatPage },
+  {
+    path: 'chat/:id',
+    full: true,
+    page: async () => (await import('./conversation/conversation-screen.tsx')).ConversationScreen,
+  },
+];
