@@ -58,3 +58,7 @@ export const removeMember = (id: string, membershipId: string) =>
 
 export const setNotifyLevel = (id: string, notify: NotifyLevel) =>
   apiRequest('PUT', `${pathOf(id)}/notify`, { notify });
+
+/** For everyone in it; null leaves it to each person. */
+export const setNotifyRule = (id: string, level: 'all' | 'mentions' | null, locked: boolean) =>
+  apiRequest('PUT', `${pathOf(id)}/notify-rule`, { level, locked });

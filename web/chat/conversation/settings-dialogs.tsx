@@ -7,8 +7,11 @@ const AddPeopleDialog = onDemand(
 const ChannelEditDialog = onDemand(
   async () => (await import('../channels/channel-edit-dialog.tsx')).ChannelEditDialog,
 );
+const ChannelNotifyRuleDialog = onDemand(
+  async () => (await import('../channels/notify-rule-dialog.tsx')).ChannelNotifyRuleDialog,
+);
 
-export type SettingsDialog = 'add' | 'edit';
+export type SettingsDialog = 'add' | 'edit' | 'rule';
 export type OpenSettings = (dialog: SettingsDialog) => void;
 
 type SettingsDialogsProps = {
@@ -21,5 +24,6 @@ type SettingsDialogsProps = {
 export function SettingsDialogs({ conversation, open, onClose }: SettingsDialogsProps) {
   const dialog = { conversation, onClose };
   if (open === 'add') return <AddPeopleDialog {...dialog} />;
-  return open === 'edit' ? <ChannelEditDialog {...dialog} /> : null;
+  if (open === 'edit') return <ChannelEditDialog {...dialog} />;
+  return open === 'rule' ? <ChannelNotifyRuleDialog {...dialog} /> : null;
 }

@@ -1,4 +1,4 @@
-import { Ellipsis, LogOut, Search, SquarePen, UserRoundPlus } from 'lucide-react';
+import { BellRing, Ellipsis, LogOut, Search, SquarePen, UserRoundPlus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
@@ -66,6 +66,9 @@ export function SettingsMenu({ conversation, onOpen, onSearch }: SettingsMenuPro
           <>
             {onSearch && item(<Search />, translate('Search in this conversation'), onSearch)}
             <LevelChoice conversation={conversation} close={close} />
+            {kind === 'channel' &&
+              can.manage &&
+              item(<BellRing />, translate('Notifications for everyone'), () => onOpen('rule'))}
             {(can.addMembers || can.manage || can.rename || kind === 'channel') && <hr />}
             {can.addMembers && !self && item(<UserRoundPlus />, translate('Add people'), () => onOpen('add'))}
             {(can.manage || can.rename) &&

@@ -2,15 +2,14 @@ import { useQuery } from '@tanstack/react-query';
 import { Download } from 'lucide-react';
 import { useParams } from 'react-router';
 import type { PublicLink } from '#shared/records/files.ts';
-import { useAgoText } from '#web/foundation/ago.tsx';
-import { expiresInText, formatFileSize } from '#web/foundation/format.ts';
+import { formatFileSize } from '#web/foundation/format.ts';
 import { buttonLook } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { AuthCard } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { percent, useTimeLeft } from './link-state.ts';
 import { downloadUrl, publicLinkQuery } from './queries.ts';
-import { percent } from './temp-link-card.tsx';
 
 /** Where a temporary link leads: anybody who has it can download its file. */
 export function LinkPage() {
@@ -25,7 +24,7 @@ export function LinkPage() {
 
 function LinkedFile({ link }: { link: PublicLink }) {
   const { state, size, received, expiresAt } = link;
-  const time = useAgoText(expiresAt ?? new Date().toISOString(), expiresInText);
+  const time = useTimeLeft(expiresAt);
   if (state === 'expired') return <p>{translate('This link has expired. The file was deleted.')}</p>;
   if (state === 'failed') return <p>{translate('This upload stopped.')}</p>;
   if (state === 'arriving') {

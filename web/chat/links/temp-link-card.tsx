@@ -3,8 +3,7 @@ import { useState } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import type { TempLink } from '#shared/records/files.ts';
 import { useLinkArrival } from '#web/files/public/arrivals.ts';
-import { useAgoText } from '#web/foundation/ago.tsx';
-import { expiresInText, formatFileSize } from '#web/foundation/format.ts';
+import { formatFileSize } from '#web/foundation/format.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
@@ -12,6 +11,7 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useRefreshMessage } from '../conversation/refresh-message.ts';
 import { useChatAction } from '../use-chat-action.ts';
+import { percent, useTimeLeft } from './link-state.ts';
 import { deleteLink, downloadUrl } from './queries.ts';
 import style from './temp-link-card.module.css';
 
@@ -47,7 +47,7 @@ export function TempLinkCard({ link, message }: TempLinkCardProps) {
 
 function LinkState({ link }: { link: TempLink }) {
   const { state, size, received, expiresAt, downloads: n, maxDownloads: max } = link;
-  const time = useAgoText(expiresAt ?? new Date().toISOString(), expiresInText);
+  const time = useTimeLeft(expiresAt);
   if (state === 'failed') return translate('This upload stopped.');
   if (state === 'expired') return translate('This link has expired. The file was deleted.');
   if (state === 'arriving') return translate('Uploading… {n}%', { n: percent(received, size) });
@@ -57,9 +57,6 @@ function LinkState({ link }: { link: TempLink }) {
     translate('{n} of {max} downloads', { n, max }),
   ].join(' · ');
 }
-
-export const percent = (received: number, size: number): number =>
-  size > 0 ? Math.min(100, Math.floor((received / size) * 100)) : 0;
 
 function DownloadButton({ link }: { link: TempLink }) {
   const toast = useToast();
