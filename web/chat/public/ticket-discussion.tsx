@@ -4,7 +4,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { ChatComposer } from '../conversation/composer-for-now.tsx';
+import { ChatComposer } from '../composer/chat-composer.tsx';
 import style from '../conversation/conversation.module.css';
 import { discussionQuery } from '../conversation/queries.ts';
 import { useMessageSender } from '../data/use-message-sender.ts';
