@@ -17,6 +17,7 @@ import { type MessageSender, useMessageSender } from '../data/use-message-sender
 import { useConversationMessages } from '../data/use-messages.ts';
 import { MessageList } from '../list/message-list.tsx';
 import { MessageJumpProvider } from '../list/reply-context.tsx';
+import { aboveKeyboard } from './above-keyboard.ts';
 import { Audience } from './audience.tsx';
 import { ArchivedBar, ChannelJoinBar } from './bars.tsx';
 import style from './conversation.module.css';
@@ -50,7 +51,7 @@ function OpenConversation({ id }: { id: string }) {
 
   if (!conversation) return isPending ? <SkeletonRows /> : <NotThere error={error} />;
   return (
-    <div className={style.screen}>
+    <div ref={aboveKeyboard} className={style.screen}>
       <ComposerTargetProvider>
         <MessageJumpProvider onJump={(id, seq) => jump({ id, seq })}>
           <section

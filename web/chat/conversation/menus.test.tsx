@@ -1,4 +1,4 @@
-import { fireEvent, screen, within } from '@testing-library/react';
+import { fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { conversationWith, messageWith, renderInChat } from '../testing.tsx';
 import { MessageActions } from './message-actions.tsx';
@@ -8,7 +8,7 @@ const nothing = () => {};
 
 function openMenu(name: string): string[] {
   fireEvent.click(screen.getByRole('button', { name }));
-  const items = within(screen.getByRole('menu')).getAllByRole(/^menuitem/);
+  const items = [...screen.getByRole('menu').querySelectorAll('[role^=menuitem]')];
   return items.map((item) => item.textContent + (item.ariaDisabled ? ' (off)' : ''));
 }
 

@@ -83,6 +83,7 @@ function Thread({ thread, conversationId, replyId }: ThreadProps) {
         placeholder={translate('Reply in the thread…')}
         audience={translate('Reply in thread · only your team sees this')}
         autoFocus
+        expandedHeader={rootRow}
       />
     </>
   );
