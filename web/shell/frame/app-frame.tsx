@@ -8,7 +8,7 @@ import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { translate } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
 import { PhoneBottomBar } from '../phone-layout/phone-bottom-bar.tsx';
-import { ReplaceRedirect } from '../phone-layout/replace-redirect.tsx';
+import { ReplaceRedirect } from '../replace-redirect.tsx';
 import { Sidebar } from '../sidebar/sidebar.tsx';
 import style from './app-frame.module.css';
 import { useArrival } from './arrival.ts';
@@ -23,10 +23,10 @@ import { TopBar } from './top-bar.tsx';
 
 /** Everything around the screens of an organization. */
 export function AppFrame() {
-  const { pathname } = useLocation();
+  const { pathname, key } = useLocation();
   const isNarrow = usePhoneLayout();
   const main = useRef<HTMLElement>(null);
-  useArrival(pathname, main);
+  useArrival(pathname, main, key);
   // A single conversation, ticket or board, which has a phone's whole screen to itself.
   const isFocused = /^\/app\/(chat|tickets|lumra)\/[^/]/.test(pathname);
   const isSharing = /^\/app\/share\/?$/.test(pathname);

@@ -6,7 +6,7 @@ import { useTicketCounts, useVavadoSettings } from '#web/foundation/queries.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useSupportRepMe } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
-import { openJumpPalette } from '../phone-layout/open-jump-palette.ts';
+import { openJumpPalette } from '../frame/jump.tsx';
 import style from './sidebar.module.css';
 import { Count, PlaceLinks } from './sidebar-link.tsx';
 import { hasBoards, hasRecess } from './switches.ts';
@@ -26,7 +26,13 @@ export function MainLinks() {
             name: translate('My work'),
             count: <NewsCount />,
           },
-          isMember && { to: '/app/inbox', icon: 'inbox', name: translate('Inbox'), count: <InboxCount /> },
+          isMember && {
+            to: '/app/inbox',
+            around: '/app/tickets/',
+            icon: 'inbox',
+            name: translate('Inbox'),
+            count: <InboxCount />,
+          },
           { to: '/app/search', icon: 'search', name: translate('Search') },
           isMember && { to: '/app/approvals', icon: 'approvals', name: translate('Approvals') },
           isMember && hasBoards(settings) && { to: '/app/lumra', icon: 'lumra', name: translate('Lumra') },
