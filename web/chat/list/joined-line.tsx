@@ -1,31 +1,24 @@
-import { useMutation } from '@tanstack/react-query';
 import type { ChatMessage, JoinedNote } from '#shared/records/chat.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
-import { ApiError } from '#web/foundation/api.ts';
 import { listText } from '#web/foundation/format.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { currentLanguage, translate } from '#web/foundation/words.ts';
-import { refreshMessage } from '../data/refresh-message.ts';
+import { useRefreshMessage } from '../conversation/refresh-message.ts';
 import { sayHi } from '../queries.ts';
+import { useChatAction } from '../use-chat-action.ts';
 import type { RowConversation } from './message-row.tsx';
 import { SystemTime } from './system-message-row.tsx';
 
 type JoinedLineProps = { message: ChatMessage; joined: JoinedNote; conversation: RowConversation };
 
-export function JoinedLine({ message: { id, at }, joined, conversation }: JoinedLineProps) {
+export function JoinedLine({ message, joined, conversation }: JoinedLineProps) {
   const ownId = useMe().me.membership?.id;
-  const toast = useToast();
-  const greeting = useMutation({
-    mutationFn: () => sayHi(id),
-    onSuccess: () => refreshMessage(id),
-    onError: (error) =>
-      toast(error instanceof ApiError ? error.message : translate('That did not work. Try again.'), 'error'),
-  });
+  const refresh = useRefreshMessage(message);
+  const greeting = useChatAction(() => sayHi(message.id), refresh);
   return (
     <p>
-      {joinedText(joined, conversation.title, ownId)} <SystemTime at={at} />
+      {joinedText(joined, conversation.title, ownId)} <SystemTime at={message.at} />
       {joined.canSayHi && (
         <Button variant="secondary" size="sm" busy={greeting.isPending} onClick={() => greeting.mutate()}>
           {translate('Say hi')} 👋
