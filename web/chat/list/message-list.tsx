@@ -35,6 +35,8 @@ export type MessageListProps = Pick<MessagePages, 'messages'> &
     onLatest?: () => void;
     /** The list holds the replies of a thread: it keeps no read mark. */
     inThread?: boolean;
+    /** Scrolls with the messages, above the first one. */
+    above?: ReactNode;
     /** What stands there before the first message. */
     empty?: ReactNode;
     /** The id of a message to scroll to as soon as it is loaded. */
@@ -62,6 +64,7 @@ export function MessageList({
   loadingNewer = false,
   onLatest,
   inThread = false,
+  above,
   empty,
   show = null,
   onShown,
@@ -107,6 +110,7 @@ export function MessageList({
   return (
     <div ref={scroller} className={classes(style.scroller, inThread && style.thread)}>
       <div className={style.column}>
+        {above}
         {hasMore && isWhole && (
           <div className={style.more}>
             <Button variant="ghost" size="sm" busy={loadingMore} onClick={loadMore}>
