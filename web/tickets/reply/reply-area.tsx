@@ -65,10 +65,11 @@ export function useRestoreReply(ticket: Ticket): (hold: TicketHold) => void {
 function useRestoreFromRoute(restore: (hold: TicketHold) => void): void {
   const { state, pathname, search, hash } = useLocation();
   const navigate = useNavigate();
-  const hold = (state as { restore?: TicketHold } | null)?.restore;
+  // Whatever else is there stays, such as the way back to the inbox.
+  const { restore: hold, ...others } = (state ?? {}) as { restore?: TicketHold };
   const take = useEffectEvent((undone: TicketHold) => {
     restore(undone);
-    void navigate({ pathname, search, hash }, { replace: true, state: null });
+    void navigate({ pathname, search, hash }, { replace: true, state: others });
   });
   useEffect(() => {
     if (hold) take(hold);
