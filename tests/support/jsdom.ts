@@ -16,6 +16,8 @@ window.ResizeObserver = class {
   disconnect() {}
 };
 
+Object.assign(window, { visualViewport: null });
+
 Object.assign(HTMLElement.prototype, {
   showPopover(this: HTMLElement) {
     this.style.display = 'block';

@@ -38,11 +38,15 @@ export function setProduct(name: string, tag: string): void {
 const latest = new Map<string, { etag: string; answer: unknown }>();
 const MOST_ANSWERS = 50;
 
-/** Sends a request to `/api/v1` + path. The answer is what the server's route of that path returns. */
+/**
+ * Sends a request to `/api/v1` + path. The answer is what the server's route of that path returns. With `keepalive` the
+ * request outlives the page; browsers allow that for bodies up to 64 KB.
+ */
 export async function apiRequest<Answer = void>(
   method: Method,
   path: string,
   body?: unknown,
+  { keepalive = false } = {},
 ): Promise<Answer> {
   const headers: Record<string, string> = {};
   const earlier = method === 'GET' ? latest.get(path) : undefined;
@@ -53,6 +57,7 @@ export async function apiRequest<Answer = void>(
     method,
     headers,
     body: body === undefined ? undefined : JSON.stringify(body),
+    keepalive,
   });
   if (response.status === 204) return undefined as Answer;
   if (response.status === 304 && earlier) return earlier.answer as Answer;

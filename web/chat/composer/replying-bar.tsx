@@ -1,0 +1,28 @@
+import { Reply, X } from 'lucide-react';
+import { makeQuote } from '#shared/vocabulary/chat-messages.ts';
+import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
+import { IconButton } from '#web/foundation/ui/button.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { authorName } from '../list/author-name.ts';
+import { quotedText, useReplyContext } from '../list/reply-context.tsx';
+import style from './replying-bar.module.css';
+
+/** The message that the next one answers. */
+export function ReplyingBar() {
+  const reply = useReplyContext();
+  if (!reply?.target) return null;
+  return (
+    <div role="status" className={style.bar}>
+      <Reply className="icon-flip" />
+      <b dir="auto">{translate('Replying to {name}', { name: authorName(reply.target) })}</b>
+      <span dir="auto">{quotedText(makeQuote(reply.target))}</span>
+      <IconButton
+        {...keepFocusProps}
+        size="sm"
+        label={translate('Cancel reply')}
+        icon={<X />}
+        onClick={reply.clear}
+      />
+    </div>
+  );
+}
