@@ -5,6 +5,8 @@
 import type { ComponentType } from 'react';
 import type { ChatMessage, TicketCard } from '#shared/records/chat.ts';
 import type { TempLink } from '#shared/records/files.ts';
+import { ChatTicketCard } from '../composer/chat-ticket-card.tsx';
+import { MessageEditForm } from '../composer/message-edit-form.tsx';
 import type { RowConversation } from './message-row.tsx';
 
 export type RowParts = Partial<{
@@ -26,4 +28,4 @@ export type RowParts = Partial<{
   ReactionBar: ComponentType<{ message: ChatMessage; isLocked: boolean }>;
 }>;
 
-export const rowParts: RowParts = {};
+export const rowParts: RowParts = { ChatTicketCard, MessageEditForm };
