@@ -103,7 +103,7 @@ export const secondsText = (seconds: number): string =>
 
 /** Why there is no recording. */
 export function microphoneErrorText(error: unknown): string {
-  switch (error instanceof Error ? error.name : '') {
+  switch ((error as Error).name) {
     case 'NotAllowedError':
     case 'SecurityError':
       return nativeHost
