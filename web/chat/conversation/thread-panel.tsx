@@ -65,15 +65,17 @@ function Thread({ thread, conversationId, replyId }: ThreadProps) {
   );
   return (
     <>
-      <div className={style.root}>
-        {rootRow}
-        <ThreadTools thread={thread} />
-      </div>
       <MessageList
         conversation={conversation}
         messages={replies}
         sender={sender}
         inThread
+        above={
+          <>
+            {rootRow}
+            <ThreadTools thread={thread} />
+          </>
+        }
         show={show ?? null}
         onShown={() => setShow(undefined)}
       />

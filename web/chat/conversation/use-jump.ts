@@ -26,9 +26,11 @@ export function useJump(conversationId: string, openThread: (rootId: string, rep
   const [around, setAround] = useState<number>();
   const [shown, setShown] = useState<string | null>(null);
   const [hasArrived, setArrived] = useState(linked === null);
-  const [followed, setFollowed] = useState(key);
-  if (followed !== key) {
-    setFollowed(key);
+  // Whoever changes the address by hand makes no entry with a key of its own.
+  const link = key + hash;
+  const [followed, setFollowed] = useState(link);
+  if (followed !== link) {
+    setFollowed(link);
     if (linked) setTarget({ id: linked });
   }
 

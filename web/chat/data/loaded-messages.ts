@@ -15,7 +15,7 @@ export function changeStretch(queries: QueryClient, queryKey: QueryKey, change: 
   if (state.isInvalidated) void queries.invalidateQueries({ queryKey, exact: true, refetchType: 'none' });
 }
 
-function changeEveryStretch(queries: QueryClient, conversationId: string, change: Change): void {
+export function changeEveryStretch(queries: QueryClient, conversationId: string, change: Change): void {
   const loaded = queries.getQueryCache().findAll({ queryKey: messagesKey(conversationId) });
   for (const { queryKey } of loaded) changeStretch(queries, queryKey, change);
 }

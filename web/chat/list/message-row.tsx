@@ -1,7 +1,18 @@
-import { memo } from 'react';
+import { memo, useState } from 'react';
 import type { ChatMessage, Conversation, TicketCard } from '#shared/records/chat.ts';
-import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
+import { classes } from '#web/foundation/look/classes.ts';
+import { PersonAvatar } from '#web/foundation/people.tsx';
 import { authorName } from './author-name.ts';
+import { MessageBody } from './message-body.tsx';
+import { MessageHead } from './message-head.tsx';
+import style from './message-row.module.css';
+import { QuotedMessage } from './quoted-message.tsx';
+import { canReplyTo, useReplyActions } from './reply-context.tsx';
+import { rowParts } from './row-parts.ts';
+import { messageElementId } from './scroll-to-message.ts';
+import { SentMark } from './sent-mark.tsx';
+import { SystemMessageRow } from './system-message-row.tsx';
+import { usePicked } from './use-picked.ts';
 
 /** What rows need to know of their conversation: nothing that changes with every message. */
 export type RowConversation = Omit<Conversation, 'unread' | 'lastReadSeq' | 'lastMessageAt'>;
@@ -15,12 +26,83 @@ export type MessageRowProps = {
   onOpenDiscussion?: ((ticket: TicketCard) => void) | undefined;
 };
 
-/** One message with everything that it carries. */
-export const MessageRow = memo(function MessageRow({ message }: MessageRowProps) {
-  return (
-    <li id={`msg-${message.id}`}>
-      <b>{authorName(message)}</b>
-      <ChatText text={message.text} mentions={message.mentions} />
-    </li>
+/** One message with everything that it carries. It is drawn anew only when something of it changes. */
+export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
+  return props.message.kind === 'system' ? (
+    <SystemMessageRow message={props.message} conversation={props.conversation} />
+  ) : (
+    <WrittenRow {...props} />
   );
 });
+
+function WrittenRow({
+  message,
+  conversation,
+  isCompact = false,
+  onOpenThread,
+  onOpenDiscussion,
+}: MessageRowProps) {
+  const { id, author, app, deleted, clientKey, quote, parentId } = message;
+  const reply = useReplyActions();
+  const [isEditing, setEditing] = useState(false);
+  const [isReached, setReached] = useState(false);
+  const picked = usePicked();
+  const canReply = reply !== null && canReplyTo(message, conversation);
+  const openThread = onOpenThread && parentId === null ? () => onOpenThread(id) : undefined;
+  const { MessageActions } = rowParts;
+  const reach = () => setReached(true);
+  return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions, jsx-a11y/click-events-have-key-events -- the keys reach its buttons by themselves
+    <li
+      id={messageElementId(id)}
+      tabIndex={-1}
+      data-answerable={canReply && !isEditing ? id : undefined}
+      className={classes(
+        style.row,
+        isCompact && style.compact,
+
+        picked.isPicked && style.picked,
+        canReply && style.answerable,
+      )}
+      onPointerEnter={reach}
+      onFocus={reach}
+      onClick={picked.onClick}
+    >
+      <span className={style.gutter}>
+        {!isCompact && (
+          <PersonAvatar
+            membershipId={author?.membershipId}
+            seed={author?.membershipId ?? app?.id}
+            name={authorName(message)}
+            size={36}
+            square
+          />
+        )}
+        {isCompact && clientKey && <SentMark id={id} isSmall />}
+      </span>
+      <div className={style.content}>
+        {isCompact ? null : <MessageHead message={message}>{clientKey && <SentMark id={id} />}</MessageHead>}
+        {quote && !deleted && <QuotedMessage quote={quote} />}
+        <MessageBody
+          message={message}
+          conversation={conversation}
+          isEditing={isEditing}
+          onEdited={() => setEditing(false)}
+          onOpenThread={openThread}
+          onOpenDiscussion={onOpenDiscussion}
+        />
+      </div>
+      {MessageActions && isReached && !deleted && !isEditing && (
+        <div className={style.actions}>
+          <MessageActions
+            message={message}
+            conversation={conversation}
+            onEdit={() => setEditing(true)}
+            onReply={canReply ? () => reply.set(message) : undefined}
+            onOpenThread={openThread}
+          />
+        </div>
+      )}
+    </li>
+  );
+}

@@ -1,0 +1,54 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+
+/** Whoever is this near to the newest message wants to see what comes. */
+const NEAR_PX = 80;
+
+/**
+ * Keeps the newest message in view for whoever is at the end, and leaves everyone else where they are. The scroller
+ * counts from its end: 0 is the newest message, and what lies before it is negative. `own` names the reader's newest
+ * message that is on its way, which they want to see wherever they are.
+ */
+export function useStayAtEnd(scroller: RefObject<HTMLElement | null>, own: string | undefined) {
+  const isAtEnd = useRef(true);
+  const seen = useRef(own);
+
+  useLayoutEffect(() => {
+    if (own && own !== seen.current) {
+      isAtEnd.current = true;
+      scroller.current?.scrollTo({ top: 0 });
+    }
+    seen.current = own;
+  }, [scroller, own]);
+
+  useEffect(() => {
+    const element = scroller.current;
+    const column = element?.firstElementChild;
+    if (!element || !column) return undefined;
+    let last = { top: element.scrollTop, height: element.scrollHeight };
+    const follow = () => {
+      const now = { top: element.scrollTop, height: element.scrollHeight };
+      const hasGrown = now.height !== last.height;
+      // Only people scroll without anything changing its size. Going up by a little already leaves the end.
+      if (now.top > -1) isAtEnd.current = true;
+      else if (!hasGrown && now.top !== last.top) isAtEnd.current = now.top > last.top && now.top > -NEAR_PX;
+      last = now;
+    };
+    // New messages, and pictures that arrive in older ones: both before anybody sees the change.
+    const sizes = new ResizeObserver(() => {
+      if (isAtEnd.current) element.scrollTo({ top: 0 });
+    });
+    sizes.observe(column);
+    element.addEventListener('scroll', follow, { passive: true });
+    return () => {
+      sizes.disconnect();
+      element.removeEventListener('scroll', follow);
+    };
+  }, [scroller]);
+
+  return {
+    /** The reader wants to see something else. */
+    leaveEnd: () => {
+      isAtEnd.current = false;
+    },
+  };
+}
