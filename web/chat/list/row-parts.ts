@@ -5,6 +5,8 @@
 import type { ComponentType } from 'react';
 import type { ChatMessage, TicketCard } from '#shared/records/chat.ts';
 import type { TempLink } from '#shared/records/files.ts';
+import { ChatTicketCard } from '../composer/chat-ticket-card.tsx';
+import { MessageEditForm } from '../composer/message-edit-form.tsx';
 import { MessageActions } from '../conversation/message-actions.tsx';
 import { TempLinkCard } from '../links/temp-link-card.tsx';
 import type { RowConversation } from './message-row.tsx';
@@ -37,7 +39,7 @@ export type RowCard = {
   Card: ComponentType<InRow>;
 };
 
-export const rowParts: RowParts = { MessageActions, TempLinkCard };
+export const rowParts: RowParts = { ChatTicketCard, MessageActions, MessageEditForm, TempLinkCard };
 
 /** In the order in which they stand; of those in place of the text the first counts. */
 export const rowCards: readonly RowCard[] = [];
