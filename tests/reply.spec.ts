@@ -62,12 +62,33 @@ test('a reply outlives its page and a colleague’s draft, and goes once though 
   await send.click();
   await expect(composer(page).getByRole('alert')).toContainText('Check your connection');
   await send.click();
-  await expect(page.getByText(/^Sending to helen@mail.example in \d+ s/)).toBeVisible();
   await expect(composer(page)).toBeHidden();
+  await expect(page.getByRole('region', { name: 'Reply waiting to be sent' })).toHaveCount(1);
   expect((await ticketOf(ann, id)).holds).toMatchObject([
     { text: 'We come at ten.', cc: ['mia@mail.example'], files: [{ name: 'prices.txt' }] },
   ]);
   await page.reload();
   await expect(draft(page)).toBeVisible();
   await expect(composer(page)).toBeHidden();
+});
+
+test('Undo gives a reply back before what was typed since, also to who has left the ticket', async ({
+  team,
+}) => {
+  const { page, organizationId } = await team.join('Ann');
+  const mailboxId = makeMailbox(organizationId);
+  const id = makeTicket(organizationId, { mailboxId });
+  await page.goto(`/app/tickets/${id}`);
+  await button(page, 'Reply to Helen Ashworth by email').click();
+  await page.keyboard.type('We come at ten.');
+  await button(page, 'Send and mark done').click();
+  await button(page, 'Reply to Helen Ashworth by email').press('Enter');
+  await page.keyboard.type('PS: bring the key.');
+  await page.getByRole('link', { name: 'My work', exact: true }).click();
+  await button(page, 'Undo').click();
+  await expect(email(page)).toHaveValue('We come at ten.\n\nPS: bring the key.');
+  await expect(page).toHaveURL(new RegExp(`/app/tickets/${id}$`));
+  await page.reload();
+  await expect(email(page)).toHaveValue('We come at ten.\n\nPS: bring the key.');
+  await expectAccessible(page);
 });

@@ -1,6 +1,14 @@
-import { useQuery } from '@tanstack/react-query';
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import type { StorageUsage } from '#shared/records/files.ts';
 import type { EmailFiles } from '#shared/records/mailboxes.ts';
 import { apiRequest } from '#web/foundation/api.ts';
+
+const storageQuery = queryOptions({
+  queryKey: ['varno', 'storage'],
+  queryFn: () => apiRequest<StorageUsage>('GET', '/storage'),
+});
+
+export const useStorage = (enabled: boolean) => useQuery({ ...storageQuery, enabled });
 
 export const useEmailFiles = (key: string) =>
   useQuery({

@@ -1,4 +1,8 @@
-import type { StandalonePage } from '#web/foundation/feature.ts';
+import type { PageRoute, StandalonePage } from '#web/foundation/feature.ts';
+
+export const mailPages: readonly PageRoute[] = [
+  { path: 'mailboxes', page: async () => (await import('./mailboxes/mailboxes-page.tsx')).MailboxesPage },
+];
 
 export const mailStandalonePages: readonly StandalonePage[] = [
   {

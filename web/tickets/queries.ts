@@ -1,9 +1,8 @@
 /** What the inbox and the ticket's page ask of the server. */
 import { queryOptions, useQuery } from '@tanstack/react-query';
-import type { InboxWhose, SavedReply, Ticket, TicketListItem } from '#shared/records/tickets.ts';
-import type { InboxWhoseChange, Reply, ReplyDraft, SendDraft, TicketChange } from '#shared/rules/tickets.ts';
+import type { InboxWhose, Ticket, TicketListItem } from '#shared/records/tickets.ts';
+import type { InboxWhoseChange, TicketChange } from '#shared/rules/tickets.ts';
 import { apiRequest, queryString, readList } from '#web/foundation/api.ts';
-import { isMemberSession } from '#web/foundation/me.tsx';
 import { inboxWhoseQuery, ticketCountsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 
@@ -47,8 +46,6 @@ export const useTicket = (id: string) => useQuery(ticketQuery(id));
 /** For rows that the pointer rests on or presses: the ticket is there by the time it opens. */
 export function prefetchTicket(id: string): void {
   void appQueryCache.prefetchQuery(ticketQuery(id));
-  // Without a connection it fails here as it will when the page opens, which then tells.
-  import('./ticket/ticket-page.tsx').catch(() => {});
 }
 
 /** What lists that were read know of a ticket, for the moment until all of it is there. */
@@ -87,25 +84,6 @@ export const addReaction = (ticketId: string, messageId: string, emoji: string) 
 export const removeReaction = (ticketId: string, messageId: string, emoji: string) =>
   apiRequest<Ticket>('DELETE', `${messagePath(ticketId, messageId)}/reactions/${encodeURIComponent(emoji)}`);
 
-/** Only this person sees them. */
-export const useMyReplies = () =>
-  useQuery({
-    queryKey: ['varno', 'my-replies'],
-    queryFn: () => readList<SavedReply>('/my-replies'),
-    enabled: isMemberSession,
-  });
-/** Tells that a saved reply was put to use. Nobody waits for it. */
-export function tellReplyUsed(list: 'my-replies' | 'saved-replies', id: string): void {
-  apiRequest('POST', `/${list}/${id}/used`).catch(() => {});
-}
-
-export const sendReply = (id: string, reply: Omit<Reply, 'kind'>) =>
-  apiRequest<Ticket>('POST', `/tickets/${id}/messages`, { kind: 'reply', ...reply });
-export const saveDraft = (id: string, draft: ReplyDraft) =>
-  apiRequest<Ticket>('PUT', `/tickets/${id}/draft`, draft);
-export const sendDraft = (id: string, sending: SendDraft) =>
-  apiRequest<Ticket>('POST', `/tickets/${id}/draft/send`, sending);
-export const dropDraft = (id: string) => apiRequest<Ticket>('POST', `/tickets/${id}/draft/drop`);
 export const undoHold = (id: string, holdId: string) =>
   apiRequest<Ticket>('POST', `/tickets/${id}/holds/${holdId}/undo`);
 export const sendHold = (id: string, holdId: string) =>

@@ -70,9 +70,9 @@ export function linkToFiles(ticketMessageId: string): FileLink {
   return link;
 }
 
-/** Part of a write. */
-export function withdrawFileLink(ticketMessageId: string): void {
-  update('emailFileLinks', { withdrawn: true }, sql`ticketMessageId = ${ticketMessageId}`);
+/** Part of a write. Answers whether there was one. */
+export function withdrawFileLink(ticketMessageId: string): boolean {
+  return update('emailFileLinks', { withdrawn: true }, sql`ticketMessageId = ${ticketMessageId}`) > 0;
 }
 
 /** By the ids of their messages. */

@@ -3,6 +3,7 @@ import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { get, sql, update } from '#server/core/database.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
+import { withdrawFileLink } from '#server/domains/mail/file-links.ts';
 import type { TicketMessage } from '#shared/records/messages.ts';
 import { AFTER_SENDING } from '#shared/vocabulary/tickets.ts';
 import { recordTicketEvent } from './events.ts';
@@ -30,7 +31,8 @@ export function recallMessage(member: Member, ticketId: string, id: string, foll
     throw new Refusal(422, 'invalid', 'This email cannot be recalled.');
   }
   update('ticketMessages', { recalledAt: now(), recalledById: member.membershipId }, sql`id = ${id}`);
-  recordTicketEvent(ticketId, { kind: 'recalled', detail: {} }, { actorId: member.membershipId });
+  const detail = withdrawFileLink(id) ? { withdrawn: 'link' as const } : {};
+  recordTicketEvent(ticketId, { kind: 'recalled', detail }, { actorId: member.membershipId });
   if (!followUp) return;
   const [to, ...others] = JSON.parse(message.to) as string[];
   const cc = [...others, ...(JSON.parse(message.cc) as string[])];

@@ -43,7 +43,7 @@ export function ErrorNotice({ error }: { error: unknown }) {
 
 export function DevBanner() {
   return (
-    <aside aria-label={inEnglish('Development')} className={classes(style.banner, tones.warn)}>
+    <aside className={classes(style.banner, tones.warn)}>
       {inEnglish('Development build: email is not sent. Messages go to a development outbox.')}
     </aside>
   );

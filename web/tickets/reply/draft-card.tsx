@@ -16,8 +16,9 @@ import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { AddressListHandle } from '../public/address-list-field.tsx';
-import { applyTicket, dropDraft, saveDraft, sendDraft } from '../queries.ts';
+import { applyTicket } from '../queries.ts';
 import { FullScreenButton, useFullScreen } from './full-screen.tsx';
+import { dropDraft, saveDraft, sendDraft } from './queries.ts';
 import { ReplyCopies } from './reply-copies.tsx';
 import style from './reply-form.module.css';
 import { ReplyText } from './reply-text.tsx';
@@ -146,7 +147,9 @@ export function DraftCard({ ticket, draft }: DraftCardProps) {
             {draft.text}
           </p>
         )}
-        <UploadTray uploads={uploads} email={isEmail ? { limitBytes } : undefined} />
+        <div className={style.files}>
+          <UploadTray uploads={uploads} email={isEmail ? { limitBytes } : undefined} />
+        </div>
         <footer>
           {!product && <AttachButton uploads={uploads} size="sm" />}
           {isEditing ? (
@@ -178,7 +181,6 @@ export function DraftCard({ ticket, draft }: DraftCardProps) {
           >
             {translate('Drop')}
           </Button>
-          <span className={style.gap} />
           <SendButtons
             {...{ isEmail, canSend }}
             sending={sending.isPending ? sending.variables : undefined}

@@ -10,7 +10,7 @@ import { useReplyStore, withRestored } from './unsent-reply.ts';
 /** What the team writes to the customer next, for those who may: its draft, or one's own reply. */
 export function ReplyArea({ ticket }: { ticket: Ticket }) {
   const { draft, holds } = ticket;
-  useRestoreFromRoute(ticket);
+  useRestoreFromRoute(useRestoreReply(ticket));
   const isDraftOnItsWay = holds.some(({ draftId }) => draftId !== null);
   const waiting = isDraftOnItsWay ? null : draft;
   const hasDraft = waiting !== null && !waiting.noReply;
@@ -30,14 +30,14 @@ export function useRestoreReply(ticket: Ticket): (hold: TicketHold) => void {
 }
 
 /** The route state `restore` is such a reply. It is taken once: neither a reload nor Back brings it again. */
-function useRestoreFromRoute(ticket: Ticket): void {
+function useRestoreFromRoute(restore: (hold: TicketHold) => void): void {
   const { state, pathname, search, hash } = useLocation();
   const navigate = useNavigate();
-  const restore = useRestoreReply(ticket);
-  const hold = (state as { restore?: TicketHold } | null)?.restore;
+  // Whatever else is there stays, such as the way back to the inbox.
+  const { restore: hold, ...others } = (state ?? {}) as { restore?: TicketHold };
   const take = useEffectEvent((undone: TicketHold) => {
     restore(undone);
-    void navigate({ pathname, search, hash }, { replace: true, state: null });
+    void navigate({ pathname, search, hash }, { replace: true, state: others });
   });
   useEffect(() => {
     if (hold) take(hold);

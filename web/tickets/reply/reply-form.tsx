@@ -16,8 +16,8 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { AddressListHandle } from '../public/address-list-field.tsx';
-import { sendReply } from '../queries.ts';
 import { FullScreenButton, useFullScreen } from './full-screen.tsx';
+import { sendReply } from './queries.ts';
 import type { Recipients } from './recipients.ts';
 import { ReplyCopies } from './reply-copies.tsx';
 import style from './reply-form.module.css';
@@ -134,7 +134,11 @@ export function ReplyForm({ ticket, store, uploads, recipients, isBesideDraft, t
           onKeyDown={onKeyDown}
           onPaste={product ? undefined : pasteFilesHandler(uploads.add)}
         />
-        {!product && <UploadTray uploads={uploads} email={isEmail ? { limitBytes } : undefined} />}
+        {!product && (
+          <div className={style.files}>
+            <UploadTray uploads={uploads} email={isEmail ? { limitBytes } : undefined} />
+          </div>
+        )}
         <footer>
           {!product && <AttachButton uploads={uploads} size="sm" />}
           <SavedRepliesMenu onPick={putIn} />
@@ -156,7 +160,6 @@ export function ReplyForm({ ticket, store, uploads, recipients, isBesideDraft, t
               </Button>
             </>
           )}
-          <span className={style.gap} />
           <SendButtons
             {...{ isEmail, canSend }}
             sending={sending.isPending ? sending.variables : undefined}

@@ -5,7 +5,7 @@ import { useSavedReplies } from '#web/foundation/queries.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { Menu } from '#web/foundation/ui/menu.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { tellReplyUsed, useMyReplies } from '../queries.ts';
+import { tellReplyUsed, useMyReplies } from './queries.ts';
 import style from './saved-replies-menu.module.css';
 
 const SHOWN_CHARACTERS = 60;

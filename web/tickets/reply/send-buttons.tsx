@@ -5,6 +5,7 @@ import { useLongPressSchedule } from '#web/foundation/compose/use-long-press-sch
 import controls from '#web/foundation/look/controls.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
+import style from './reply-form.module.css';
 import type { Sending } from './use-sending.ts';
 
 type SendButtonsProps = {
@@ -34,7 +35,7 @@ export function SendButtons({ isEmail, canSend, sending, onSendDone, onLater }: 
     </Button>
   );
   return (
-    <>
+    <span className={style.send}>
       <Button
         {...keepFocusProps}
         variant="secondary"
@@ -61,6 +62,6 @@ export function SendButtons({ isEmail, canSend, sending, onSendDone, onLater }: 
       ) : (
         send
       )}
-    </>
+    </span>
   );
 }

@@ -3,7 +3,8 @@ import type { Uploads } from '#web/files/public/uploads.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { applyTicket, saveDraft } from '../queries.ts';
+import { applyTicket } from '../queries.ts';
+import { saveDraft } from './queries.ts';
 import { type ReplyStore, withoutSent } from './unsent-reply.ts';
 import { watchText } from './use-sending.ts';
 

@@ -15,7 +15,7 @@ import style from './conversation.module.css';
 
 /** What the customer and the team wrote to each other, and what the team writes next. */
 export function Conversation({ ticket }: { ticket: Ticket }) {
-  const { id, messages, can, deleted, draftBy } = ticket;
+  const { id, messages, can, status, deleted, draftBy } = ticket;
   const headingId = useId();
   const size = EMAIL_TEXT_SIZE_PX[useEmailTextSize()];
   return (
@@ -33,7 +33,7 @@ export function Conversation({ ticket }: { ticket: Ticket }) {
           key={message.id}
           message={message}
           ticketId={id}
-          mayReply={can.reply && !deleted}
+          mayReply={can.reply && !deleted && status !== 'spam'}
         />
       ))}
       {!deleted && can.reply && (
