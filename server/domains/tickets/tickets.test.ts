@@ -119,6 +119,35 @@ test('each ticket stands in one view, and is counted there', async () => {
   expect((await counts(ann)).chosen).toBe(3);
 });
 
+test('filters narrow a view together, and what they cannot mean is refused', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann');
+  const mailbox = makeMailbox(organizationId);
+  const category = write(() => addCategory(organizationId, { name: 'Boilers', color: 'red' }));
+  const client = { clientId: randomUUID(), clientName: 'Voss & Partner' };
+  makeTicket(organizationId, { subject: 'a', mailboxId: mailbox }, { at: fromNow(3000) });
+  makeTicket(
+    organizationId,
+    { subject: 'b', mailboxId: mailbox, categoryId: category },
+    { at: fromNow(2000) },
+  );
+  makeTicket(organizationId, { subject: 'c', categoryId: category, ...client }, { at: fromNow(1000) });
+  const cases = {
+    [`mailbox=${mailbox}`]: ['a', 'b'],
+    [`category=${category}`]: ['b', 'c'],
+    [`category=${category}&mailbox=${mailbox}`]: ['b'],
+    [`category=${category}&q=voss`]: ['c'],
+    [`view=all&clientId=${client.clientId}`]: ['c'],
+    [`view=done&category=${category}`]: [],
+    'limit=2': ['a', 'b'],
+  };
+  const asked = Object.keys(cases).map(async (query) => [query, await subjects(ann, query)]);
+  expect(Object.fromEntries(await Promise.all(asked))).toEqual(cases);
+  const refused = ['view=sent', 'assignee=Ann', 'assignees=,', 'limit=201', `q=${'a'.repeat(121)}`];
+  const answers = await Promise.all(refused.map((query) => ann.ask('GET', `/tickets?${query}`)));
+  expect(answers.map(({ status }) => status)).toEqual(refused.map(() => 422));
+});
+
 test('the inbox shows tickets of one’s own team only', async () => {
   const ann = server.join(server.organization(), 'Ann');
   const stranger = server.join(server.organization(), 'Stranger');
