@@ -5,6 +5,13 @@ import { DownloadLinkNote } from './download-link-note.tsx';
 import { secureLinkStateText } from './message-texts.ts';
 import { Note } from './note.tsx';
 
+function afterRecall({ locked, recalled }: TicketMessage): string {
+  if (locked) return translate('The link no longer works.');
+  // The follow-up may still wait, or never have been written.
+  if (!recalled?.followedUp) return translate('The customer still has the email.');
+  return translate('The customer still has the email; the follow-up asked them to disregard it.');
+}
+
 /** What one should know of a sent message beside its words. */
 export function OutgoingNotes({ message }: { message: TicketMessage }) {
   const { locked, recalled, sentOutside, historic, fileLink } = message;
@@ -21,9 +28,7 @@ export function OutgoingNotes({ message }: { message: TicketMessage }) {
             name: recalled.by?.name ?? translate('Former member'),
             when: agoText(recalled.at),
           })}{' '}
-          {locked
-            ? translate('The link no longer works.')
-            : translate('The customer still has the email; the follow-up asked them to disregard it.')}
+          {afterRecall(message)}
         </Note>
       )}
       {sentOutside && (
