@@ -8,7 +8,7 @@ const node = spawnSync('npx', ['node', '-p', 'process.execPath'], {
   encoding: 'utf8',
   shell: process.platform === 'win32',
 });
-const server = spawn(node.stdout.trim(), ['server/main.ts'], {
+const server = spawn(node.stdout.trim(), ['--env-file-if-exists=.env', 'server/main.ts'], {
   stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
 });
 server.on('message', ({ address }) => openInBrowser(address));

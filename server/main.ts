@@ -1,4 +1,5 @@
 import { createSecureServer } from 'node:http2';
+import { setTimeout } from 'node:timers/promises';
 import { serve } from '@hono/node-server';
 import { createApp } from './core/app.ts';
 import { ownCertificate } from './core/certificate.ts';
@@ -31,6 +32,8 @@ server.on('error', ({ code }: NodeJS.ErrnoException) => {
   fail(code === 'EADDRINUSE' ? taken : refused);
 });
 
+const PATIENCE_MS = 10_000;
+
 function fail(sentence: string): never {
   console.error(sentence);
   process.exit(1);
@@ -38,9 +41,12 @@ function fail(sentence: string): never {
 
 function stop(): void {
   for (const end of stops) end?.();
+  const settled = Promise.all(domains.map(async (domain) => domain.settled?.()));
   server.close(() => {
-    closeDatabase();
-    process.exit(0);
+    void Promise.race([settled, setTimeout(PATIENCE_MS)]).finally(() => {
+      closeDatabase();
+      process.exit(0);
+    });
   });
   // Browsers keep their connections open for a next request, also those whose last answer is just ending.
   if ('closeIdleConnections' in server) setInterval(() => server.closeIdleConnections(), 50);

@@ -8,6 +8,8 @@ export type Domain = {
   routes?: readonly Route[];
   /** Begins what runs by itself (timers, connections) and returns what ends it. */
   start?: () => () => void;
+  /** Resolves once nothing is underway that should not be cut off. The server waits a moment for it when it stops. */
+  settled?: () => Promise<void>;
   /** Writes its demo data, after the areas listed before it. */
   demo?: () => void;
   /** Adds the files of its demo data, once all of that is written. */

@@ -7,6 +7,8 @@ export type TestServer = {
   data: string;
   moveClock: (ms: number) => void;
   stop: () => Promise<void>;
+  /** As when the power goes. */
+  kill: () => Promise<void>;
 };
 
 /** `settings` are given as the environment variables that a person would set. */
@@ -18,13 +20,15 @@ export async function startServer(data: string, settings: NodeJS.ProcessEnv = {}
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
   });
   const [{ address }] = (await once(child, 'message')) as [{ address: string }];
+  const end = async (signal: NodeJS.Signals) => {
+    child.kill(signal);
+    await once(child, 'exit');
+  };
   return {
     address,
     data,
     moveClock: (ms) => child.send({ moveClock: ms }),
-    stop: async () => {
-      child.kill('SIGTERM');
-      await once(child, 'exit');
-    },
+    stop: () => end('SIGTERM'),
+    kill: () => end('SIGKILL'),
   };
 }

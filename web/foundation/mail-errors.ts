@@ -1,4 +1,5 @@
-import { wordKey } from '#shared/words.ts';
+import type { MailError } from '#shared/records/messages.ts';
+import { type Word, wordKey } from '#shared/words.ts';
 import { translate } from './words.ts';
 
 /** What went wrong with a mailbox or with an e-mail on its way out, by the server's code. */
@@ -24,8 +25,11 @@ export const MAIL_ERROR_TEXTS = {
   ),
   reconnect_to_send: wordKey('Reconnect this mailbox to keep sending.'),
   too_big: wordKey('The email is too big for this mailbox.'),
+  interrupted: wordKey(
+    'Halvo Varno stopped while this was being sent, so it may have arrived. Try again if it has not.',
+  ),
   unknown: wordKey('Something went wrong with the mail server.'),
-} as const;
+} as const satisfies Record<MailError, Word>;
 
 const isKnown = (code: string): code is keyof typeof MAIL_ERROR_TEXTS =>
   Object.hasOwn(MAIL_ERROR_TEXTS, code);

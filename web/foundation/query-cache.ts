@@ -9,6 +9,8 @@ export const appQueryCache = new QueryClient({
       refetchOnWindowFocus: 'always',
       retry: (failures, error) => failures < 2 && !refusedByServer(error),
     },
+    // Without a connection what a person does fails and is told, instead of happening by itself much later.
+    mutations: { networkMode: 'always' },
   },
 });
 

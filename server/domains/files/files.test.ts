@@ -115,6 +115,14 @@ test('a picture is shown as it was written anew, and goes with its file', async 
   await expect.poll(added).toEqual([]);
 });
 
+test('half a picture is kept like any other file', async () => {
+  const whole = await sharp({ create: { width: 99, height: 99, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  const file = await upload(ann, 'photo.png', new Uint8Array(whole.subarray(0, whole.length / 2)));
+  expect(file).toMatchObject({ name: 'photo.png', viewable: false });
+});
+
 test.each([
   ['a script that calls itself a picture', 'x.png', false],
   ['a page', 'x.html', false],

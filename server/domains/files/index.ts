@@ -19,6 +19,7 @@ import { readableFiles } from './access.ts';
 import { arrivalOf } from './arrivals.ts';
 import { isCarried, removeFreeFiles } from './carriers.ts';
 import { addFile, fileInfos, pictureOf } from './records.ts';
+import { storageOf } from './storage.ts';
 import { fileTables } from './tables.ts';
 import { tempLinkRoutes } from './temp-links.ts';
 import { uploadRoutes } from './uploads.ts';
@@ -72,6 +73,7 @@ export const fileRecords: Domain = {
     route('DELETE', '/files/:id', { guests: true }, ({ member, path }) =>
       write(() => removeFreeFiles([readableFile(member, path.id).id])),
     ),
+    route('GET', '/storage', { can: 'varno.manage' }, ({ member }) => storageOf(member)),
     ...uploadRoutes,
     ...tempLinkRoutes,
   ],

@@ -61,13 +61,17 @@ function asFileInfo({ received, failed, viewable, ...file }: Row): FileInfo {
   return { ...info, playable: 'video', play: { status: 'ready', converted: false, poster: false } };
 }
 
-/** A file that only calls itself a picture gets none, and can be saved like any other. */
+/** A damaged picture, or a file that only calls itself one, gets none and can be saved like any other. */
 export async function makePictures(fileId: string): Promise<void> {
   const file = get<StoredFile>(sql`select * from files where id = ${fileId}`);
   if (!file || !PICTURE_KINDS.includes(kindFromName(file.name))) return;
-  // One after the other, or a few uploads would take all the memory.
-  await makePicture(file.id, file.organizationId, 'thumbnail');
-  await makePicture(file.id, file.organizationId, 'view');
+  try {
+    // One after the other, or a few uploads would take all the memory.
+    await makePicture(file.id, file.organizationId, 'thumbnail');
+    await makePicture(file.id, file.organizationId, 'view');
+  } catch (error) {
+    console.warn(`A file cannot be shown as a picture. ${error}`);
+  }
 }
 
 async function makePicture(fileId: string, organizationId: string, size: PictureSize): Promise<void> {

@@ -8,6 +8,7 @@ import { openRoute, route } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
 import { membersIn } from '#server/domains/chat/access.ts';
 import { sidebarOf } from '#server/domains/chat/sidebar.ts';
+import { isDevelopmentOutbox } from '#server/domains/mail/outbox.ts';
 import { typingRule } from '#shared/rules/chat.ts';
 import { pushDeviceRule, webPushRule } from '#shared/rules/push.ts';
 import { arrive, onlineIn } from './presence.ts';
@@ -50,7 +51,10 @@ export const live: Domain = {
       keepPushDevice(member, body),
     ),
 
-    openRoute('GET', '/api/health', () => ({ ok: true })),
+    openRoute('GET', '/api/health', () => ({
+      ok: true,
+      emailDelivery: isDevelopmentOutbox() ? 'development-outbox' : 'smtp',
+    })),
     openRoute('GET', '/api/embed', () => ({ ancestors: settings.embedAncestors })),
   ],
 };

@@ -35,4 +35,38 @@ export const mailTables = [
   ) strict, without rowid;
   create index emailsByMessageId on emails (organizationId, messageId);
   create index emailOfMessage on emails (ticketMessageId);`,
+
+  `alter table mailboxes add column fromSettings integer not null default 0;
+  create table mailPasswords (
+    mailboxId text not null references mailboxes on delete cascade,
+    way text not null,                        -- imap, smtp
+    sealed text not null,
+    primary key (mailboxId, way)
+  ) strict, without rowid;`,
+
+  `create table emailFileLinks (              -- in place of files that are too large for their e-mail
+    ticketMessageId text primary key references ticketMessages (id) on delete cascade,
+    key text not null unique,
+    expiresAt text not null,
+    withdrawn integer not null default 0
+  ) strict, without rowid;`,
+
+  `create table takenMails (                   -- so that none is taken twice, also when its ticket is gone
+    mailboxId text not null references mailboxes on delete cascade,
+    mark text not null,
+    primary key (mailboxId, mark)
+  ) strict, without rowid;
+  create table mailPlaces (                   -- how far the inbox on the mail server has been read
+    mailboxId text primary key references mailboxes on delete cascade,
+    uidValidity text not null,                -- another one when the server has numbered the e-mails anew
+    lastUid integer not null,
+    since text not null                       -- what came before is not ours
+  ) strict, without rowid;
+  create table waitingMails (                 -- found there, and not taken in yet
+    mailboxId text not null references mailboxes on delete cascade,
+    uid integer not null,
+    tries integer not null default 0,
+    at text not null,                         -- when it is its turn
+    primary key (mailboxId, uid)
+  ) strict, without rowid;`,
 ];

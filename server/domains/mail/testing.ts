@@ -19,3 +19,14 @@ export function makeMailbox(
   });
   return id;
 }
+
+/** An e-mail as mail servers hand it out: its headers, then its text. */
+export function rawMail(headers: Readonly<Record<string, string>>, text = 'Hello'): Buffer {
+  const all = {
+    'Message-ID': `<${randomUUID()}@mail.example>`,
+    From: 'Helen Ashworth <helen@mail.example>',
+    ...headers,
+  };
+  const lines = Object.entries(all).map(([name, value]) => `${name}: ${value}\n`);
+  return Buffer.from(`${lines.join('')}\n${text}`.replaceAll('\n', '\r\n'));
+}

@@ -8,11 +8,14 @@ import { accountRoute, bearerToken, route } from '#server/core/routes.ts';
 import type { MyLanguage } from '#shared/records/me.ts';
 import type { MyNickname, Person, PictureVersion, TeamNickname } from '#shared/records/people.ts';
 import { activeOrganizationRule, myLanguageBody, preferencesRule } from '#shared/rules/me.ts';
+import { emailTextSizeRule } from '#shared/rules/signatures.ts';
+import { DEFAULT_EMAIL_TEXT_SIZE, type EmailTextSize } from '#shared/vocabulary/signatures.ts';
 import { writeDemoPeople } from './demo.ts';
 import { meOf } from './me.ts';
 
 export const people: Domain = {
   name: 'people',
+  tables: ['alter table users add column emailTextSize text;'],
   demo: writeDemoPeople,
   routes: [
     accountRoute('GET', '/me', {}, ({ account, request }) => meOf(account, request.url)),
@@ -29,6 +32,15 @@ export const people: Domain = {
     accountRoute('PUT', '/me/preferences', { body: preferencesRule }, ({ account, body }) => {
       const appearance = JSON.stringify(body.appearance);
       write(() => run(sql`update users set appearance = ${appearance} where id = ${account.userId}`));
+    }),
+    accountRoute('GET', '/me/text-size', {}, ({ account }) => {
+      const row = get<{ size: EmailTextSize | null }>(
+        sql`select emailTextSize as size from users where id = ${account.userId}`,
+      );
+      return { size: row?.size ?? DEFAULT_EMAIL_TEXT_SIZE };
+    }),
+    accountRoute('PUT', '/me/text-size', { body: emailTextSizeRule }, ({ account, body }) => {
+      write(() => run(sql`update users set emailTextSize = ${body.size} where id = ${account.userId}`));
     }),
     accountRoute(
       'POST',

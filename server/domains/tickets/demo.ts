@@ -3,11 +3,13 @@ import { randomUUID } from 'node:crypto';
 import { all, insert, sql } from '#server/core/database.ts';
 import { type DemoTeam, demoTeam, MARLOW_FINCH, minutesAgo } from '#server/core/demo.ts';
 import { rememberEmail } from '#server/domains/mail/emails.ts';
+import { signatureFor } from '#server/domains/mail/signatures.ts';
 import { addCategory } from '#server/domains/settings/categories.ts';
 import { openDemoTickets } from './demo-open.ts';
 import { quietDemoTickets } from './demo-quiet.ts';
 import type { DemoTicket, Letter } from './demo-ticket.ts';
 import { recordTicketEvent } from './events.ts';
+import { holdReply } from './holds.ts';
 import { addMessage } from './messages.ts';
 import { openTicket } from './open-ticket.ts';
 import { snoozeTicket } from './snooze.ts';
@@ -77,7 +79,7 @@ function writeTicket(ticket: DemoTicket, places: Places): void {
   );
   for (const letter of letters) writeLetter(id, subject, letter, customer, mailbox ?? null, places.team);
   writeHistory(id, ticket, at, places.team);
-  writeUnsent(id, ticket, places.team);
+  writeUnsent(id, ticket, mailbox ?? null, places.team);
 }
 
 function writeLetter(
@@ -115,6 +117,23 @@ function writeLetter(
     const messageId = `${id}@demo.example`;
     rememberEmail({ organizationId, mailboxId: mailbox.id, messageId, ticketMessageId: id });
   }
+  if (mailbox && customer && message.delivery === 'failed') {
+    // It can be tried again.
+    insert('ticketHolds', {
+      id: randomUUID(),
+      organizationId,
+      ticketId,
+      scheduled: false,
+      sendAt: at,
+      to: customer.email,
+      text,
+      signature: signatureFor(mailbox.id, idOf(who)),
+      then: 'waiting',
+      authorId: idOf(who),
+      at,
+      messageId: id,
+    });
+  }
   for (const [person, emoji] of Object.entries(reactions)) {
     insert('messageReactions', { messageId: id, emoji, membershipId: idOf(person), at });
   }
@@ -139,7 +158,12 @@ function writeHistory(ticketId: string, ticket: DemoTicket, at: string | undefin
   if (deleted) recordTicketEvent(ticketId, { kind: 'deleted', detail: {} }, by(deleted.by), deleted.at);
 }
 
-function writeUnsent(ticketId: string, { draft, hold, customer }: DemoTicket, team: DemoTeam): void {
+function writeUnsent(
+  ticketId: string,
+  { draft, hold, customer }: DemoTicket,
+  mailbox: Mailbox | null,
+  team: DemoTeam,
+): void {
   const { organizationId, idOf } = team;
   if (draft) {
     const isQimo = draft.by === 'Halvo Qimo';
@@ -155,18 +179,19 @@ function writeUnsent(ticketId: string, { draft, hold, customer }: DemoTicket, te
       noReply: draft.noReply ?? false,
     });
   }
-  if (hold) {
-    insert('ticketHolds', {
-      id: randomUUID(),
+  if (hold && mailbox) {
+    holdReply({
       organizationId,
       ticketId,
       scheduled: true,
       sendAt: hold.sendAt,
       to: personOf(customer ?? '').email,
+      cc: [],
       text: hold.text,
+      signature: signatureFor(mailbox.id, idOf(hold.by)),
+      fileIds: [],
       then: hold.then,
       authorId: idOf(hold.by),
-      at: minutesAgo(90),
     });
   }
 }

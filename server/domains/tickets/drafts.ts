@@ -1,6 +1,12 @@
 /** The one reply draft that a ticket can have, for the whole team. */
-import { get, type Sql, sql } from '#server/core/database.ts';
+import { randomUUID } from 'node:crypto';
+import { now } from '#server/core/clock.ts';
+import { get, insert, run, type Sql, sql, update } from '#server/core/database.ts';
+import { notFound, Refusal } from '#server/core/refusal.ts';
 import type { DraftMaker, TicketDraft } from '#shared/records/messages.ts';
+import type { ReplyDraft } from '#shared/rules/tickets.ts';
+import { tellOfTicket } from './changes.ts';
+import { type Doer, recordTicketEvent } from './events.ts';
 
 type Row = {
   id: string;
@@ -48,3 +54,64 @@ export function draftOf(ticketId: string): TicketDraft | null {
     noReply: row.noReply === 1,
   };
 }
+
+/** Part of a write. What somebody else wrote meanwhile is not written over: the writer has to have seen it. */
+export function saveDraft(
+  ticketId: string,
+  organizationId: string,
+  { text, seen }: ReplyDraft,
+  by: Doer,
+): void {
+  const old = needSeen(ticketId, seen);
+  const updated = { text, updatedById: by.actorId, updatedAt: now() };
+  if (old && !old.noReply) {
+    update('ticketDrafts', { ...updated, edited: old.madeBy === 'ketto_ai' }, sql`id = ${old.id}`);
+    tellOfTicket(ticketId);
+    return;
+  }
+  // Somebody answers after all.
+  if (old) run(sql`delete from ticketDrafts where id = ${old.id}`);
+  insert('ticketDrafts', { id: randomUUID(), ticketId, organizationId, madeBy: 'person', ...updated });
+  recordTicketEvent(ticketId, { kind: 'draft', detail: { action: 'written' } }, by);
+}
+
+/** Part of a write. */
+export function dropDraft(ticketId: string, by: Doer): void {
+  const draft = needSeen(ticketId);
+  if (draft) finishDraft(draft.id, 'dropped', by);
+}
+
+/** The draft, for somebody who is about to send it as they read it. */
+export function draftToSend(ticketId: string, seen?: string): TicketDraft {
+  const draft = needSeen(ticketId, seen);
+  if (!draft || draft.noReply) throw notFound('This draft is not here any more.');
+  return draft;
+}
+
+/** Part of a write: its reply has gone, or nobody wants it. */
+export function finishDraft(id: string, action: 'sent' | 'dropped', by: Doer): void {
+  const draft = get<{ ticketId: string; madeBy: DraftMaker }>(
+    sql`select ticketId, madeBy from ticketDrafts where id = ${id}`,
+  );
+  if (!draft) return;
+  run(sql`delete from ticketDrafts where id = ${id}`);
+  const whose = draft.madeBy === 'ketto_ai' && { by: draft.madeBy };
+  recordTicketEvent(draft.ticketId, { kind: 'draft', detail: { action, ...whose } }, by);
+}
+
+/** `seen`: when the draft that the person read was changed last, null when there was none. */
+function needSeen(ticketId: string, seen?: string | null): TicketDraft | null {
+  const draft = draftOf(ticketId);
+  if (!draft) return null;
+  if (get(sql`select 1 from ticketHolds where draftId = ${draft.id}`)) {
+    throw conflict('This draft is on its way to the customer. Undo it first.');
+  }
+  const known = draft.noReply ? null : draft.updatedAt;
+  if (seen === undefined || seen === known) return draft;
+  const who = draft.updatedBy?.name ?? 'Somebody';
+  throw conflict(
+    `${who} changed the draft of this ticket meanwhile. Read it first; your text is still here.`,
+  );
+}
+
+const conflict = (message: string) => new Refusal(409, 'changed', message);

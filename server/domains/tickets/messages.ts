@@ -6,6 +6,7 @@ import { all, anyOf, get, insert, type Sql, sql, update } from '#server/core/dat
 import { notFound } from '#server/core/refusal.ts';
 import { carryFiles } from '#server/domains/files/carriers.ts';
 import { fileInfos } from '#server/domains/files/records.ts';
+import { fileLinksOf } from '#server/domains/mail/file-links.ts';
 import type { Attachment, Delivery, Reaction, TicketMessage } from '#shared/records/messages.ts';
 import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 import { tellOfTicket } from './changes.ts';
@@ -133,6 +134,7 @@ export function messagesOf(ticketId: string, { membershipId }: Member): TicketMe
   const messageIds = anyOf(rows.map(({ id }) => id));
   const attachments = attachmentsOf(messageIds);
   const reactions = reactionsTo(messageIds, membershipId);
+  const fileLinks = fileLinksOf(messageIds);
   return rows.map((row) => ({
     id: row.id,
     kind: row.kind,
@@ -155,9 +157,9 @@ export function messagesOf(ticketId: string, { membershipId }: Member): TicketMe
     recalled: row.recalledAt
       ? { by: row.recalledBy ? { name: row.recalledBy } : null, at: row.recalledAt }
       : null,
-    // No e-mail goes as a link yet.
+    // No e-mail is behind a password yet.
     locked: null,
-    fileLink: null,
+    fileLink: fileLinks.get(row.id) ?? null,
     reactions: reactions.get(row.id) ?? [],
     attachments: attachments.get(row.id) ?? [],
   }));

@@ -215,4 +215,8 @@ export const ticketTables = [
   create trigger forgetMessage after delete on ticketMessages begin
     delete from messageWords where rowid = old.rowKey;
   end;`,
+
+  // A reply that has left stays here until a mail server has taken it, so that it can be tried again.
+  `alter table ticketHolds add column messageId text references ticketMessages (id) on delete cascade;
+  create index holdOfMessage on ticketHolds (messageId) where messageId is not null;`,
 ];

@@ -1,7 +1,7 @@
+import { atMost } from '#shared/at-most.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
 import { uploadWholeFile } from '../queries.ts';
-import { atMost } from './at-most.ts';
 import type { Road } from './upload-store.ts';
 
 /** Browsers open few connections to a server, and the rest of the app needs some of them. */

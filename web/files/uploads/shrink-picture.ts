@@ -1,6 +1,7 @@
 /** Photos are made smaller before they go into an e-mail, where nobody needs every pixel of them. */
+
+import { atMost } from '#shared/at-most.ts';
 import { translate } from '#web/foundation/words.ts';
-import { atMost } from './at-most.ts';
 import type { Prepare } from './attachment.ts';
 import { redrawPicture } from './redraw-picture.ts';
 

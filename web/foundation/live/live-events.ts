@@ -80,6 +80,7 @@ export function staleKeys(event: LiveEvent): QueryKey[] {
     case 'settings':
       return [
         ['varno', 'settings'],
+        ['varno', 'mailboxes'],
         ['varno', 'categories'],
         ['varno', 'rules'],
         ['varno', 'saved-replies'],

@@ -52,7 +52,8 @@ function MenuList({ id, buttonId, items, align, up, onClose }: MenuListProps) {
 
   useEffect(() => {
     const list = ref.current;
-    (list?.querySelector<HTMLElement>(ENABLED) ?? list)?.focus({ preventScroll: true });
+    const chosen = list?.querySelector<HTMLElement>('[aria-checked="true"]');
+    (chosen ?? list?.querySelector<HTMLElement>(ENABLED) ?? list)?.focus({ preventScroll: true });
   }, []);
 
   /** The focus goes back to the button, unless the chosen item has sent it elsewhere. */

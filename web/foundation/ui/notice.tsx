@@ -43,8 +43,8 @@ export function ErrorNotice({ error }: { error: unknown }) {
 
 export function DevBanner() {
   return (
-    <p className={classes(style.banner, tones.warn)}>
+    <aside className={classes(style.banner, tones.warn)}>
       {inEnglish('Development build: email is not sent. Messages go to a development outbox.')}
-    </p>
+    </aside>
   );
 }

@@ -23,10 +23,10 @@ import { TopBar } from './top-bar.tsx';
 
 /** Everything around the screens of an organization. */
 export function AppFrame() {
-  const { pathname } = useLocation();
+  const { pathname, key } = useLocation();
   const isNarrow = usePhoneLayout();
   const main = useRef<HTMLElement>(null);
-  useArrival(pathname, main);
+  useArrival(pathname, main, key);
   // A single conversation, ticket or board, which has a phone's whole screen to itself.
   const isFocused = /^\/app\/(chat|tickets|lumra)\/[^/]/.test(pathname);
   const isSharing = /^\/app\/share\/?$/.test(pathname);

@@ -1,17 +1,26 @@
-import { type RefObject, useEffect, useRef } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useRef } from 'react';
+import { returnToRow } from '#web/foundation/left-row.ts';
 
-/** At each new path the page is at its top and its heading has the focus, as after loading a page. */
-export function useArrival(pathname: string, main: RefObject<HTMLElement | null>): void {
+/**
+ * At each new path the page is at its top and its heading has the focus, as after loading a page. Whoever comes back to a
+ * list finds it as they left it. `entry` is the key of the history's entry.
+ */
+export function useArrival(pathname: string, main: RefObject<HTMLElement | null>, entry = ''): void {
   const shown = useRef(pathname);
+  const comeBack = useEffectEvent(() => returnToRow(entry));
   useEffect(() => {
     if (shown.current === pathname || !main.current) return undefined;
     shown.current = pathname;
-    const stopWaiting = focusHeading(main.current);
-    window.scrollTo(0, 0);
+    const arrive = () => {
+      const isBack = comeBack();
+      if (!isBack) window.scrollTo(0, 0);
+      return isBack;
+    };
+    const stopWaiting = arrive() ? undefined : focusHeading(main.current);
     // Once more for browsers that put back an old position by themselves.
-    const frame = requestAnimationFrame(() => window.scrollTo(0, 0));
+    const frame = requestAnimationFrame(arrive);
     return () => {
-      stopWaiting();
+      stopWaiting?.();
       cancelAnimationFrame(frame);
     };
   }, [pathname, main]);

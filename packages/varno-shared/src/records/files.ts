@@ -59,3 +59,6 @@ export type FileArrival = Arrived & { file: FileInfo };
 
 /** POST /temp-links and GET /temp-links/{id} */
 export type LinkArrival = Arrived & { link: TempLink };
+
+/** GET /storage: what the organization's files take; without a limit there is nothing to warn of. */
+export type StorageUsage = { limitBytes: number | null; usedBytes: number; percent: number };

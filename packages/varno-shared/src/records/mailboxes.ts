@@ -86,3 +86,11 @@ export type Mailbox = {
   maxEmailBytes?: number;
   assignment: MailboxAssignment;
 };
+
+/** GET /email-files/{key}: what the link in an e-mail leads to. There are no files once its time is over. */
+export type EmailFiles = {
+  /** The company that sent them. */
+  from: string;
+  expiresAt: string;
+  files: { id: string; name: string; size: number }[];
+};

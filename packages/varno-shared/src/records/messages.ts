@@ -6,6 +6,39 @@ import type { NamedPerson } from './people.ts';
 /** `dev_outbox`: kept in this server's outbox, since the mailbox has no way to send. */
 export type Delivery = 'sent' | 'failed' | 'bounced' | 'complained' | 'dev_outbox';
 
+/** Why an e-mail did not leave, or why a mailbox does not work. */
+export type MailError =
+  | 'auth_failed'
+  | 'connection_failed'
+  | 'tls_failed'
+  | 'timeout'
+  | 'rejected'
+  | 'private_address'
+  | 'mailbox_missing'
+  | 'reconnect_needed'
+  | 'ingest_failed'
+  | 'ticket_deleted'
+  | 'no_address'
+  | 'mailbox_removed'
+  | 'no_server'
+  | 'author_left'
+  | 'files_missing'
+  | 'reconnect_to_send'
+  | 'too_big'
+  | 'interrupted'
+  | 'unknown';
+
+/** Why an e-mail came back. */
+export type BounceReason =
+  | 'no_such_address'
+  | 'suppressed'
+  | 'mailbox_full'
+  | 'too_large'
+  | 'content_rejected'
+  | 'temporary'
+  | 'rejected'
+  | 'cc_bounced';
+
 export type Attachment = {
   /** Null when the file was not kept; `note` tells why. */
   file: FileInfo | null;
@@ -44,7 +77,7 @@ export type TicketMessage = {
   historic: boolean;
   /** Of outgoing e-mail; null while it is being sent. */
   delivery: Delivery | null;
-  /** For `failed` a key of the mail error texts, for `bounced` one of the bounce reasons. */
+  /** For `failed` a `MailError`, for `bounced` a `BounceReason`. */
   deliveryError: string | null;
   /** The password-protected link of the e-mail. Any other state: locked after too many wrong passwords. */
   locked: { state: string; expiresAt: string; openedAt: string | null } | null;

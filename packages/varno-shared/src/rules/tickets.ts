@@ -118,10 +118,15 @@ const sending = {
 export const replyRule = z.object({ kind: z.literal('reply'), text: replyText, ...sending });
 export type Reply = z.output<typeof replyRule>;
 
-export const replyDraftRule = z.object({ text: replyText });
+/** When the draft that the person read was changed last. */
+const seen = utcTime;
+
+/** `seen` is null for who saw no draft. Without it, whatever is there is written over. */
+export const replyDraftRule = z.object({ text: replyText, seen: seen.nullable().optional() });
+export type ReplyDraft = z.output<typeof replyDraftRule>;
 
 /** The text is the saved draft's. */
-export const sendDraftRule = z.object(sending);
+export const sendDraftRule = z.object({ ...sending, seen: seen.optional() });
 export type SendDraft = z.output<typeof sendDraftRule>;
 
 /** The text is a follow-up to send in place of the recalled reply. */

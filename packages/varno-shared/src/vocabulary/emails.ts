@@ -19,3 +19,7 @@ const noReplyPattern =
 export function isNoReplyAddress(address: string): boolean {
   return noReplyPattern.test(address.trim());
 }
+
+/** The whole e-mail that a customer gets when somebody reacts to theirs. English, whatever the team speaks. */
+export const reactionSentence = (name: string, emoji: string): string =>
+  `${name} reacted ${emoji} to your email.`;

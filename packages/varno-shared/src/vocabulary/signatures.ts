@@ -69,7 +69,7 @@ export function phoneLink(phone: string): string {
   return `tel:${number.replace(/[^\d+]/g, '')}`;
 }
 
-function replyParagraphs(reply: string): string {
+export function replyParagraphs(reply: string): string {
   return reply
     .split(lineBreak)
     .join('\n')

@@ -59,6 +59,9 @@ export type AfterSending = (typeof AFTER_SENDING)[number];
 export const WHOSE_CHOICES = ['me', 'all', 'none', 'people'] as const;
 export type WhoseChoice = (typeof WHOSE_CHOICES)[number];
 
+/** How long a deleted ticket can be restored. */
+export const DELETED_DAYS = 30;
+
 /** The most characters of what people type about a ticket. */
 export const TICKET_LIMITS = { subject: 300, details: 20_000, reply: 50_000, search: 120 } as const;
 

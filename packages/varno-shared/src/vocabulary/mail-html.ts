@@ -1,0 +1,45 @@
+/**
+ * What is left of an e-mail's HTML. The server cleans each e-mail by these lists when it comes in, and the view cleans
+ * it again with the browser's own parser: whatever is not named here is dropped.
+ */
+
+/** Their text stays when others are dropped. */
+export const MAIL_ELEMENTS: readonly string[] = (
+  'a abbr address article aside b bdi bdo big blockquote br caption center cite code col colgroup dd del dfn dir div ' +
+  'dl dt em figcaption figure font footer h1 h2 h3 h4 h5 h6 header hr i img ins kbd li main mark ol p pre q rp rt ' +
+  'ruby s samp section small span strike strong sub sup table tbody td tfoot th thead time tr tt u ul var wbr'
+).split(' ');
+
+/** What of these stands inside them is no text of the e-mail. */
+export const MAIL_SILENT_ELEMENTS: readonly string[] = (
+  'applet audio canvas datalist embed frameset iframe math noembed noframes object option script select style ' +
+  'svg template textarea title video xmp'
+).split(' ');
+
+/** `class`, `id`, `type` and `style` tell where earlier messages begin. */
+export const MAIL_ATTRIBUTES: readonly string[] = (
+  'abbr align alt bgcolor border cellpadding cellspacing class color colspan dir face frame headers height href hspace ' +
+  'id lang noshade nowrap reversed role rowspan rules scope size span start style title type valign value vspace width'
+).split(' ');
+
+/** What values of styles may call: none of these loads anything. */
+export const MAIL_STYLE_FUNCTIONS: readonly string[] = (
+  'blur brightness calc clamp color color-mix conic-gradient contrast counter grayscale hsl hsla hwb inset lab lch ' +
+  'linear-gradient matrix max min oklab oklch opacity radial-gradient rect repeating-linear-gradient ' +
+  'repeating-radial-gradient rgb rgba rotate scale scalex scaley skew skewx skewy translate translatex translatey'
+).split(' ');
+
+/** The server's own marks on pictures, in place of a source: nothing loads by itself. */
+export const PICTURE_MARKS = {
+  /** A file that came with the e-mail. */
+  file: 'data-file-id',
+  /** An address on the internet. */
+  remote: 'data-remote-src',
+  /** The same, of a picture behind an element. */
+  remoteBackground: 'data-remote-background',
+} as const;
+
+export const MAIL_LINK_SCHEMES: readonly string[] = ['http:', 'https:', 'mailto:', 'tel:'];
+
+/** Classes of the view's own buttons and marks, which no e-mail may take. */
+export const isOwnClass = (name: string): boolean => name.toLowerCase().startsWith('halvo-');

@@ -1,0 +1,55 @@
+/** The mailbox that the settings name. It is there for as long as they name it; its tickets stay. */
+import { randomUUID } from 'node:crypto';
+import { now } from '#server/core/clock.ts';
+import { get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { canSeal } from '#server/core/secrets.ts';
+import { settings } from '#server/core/settings.ts';
+import { type MailWay, saveMailServer, serverFrom } from './mail-servers.ts';
+
+export function setUpOwnMailbox(): void {
+  const { address, imap, password } = settings.mailbox;
+  const isGiven = address !== '' && imap !== '' && password !== '';
+  if (isGiven && !canSeal()) {
+    console.error(
+      `${address} is not read: set VARNO_SECRET_KEY too, with which its password is stored (any long text).`,
+    );
+  }
+  write(() => {
+    const kept = isGiven && canSeal() ? keepMailbox(address) : null;
+    run(
+      sql`delete from mailPasswords where mailboxId in
+          (select id from mailboxes where fromSettings and id is not ${kept})`,
+    );
+    update(
+      'mailboxes',
+      { removedAt: now(), imap: null, smtp: null },
+      sql`fromSettings and removedAt is null and id is not ${kept}`,
+    );
+  });
+}
+
+function keepMailbox(address: string): string {
+  const organization = get<{ id: string }>(
+    sql`select id from organizations order by createdAt, rowid limit 1`,
+  );
+  if (!organization) throw new Error('There is no company yet that the mailbox could belong to.');
+  const organizationId = organization.id;
+  const known = get<{ id: string }>(
+    sql`select id from mailboxes where organizationId = ${organizationId} and address = ${address}
+        order by removedAt is not null limit 1`,
+  );
+  const id = known?.id ?? randomUUID();
+  if (known) update('mailboxes', { removedAt: null, fromSettings: true }, sql`id = ${id}`);
+  else {
+    const name = address.split('@')[0] ?? address;
+    insert('mailboxes', { id, organizationId, name, address, fromSettings: true, createdAt: now() });
+  }
+  saveMailServer(id, 'imap', loginOf('imap'));
+  saveMailServer(id, 'smtp', settings.mailbox.smtp === '' ? null : loginOf('smtp'));
+  return id;
+}
+
+function loginOf(way: MailWay) {
+  const { address, user, password, ...servers } = settings.mailbox;
+  return { ...serverFrom(servers[way], way), username: user || address, password };
+}

@@ -1,0 +1,150 @@
+/** Reads an e-mail as mail servers hand it out. */
+import { createHash } from 'node:crypto';
+import { type AddressObject, type Attachment, type ParsedMail, simpleParser } from 'mailparser';
+import { downloadName, type FileKind } from '#shared/vocabulary/files.ts';
+import { isAutomatic, isAutomaticAnswer } from './automatic-mail.ts';
+import { type CleanHtml, cleanHtml } from './clean-html.ts';
+import { type DeliveryReport, deliveryReportIn } from './delivery-reports.ts';
+
+export type Person = { name: string | null; email: string | null };
+export type MailFile = { name: string; content: Uint8Array; cid: string | undefined };
+
+export type Mail = {
+  /** The same for every copy of an e-mail, wherever a mail server moves it. */
+  mark: string;
+  /** Without its angle brackets, as all of these. */
+  messageId: string | null;
+  /** What it answers comes last. */
+  references: string[];
+  subject: string | null;
+  from: Person;
+  replyTo: Person | null;
+  to: string[];
+  cc: string[];
+  text: string;
+  html: CleanHtml | null;
+  files: MailFile[];
+  isAutomatic: boolean;
+  isAutomaticAnswer: boolean;
+  report: DeliveryReport | undefined;
+};
+
+const LONGEST_TEXT = 500_000;
+const LONGEST_SUBJECT = 300;
+const LONGEST_NAME = 200;
+const LONGEST_HEAD = 100_000;
+/** Of one e-mail. */
+export const MOST_FILES = 100;
+
+export async function readMail(source: Buffer, ownAddress: string, size = source.length): Promise<Mail> {
+  const mail = await simpleParser(source, {
+    skipHtmlToText: true,
+    skipTextLinks: true,
+    skipImageLinks: true,
+    keepCidLinks: true,
+    keepDeliveryStatus: true,
+    checksumAlgo: false,
+  });
+  const [from = nobody] = peopleIn(mail.from);
+  const [replyTo = null] = peopleIn(mail.replyTo);
+  const html = mail.html ? cleanHtml(mail.html) : undefined;
+  const words = textOf(mail.text?.trim() ?? '', html?.text ?? '');
+  // Whatever is too much to show can still be opened.
+  const isWhole =
+    (html || !mail.html) && words.length <= LONGEST_TEXT && mail.attachments.length <= MOST_FILES;
+  const text = words || (isWhole ? '' : 'This email is too much to show. It is attached as it came.');
+  const files = mail.attachments.slice(0, MOST_FILES).map(fileFrom);
+  return {
+    mark: markOf(mail, size),
+    messageId: mail.messageId ? bare(mail.messageId) : null,
+    references: [mail.references ?? [], mail.inReplyTo ?? []].flat().map(bare),
+    subject: oneLine(mail.subject ?? '', LONGEST_SUBJECT) || null,
+    from,
+    replyTo,
+    to: addressesIn(mail.to),
+    cc: addressesIn(mail.cc),
+    text: text.slice(0, LONGEST_TEXT).replaceAll('\0', '').toWellFormed(),
+    html: html ?? null,
+    files: isWhole ? files : [...files, wholeMail(source)],
+    isAutomatic: isAutomatic(
+      mail.headers,
+      { email: from.email, replyTo: replyTo?.email ?? null },
+      ownAddress,
+    ),
+    isAutomaticAnswer: isAutomaticAnswer(mail.headers),
+    report: await deliveryReportIn(mail),
+  };
+}
+
+/** An e-mail that cannot be read, with what its first lines tell and itself as a file. */
+export async function mailAsItCame(source: Buffer, ownAddress: string): Promise<Mail> {
+  const end = source.indexOf('\r\n\r\n');
+  const head = source.subarray(0, Math.min(end < 0 ? source.length : end, LONGEST_HEAD));
+  const mail = await readMail(Buffer.concat([head, Buffer.from('\r\n\r\n')]), ownAddress, source.length);
+  const text = 'This email could not be read. It is attached as it came.';
+  return { ...mail, text, html: null, files: [wholeMail(source)], report: undefined };
+}
+
+/** Some senders only write a line or nothing for those who do not see their HTML. */
+const textOf = (plain: string, fromHtml: string) => (plain.length * 2 < fromHtml.length ? fromHtml : plain);
+
+const wholeMail = (content: Buffer): MailFile => ({ name: 'Email.eml', content, cid: undefined });
+
+/** Some senders give every e-mail the same Message-ID, and some give none. */
+export function markOf(
+  { headerLines, messageId }: Pick<ParsedMail, 'headerLines' | 'messageId'>,
+  size: number,
+): string {
+  const hash = createHash('sha256');
+  for (const name of ['message-id', 'date', 'from', 'subject']) {
+    const line = headerLines.find(({ key }) => key === name)?.line ?? '';
+    hash.update(`${line.replace(/\s+/g, ' ').trim()}\n`);
+  }
+  return hash.update(messageId ? '' : String(size)).digest('base64url');
+}
+
+const nobody: Person = { name: null, email: null };
+
+function peopleIn(header: AddressObject | AddressObject[] | undefined): Person[] {
+  const people = [header ?? []].flat().flatMap(({ value }) => value);
+  return people
+    .flatMap((person) => person.group ?? person)
+    .map(({ name, address }) => ({
+      name: oneLine(name, LONGEST_NAME) || null,
+      email: address?.includes('@') ? address.trim().toLowerCase() : null,
+    }));
+}
+
+const addressesIn = (header: AddressObject | AddressObject[] | undefined): string[] => [
+  ...new Set(peopleIn(header).flatMap(({ email }) => email ?? [])),
+];
+
+const oneLine = (text: string, most: number): string =>
+  text
+    .replace(/[\s\p{Cc}]+/gu, ' ')
+    .trim()
+    .slice(0, most)
+    .toWellFormed();
+
+const bare = (messageId: string): string => messageId.replace(/^<|>$/g, '');
+
+/** The kinds of files that come without a name, or with one that does not tell what they are. */
+const KINDS: Readonly<Record<string, FileKind>> = {
+  'image/png': 'png',
+  'image/jpeg': 'jpeg',
+  'image/gif': 'gif',
+  'image/webp': 'webp',
+  'image/heic': 'heic',
+  'application/pdf': 'pdf',
+};
+const OTHER_NAMES: Readonly<Record<string, string>> = {
+  'message/rfc822': 'Email.eml',
+  'text/calendar': 'Invitation.ics',
+};
+
+export function fileFrom(file: Pick<Attachment, 'filename' | 'contentType' | 'content' | 'cid'>): MailFile {
+  const { filename, contentType, content, cid } = file;
+  const type = contentType.toLowerCase();
+  const name = filename?.trim() || OTHER_NAMES[type] || (type.startsWith('image/') ? 'Picture' : 'File');
+  return { name: downloadName(name, KINDS[type] ?? 'file'), content, cid };
+}

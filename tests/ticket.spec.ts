@@ -1,0 +1,61 @@
+import type { Page } from '@playwright/test';
+import { makeTicket } from '#server/domains/tickets/testing.ts';
+import { expectAccessible } from './support/accessible.ts';
+import { expect, test } from './support/test.ts';
+
+const head = (page: Page) => page.locator('header', { has: page.getByRole('heading', { level: 1 }) });
+const statusButton = (page: Page, name: string) =>
+  page.getByRole('group', { name: 'Status' }).getByRole('button', { name });
+
+test('a colleague sees at once who has a ticket and where it stands', async ({ team }) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const id = makeTicket(ann.organizationId, { subject: 'No hot water' });
+  for (const { page } of [ann, ben]) {
+    const stream = page.waitForResponse('**/api/v1/events');
+    await page.goto(`/app/tickets/${id}`);
+    await stream;
+    await expect(page.getByRole('article', { name: 'Helen Ashworth' })).toContainText(
+      'Could someone come today?',
+    );
+  }
+  await expect(ben.page).toHaveTitle('#1 No hot water · Halvo Varno');
+
+  await statusButton(ann.page, 'Waiting').click();
+  await ann.page.getByLabel('Waiting on').selectOption('Ben');
+  await ann.page.getByLabel('With', { exact: true }).selectOption('Ben');
+  await expect(head(ben.page)).toContainText('Waiting on you');
+  await expect(head(ben.page)).toContainText('With Ben');
+  await expect(statusButton(ben.page, 'Waiting')).toHaveAttribute('aria-pressed', 'true');
+  await expectAccessible(ben.page);
+
+  await statusButton(ben.page, 'Done').press('Enter');
+  await expect(statusButton(ben.page, 'Done')).toBeFocused();
+  await expect(head(ann.page)).toContainText('Done');
+});
+
+test('a ticket is deleted and restored', async ({ team }) => {
+  const { page, organizationId } = await team.join('Ann');
+  await page.goto(`/app/tickets/${makeTicket(organizationId)}`);
+  await page.getByRole('button', { name: 'Delete' }).click();
+  const question = page.getByRole('dialog', { name: 'Delete ticket #1?' });
+  await expectAccessible(page);
+  await question.getByRole('button', { name: 'Delete' }).click();
+  await expect(page.getByText('Deleted by Ann on')).toBeVisible();
+  await expectAccessible(page);
+  await page.getByRole('button', { name: 'Restore' }).click();
+  await expect(page.getByRole('button', { name: 'Restore' })).toBeHidden();
+  await expect(statusButton(page, 'Needs reply')).toBeEnabled();
+});
+
+test('who only reads tickets changes nothing', async ({ team }) => {
+  const { page, organizationId } = await team.join('Leo', 'read_only');
+  await page.goto(`/app/tickets/${makeTicket(organizationId)}`);
+  await expect(
+    page.getByText('You can read tickets. Answering customers needs Staff or above.'),
+  ).toBeVisible();
+  await expect(statusButton(page, 'Done')).toBeDisabled();
+  for (const name of ['React', 'Delete', 'Take it', 'Mark as spam']) {
+    await expect(page.getByRole('button', { name })).toBeHidden();
+  }
+  await expectAccessible(page);
+});

@@ -1,0 +1,26 @@
+/** How long ago something was, in words that stay true however long they are on the screen. */
+import { useSyncExternalStore } from 'react';
+import { agoText, agoWithTime, formatDateTime } from './format.ts';
+
+const A_MINUTE = 60_000;
+
+function everyHalfMinute(tell: () => void): () => void {
+  const timer = setInterval(tell, A_MINUTE / 2);
+  return () => clearInterval(timer);
+}
+const minute = () => Math.floor(Date.now() / A_MINUTE);
+
+/** For texts around it; otherwise take `Ago`. */
+export function useAgoText(time: string, toText = agoText): string {
+  useSyncExternalStore(everyHalfMinute, minute);
+  return toText(time);
+}
+
+export function Ago({ time, withClock = false }: { time: string; withClock?: boolean }) {
+  const words = useAgoText(time, withClock ? agoWithTime : agoText);
+  return (
+    <time dateTime={time} title={formatDateTime(time)}>
+      {words}
+    </time>
+  );
+}

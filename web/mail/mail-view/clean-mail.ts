@@ -1,0 +1,74 @@
+/**
+ * The second cleaning of an e-mail. The server has cleaned it with a parser of its own; this one reads it as this very
+ * browser does, so that nothing gets through where the two disagree.
+ */
+import createPurifier from 'dompurify';
+import {
+  isOwnClass,
+  MAIL_ATTRIBUTES,
+  MAIL_ELEMENTS,
+  MAIL_LINK_SCHEMES,
+  MAIL_SILENT_ELEMENTS,
+  PICTURE_MARKS,
+} from '#shared/vocabulary/mail-html.ts';
+import { cleanDeclarations, cleanRules } from './clean-styles.ts';
+
+export type CleanMail = { nodes: DocumentFragment; styles: CSSStyleSheet };
+
+const styleTexts: string[] = [];
+
+const purifier = createPurifier(window);
+purifier.setConfig({
+  ALLOWED_TAGS: [...MAIL_ELEMENTS],
+  ALLOWED_ATTR: [...MAIL_ATTRIBUTES, ...Object.values(PICTURE_MARKS)],
+  ALLOW_DATA_ATTR: false,
+  ALLOW_ARIA_ATTR: false,
+  FORBID_CONTENTS: [...MAIL_SILENT_ELEMENTS],
+  // Styles that stand before all words would else be taken for the head of a page.
+  FORCE_BODY: true,
+  RETURN_DOM: true,
+});
+purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
+  if (tagName === 'style') styleTexts.push(node.textContent ?? '');
+});
+
+/** Reads it in a document without scripts, in which nothing loads. */
+export function cleanMail(html: string): CleanMail {
+  styleTexts.length = 0;
+  const body = purifier.sanitize(html) as unknown as HTMLElement;
+  for (const link of body.querySelectorAll('a')) openApart(link);
+  for (const element of body.querySelectorAll<HTMLElement>('[style]')) cleanDeclarations(element.style);
+  for (const element of body.querySelectorAll('[class*="halvo-" i]')) {
+    element.classList.remove(...[...element.classList].filter(isOwnClass));
+  }
+  const all = new Range();
+  all.selectNodeContents(body);
+  return { nodes: all.extractContents(), styles: styleSheetOf(styleTexts.join('\n')) };
+}
+
+function styleSheetOf(css: string): CSSStyleSheet {
+  const sheet = new CSSStyleSheet();
+  try {
+    sheet.replaceSync(neutraliseColourScheme(css));
+    cleanRules(sheet);
+    return sheet;
+  } catch {
+    // The e-mail shows without its own styles.
+    return new CSSStyleSheet();
+  }
+}
+
+/** E-mails show on a light card whatever the device prefers, so their styles for dark ones never apply. */
+export const neutraliseColourScheme = (css: string): string =>
+  css
+    .replace(/\(\s*prefers-color-scheme\s*:\s*dark\s*\)/gi, '(max-width: 0px)')
+    .replace(/\(\s*prefers-color-scheme\s*:\s*light\s*\)/gi, '(min-width: 0px)');
+
+function openApart(link: HTMLAnchorElement): void {
+  const address = URL.parse(link.getAttribute('href') ?? '');
+  if (!address || !MAIL_LINK_SCHEMES.includes(address.protocol)) link.removeAttribute('href');
+  else if (address.protocol.startsWith('http')) {
+    link.target = '_blank';
+    link.rel = 'noopener noreferrer';
+  }
+}

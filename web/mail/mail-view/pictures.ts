@@ -1,0 +1,68 @@
+/** The pictures of an e-mail: those that came with it show at once, those on the internet when the person asks. */
+import type { FileInfo } from '#shared/records/files.ts';
+import { PICTURE_MARKS } from '#shared/vocabulary/mail-html.ts';
+import { fileUrl } from '#web/files/public/file-addresses.ts';
+import { nativeHost } from '#web/foundation/host.ts';
+
+export type MailFile = Pick<FileInfo, 'id' | 'viewable' | 'scan'>;
+
+const HIDDEN = 'is-hidden';
+
+/** Answers how many of them are on the internet. */
+export function placePictures(
+  mail: HTMLElement,
+  styles: CSSStyleSheet,
+  files: readonly MailFile[],
+  showRemote: boolean,
+): number {
+  let remote = 0;
+  for (const picture of mail.querySelectorAll('img')) {
+    picture.referrerPolicy = 'no-referrer';
+    // Without this text, screen readers would read out the address.
+    picture.alt ||= '';
+    const fileId = picture.getAttribute(PICTURE_MARKS.file);
+    const address = remoteAddress(picture, PICTURE_MARKS.remote);
+    if (fileId !== null) {
+      const file = files.find(({ id }) => id === fileId);
+      void showFile(picture, file);
+    } else if (address) {
+      remote += 1;
+      if (showRemote) picture.src = address;
+      else picture.classList.add(HIDDEN);
+    }
+  }
+  for (const element of mail.querySelectorAll(`[${PICTURE_MARKS.remoteBackground}]`)) {
+    const address = remoteAddress(element, PICTURE_MARKS.remoteBackground);
+    if (!address) continue;
+    remote += 1;
+    if (showRemote) showBehind(element, address, styles);
+  }
+  return remote;
+}
+
+/** Only what such a style sheet asks for goes without telling from which page: a style of the element's own would. */
+function showBehind(element: Element, address: string, styles: CSSStyleSheet): void {
+  const place = styles.cssRules.length;
+  element.classList.add(`halvo-picture-${place}`);
+  const picture = `url(${JSON.stringify(address)})`;
+  styles.insertRule(`.halvo-picture-${place} { background-image: ${picture} !important }`, place);
+}
+
+function remoteAddress(element: Element, mark: string): string | undefined {
+  const address = URL.parse(element.getAttribute(mark) ?? '');
+  return address?.protocol === 'https:' || address?.protocol === 'http:' ? address.href : undefined;
+}
+
+async function showFile(picture: HTMLImageElement, file: MailFile | undefined): Promise<void> {
+  const hide = () => picture.classList.add(HIDDEN);
+  if (!file?.viewable || file.scan === 'pending') {
+    hide();
+    return;
+  }
+  const address = fileUrl(file, true);
+  try {
+    picture.src = nativeHost ? await nativeHost.localUrl(address) : address;
+  } catch {
+    hide();
+  }
+}

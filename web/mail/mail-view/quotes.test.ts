@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import { mailQuoteClass, markQuotes } from './quotes.ts';
+
+/** What still shows once the earlier messages are folded, or all of it where there is nothing to fold. */
+function shownOf(html: string): string {
+  const mail = document.createElement('div');
+  mail.innerHTML = html;
+  if (markQuotes(mail).canFold)
+    for (const quote of mail.querySelectorAll(`.${mailQuoteClass}`)) quote.remove();
+  return mail.textContent.trim();
+}
+
+test.each([
+  ['web mail', 'New<br><br><div class="gmail_quote">old</div>'],
+  ['a phone', '<div>New</div><blockquote type="cite">old</blockquote>'],
+  ['office mail', 'New<div id="appendonsend"></div><hr><div id="divRplyFwdMsg">From: a</div><div>old</div>'],
+  [
+    'a mail program',
+    '<p>New</p><div class="moz-cite-prefix">On Monday, a wrote:</div><p></p><blockquote>old</blockquote>',
+  ],
+  [
+    'a header in text',
+    '<div><p>New</p><div><p><b>From:</b> a<br><b>Sent:</b> b<br><b>To:</b> c<br><b>Subject:</b> d</p></div><p>old</p></div><p>old</p>',
+  ],
+])('an answer from %s folds what it answers', (_, html) => {
+  expect(shownOf(html)).toBe('New');
+});
+
+test.each([
+  'De : a<br>Envoyé : b<br>À : c<br>Objet : d',
+  'Von: a<br>Gesendet: b<br>An: c<br>Betreff: d',
+  'De: a<br>Enviado: b<br>Para: c<br>Asunto: d',
+  'Van: a<br>Verzonden: b<br>Aan: c<br>Onderwerp: d',
+  'Da: a<br>Inviato: b<br>A: c<br>Oggetto: d',
+  'Od: a<br>Data: b<br>Do: c<br>Temat: d',
+  'От: a<br>Отправлено: b<br>Кому: c<br>Тема: d',
+  'Från: a<br>Date: b<br>Till: c<br>Ämne: d',
+])('the header %s is known', (header) => {
+  expect(shownOf(`<p>New</p><p>${header}</p><p>old</p>`)).toBe('New');
+});
+
+test.each([
+  ['a letter that speaks of headers', '<p>New</p><p>From: me. To: you.</p>', 'NewFrom: me. To: you.'],
+  ['a header in capitals', '<p>New</p><p>FROM: a<br>Sent: b<br>To: c<br>Subject: d</p>', /^NewFROM/],
+  ['a forwarded e-mail without a word', '<div class="gmail_quote">old</div><p> </p>', 'old'],
+  [
+    'a forwarded e-mail that begins with its header',
+    '<p>From: a<br>Sent: b<br>To: c<br>Subject: d</p>old',
+    /old$/,
+  ],
+])('%s is never folded', (_, html, shown) => {
+  expect(shownOf(html)).toMatch(shown);
+});

@@ -1,0 +1,84 @@
+import { Image } from 'lucide-react';
+import { useLayoutEffect, useRef, useState } from 'react';
+import { EMAIL_TEXT_SIZE_PX, type EmailTextSize } from '#shared/vocabulary/signatures.ts';
+import { useContactButtons } from '#web/foundation/contact/choices.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import look from '#web/foundation/look/text.module.css';
+import { translate } from '#web/foundation/words.ts';
+import { type BuiltMail, buildMail } from '../mail-view/build-mail.ts';
+import { keepFitting } from '../mail-view/fit.ts';
+import style from '../mail-view/frame.module.css';
+import type { MailFile } from '../mail-view/pictures.ts';
+
+type MailHtmlViewProps = {
+  html: string;
+  /** Those that came with the e-mail. */
+  files: readonly MailFile[];
+  size?: EmailTextSize;
+  /** Shows everything, in its own size. */
+  print?: boolean;
+};
+
+/** An e-mail's HTML as its sender made it, apart from the app's own page. */
+export function MailHtmlView({ html, files, size = 'medium', print = false }: MailHtmlViewProps) {
+  const host = useRef<HTMLDivElement>(null);
+  const contactButtons = useContactButtons();
+  const [showPictures, setShowPictures] = useState(false);
+  const [showEarlier, setShowEarlier] = useState(false);
+  const [mail, setMail] = useState<BuiltMail | null>(null);
+  // The ticket is read again every 30 seconds: only what has really changed builds the e-mail anew.
+  const shownFiles = useSameValue(files.map(({ id, viewable, scan }) => ({ id, viewable, scan })));
+
+  useLayoutEffect(() => {
+    if (host.current)
+      setMail(buildMail(host.current, { html, files: shownFiles, showPictures, contactButtons }));
+  }, [html, shownFiles, showPictures, contactButtons]);
+
+  const canFold = mail !== null && mail.canFold && !print;
+  const isFolded = canFold && !showEarlier;
+  useLayoutEffect(() => {
+    if (!mail) return undefined;
+    mail.root.style.setProperty('--mail-size', `${EMAIL_TEXT_SIZE_PX[size]}px`);
+    mail.root.classList.toggle('folded', isFolded);
+    return print ? undefined : keepFitting(mail.root, mail.content);
+  }, [mail, size, isFolded, print]);
+
+  return (
+    <>
+      {mail !== null && mail.remotePictures > 0 && !showPictures && (
+        <p className={classes(look.small, look.soft, style.notice)}>
+          <Image />
+          <span>
+            {translate(
+              'Pictures from the internet are hidden, so the sender cannot tell you opened this email.',
+            )}{' '}
+            <button type="button" className={look.link} onClick={() => setShowPictures(true)}>
+              {translate('Show pictures')}
+            </button>
+          </span>
+        </p>
+      )}
+      <div className={style.frame}>
+        <div ref={host} />
+      </div>
+      {canFold && (
+        <button
+          type="button"
+          className={classes(look.small, look.link, style.fold)}
+          aria-expanded={showEarlier}
+          onClick={() => setShowEarlier(!showEarlier)}
+        >
+          {showEarlier ? translate('Hide earlier messages') : translate('Show earlier messages')}
+        </button>
+      )}
+    </>
+  );
+}
+
+/** The value of before for as long as the new one says the same. */
+function useSameValue<Value>(value: Value): Value {
+  const [kept, setKept] = useState(value);
+  if (JSON.stringify(kept) === JSON.stringify(value)) return kept;
+  setKept(value);
+  return value;
+}

@@ -1,0 +1,102 @@
+import { DELETED_DAYS } from '#shared/vocabulary/tickets.ts';
+import { useMailboxes, useTicketCounts } from '#web/foundation/queries.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
+import { Notice } from '#web/foundation/ui/notice.tsx';
+import { translate } from '#web/foundation/words.ts';
+import type { ChangePlace, InboxPlace } from './place.ts';
+
+type EmptyListProps = { place: InboxPlace; isNarrowed: boolean; change: ChangePlace };
+
+/** Why there is nothing, and where there is something. */
+export function EmptyList({ place: { view, whose }, isNarrowed, change }: EmptyListProps) {
+  const { unassigned = 0, needs_reply: needsReply = 0 } = useTicketCounts().data ?? {};
+  const { data: mailboxes } = useMailboxes();
+  if (isNarrowed) {
+    return (
+      <EmptyState
+        title={translate('Nothing here')}
+        text={translate('No tickets in this view.')}
+        action={
+          <Button
+            variant="secondary"
+            onClick={() => change({ q: '', match: '', category: '', mailbox: '', client: '' })}
+          >
+            {translate('Clear search and filters')}
+          </Button>
+        }
+      />
+    );
+  }
+  if (view === 'needs_reply' && whose === 'me' && unassigned > 0) {
+    return (
+      <EmptyState
+        title={translate('Nothing of yours needs a reply')}
+        text={notGivenText(unassigned)}
+        action={<Button onClick={() => change({ who: 'none' })}>{showNotGivenText(unassigned)}</Button>}
+      />
+    );
+  }
+  if (mailboxes?.length === 0) {
+    return (
+      <EmptyState
+        title={translate('Connect your first mailbox')}
+        text={translate(
+          'Add the address your vavado answers from. Every new conversation that reaches it becomes a ticket here.',
+        )}
+      />
+    );
+  }
+  const mayHaveOthers = whose !== 'all' && (view !== 'needs_reply' || needsReply > 0);
+  return (
+    <EmptyState
+      tint="mint"
+      title={view === 'needs_reply' ? translate('All caught up') : translate('Nothing here')}
+      text={emptyText(view)}
+      action={
+        mayHaveOthers && (
+          <Button variant="secondary" onClick={() => change({ who: 'all' })}>
+            {translate('Show everyone’s')}
+          </Button>
+        )
+      }
+    />
+  );
+}
+
+const EMPTY_TEXTS: Partial<Record<InboxPlace['view'], () => string>> = {
+  needs_reply: () => translate('No email is waiting for an answer.'),
+  drafts: () => translate('No reply drafts are waiting to be checked.'),
+  snoozed: () => translate('No tickets are snoozed. Snooze one from its page to put it away until later.'),
+  deleted: () =>
+    translate(
+      'No deleted tickets. A deleted ticket waits here {days} days, so it can be restored, then it is erased.',
+      { days: DELETED_DAYS },
+    ),
+};
+const emptyText = (view: InboxPlace['view']) =>
+  EMPTY_TEXTS[view]?.() ?? translate('No tickets in this view.');
+
+/** Stands above one's own tickets, so that those of nobody are not forgotten. */
+export function NobodysTickets({ place: { view, whose }, change }: Omit<EmptyListProps, 'isNarrowed'>) {
+  const unassigned = useTicketCounts().data?.unassigned ?? 0;
+  if (view !== 'needs_reply' || whose !== 'me' || unassigned === 0) return null;
+  return (
+    <Notice kind="info">
+      {notGivenText(unassigned)}{' '}
+      <button type="button" onClick={() => change({ who: 'none' })}>
+        {showNotGivenText(unassigned)}
+      </button>
+    </Notice>
+  );
+}
+
+const notGivenText = (count: number) =>
+  count === 1
+    ? translate('One ticket is not given to anyone yet.')
+    : translate('{count} tickets are not given to anyone yet.', { count });
+
+const showNotGivenText = (count: number) =>
+  count === 1
+    ? translate('Show the 1 not given to anyone')
+    : translate('Show the {count} not given to anyone', { count });

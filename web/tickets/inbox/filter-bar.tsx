@@ -1,0 +1,120 @@
+import { type RefObject, useState } from 'react';
+import type { InboxWhose } from '#shared/records/tickets.ts';
+import type { WhoseChoice } from '#shared/vocabulary/tickets.ts';
+import { useCategories, useMailboxes } from '#web/foundation/queries.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { ChoosePeopleDialog } from './choose-people-dialog.tsx';
+import style from './filter-bar.module.css';
+import { PickMenu } from './pick-menu.tsx';
+import type { ChangePlace, InboxPlace, Whose } from './place.ts';
+import { SearchBox } from './search-box.tsx';
+import { mailboxLabelOf } from './ticket-list.tsx';
+import { useSaveWhose } from './use-save-whose.ts';
+
+type FilterBarProps = {
+  place: InboxPlace;
+  saved: InboxWhose | undefined;
+  change: ChangePlace;
+  searchField: RefObject<HTMLInputElement | null>;
+};
+
+export function FilterBar({ place, saved, change, searchField }: FilterBarProps) {
+  const { data: categories = [] } = useCategories();
+  const { data: mailboxes = [] } = useMailboxes();
+  return (
+    <div className={style.bar}>
+      <SearchBox ref={searchField} search={place.search} onSearch={(q) => change({ q, match: '' })} />
+      <div className={style.picks}>
+        <WhoseMenu whose={place.whose} saved={saved} change={change} />
+        {categories.length > 0 && (
+          <PickMenu
+            label={translate('Category')}
+            value={place.category}
+            options={withAll(categories)}
+            onPick={(category) => change({ category })}
+          />
+        )}
+        {mailboxes.length > 1 && (
+          <PickMenu
+            label={translate('Mailbox')}
+            value={place.mailbox}
+            options={withAll(
+              mailboxes.map((mailbox) => ({
+                id: mailbox.id,
+                name: mailboxLabelOf({ mailbox }, mailboxes) ?? mailbox.name,
+              })),
+            )}
+            onPick={(mailbox) => change({ mailbox })}
+          />
+        )}
+      </div>
+    </div>
+  );
+}
+
+const withAll = (things: readonly { id: string; name: string }[]) => [
+  { value: '', label: translate('All') },
+  ...things.map(({ id, name }) => ({ value: id, label: name })),
+];
+
+function WhoseMenu({ whose, saved, change }: { whose: Whose; saved?: InboxWhose; change: ChangePlace }) {
+  const [isChoosing, setChoosing] = useState(false);
+  const save = useSaveWhose();
+  const isChoice = ['me', 'none', 'all', 'people'].includes(whose);
+  const options: { value: Whose; label: string }[] = [
+    { value: 'me', label: translate('Mine') },
+    { value: 'none', label: translate('Not given to anyone') },
+    { value: 'all', label: translate('Everyone’s') },
+    ...(whose === 'people' ? [{ value: whose, label: chosenPeopleLabel(saved) }] : []),
+    ...(isChoice ? [] : [{ value: whose, label: translate('Someone’s') }]),
+  ];
+  return (
+    <>
+      <PickMenu
+        label={translate('Whose')}
+        value={whose}
+        options={options}
+        onPick={(choice) => {
+          change({ who: '' });
+          save.mutate({ whose: choice as WhoseChoice, people: [], unassigned: false });
+        }}
+        more={(close) => (
+          <>
+            <hr />
+            <button
+              type="button"
+              role="menuitem"
+              onClick={() => {
+                close();
+                setChoosing(true);
+              }}
+            >
+              {translate('Choose people…')}
+            </button>
+          </>
+        )}
+      />
+      {whose === 'people' && (
+        <Button variant="ghost" size="sm" onClick={() => setChoosing(true)}>
+          {translate('Change people')}
+        </Button>
+      )}
+      {isChoosing && (
+        <ChoosePeopleDialog
+          saved={saved}
+          onSaved={() => change({ who: '' })}
+          onClose={() => setChoosing(false)}
+        />
+      )}
+    </>
+  );
+}
+
+export function chosenPeopleLabel(saved: InboxWhose | undefined): string {
+  if (!saved) return translate('Chosen people');
+  const count = saved.people.length + (saved.unassigned ? 1 : 0);
+  const [person] = saved.people;
+  if (count === 1 && person) return person.name;
+  return count === 1 ? translate('1 chosen') : translate('{count} chosen', { count });
+}

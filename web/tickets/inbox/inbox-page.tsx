@@ -1,0 +1,124 @@
+import { useRef } from 'react';
+import type { InboxWhose } from '#shared/records/tickets.ts';
+import panel from '#web/foundation/look/panel.module.css';
+import { useTicketCounts } from '#web/foundation/queries.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { Notice } from '#web/foundation/ui/notice.tsx';
+import { PageHead } from '#web/foundation/ui/page.tsx';
+import { Tabs } from '#web/foundation/ui/tabs.tsx';
+import { translate } from '#web/foundation/words.ts';
+import type { TicketFilters } from '../queries.ts';
+import { EmptyList, NobodysTickets } from './empty-list.tsx';
+import { FilterBar } from './filter-bar.tsx';
+import style from './inbox-page.module.css';
+import { type InboxPlace, useInboxPlace } from './place.ts';
+import { LONGEST_LIST, TicketList } from './ticket-list.tsx';
+import { INBOX_VIEWS, inboxCountsLine, viewCount } from './views.ts';
+
+export function InboxPage() {
+  const { place, saved, isKnown, change } = useInboxPlace();
+  const { view, whose, byWords, client } = place;
+  const { data: counts } = useTicketCounts();
+  const searchField = useRef<HTMLInputElement>(null);
+  const tab = INBOX_VIEWS.find(({ value }) => value === view);
+  const isNarrowed = Boolean(place.search || place.category || place.mailbox || client);
+  return (
+    <>
+      <PageHead title={translate('Inbox')} lead={counts && inboxCountsLine(counts, whose)} />
+      {(byWords || client) && (
+        <div className={style.notes}>
+          {byWords && (
+            <Notice kind="info">
+              {translate('Found word by word, the way Sibbo searched.')}{' '}
+              <button type="button" onClick={() => change({ q: '', match: '' })}>
+                {translate('Clear')}
+              </button>
+            </Notice>
+          )}
+          {client && (
+            <Notice kind="info">
+              {translate('Tickets for a Halvo CRM client.')}{' '}
+              <button type="button" onClick={() => change({ client: '' })}>
+                {translate('Show all')}
+              </button>
+            </Notice>
+          )}
+        </div>
+      )}
+      <div className={style.tabs}>
+        <Tabs
+          label={translate('Show')}
+          value={view}
+          tabs={INBOX_VIEWS.map(({ value, label }) => ({
+            value,
+            label: translate(label),
+            count: viewCount(value, whose, counts),
+          }))}
+          // A client's tickets are all shown where the address names no view.
+          onChange={(value) => change({ view: value === 'needs_reply' && !client ? '' : value })}
+        />
+      </div>
+      <section
+        id={`panel-${view}`}
+        role="tabpanel"
+        aria-labelledby={tab && `tab-${view}`}
+        aria-label={tab ? undefined : translate('Tickets')}
+        className={panel.panel}
+      >
+        <FilterBar place={place} saved={saved} change={change} searchField={searchField} />
+        <TicketList
+          filters={filtersOf(place, saved)}
+          isKnown={isKnown}
+          view={view}
+          head={<NobodysTickets place={place} change={change} />}
+          empty={<EmptyList place={place} isNarrowed={isNarrowed} change={change} />}
+          end={
+            <ListEnd
+              total={isNarrowed ? undefined : viewCount(view, whose, counts)}
+              onSearch={() => searchField.current?.focus()}
+            />
+          }
+        />
+      </section>
+    </>
+  );
+}
+
+function filtersOf(place: InboxPlace, saved: InboxWhose | undefined): TicketFilters {
+  const { view, whose, category, mailbox, search, byWords, client } = place;
+  const chosen = saved && [
+    ...saved.people.map(({ membershipId }) => membershipId),
+    saved.unassigned && 'none',
+  ];
+  return {
+    view,
+    assignee: whose === 'all' || whose === 'people' ? '' : whose,
+    assignees: (whose === 'people' && chosen?.filter(Boolean).join(',')) || '',
+    category,
+    mailbox,
+    q: search,
+    match: byWords ? 'words' : '',
+    clientId: client,
+  };
+}
+
+/** Nobody may think that a view ends where its list does. */
+function ListEnd({ total, onSearch }: { total: number | undefined; onSearch: () => void }) {
+  if (total !== undefined && total <= LONGEST_LIST) return null;
+  return (
+    <div className={style.end}>
+      <p>
+        {total === undefined
+          ? translate('Only the latest {n} tickets are shown here.', { n: LONGEST_LIST })
+          : translate('Only the latest {n} of {total} tickets are shown here.', {
+              n: LONGEST_LIST,
+              total,
+            })}{' '}
+        {translate('Search, or choose a person, a category or a mailbox, to see the others.')}
+      </p>
+      <Button variant="secondary" size="sm" onClick={onSearch}>
+        {translate('Search tickets')}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,92 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query';
+import type { ReactNode } from 'react';
+import type { Mailbox } from '#shared/records/mailboxes.ts';
+import type { TicketListItem } from '#shared/records/tickets.ts';
+import type { TicketListView } from '#shared/vocabulary/tickets.ts';
+import { useLeftRow } from '#web/foundation/left-row.ts';
+import { ReconnectingNotice } from '#web/foundation/live/live-status.tsx';
+import { classes } from '#web/foundation/look/classes.ts';
+import panel from '#web/foundation/look/panel.module.css';
+import { useMailboxes } from '#web/foundation/queries.ts';
+import { errorText } from '#web/foundation/ui/errors.ts';
+import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
+import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { type TicketFilters, ticketListQuery } from '../queries.ts';
+import style from './ticket-list.module.css';
+import { rowId, TicketRow } from './ticket-row.tsx';
+
+type TicketListProps = {
+  filters: TicketFilters;
+  /** False while it is not known yet what to ask for. */
+  isKnown: boolean;
+  view: TicketListView;
+  /** Above a list that has tickets. */
+  head?: ReactNode;
+  /** In place of a list that has none. */
+  empty: ReactNode;
+  /** Below a list that ends before its view does. */
+  end: ReactNode;
+};
+
+/** The server tells no more of a view. */
+export const LONGEST_LIST = 100;
+
+const MIXED_VIEWS: readonly TicketListView[] = ['all', 'automatic', 'spam', 'deleted'];
+
+export function TicketList({ filters, isKnown, view, head, empty, end }: TicketListProps) {
+  const { data, error, isPlaceholderData } = useQuery({
+    ...ticketListQuery(filters),
+    enabled: isKnown,
+    // Most answers come before the eye misses what was there.
+    placeholderData: keepPreviousData,
+  });
+  const { data: mailboxes = [] } = useMailboxes();
+  const left = useLeftRow();
+  if (error && !data) {
+    return (
+      <div className={style.notes}>
+        <ErrorNotice error={error} />
+      </div>
+    );
+  }
+  if (!data) return <SkeletonRows />;
+  if (data.length === 0) return isPlaceholderData ? <SkeletonRows /> : empty;
+  return (
+    <>
+      {isPlaceholderData && <SkeletonRows />}
+      <div className={classes(isPlaceholderData && style.leaving)}>
+        <div className={style.notes}>
+          {error ? <Notice kind="warn">{errorText(error)}</Notice> : <ReconnectingNotice />}
+          {head}
+        </div>
+        <ul aria-label={translate('Tickets')} className={classes(panel.rows, style.rows)}>
+          {data.map((ticket) => (
+            <li key={ticket.id}>
+              <TicketRow
+                ticket={ticket}
+                showsStatus={MIXED_VIEWS.includes(view)}
+                mailboxLabel={filters.mailbox ? null : mailboxLabelOf(ticket, mailboxes)}
+                isLeft={left.id === rowId(ticket.id)}
+                onOpen={left.leave}
+              />
+            </li>
+          ))}
+        </ul>
+        {data.length >= LONGEST_LIST && end}
+      </div>
+    </>
+  );
+}
+
+/** Null where everything comes to one mailbox. */
+export function mailboxLabelOf(
+  { mailbox }: Pick<TicketListItem, 'mailbox'>,
+  mailboxes: readonly Pick<Mailbox, 'id' | 'name'>[],
+): string | null {
+  if (!mailbox || mailboxes.length < 2) return null;
+  const hasNamesake = mailboxes.some(
+    ({ id, name }) => id !== mailbox.id && name.toLowerCase() === mailbox.name.toLowerCase(),
+  );
+  return (hasNamesake && mailbox.address) || mailbox.name;
+}

@@ -1,0 +1,65 @@
+/** The inbox's views and the numbers that tell how much is in them. */
+import type { TicketCounts } from '#shared/records/tickets.ts';
+import type { TicketListView } from '#shared/vocabulary/tickets.ts';
+import { type Word, wordKey } from '#shared/words.ts';
+import { translate } from '#web/foundation/words.ts';
+import type { Whose } from './place.ts';
+
+export const INBOX_VIEWS: readonly { value: Exclude<TicketListView, 'all'>; label: Word }[] = [
+  { value: 'needs_reply', label: wordKey('Needs reply') },
+  { value: 'waiting', label: wordKey('Waiting') },
+  { value: 'done', label: wordKey('Done') },
+  { value: 'automatic', label: wordKey('Automatic') },
+  { value: 'spam', label: wordKey('Spam') },
+  { value: 'drafts', label: wordKey('Drafts') },
+  { value: 'snoozed', label: wordKey('Snoozed') },
+  { value: 'deleted', label: wordKey('Deleted') },
+];
+
+/** The number beside a view's name; undefined where none is told. */
+export function viewCount(
+  view: TicketListView,
+  whose: Whose,
+  counts: TicketCounts | undefined,
+): number | undefined {
+  if (!counts) return undefined;
+  if (view === 'needs_reply') {
+    const byWhose: Record<string, number | null> = {
+      me: counts.mine,
+      none: counts.unassigned,
+      all: counts.needs_reply,
+      people: counts.chosen,
+    };
+    return byWhose[whose] ?? undefined;
+  }
+  // The others are counted for everybody together only.
+  if (whose !== 'all' || view === 'done' || view === 'all') return undefined;
+  return view === 'waiting' ? counts.waiting : counts[view] || undefined;
+}
+
+/** What the inbox says under its name. */
+export function inboxCountsLine({ mine, unassigned, needs_reply: n }: TicketCounts, whose: Whose): string {
+  if (whose === 'me') {
+    const own = mine === 0 ? translate('Nothing needs your reply.') : needYourReply(mine);
+    return unassigned > 0 ? `${own} ${notGivenYet(unassigned)}` : own;
+  }
+  if (n === 0) return translate('Nothing needs a reply. Nice.');
+  if (n === 1) {
+    if (mine > 0) return translate('1 needs a reply, and it is yours.');
+    if (unassigned > 0) return translate('1 needs a reply, not given to anyone yet.');
+    return translate('1 needs a reply.');
+  }
+  const values = { n, mine, unassigned };
+  if (mine > 0 && unassigned > 0) {
+    return translate('{n} need a reply, {mine} of them yours, {unassigned} not given to anyone yet.', values);
+  }
+  if (mine > 0) return translate('{n} need a reply, {mine} of them yours.', values);
+  if (unassigned > 0) return translate('{n} need a reply, {unassigned} not given to anyone yet.', values);
+  return translate('{n} need a reply.', values);
+}
+
+const needYourReply = (n: number) =>
+  n === 1 ? translate('1 needs your reply.') : translate('{n} need your reply.', { n });
+
+const notGivenYet = (n: number) =>
+  n === 1 ? translate('1 is not given to anyone yet.') : translate('{n} are not given to anyone yet.', { n });

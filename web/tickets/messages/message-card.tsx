@@ -1,0 +1,45 @@
+import { memo, useId } from 'react';
+import type { TicketMessage } from '#shared/records/messages.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import panel from '#web/foundation/look/panel.module.css';
+import { DeliveryState } from './delivery-state.tsx';
+import { MessageAttachments } from './message-attachments.tsx';
+import { MessageBody } from './message-body.tsx';
+import style from './message-card.module.css';
+import { MessageHead } from './message-head.tsx';
+import { OutgoingNotes } from './outgoing-notes.tsx';
+import { MessageReactions, ReactButton } from './reactions.tsx';
+import { canBeRecalled, RecallButton } from './recall-button.tsx';
+
+export type CardProps = {
+  message: TicketMessage;
+  ticketId: string;
+  /** Whether the person may answer the customer. */
+  mayReply: boolean;
+};
+
+/** One message between the customer and the team, and what became of it. */
+export const TicketMessageCard = memo(function TicketMessageCard(card: CardProps) {
+  const { message, mayReply } = card;
+  const { id, kind, via } = message;
+  const headId = useId();
+  const isEmail = via === 'email';
+  const isChat = via === 'chat' || via === 'app';
+  return (
+    <article
+      id={`msg-${id}`}
+      aria-labelledby={headId}
+      className={classes(panel.panel, style.card, kind === 'out' && style.out, isChat && style.chat)}
+    >
+      <MessageHead id={headId} message={message}>
+        {kind === 'in' && isEmail && mayReply && <ReactButton {...card} />}
+        {mayReply && canBeRecalled(message) && <RecallButton {...card} />}
+      </MessageHead>
+      <MessageBody message={message} />
+      {kind === 'out' && <OutgoingNotes message={message} />}
+      <MessageReactions {...card} />
+      <MessageAttachments message={message} />
+      {kind === 'out' && isEmail && <DeliveryState {...card} />}
+    </article>
+  );
+});

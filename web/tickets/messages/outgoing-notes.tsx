@@ -1,0 +1,42 @@
+import type { TicketMessage } from '#shared/records/messages.ts';
+import { agoText } from '#web/foundation/format.ts';
+import { translate } from '#web/foundation/words.ts';
+import { DownloadLinkNote } from './download-link-note.tsx';
+import { secureLinkStateText } from './message-texts.ts';
+import { Note } from './note.tsx';
+
+/** What one should know of a sent message beside its words. */
+export function OutgoingNotes({ message }: { message: TicketMessage }) {
+  const { locked, recalled, sentOutside, historic, fileLink } = message;
+  return (
+    <>
+      {locked && (
+        <Note tone="lilac" badge={translate('Password-protected')}>
+          {secureLinkStateText(locked)}
+        </Note>
+      )}
+      {recalled && (
+        <Note tone="warn" badge={translate('Recalled')}>
+          {translate('Recalled by {name} {when}.', {
+            name: recalled.by?.name ?? translate('Former member'),
+            when: agoText(recalled.at),
+          })}{' '}
+          {locked
+            ? translate('The link no longer works.')
+            : translate('The customer still has the email; the follow-up asked them to disregard it.')}
+        </Note>
+      )}
+      {sentOutside && (
+        <Note tone="lilac" badge={translate('Sent outside Halvo Varno')}>
+          {translate('Written in the mailbox’s own email app, and added here from its Sent folder.')}
+        </Note>
+      )}
+      {historic && (
+        <Note tone="lilac" badge={translate('Sent before Halvo Varno')}>
+          {translate('Brought in from the mailbox’s Sent folder.')}
+        </Note>
+      )}
+      {fileLink && <DownloadLinkNote link={fileLink} />}
+    </>
+  );
+}

@@ -1,0 +1,92 @@
+/** What the inbox and the ticket's page ask of the server. */
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import type { InboxWhose, Ticket, TicketListItem } from '#shared/records/tickets.ts';
+import type { InboxWhoseChange, TicketChange } from '#shared/rules/tickets.ts';
+import { apiRequest, queryString, readList } from '#web/foundation/api.ts';
+import { inboxWhoseQuery, ticketCountsQuery } from '#web/foundation/queries.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+
+/** What the list may be narrowed to, under the names of the request; empty texts ask for everything. */
+export type TicketFilters = {
+  view: string;
+  assignee: string;
+  assignees: string;
+  category: string;
+  mailbox: string;
+  q: string;
+  match: string;
+  clientId: string;
+};
+
+/** The latest hundred. */
+export const ticketListQuery = (filters: TicketFilters) =>
+  queryOptions({
+    queryKey: ['varno', 'tickets', ...Object.values(filters)],
+    queryFn: () => readList<TicketListItem>(`/tickets${queryString(filters)}`),
+    refetchInterval: 30_000,
+    // Whoever comes back from a long ticket finds the list as they left it.
+    gcTime: 60 * 60_000,
+  });
+
+/** Keeps whose tickets the person's inbox shows. */
+export async function saveInboxWhose(choice: InboxWhoseChange): Promise<void> {
+  const saved = await apiRequest<InboxWhose>('PUT', '/inbox-whose', choice);
+  appQueryCache.setQueryData(inboxWhoseQuery.queryKey, saved);
+  void appQueryCache.invalidateQueries(ticketCountsQuery);
+}
+
+export const ticketQuery = (id: string) =>
+  queryOptions({
+    queryKey: ['varno', 'ticket', id],
+    queryFn: () => apiRequest<Ticket>('GET', `/tickets/${id}`),
+    refetchInterval: 30_000,
+  });
+export const useTicket = (id: string) => useQuery(ticketQuery(id));
+
+/** For rows that the pointer rests on or presses: the ticket is there by the time it opens. */
+export function prefetchTicket(id: string): void {
+  void appQueryCache.prefetchQuery(ticketQuery(id));
+}
+
+/** What lists that were read know of a ticket, for the moment until all of it is there. */
+export function ticketInLists(id: string): TicketListItem | undefined {
+  return appQueryCache
+    .getQueriesData<TicketListItem[]>({ queryKey: ['varno', 'tickets'] })
+    .flatMap(([, tickets = []]) => tickets)
+    .find((ticket) => ticket.id === id);
+}
+
+/** Every change of a ticket answers the whole ticket. Its page shows that answer; all else is read again. */
+export async function applyTicket(ticket: Ticket): Promise<void> {
+  const { queryKey } = ticketQuery(ticket.id);
+  // What is on its way may be older than this answer.
+  await appQueryCache.cancelQueries({ queryKey });
+  appQueryCache.setQueryData(queryKey, ticket);
+  void appQueryCache.invalidateQueries({
+    predicate: ({ queryKey: [app, what] }) => app === 'varno' && what !== 'ticket',
+  });
+}
+
+export const changeTicket = (id: string, change: TicketChange) =>
+  apiRequest<Ticket>('PATCH', `/tickets/${id}`, change);
+export const deleteTicket = (id: string) => apiRequest<Ticket>('DELETE', `/tickets/${id}`);
+export const restoreTicket = (id: string) => apiRequest<Ticket>('POST', `/tickets/${id}/restore`);
+
+const messagePath = (ticketId: string, messageId: string) => `/tickets/${ticketId}/messages/${messageId}`;
+
+export const resendMessage = (ticketId: string, messageId: string) =>
+  apiRequest<Ticket>('POST', `${messagePath(ticketId, messageId)}/resend`);
+/** `text`: a follow-up for the customer. */
+export const recallMessage = (ticketId: string, messageId: string, text: string | null) =>
+  apiRequest<Ticket>('POST', `${messagePath(ticketId, messageId)}/recall`, { text });
+export const addReaction = (ticketId: string, messageId: string, emoji: string) =>
+  apiRequest<Ticket>('POST', `${messagePath(ticketId, messageId)}/reactions`, { emoji });
+export const removeReaction = (ticketId: string, messageId: string, emoji: string) =>
+  apiRequest<Ticket>('DELETE', `${messagePath(ticketId, messageId)}/reactions/${encodeURIComponent(emoji)}`);
+
+export const undoHold = (id: string, holdId: string) =>
+  apiRequest<Ticket>('POST', `/tickets/${id}/holds/${holdId}/undo`);
+export const sendHold = (id: string, holdId: string) =>
+  apiRequest<Ticket>('POST', `/tickets/${id}/holds/${holdId}/send`);
+export const moveHold = (id: string, holdId: string, sendAt: string) =>
+  apiRequest<Ticket>('PATCH', `/tickets/${id}/holds/${holdId}`, { sendAt });

@@ -1,0 +1,58 @@
+import { ChevronDown } from 'lucide-react';
+import { type ReactNode, useId } from 'react';
+import { describedBy } from '#web/foundation/ui/fields.tsx';
+import style from './inline-select.module.css';
+
+type InlineSelectProps = {
+  label: string;
+  value: string;
+  /** Whether the person may choose. Otherwise it is a fact like any other. */
+  isOpen: boolean;
+  isSaving: boolean;
+  hint?: ReactNode;
+  /** At the end of its line. */
+  beside?: ReactNode;
+  onChoose: (value: string) => void;
+  children: ReactNode;
+};
+
+/** A fact that can be changed: its name, then the value, which opens the list. */
+export function InlineSelect({
+  label,
+  value,
+  isOpen,
+  isSaving,
+  hint,
+  beside,
+  onChoose,
+  children,
+}: InlineSelectProps) {
+  const id = useId();
+  return (
+    <>
+      <label htmlFor={id} className={style.label}>
+        {label}
+      </label>
+      <div className={style.line}>
+        <span className={style.select}>
+          <select
+            id={id}
+            value={value}
+            disabled={!isOpen || isSaving}
+            {...describedBy(id, { hint })}
+            onChange={({ target }) => onChoose(target.value)}
+          >
+            {children}
+          </select>
+          {isOpen && <ChevronDown />}
+        </span>
+        {beside}
+      </div>
+      {hint && (
+        <p id={`${id}-hint`} className={style.hint}>
+          {hint}
+        </p>
+      )}
+    </>
+  );
+}

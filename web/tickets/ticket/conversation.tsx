@@ -1,0 +1,63 @@
+import { type CSSProperties, useId } from 'react';
+import type { Ticket } from '#shared/records/tickets.ts';
+import { reportProducts } from '#shared/vocabulary/products.ts';
+import { EMAIL_TEXT_SIZE_PX } from '#shared/vocabulary/signatures.ts';
+import { dropAreaMark } from '#web/files/public/drop-area.ts';
+import text from '#web/foundation/look/text.module.css';
+import { Notice } from '#web/foundation/ui/notice.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { SendHolds } from '../holds/send-holds.tsx';
+import { customerLabel } from '../labels.ts';
+import { TicketMessageCard } from '../messages/message-card.tsx';
+import { useEmailTextSize } from '../messages/queries.ts';
+import { ReplyArea } from '../reply/reply-area.tsx';
+import style from './conversation.module.css';
+
+/** What the customer and the team wrote to each other, and what the team writes next. */
+export function Conversation({ ticket }: { ticket: Ticket }) {
+  const { id, messages, can, status, deleted, draftBy } = ticket;
+  const headingId = useId();
+  const size = EMAIL_TEXT_SIZE_PX[useEmailTextSize()];
+  return (
+    <section
+      aria-labelledby={headingId}
+      className={style.conversation}
+      style={{ '--mail-size': `${size / 16}rem` } as CSSProperties}
+      {...dropAreaMark}
+    >
+      <h2 id={headingId} className={text.hidden}>
+        {headingOf(ticket)}
+      </h2>
+      {messages.map((message) => (
+        <TicketMessageCard
+          key={message.id}
+          message={message}
+          ticketId={id}
+          mayReply={can.reply && !deleted && status !== 'spam'}
+        />
+      ))}
+      {!deleted && can.reply && (
+        <>
+          <SendHolds ticket={ticket} />
+          <ReplyArea ticket={ticket} />
+        </>
+      )}
+      {!deleted && !can.reply && (
+        <Notice kind="info">
+          {translate('You can read tickets. Answering customers needs Staff or above.')}
+          {draftBy && ` ${translate('A reply draft is waiting for someone to check it.')}`}
+        </Notice>
+      )}
+    </section>
+  );
+}
+
+function headingOf(ticket: Ticket): string {
+  const { product, liveChat, customer } = ticket;
+  const name = customerLabel(ticket);
+  if (product) {
+    return translate('Messages with {name} in the {product} app', { name, product: reportProducts[product] });
+  }
+  if (liveChat) return translate('Live chat with {name}', { name });
+  return translate('Email with {email}', { email: customer?.email ?? '' });
+}

@@ -1,0 +1,78 @@
+import { Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import type { Ticket } from '#shared/records/tickets.ts';
+import { DELETED_DAYS } from '#shared/vocabulary/tickets.ts';
+import { formatDateTime } from '#web/foundation/format.ts';
+import { Button, IconButton } from '#web/foundation/ui/button.tsx';
+import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
+import { Notice } from '#web/foundation/ui/notice.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { deleteTicket, restoreTicket } from '../queries.ts';
+import { useTicketAction } from '../use-ticket-action.ts';
+import style from './delete-ticket.module.css';
+
+export function DeleteTicket({ ticket: { id, number } }: { ticket: Pick<Ticket, 'id' | 'number'> }) {
+  const toast = useToast();
+  const [isAsking, setAsking] = useState(false);
+  const deleting = useTicketAction(
+    () => deleteTicket(id),
+    () => {
+      setAsking(false);
+      toast(translate('Ticket deleted. You can restore it from Deleted for 30 days.'));
+    },
+  );
+  return (
+    <>
+      <IconButton size="sm" label={translate('Delete')} icon={<Trash2 />} onClick={() => setAsking(true)} />
+      <ConfirmDialog
+        open={isAsking}
+        title={translate('Delete ticket #{number}?', { number })}
+        text={translate(
+          'It leaves the inbox and goes to Deleted. Anyone on the team can restore it there for {days} days; after that its emails, files and History are erased for good.',
+          { days: DELETED_DAYS },
+        )}
+        confirmLabel={translate('Delete')}
+        danger
+        busy={deleting.isPending}
+        onConfirm={() => deleting.mutate()}
+        onCancel={() => setAsking(false)}
+      />
+    </>
+  );
+}
+
+export function DeletedNotice({ ticket: { id, deleted, can } }: { ticket: Ticket }) {
+  const toast = useToast();
+  const restoring = useTicketAction(
+    () => restoreTicket(id),
+    () => toast(translate('Ticket restored')),
+  );
+  if (!deleted) return null;
+  const until = new Date(Date.parse(deleted.at) + DELETED_DAYS * 86_400_000).toISOString();
+  return (
+    <div className={style.deleted}>
+      <Notice kind="warn">
+        <div className={style.line}>
+          <p>
+            {translate('Deleted')} {deleted.by && `${translate('by {name}', { name: deleted.by.name })} `}
+            {translate('on {at}. It will be erased for good on {until}.', {
+              at: formatDateTime(deleted.at),
+              until: formatDateTime(until),
+            })}
+          </p>
+          {can.discuss && (
+            <Button
+              variant="secondary"
+              size="sm"
+              busy={restoring.isPending}
+              onClick={() => restoring.mutate()}
+            >
+              {translate('Restore')}
+            </Button>
+          )}
+        </div>
+      </Notice>
+    </div>
+  );
+}

@@ -1,0 +1,72 @@
+import { useParams } from 'react-router';
+import type { Ticket } from '#shared/records/tickets.ts';
+import { ComposerTargetProvider } from '#web/files/public/composer-target.tsx';
+import { classes } from '#web/foundation/look/classes.ts';
+import panel from '#web/foundation/look/panel.module.css';
+import text from '#web/foundation/look/text.module.css';
+import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { EmailTextSizeMenu } from '../messages/text-size-menu.tsx';
+import { ticketInLists, useTicket } from '../queries.ts';
+import { TicketStatusPanel } from '../status/status-panel.tsx';
+import { TicketFacts } from '../status/ticket-facts.tsx';
+import { Conversation } from './conversation.tsx';
+import { DeletedNotice, DeleteTicket } from './delete-ticket.tsx';
+import { withOwnHeight } from './own-height.ts';
+import { BackLink, TicketHeading } from './ticket-head.tsx';
+import style from './ticket-page.module.css';
+
+export function TicketPage() {
+  const { id = '' } = useParams();
+  const { data: ticket, error } = useTicket(id);
+  // What the inbox knows of it stands there at once.
+  const known = ticket ?? ticketInLists(id);
+  useDocumentTitle(known ? `#${known.number} ${known.subject}` : translate('Ticket'));
+  if (!ticket && error) {
+    return (
+      <>
+        <BackLink />
+        <h1 className={text.hidden}>{translate('Ticket')}</h1>
+        <ErrorNotice error={error} />
+      </>
+    );
+  }
+  return (
+    <>
+      {known && <TicketHeading ticket={known} tools={ticket && <Tools ticket={ticket} />} />}
+      {ticket ? <Columns key={id} ticket={ticket} /> : <SkeletonRows />}
+    </>
+  );
+}
+
+function Tools({ ticket }: { ticket: Ticket }) {
+  return (
+    <>
+      <EmailTextSizeMenu />
+      {!ticket.deleted && ticket.can.discuss && <DeleteTicket ticket={ticket} />}
+    </>
+  );
+}
+
+function Columns({ ticket }: { ticket: Ticket }) {
+  return (
+    <>
+      <DeletedNotice ticket={ticket} />
+      <ComposerTargetProvider>
+        <div className={style.columns}>
+          {!ticket.internal && <Conversation ticket={ticket} />}
+          <aside
+            ref={withOwnHeight}
+            className={classes(panel.panel, style.about)}
+            aria-label={translate('About this ticket')}
+          >
+            {!ticket.deleted && <TicketStatusPanel ticket={ticket} />}
+            <TicketFacts ticket={ticket} />
+          </aside>
+        </div>
+      </ComposerTargetProvider>
+    </>
+  );
+}
