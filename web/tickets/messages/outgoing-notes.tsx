@@ -1,7 +1,6 @@
 import type { TicketMessage } from '#shared/records/messages.ts';
 import { agoText } from '#web/foundation/format.ts';
 import { translate } from '#web/foundation/words.ts';
-import { DownloadLinkNote } from './download-link-note.tsx';
 import { secureLinkStateText } from './message-texts.ts';
 import { Note } from './note.tsx';
 
@@ -14,7 +13,7 @@ function afterRecall({ locked, recalled }: TicketMessage): string {
 
 /** What one should know of a sent message beside its words. */
 export function OutgoingNotes({ message }: { message: TicketMessage }) {
-  const { locked, recalled, sentOutside, historic, fileLink } = message;
+  const { locked, recalled, sentOutside, historic } = message;
   return (
     <>
       {locked && (
@@ -41,7 +40,6 @@ export function OutgoingNotes({ message }: { message: TicketMessage }) {
           {translate('Brought in from the mailbox’s Sent folder.')}
         </Note>
       )}
-      {fileLink && <DownloadLinkNote link={fileLink} />}
     </>
   );
 }
