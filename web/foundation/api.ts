@@ -111,6 +111,23 @@ export async function uploadFile<Answer>(
   return answer as Answer;
 }
 
+/** Sends raw bytes, such as one piece of a large file. */
+export async function sendBytes<Answer = void>(
+  method: Method,
+  path: string,
+  bytes: BufferSource,
+  headers: Record<string, string>,
+): Promise<Answer> {
+  const response = await send(path, {
+    method,
+    headers: { 'X-Ketto-Request': '1', 'Content-Type': 'application/octet-stream', ...headers },
+    body: bytes,
+  });
+  const answer = await readJson(response);
+  if (!response.ok) throw errorOf(response.status, answer, inEnglish('Something went wrong.'));
+  return answer as Answer;
+}
+
 /** `?a=1&b=x`, without the members that are missing, null, empty or false; empty when nothing is left. */
 export function queryString(values: Readonly<Record<string, unknown>>): string {
   const pairs = Object.entries(values).filter(

@@ -2,7 +2,7 @@
  * What somebody wrote and has not sent yet. The device keeps it until it is emptied, also when its page is gone, and
  * every window shows the same. Signing out wipes it: colleagues may share a device.
  */
-import { keepOnDevice, readFromDevice } from './device-storage.ts';
+import { keepOnDevice, keysOnDevice, readFromDevice } from './device-storage.ts';
 import { createStore, type Store } from './store.ts';
 
 const PREFIX = 'varno.unsent.';
@@ -26,13 +26,17 @@ export function unsentStore<Kept extends object>(key: string, empty: Kept): Stor
   return store;
 }
 
+/** The keys that begin so and have something. */
+export function unsentKeys(beginning = ''): string[] {
+  const inMemory = [...opened].flatMap(([key, { store, empty }]) => (store.get() === empty ? [] : key));
+  return [...new Set([...inMemory, ...keysOnDevice()])]
+    .filter((key) => key.startsWith(PREFIX + beginning))
+    .map((key) => key.slice(PREFIX.length));
+}
+
 export function wipeUnsent(): void {
   for (const { store, empty } of opened.values()) store.set(empty);
-  try {
-    for (const key of Object.keys(localStorage)) if (key.startsWith(PREFIX)) keepOnDevice(key, null);
-  } catch {
-    // Nothing is kept there.
-  }
+  for (const key of unsentKeys()) keepOnDevice(PREFIX + key, null);
 }
 
 // Written, sent or wiped in another window.

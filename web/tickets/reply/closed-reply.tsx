@@ -1,10 +1,10 @@
 import { Reply, ReplyAll } from 'lucide-react';
-import { useEffect, useRef } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './closed-reply.module.css';
+import { takeLostFocus } from './lost-focus.ts';
 import { type Recipients, recipientName, usualRecipients } from './recipients.ts';
 
 type ClosedReplyProps = {
@@ -17,11 +17,6 @@ type ClosedReplyProps = {
 };
 
 export function ClosedReply({ ticket, hasText, takesFocus, onOpen }: ClosedReplyProps) {
-  const first = useRef<HTMLButtonElement>(null);
-  useEffect(() => {
-    // The button that closed it is gone.
-    if (takesFocus && document.activeElement === document.body) first.current?.focus({ preventScroll: true });
-  }, [takesFocus]);
   const usual = usualRecipients(ticket);
   const customer = recipientName(ticket, usual.to);
   const hasOthers = usual.cc.length > 0;
@@ -29,7 +24,7 @@ export function ClosedReply({ ticket, hasText, takesFocus, onOpen }: ClosedReply
     <div className={style.closed}>
       <div className={style.buttons} data-help="reply-button">
         <Button
-          ref={first}
+          ref={takesFocus ? takeLostFocus : undefined}
           icon={hasOthers ? <ReplyAll className="icon-flip" /> : <Reply className="icon-flip" />}
           onClick={() => onOpen(usual)}
         >

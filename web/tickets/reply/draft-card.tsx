@@ -1,5 +1,4 @@
 import { useMutation } from '@tanstack/react-query';
-import { Check, Sparkles } from 'lucide-react';
 import { useRef, useState } from 'react';
 import type { TicketDraft } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
@@ -7,17 +6,17 @@ import type { AfterSending } from '#shared/vocabulary/tickets.ts';
 import { AttachButton } from '#web/files/public/attach-button.tsx';
 import { pasteFilesHandler } from '#web/files/public/paste-files.ts';
 import { UploadTray } from '#web/files/public/upload-tray.tsx';
-import { Ago } from '#web/foundation/ago.tsx';
 import { FullScreenButton, useFullScreen } from '#web/foundation/compose/full-screen.tsx';
 import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
 import { useStore } from '#web/foundation/store.ts';
-import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { AddressListHandle } from '../public/address-list-field.tsx';
 import { applyTicket } from '../queries.ts';
+import { ChangedMeanwhile, DraftFacts } from './draft-facts.tsx';
+import { takeLostFocus } from './lost-focus.ts';
 import { dropDraft, saveDraft, sendDraft } from './queries.ts';
 import { ReplyCopies } from './reply-copies.tsx';
 import style from './reply-form.module.css';
@@ -25,7 +24,7 @@ import { ReplyText } from './reply-text.tsx';
 import { DraftTitle } from './reply-title.tsx';
 import { SendButtons } from './send-buttons.tsx';
 import { canSendFiles, useEmailLimit } from './sendable-files.ts';
-import { changeReply, chooseRecipients, useRecipients, useReplyStore } from './unsent-reply.ts';
+import { changeReply, chooseRecipients, useDraftStore, useRecipients } from './unsent-reply.ts';
 import { useReplyFiles } from './use-reply-files.ts';
 import { useSending } from './use-sending.ts';
 import { useSentToast } from './use-sent-toast.ts';
@@ -37,7 +36,7 @@ export function DraftCard({ ticket, draft }: DraftCardProps) {
   const { id, product, liveChat } = ticket;
   const isEmail = !product && !liveChat;
   // What one makes of it stays one's own until it is saved, also when one looks up something else meanwhile.
-  const store = useReplyStore(id, draft.id);
+  const store = useDraftStore(id, draft.id);
   const { text, isOpen: isEditing, basis } = useStore(store);
   const recipients = useRecipients(store, ticket, false);
   const uploads = useReplyFiles(store, draft.id);
@@ -46,11 +45,15 @@ export function DraftCard({ ticket, draft }: DraftCardProps) {
   const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
   const limitBytes = useEmailLimit(ticket);
   const [isChoosingTime, setChoosingTime] = useState(false);
-  const [wasEditing] = useState(isEditing);
+  // Not for the card as the page found it.
+  const [hasChosen, setChosen] = useState(false);
   const toast = useToast();
   const tellSent = useSentToast();
 
-  const edit = () => changeReply(store, { isOpen: true, text: draft.text, basis: draft.text });
+  const edit = () => {
+    setChosen(true);
+    changeReply(store, { isOpen: true, text: draft.text, basis: draft.text });
+  };
   const stopEditing = () => changeReply(store, { isOpen: false, text: '', basis: null });
   const save = async (written: string) => {
     const saved = await saveDraft(id, { text: written, seen: draft.updatedAt });
@@ -115,9 +118,7 @@ export function DraftCard({ ticket, draft }: DraftCardProps) {
             }}
           />
         </header>
-        <div className={style.about}>
-          <DraftFacts draft={draft} />
-        </div>
+        <DraftFacts draft={draft} />
         {isEmail && (
           <ReplyCopies
             {...{ ticket, recipients, copies }}
@@ -130,7 +131,7 @@ export function DraftCard({ ticket, draft }: DraftCardProps) {
             {basis !== draft.text && draft.text.trim() !== text.trim() && <ChangedMeanwhile draft={draft} />}
             <ReplyText
               box={box}
-              takesFocus={!wasEditing}
+              takesFocus={hasChosen}
               label={translate('Your email')}
               hint={translate('Your name and {signature} are added when it is sent.', {
                 signature: translate('the mailbox signature'),
@@ -168,7 +169,13 @@ export function DraftCard({ ticket, draft }: DraftCardProps) {
               </Button>
             </>
           ) : (
-            <Button variant="ghost" size="sm" disabled={isBusy} onClick={edit}>
+            <Button
+              ref={hasChosen ? takeLostFocus : undefined}
+              variant="ghost"
+              size="sm"
+              disabled={isBusy}
+              onClick={edit}
+            >
               {translate('Change')}
             </Button>
           )}
@@ -199,78 +206,5 @@ export function DraftCard({ ticket, draft }: DraftCardProps) {
         onChoose={(sendAt) => send('waiting', sendAt)}
       />
     </>
-  );
-}
-
-/** Who wrote it, and what to look at before it goes. */
-function DraftFacts({ draft }: { draft: TicketDraft }) {
-  const { madeBy, edited, updatedBy, updatedAt, outdated, confident, clientRecords, checks } = draft;
-  const isQimo = madeBy === 'ketto_ai';
-  const by = updatedBy ? ` ${translate('by {name}', { name: updatedBy.name })}` : '';
-  return (
-    <>
-      <p className={style.facts}>
-        {isQimo && !edited ? (
-          <Badge tone="lilac">
-            <Sparkles />
-            {translate('Drafted by Halvo Qimo, check before sending')}
-          </Badge>
-        ) : (
-          <Badge tone="sky">
-            {(isQimo ? translate('Halvo Qimo draft, changed') : translate('Draft')) + by}
-          </Badge>
-        )}
-        <Ago time={updatedAt} />
-      </p>
-      {outdated && (
-        <Notice kind="warn">
-          {translate(
-            'The customer wrote again after this draft. Read their new email, then change the draft or ask Halvo Qimo again.',
-          )}
-        </Notice>
-      )}
-      {!confident && (
-        <Notice kind="warn">
-          {translate('Halvo Qimo thinks a person should rather write this one. Read it carefully.')}
-        </Notice>
-      )}
-      {isQimo && clientRecords && (
-        <p>
-          {translate(
-            'Written with this client’s Halvo CRM records (invoices, payments, estimates). Check the amounts before sending.',
-          )}
-        </p>
-      )}
-      {checks.length > 0 && (
-        <div>
-          <p>{translate('Check before sending')}</p>
-          <ul className={style.checks}>
-            {checks.map((check) => (
-              <li key={check}>
-                <Check />
-                <span dir="auto">{check}</span>
-              </li>
-            ))}
-          </ul>
-        </div>
-      )}
-    </>
-  );
-}
-
-function ChangedMeanwhile({ draft: { updatedBy, text } }: { draft: TicketDraft }) {
-  return (
-    <div className={style.about}>
-      <Notice kind="warn">
-        <p>
-          {translate('{name} changed this draft meanwhile. Saving yours replaces theirs:', {
-            name: updatedBy?.name ?? translate('Former member'),
-          })}
-        </p>
-        <p className={style.theirs} dir="auto">
-          {text}
-        </p>
-      </Notice>
-    </div>
   );
 }

@@ -186,6 +186,16 @@ test.each<[what: string, ticket: Partial<Ticket>, last: Partial<TicketMessage>, 
   await toast(words);
 });
 
+test('changes of a draft that somebody else drops go on as one’s own reply', async () => {
+  const { change } = show({ draft });
+  press('Change');
+  type('Dear Helen, at ten.');
+  change({ draft: null });
+  await waitFor(() => expect(box()?.value).toBe('Dear Helen, at ten.'));
+  press('Send email');
+  await waitFor(() => expect(sent).toMatchObject([{ to: helen, text: 'Dear Helen, at ten.' }]));
+});
+
 test('a draft that appears leaves room for what somebody has begun, and for nothing else', () => {
   const { change } = show();
   press('Reply to Helen by email');

@@ -7,7 +7,7 @@ import type { TicketHold } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { type Store, useStore } from '#web/foundation/store.ts';
-import { unsentStore } from '#web/foundation/unsent.ts';
+import { unsentKeys, unsentStore } from '#web/foundation/unsent.ts';
 import { type Recipients, replyToAddress, usualRecipients } from './recipients.ts';
 
 export type UnsentReply = {
@@ -18,7 +18,7 @@ export type UnsentReply = {
   files: readonly FileInfo[];
   /** A closed box keeps what is in it. */
   isOpen: boolean;
-  /** The text that somebody began to change, where it is a draft's. */
+  /** Where it is a change of the team's draft: the draft's text when the change began. */
   basis: string | null;
   attempt: Attempt | null;
 };
@@ -41,10 +41,25 @@ const NOTHING: UnsentReply = {
 
 export type ReplyStore = Store<UnsentReply>;
 
-/** `draftId`: what somebody makes of that draft, beside their own reply. */
-export function useReplyStore(ticketId: string, draftId = ''): ReplyStore {
-  const writer = useMe().me.membership?.id ?? '';
-  return unsentStore(['reply', writer, ticketId, draftId].join('.'), NOTHING);
+export function useReplyStore(ticketId: string): ReplyStore {
+  const writer = useMe().me.membership?.id;
+  return unsentStore(`reply.${writer}.${ticketId}`, NOTHING);
+}
+
+/** What somebody makes of the team's draft, beside their own reply. */
+export function useDraftStore(ticketId: string, draftId: string): ReplyStore {
+  const writer = useMe().me.membership?.id;
+  return unsentStore(`draft.${writer}.${ticketId}.${draftId}`, NOTHING);
+}
+
+/** The same for the ticket's earlier drafts, which are gone. */
+export function useOrphanedDraftStores(ticketId: string): (draftId: string | undefined) => ReplyStore[] {
+  const writer = useMe().me.membership?.id;
+  const beginning = `draft.${writer}.${ticketId}.`;
+  return (draftId) =>
+    unsentKeys(beginning)
+      .filter((key) => key !== beginning + draftId)
+      .map((key) => unsentStore(key, NOTHING));
 }
 
 export function changeReply(store: ReplyStore, change: Partial<Omit<UnsentReply, 'attempt'>>): void {
@@ -79,20 +94,32 @@ export function withoutSent(
   return text === '' && files.length === 0 ? NOTHING : { ...reply, text, files, attempt: null };
 }
 
+/** Whether a draft's changes hold words that stand nowhere else. */
+export function hasOwnWords({ text, basis }: UnsentReply, { messages, holds }: Ticket): boolean {
+  const words = text.trim();
+  const wasSent = [...messages, ...holds].some((sent) => sent.text.startsWith(words));
+  return words !== '' && words !== basis?.trim() && !wasSent;
+}
+
 /** A reply that was undone stands before what was typed since. */
 export function withRestored(
   reply: UnsentReply,
   { text, to, cc, files, mine }: TicketHold,
   ticket: Ticket,
 ): UnsentReply {
-  // When its answer was lost, the box still holds it.
+  const recipients = { to: to || replyToAddress(ticket), cc, insteadOf: usualRecipients(ticket) };
+  return { ...withTextBefore(reply, text, mine ? files : []), recipients };
+}
+
+export function withTextBefore(reply: UnsentReply, text: string, files: UnsentReply['files']): UnsentReply {
+  // The box holds it already when an answer was lost.
   const since = reply.text.trim() === text.trim() ? '' : reply.text.trim();
-  const own = mine ? files.filter(({ id }) => !reply.files.some((file) => file.id === id)) : [];
+  const added = files.filter(({ id }) => !reply.files.some((file) => file.id === id));
   return {
-    ...NOTHING,
+    ...reply,
     text: [text, since].filter(Boolean).join('\n\n'),
-    recipients: { to: to || replyToAddress(ticket), cc, insteadOf: usualRecipients(ticket) },
-    files: [...own, ...reply.files],
+    files: [...added, ...reply.files],
     isOpen: true,
+    attempt: null,
   };
 }
