@@ -171,16 +171,12 @@ function fail(clientKey: string): void {
 }
 
 function tellOfPeople({ notInConversation, accessGiven }: SentMessage, toast: Toast): void {
-  const [name = ''] = [...notInConversation, ...accessGiven];
-  const names = (people: readonly string[]) => ({ names: people.join(', ') });
+  const [outside, informed] = [notInConversation.join(', '), accessGiven.join(', ')];
   if (notInConversation.length === 1)
-    toast(translate('{name} is not in this conversation, so they were not told.', { name }));
-  if (notInConversation.length > 1)
-    toast(
-      translate('{names} are not in this conversation, so they were not told.', names(notInConversation)),
-    );
+    toast(translate('{name} is not in this conversation, so they were not told.', { name: outside }));
+  else if (outside)
+    toast(translate('{names} are not in this conversation, so they were not told.', { names: outside }));
   if (accessGiven.length === 1)
-    toast(translate('{name} can now see this ticket and was told.', { name: accessGiven[0] ?? '' }));
-  if (accessGiven.length > 1)
-    toast(translate('{names} can now see this ticket and were told.', names(accessGiven)));
+    toast(translate('{name} can now see this ticket and was told.', { name: informed }));
+  else if (informed) toast(translate('{names} can now see this ticket and were told.', { names: informed }));
 }
