@@ -128,33 +128,35 @@ function Composer({
           if (canSend) send();
         }}
       >
-        {isFull && expandedHeader}
+        {isFull && expandedHeader && <div className={style.above}>{expandedHeader}</div>}
         <TypingLine conversationId={conversationId} parentId={parentId} />
         <div ref={setForm} className={classes(compose.box, style.box)}>
           <ReplyingBar />
           {showsFormats && <FormatBar box={box} />}
-          <textarea
-            ref={box}
-            rows={1}
-            maxLength={MESSAGE_TEXT_LIMIT}
-            placeholder={placeholder}
-            aria-labelledby={`${id}-audience`}
-            aria-describedby={`${id}-hint`}
-            {...mentions.attributes}
-            value={text}
-            onChange={({ target }) => {
-              writeText(store, target.value);
-              tellTyping(target.value);
-              mentions.follow(target.selectionStart);
-            }}
-            onSelect={({ currentTarget }) => mentions.stay(currentTarget.selectionStart)}
-            onBlur={() => mentions.follow(null)}
-            onKeyDown={onKeyDown}
-            onPaste={pasteFilesHandler(uploads.add)}
-          />
-          <span className={style.full}>
-            <FullScreenButton isFull={isFull} onClick={toggle} />
-          </span>
+          <div className={style.text}>
+            <textarea
+              ref={box}
+              rows={1}
+              maxLength={MESSAGE_TEXT_LIMIT}
+              placeholder={placeholder}
+              aria-labelledby={`${id}-audience`}
+              aria-describedby={`${id}-hint`}
+              {...mentions.attributes}
+              value={text}
+              onChange={({ target }) => {
+                writeText(store, target.value);
+                tellTyping(target.value);
+                mentions.follow(target.selectionStart);
+              }}
+              onSelect={({ currentTarget }) => mentions.stay(currentTarget.selectionStart)}
+              onBlur={() => mentions.follow(null)}
+              onKeyDown={onKeyDown}
+              onPaste={pasteFilesHandler(uploads.add)}
+            />
+            <span>
+              <FullScreenButton isFull={isFull} onClick={toggle} />
+            </span>
+          </div>
           <UploadTray uploads={uploads} />
           {voice.bar || (
             <ComposerTools

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import type { ChatMessage } from '#shared/records/chat.ts';
 import { wipeDevice } from '#web/foundation/wipe-device.ts';
 import { saveDraft, withDraft } from './drafts.ts';
 import { mentionsOf, NOTHING, tagPerson, takeMessage, unsentMessage, writeText } from './unsent-message.ts';
@@ -29,15 +30,17 @@ test('a text from elsewhere tags the people whose whole names it holds', () => {
 });
 
 const place = { writerId: 'me', conversationId: 'c', parentId: null };
+const said: Partial<ChatMessage>[] = [];
 type Saved = { text: string; draftKey: string };
 
 /** The server's side; each save waits for its answer. */
 function answerSaves(): { saves: Saved[]; answer: (status?: number) => Promise<void> } {
   const saves: Saved[] = [];
   const waiting: ((response: Response) => void)[] = [];
-  vi.stubGlobal('fetch', (_: string, { body }: { body: string }) => {
+  vi.stubGlobal('fetch', async (_: string, { method, body }: { method: string; body: string }) => {
+    if (method === 'GET') return Response.json({ messages: said });
     saves.push(JSON.parse(body) as Saved);
-    return new Promise<Response>((resolve) => waiting.push(resolve));
+    return await new Promise<Response>((resolve) => waiting.push(resolve));
   });
   const answer = async (status = 204) => {
     const error = { code: status === 409 ? 'sent' : 'internal', message: '' };
@@ -76,16 +79,26 @@ test('each text has a key of its own, and one save follows the other', async () 
   expect(store.get().saved).toBe('And');
 });
 
-test('what was sent from elsewhere goes on under a new key; what cannot be saved stays on the device', async () => {
-  const { saves, answer } = answerSaves();
+test('what was sent from elsewhere is over', async () => {
+  const { answer } = answerSaves();
   const store = unsentMessage(place);
-  writeText(store, 'Hello again');
+  writeText(store, 'Hello ag');
+  said.push({ author: { membershipId: 'me' } as ChatMessage['author'], text: 'Hello again' });
   void saveDraft(place, store);
   await answer(409);
-  expect(saves.map(({ text }) => text)).toEqual(['Hello again', 'Hello again']);
+  expect(store.get()).toEqual(NOTHING);
+});
+
+test('what was not sent with it goes on under a new key; what cannot be saved stays on the device', async () => {
+  const { saves, answer } = answerSaves();
+  const store = unsentMessage(place);
+  writeText(store, 'Hello again, all');
+  void saveDraft(place, store);
+  await answer(409);
+  expect(saves.map(({ text }) => text)).toEqual(['Hello again, all', 'Hello again, all']);
   expect(saves[1]?.draftKey).not.toBe(saves[0]?.draftKey);
   await answer(503);
-  expect(store.get()).toMatchObject({ text: 'Hello again', saved: '' });
+  expect(store.get()).toMatchObject({ text: 'Hello again, all', saved: '' });
   expect(saves).toHaveLength(2);
 });
 

@@ -10,6 +10,7 @@ import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { createStore } from '#web/foundation/store.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { putDraft } from '../composer/queries.ts';
 import { type NewMessage, postMessage } from '../queries.ts';
 import { markJustSent } from './just-sent.ts';
 import { forgetMessage, keepMessage, keptMessages, onForgotten } from './kept-messages.ts';
@@ -78,9 +79,11 @@ export function retryMessage(message: PendingMessage, toast: Toast): Promise<voi
   return deliver(again, toast);
 }
 
-export function discardMessage({ clientKey, batch }: PendingMessage): void {
+export function discardMessage({ clientKey, batch, draftKey, ...place }: PendingMessage): void {
   forget(clientKey);
   batch?.drop();
+  // The server still has it as a draft, and would bring it back.
+  if (draftKey) putDraft(place, '', draftKey).catch(() => {});
 }
 
 const restored = new Set<string>();
