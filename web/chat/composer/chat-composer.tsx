@@ -12,6 +12,7 @@ import type { Person } from '#shared/records/people.ts';
 import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
 import { useComposerTarget } from '#web/files/public/composer-target.tsx';
 import { useDropArea } from '#web/files/public/drop-area.ts';
+import { asTempLink, inPieces } from '#web/files/public/large-files.ts';
 import { pasteFilesHandler } from '#web/files/public/paste-files.ts';
 import { UploadTray } from '#web/files/public/upload-tray.tsx';
 import { useUploads } from '#web/files/public/uploads.ts';
@@ -78,7 +79,7 @@ function Composer({
   const place = { writerId, conversationId, parentId };
   const store = useDraft(place);
   const { text, urgent } = useStore(store);
-  const uploads = useUploads({ keptAs: placeKey(place) });
+  const uploads = useUploads({ keptAs: placeKey(place), arriving: inPieces, links: asTempLink });
   const voice = useVoiceNotes((note) => uploads.add([note]));
 
   const id = useId();
