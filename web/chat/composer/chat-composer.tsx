@@ -12,6 +12,7 @@ import type { Person } from '#shared/records/people.ts';
 import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
 import { useComposerTarget } from '#web/files/public/composer-target.tsx';
 import { useDropArea } from '#web/files/public/drop-area.ts';
+import { asTempLink, inPieces } from '#web/files/public/large-files.ts';
 import { pasteFilesHandler } from '#web/files/public/paste-files.ts';
 import { UploadTray } from '#web/files/public/upload-tray.tsx';
 import { useUploads } from '#web/files/public/uploads.ts';
@@ -78,11 +79,10 @@ function Composer({
   const place = { writerId, conversationId, parentId };
   const store = useDraft(place);
   const { text, urgent } = useStore(store);
-  const uploads = useUploads({ keptAs: placeKey(place) });
-  const voice = useVoiceNotes((note) => uploads.add([note]));
-
+  const uploads = useUploads({ keptAs: placeKey(place), arriving: inPieces, links: asTempLink });
   const id = useId();
   const box = useRef<HTMLTextAreaElement>(null);
+  const voice = useVoiceNotes(box, (note) => uploads.add([note]));
   const [form, setForm] = useState<HTMLElement | null>(null);
   const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
   const [showsFormats, setShowsFormats] = useState(false);
