@@ -4,6 +4,7 @@ import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
 import { makeQuote } from '#shared/vocabulary/chat-messages.ts';
 import { useComposerTarget } from '#web/files/public/composer-target.tsx';
 import { useDropArea } from '#web/files/public/drop-area.ts';
+import { asTempLink, inPieces } from '#web/files/public/large-files.ts';
 import { pasteFilesHandler } from '#web/files/public/paste-files.ts';
 import { UploadTray } from '#web/files/public/upload-tray.tsx';
 import { useUploads } from '#web/files/public/uploads.ts';
@@ -64,7 +65,7 @@ function Composer({
   const place = { writerId, conversationId, parentId };
   const store = useDraft(place);
   const message = useStore(store);
-  const uploads = useUploads({ keptAs: placeKey(place) });
+  const uploads = useUploads({ keptAs: placeKey(place), arriving: inPieces, links: asTempLink });
   const reply = useReplyContext();
   const { data: people = [] } = usePeople();
   const tellTyping = useTypingSender(conversationId, parentId ?? undefined);
