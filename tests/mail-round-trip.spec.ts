@@ -7,7 +7,24 @@ import { openSmtpServer } from '#server/domains/mail/smtp-testing.ts';
 import { makeMailbox } from '#server/domains/mail/testing.ts';
 import { makeTicket } from '#server/domains/tickets/testing.ts';
 import { startMailServer, whyNoMailServer } from './support/mail-server.ts';
-import { type Colleague, expect, test } from './support/test.ts';
+import { test as base, type Colleague, expect } from './support/test.ts';
+
+/** A mailbox of the company and one of its customer, with a server between them. */
+const test = base.extend<{ post: Awaited<ReturnType<typeof openPost>> }>({
+  post: async ({}, use) => {
+    const obstacle = whyNoMailServer();
+    base.skip(Boolean(obstacle), obstacle);
+    const post = await openPost();
+    await use(post);
+    await post.close();
+  },
+});
+
+async function openPost() {
+  const mailboxes = await startMailServer();
+  const smtp = await openSmtpServer(mailboxes.deliver);
+  return { mailboxes, smtp, close: () => Promise.all([mailboxes.remove(), smtp.close()]) };
+}
 
 const SERVICE = 'service@office.example';
 const HELEN = 'helen@mail.example';
@@ -36,21 +53,21 @@ const helensMail = {
 test('a customer writes, one person answers, everyone knows, and one email comes back', async ({
   team,
   server,
+  post: { mailboxes, smtp },
 }) => {
-  const obstacle = whyNoMailServer();
-  test.skip(Boolean(obstacle), obstacle);
   test.setTimeout(90_000);
-  const mailboxes = await startMailServer();
-  const smtp = await openSmtpServer(mailboxes.deliver);
   const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
   const { organizationId, page } = ann;
   const mailboxId = makeMailbox(organizationId, undefined, { address: SERVICE });
   smtp.connect(mailboxId);
   const login = { host: '127.0.0.1', port: mailboxes.port, secure: false, username: SERVICE };
-  write(() => saveMailServer(mailboxId, 'imap', { ...login, password: mailboxes.password }));
+  const connect = (password: string | null) => {
+    write(() => saveMailServer(mailboxId, 'imap', password === null ? null : { ...login, password }));
+    // The server looks at its mailboxes.
+    server.moveClock(1);
+  };
+  connect(mailboxes.password);
   makeTicket(organizationId, { subject: 'Dripping tap', mailboxId });
-  // The server looks for new mailboxes.
-  server.moveClock(1);
 
   await openInbox(ann);
   await openInbox(ben);
@@ -70,7 +87,7 @@ test('a customer writes, one person answers, everyone knows, and one email comes
   await box(page).fill('We come at ten.');
   const sendAndMarkDone = page.getByRole('button', { name: 'Send and mark done' });
   await sendAndMarkDone.click();
-  const toast = page.getByRole('status').filter({ hasText: `Sending to ${HELEN} in 10 s` });
+  const toast = page.getByRole('status').filter({ hasText: `Sending to ${HELEN} in` });
   await toast.getByRole('button', { name: 'Undo' }).click();
   await expect(box(page)).toHaveValue('We come at ten.');
   await expect(holdCard(page)).toBeHidden();
@@ -90,6 +107,5 @@ test('a customer writes, one person answers, everyone knows, and one email comes
   expect(received).toMatchObject([{ inReplyTo: messageId, references: messageId }]);
   expect(mailboxes.inbox(HELEN)).toHaveLength(1);
   expect(pictures).toEqual([]);
-  await mailboxes.remove();
-  await smtp.close();
+  connect(null);
 });

@@ -4,17 +4,22 @@ import { afterEach } from 'vitest';
 
 afterEach(cleanup);
 
+// What the tests of another file kept there.
+localStorage.clear();
+sessionStorage.clear();
+
 // A busy machine takes its time; a test that passes does not wait longer for it.
 configure({ asyncUtilTimeout: 4000 });
 
 window.matchMedia = (media) => Object.assign(new EventTarget(), { media, matches: false }) as MediaQueryList;
 
-// Nothing has a size there.
-window.ResizeObserver = class {
+// Nothing has a size there, or is in sight.
+class SeesNothing {
   observe() {}
   unobserve() {}
   disconnect() {}
-};
+}
+Object.assign(window, { ResizeObserver: SeesNothing, IntersectionObserver: SeesNothing });
 
 Object.assign(window, { visualViewport: null });
 

@@ -4,6 +4,7 @@ import { onDemand } from '#web/foundation/on-demand.tsx';
 import { useArchiveForEveryone } from './channels/archive.tsx';
 import { SwipeRow } from './channels/swipe-row.tsx';
 import { usePrefetchMessages } from './data/prefetch.ts';
+import { ScheduledNavLink } from './scheduled/scheduled-nav-link.tsx';
 
 export const chatParts: FrameParts = {
   NewChannelDialog: onDemand(
@@ -12,6 +13,7 @@ export const chatParts: FrameParts = {
   NewMessageDialog: onDemand(
     async () => (await import('./channels/new-message-dialog.tsx')).NewMessageDialog,
   ),
+  ScheduledNavLink,
   SwipeRow,
   useArchiveForEveryone,
   usePrefetchMessages,

@@ -1,7 +1,6 @@
 import type { FileArrival, FileInfo, LinkArrival, TempLink } from '#shared/records/files.ts';
 import { splitFileName } from '#shared/vocabulary/files.ts';
 import { apiRequest, sendBytes, uploadFile } from '#web/foundation/api.ts';
-import { appQueryCache } from '#web/foundation/query-cache.ts';
 
 export const uploadWholeFile = (file: File, signal: AbortSignal) =>
   uploadFile<FileInfo>('/files', file, { 'X-File-Name': encodedFileName(file.name) }, signal);
@@ -35,9 +34,6 @@ export const finishLink = (id: string, minutes: number) =>
   apiRequest<TempLink>('POST', `/temp-links/${id}/finish`, { minutes });
 
 export const cancelArrival = (path: ArrivalPath, id: string) => apiRequest('DELETE', `/${path}/${id}`);
-
-export const refreshMessages = (conversationId: string) =>
-  void appQueryCache.invalidateQueries({ queryKey: ['varno', 'chat', 'messages', conversationId] });
 
 const MOST_CHARACTERS = 600;
 

@@ -159,10 +159,9 @@ test('a channel’s manager sets how loud it is for everyone, and may lock it', 
   await mute(ben);
   await setRule(ann, 'mentions', true);
   await cleo.ask('POST', `${path}/join`);
-  for (const who of [ben, cleo]) {
-    const { conversation } = await pageOf(who, id);
-    expect(conversation).toMatchObject({ notify: 'mentions', rule: { level: 'mentions', locked: true } });
-  }
+  const mentionsOnly = { notify: 'mentions', rule: { level: 'mentions', locked: true } };
+  expect((await pageOf(ben, id)).conversation).toMatchObject(mentionsOnly);
+  expect((await pageOf(cleo, id)).conversation).toMatchObject(mentionsOnly);
   expect((await mute(ben)).status).toBe(403);
   await setRule(ann, null, true);
   expect((await pageOf(ben, id)).conversation.rule).toBeNull();

@@ -15,6 +15,8 @@ export async function openSmtpServer(deliver?: (address: string, mail: Buffer) =
   const server = new SMTPServer({
     hideSTARTTLS: true,
     allowInsecureAuth: true,
+    // Other people's mail comes without a password.
+    authOptional: true,
     onAuth: ({ username, password }, _, answer) => {
       if (password === 'secret') answer(null, { user: username });
       else answer(new Error('Wrong password'));

@@ -27,9 +27,9 @@ function answered(answer: Partial<NewMessage> = {}, columns: object = {}) {
 }
 
 test('a recalled e-mail is marked, and its follow-up waits for Undo on the way to all who got it', async () => {
-  const { recall } = answered({}, { status: 'done' });
+  const { ann, id, recall } = answered({}, { status: 'done' });
   const { body } = await recall('  Please disregard it. ');
-  expect(body.messages.at(-1)?.recalled?.by).toEqual({ name: 'Ann' });
+  expect(body.messages.at(-1)?.recalled).toMatchObject({ by: { name: 'Ann' }, followedUp: false });
   expect(body.events.at(-1)).toMatchObject({ kind: 'recalled', actor: { name: 'Ann' } });
   expect(body.holds).toMatchObject([
     {
@@ -40,6 +40,8 @@ test('a recalled e-mail is marked, and its follow-up waits for Undo on the way t
     },
   ]);
   expect((await recall('Once more')).status).toBe(409);
+  const sent = await ann.ask<Ticket>('POST', `/tickets/${id}/holds/${body.holds[0]?.id}/send`);
+  expect(sent.body.messages.find(({ recalled }) => recalled)?.recalled?.followedUp).toBe(true);
 
   const quiet = await answered().recall('  ');
   expect(quiet.body.holds).toEqual([]);

@@ -7,6 +7,7 @@ import { withdrawFileLink } from '#server/domains/mail/file-links.ts';
 import type { TicketMessage } from '#shared/records/messages.ts';
 import { AFTER_SENDING } from '#shared/vocabulary/tickets.ts';
 import { recordTicketEvent } from './events.ts';
+import { followUpKey } from './messages.ts';
 import { sendReply } from './replies.ts';
 
 type Row = Pick<TicketMessage, 'kind' | 'via' | 'delivery'> & {
@@ -38,5 +39,11 @@ export function recallMessage(member: Member, ticketId: string, id: string, foll
   const cc = [...others, ...(JSON.parse(message.cc) as string[])];
   // Where the ticket stands has nothing to do with it.
   const then = AFTER_SENDING.find((one) => one === status);
-  sendReply(member, ticketId, { text: followUp, to: to?.toLowerCase(), cc, then });
+  sendReply(member, ticketId, {
+    text: followUp,
+    to: to?.toLowerCase(),
+    cc,
+    then,
+    clientKey: followUpKey(id),
+  });
 }

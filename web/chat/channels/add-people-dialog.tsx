@@ -64,11 +64,9 @@ export function AddPeopleDialog({ conversation, onClose }: AddPeopleDialogProps)
     >
       <ErrorNotice error={adding.error} />
       <fieldset className={fields.field}>
-        <legend>
+        <legend className={style.counted}>
           {translate('People')}
-          <span role="status" className={style.count}>
-            {translate('{n} selected', { n })}
-          </span>
+          <span role="status">{translate('{n} selected', { n })}</span>
         </legend>
         {candidates ? (
           <Candidates candidates={candidates} ticked={ticked} onTick={setTicked} />
@@ -160,7 +158,12 @@ function TickAll({
   const areTicked = team.every((id) => ticked.includes(id));
   const others = ticked.filter((id) => !team.includes(id));
   return (
-    <Button variant="ghost" size="sm" onClick={() => onTick(areTicked ? others : [...others, ...team])}>
+    <Button
+      variant="ghost"
+      size="sm"
+      className={style.tickAll}
+      onClick={() => onTick(areTicked ? others : [...others, ...team])}
+    >
       {tickAllLabel(areTicked, isSearching)}
     </Button>
   );

@@ -7,6 +7,7 @@ import type { MentionPerson } from '#web/foundation/compose/mentions.ts';
 import { peopleQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { allPending, type Place } from '../data/sending.ts';
+import { readPage, threadQuery } from '../queries.ts';
 import { putDraft, readDrafts } from './queries.ts';
 import { NOTHING, type UnsentMessage, type UnsentStore, wasTaken } from './unsent-message.ts';
 
@@ -25,12 +26,30 @@ export async function saveDraft(place: Place, store: UnsentStore): Promise<void>
     store.set((now) => (isStillHere(now) ? withSaved(now, text) : now));
   } catch (error) {
     if (!(error instanceof ApiError && error.code === 'sent')) return;
-    // From another device. What is in this box goes on as a text of its own.
-    store.set((now) => (isStillHere(now) ? { ...now, draftKey: newClientKey(), saved: '' } : now));
+    // From another device. What it did not send yet goes on here as a text of its own.
+    const isSaid = await wasSaid(place, text);
+    store.set((now) => {
+      if (!isStillHere(now)) return now;
+      return isSaid && now.text === text ? NOTHING : { ...now, draftKey: newClientKey(), saved: '' };
+    });
   } finally {
     saving.delete(store);
   }
   await saveDraft(place, store);
+}
+
+/** Whether the newest messages of the person hold these words. */
+async function wasSaid({ writerId, conversationId, parentId }: Place, text: string): Promise<boolean> {
+  try {
+    const messages = parentId
+      ? (await appQueryCache.fetchQuery({ ...threadQuery(parentId), staleTime: 0 })).replies
+      : (await readPage(conversationId, {})).messages;
+    return messages.some(
+      (message) => message.author?.membershipId === writerId && message.text.includes(text.trim()),
+    );
+  } catch {
+    return false;
+  }
 }
 
 const withSaved = (message: UnsentMessage, saved: string): UnsentMessage =>

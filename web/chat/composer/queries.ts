@@ -1,4 +1,4 @@
-import type { ChatDraft } from '#shared/records/chat.ts';
+import type { ChatDraft, ChatMessage } from '#shared/records/chat.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
 import type { Place } from '../data/sending.ts';
 
@@ -15,3 +15,7 @@ export const putDraft = ({ conversationId, parentId }: Place, text: string, draf
     { parentId, text, draftKey },
     { keepalive: text.length < MOST_LETTERS_ALIVE },
   );
+
+/** `mentions`: those of the message that the text still holds. */
+export const editMessage = (id: string, text: string, mentions: readonly string[]) =>
+  apiRequest<ChatMessage>('PATCH', `/chat/messages/${id}`, { text, mentions });

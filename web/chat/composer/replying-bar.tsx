@@ -4,18 +4,21 @@ import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { authorName } from '../list/author-name.ts';
-import { quotedText, useReplyContext } from '../list/reply-context.tsx';
+import { QuotedThumb, QuotedWords } from '../list/quoted-message.tsx';
+import { useReplyContext } from '../list/reply-context.tsx';
 import style from './replying-bar.module.css';
 
 /** The message that the next one answers. */
 export function ReplyingBar() {
   const reply = useReplyContext();
   if (!reply?.target) return null;
+  const quote = makeQuote(reply.target);
   return (
     <div role="status" className={style.bar}>
       <Reply className="icon-flip" />
+      {quote.thumb && <QuotedThumb {...quote.thumb} />}
       <b dir="auto">{translate('Replying to {name}', { name: authorName(reply.target) })}</b>
-      <span dir="auto">{quotedText(makeQuote(reply.target))}</span>
+      <QuotedWords quote={quote} />
       <IconButton
         {...keepFocusProps}
         size="sm"

@@ -55,7 +55,6 @@ export function ConversationHeader({ conversation, panel, onPanel, onSettings }:
           type="button"
           aria-label={membersText(memberCount)}
           title={membersText(memberCount)}
-          aria-pressed={isAtPeople}
           className={style.people}
           onClick={() => onPanel(isAtPeople ? null : { kind: 'about', atPeople: true })}
         >

@@ -21,6 +21,7 @@ export function followMessages(): void {
   follows = true;
   onLiveEvent((event) => {
     for (const { conversationId, id } of messagesOf(event)) hear(conversationId, id);
+    if (hasArrived(event)) void appQueryCache.invalidateQueries({ queryKey: ['varno', 'chat', 'thread'] });
   });
   // The past that somebody has gone back to is not kept once they leave.
   appQueryCache.getQueryCache().subscribe(({ type, query }) => {
@@ -42,12 +43,16 @@ function messagesOf(event: LiveEvent): Named[] {
     const changed = [event.ticketId, ...(event.more ?? [])];
     return loadedMessages().filter(({ ticket }) => ticket?.visible && changed.includes(ticket.id));
   }
-  if (event.type === 'file' && (event.state === 'ready' || event.state === 'failed')) {
+  if (hasArrived(event)) {
     const isIt = ({ id }: { id: string }) => id === event.fileId;
     return loadedMessages().filter(({ files, links }) => [...files, ...links].some(isIt));
   }
   return [];
 }
+
+/** A file that came in pieces, or never will. */
+const hasArrived = (event: LiveEvent): event is Extract<LiveEvent, { type: 'file' }> =>
+  event.type === 'file' && (event.state === 'ready' || event.state === 'failed');
 
 const loadedMessages = (): ChatMessage[] =>
   appQueryCache
@@ -70,13 +75,17 @@ function hear(conversationId: string, id: string): void {
 
 async function readAgain(conversationId: string, ids: ReadonlySet<string>): Promise<void> {
   const queryKey = messagesKey(conversationId);
-  // A conversation that nobody looks at is read again when somebody does.
-  if (ids.size > MOST_AT_ONCE) void appQueryCache.invalidateQueries({ queryKey });
-  else {
-    void appQueryCache.invalidateQueries({ queryKey, type: 'inactive', refetchType: 'none' });
-    const isShown = appQueryCache.getQueryCache().findAll({ queryKey, type: 'active' }).length > 0;
-    if (!isShown) return;
-    const read = await Promise.allSettled([...ids].map(readMessage));
-    for (const answer of read) if (answer.status === 'fulfilled') takeMessage(appQueryCache, answer.value);
+  if (ids.size > MOST_AT_ONCE) {
+    void appQueryCache.invalidateQueries({ queryKey });
+    return;
   }
+  const loaded = appQueryCache.getQueryCache().findAll({ queryKey });
+  const isNeeded = loaded.some((query) => query.isActive() || query.state.fetchStatus === 'fetching');
+  // A conversation that nobody looks at is read again when somebody does.
+  void appQueryCache.invalidateQueries({ queryKey, type: 'inactive', refetchType: 'none' });
+  if (!isNeeded) return;
+  const messages = await Promise.allSettled([...ids].map(readMessage));
+  // What is being loaded for the first time may have left the server before the event.
+  await Promise.allSettled(loaded.flatMap(({ state, promise }) => (state.data || !promise ? [] : promise)));
+  for (const answer of messages) if (answer.status === 'fulfilled') takeMessage(appQueryCache, answer.value);
 }

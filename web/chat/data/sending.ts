@@ -10,6 +10,7 @@ import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { createStore } from '#web/foundation/store.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { putDraft } from '../composer/queries.ts';
 import { type NewMessage, postMessage } from '../queries.ts';
 import { markJustSent } from './just-sent.ts';
 import { forgetMessage, keepMessage, keptMessages, onForgotten } from './kept-messages.ts';
@@ -78,9 +79,11 @@ export function retryMessage(message: PendingMessage, toast: Toast): Promise<voi
   return deliver(again, toast);
 }
 
-export function discardMessage({ clientKey, batch }: PendingMessage): void {
+export function discardMessage({ clientKey, batch, draftKey, ...place }: PendingMessage): void {
   forget(clientKey);
   batch?.drop();
+  // The server still has it as a draft, and would bring it back.
+  if (draftKey) putDraft(place, '', draftKey).catch(() => {});
 }
 
 const restored = new Set<string>();
@@ -168,16 +171,12 @@ function fail(clientKey: string): void {
 }
 
 function tellOfPeople({ notInConversation, accessGiven }: SentMessage, toast: Toast): void {
-  const [name = ''] = [...notInConversation, ...accessGiven];
-  const names = (people: readonly string[]) => ({ names: people.join(', ') });
+  const [outside, informed] = [notInConversation.join(', '), accessGiven.join(', ')];
   if (notInConversation.length === 1)
-    toast(translate('{name} is not in this conversation, so they were not told.', { name }));
-  if (notInConversation.length > 1)
-    toast(
-      translate('{names} are not in this conversation, so they were not told.', names(notInConversation)),
-    );
+    toast(translate('{name} is not in this conversation, so they were not told.', { name: outside }));
+  else if (outside)
+    toast(translate('{names} are not in this conversation, so they were not told.', { names: outside }));
   if (accessGiven.length === 1)
-    toast(translate('{name} can now see this ticket and was told.', { name: accessGiven[0] ?? '' }));
-  if (accessGiven.length > 1)
-    toast(translate('{names} can now see this ticket and were told.', names(accessGiven)));
+    toast(translate('{name} can now see this ticket and was told.', { name: informed }));
+  else if (informed) toast(translate('{names} can now see this ticket and were told.', { names: informed }));
 }

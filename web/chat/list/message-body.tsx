@@ -3,63 +3,68 @@ import { MessageFiles } from '#web/files/public/message-files.tsx';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
 import { agoText } from '#web/foundation/format.ts';
 import { translate } from '#web/foundation/words.ts';
+import { ChatTicketCard } from '../composer/chat-ticket-card.tsx';
+import { MessageEditForm } from '../composer/message-edit-form.tsx';
+import { TempLinkCard } from '../links/temp-link-card.tsx';
 import { EmailText } from './email-text.tsx';
+import { type RowCard, type RowCardProps, rowCards } from './later-cards.ts';
 import style from './message-row.module.css';
-import type { RowConversation } from './message-row.tsx';
-import { rowCards, rowParts } from './row-parts.ts';
 
-type BodyProps = {
-  message: ChatMessage;
-  conversation: RowConversation;
+type BodyProps = RowCardProps & {
   isEditing: boolean;
   onEdited: () => void;
   onOpenThread: (() => void) | undefined;
   onOpenDiscussion: ((ticket: TicketCard) => void) | undefined;
 };
 
-export function MessageBody({ onOpenThread, onOpenDiscussion, ...body }: BodyProps) {
-  const { message, conversation } = body;
+export function MessageBody({ message, conversation, onOpenThread, onOpenDiscussion, ...edit }: BodyProps) {
   const { deleted, files, links, ticket, replyCount } = message;
-  const { TempLinkCard, ChatTicketCard, ReactionBar } = rowParts;
   const inRow = { message, conversation };
   return (
     <>
-      <Said {...body} />
+      <Said {...inRow} {...edit} />
       {!deleted && (
         <>
+          <Cards place="message" {...inRow} />
           {files.length > 0 && (
             <div data-files>
               <MessageFiles files={files} />
             </div>
           )}
-          {TempLinkCard && links.map((link) => <TempLinkCard key={link.id} link={link} message={message} />)}
+          {links.map((link) => (
+            <TempLinkCard key={link.id} link={link} message={message} />
+          ))}
         </>
       )}
-      {rowCards.map(({ instead, isOn, Card }, place) =>
-        // oxlint-disable-next-line react/no-array-index-key -- the list of cards never changes
-        !instead && isOn(message) ? <Card key={place} {...inRow} /> : null,
-      )}
-      {ticket && ChatTicketCard && (
+      {ticket && (
         <ChatTicketCard
           card={ticket}
           onOpenDiscussion={onOpenDiscussion && (() => onOpenDiscussion(ticket))}
         />
       )}
-      {ReactionBar && <ReactionBar {...inRow} />}
+      <Cards place="foot" {...inRow} />
       {replyCount > 0 && onOpenThread && <Replies message={message} onOpen={onOpenThread} />}
     </>
   );
 }
 
+const cardsOf = (message: ChatMessage, wanted: RowCard['place']) =>
+  rowCards.filter(({ place, isOn }) => place === wanted && isOn(message));
+
+function Cards({ place, ...inRow }: RowCardProps & { place: RowCard['place'] }) {
+  // oxlint-disable-next-line react/no-array-index-key -- cards never change places
+  return cardsOf(inRow.message, place).map(({ Card }, index) => <Card key={index} {...inRow} />);
+}
+
 /** What the message says: its text, or the card in place of it. */
-function Said({ message, conversation, isEditing, onEdited }: Omit<BodyProps, `onOpen${string}`>) {
+function Said({ isEditing, onEdited, ...inRow }: RowCardProps & Pick<BodyProps, 'isEditing' | 'onEdited'>) {
+  const { message } = inRow;
   const { deleted, kind, text, mentions, edited, linkNote } = message;
-  const { MessageEditForm } = rowParts;
   if (deleted) return <p className={style.deleted}>{translate('Message deleted')}</p>;
   if (kind === 'email') return <EmailText message={message} />;
-  if (isEditing && MessageEditForm) return <MessageEditForm message={message} onDone={onEdited} />;
-  const card = rowCards.find(({ instead, isOn }) => instead && isOn(message));
-  if (card) return <card.Card message={message} conversation={conversation} />;
+  if (isEditing) return <MessageEditForm message={message} onDone={onEdited} />;
+  const [card] = cardsOf(message, 'text');
+  if (card) return <card.Card {...inRow} />;
   if (!text || linkNote) return null;
   return (
     <div className={style.says}>

@@ -2,13 +2,13 @@ import { memo, useState } from 'react';
 import type { ChatMessage, Conversation, TicketCard } from '#shared/records/chat.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { PersonAvatar } from '#web/foundation/people.tsx';
+import { MessageActions } from '../conversation/message-actions.tsx';
 import { authorName } from './author-name.ts';
 import { MessageBody } from './message-body.tsx';
-import { MessageHead } from './message-head.tsx';
+import { MessageHead, UrgentBadge } from './message-head.tsx';
 import style from './message-row.module.css';
 import { QuotedMessage } from './quoted-message.tsx';
 import { canReplyTo, useReplyActions } from './reply-context.tsx';
-import { rowParts } from './row-parts.ts';
 import { messageElementId } from './scroll-to-message.ts';
 import { SentMark } from './sent-mark.tsx';
 import { SystemMessageRow } from './system-message-row.tsx';
@@ -49,7 +49,6 @@ function WrittenRow({
   const picked = usePicked();
   const canReply = reply !== null && canReplyTo(message, conversation);
   const openThread = onOpenThread && parentId === null ? () => onOpenThread(id) : undefined;
-  const { MessageActions } = rowParts;
   const reach = () => setReached(true);
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions, jsx-a11y/click-events-have-key-events -- the keys reach its buttons by themselves
@@ -60,7 +59,6 @@ function WrittenRow({
       className={classes(
         style.row,
         isCompact && style.compact,
-
         picked.isPicked && style.picked,
         canReply && style.answerable,
       )}
@@ -81,7 +79,8 @@ function WrittenRow({
         {isCompact && clientKey && <SentMark id={id} isSmall />}
       </span>
       <div className={style.content}>
-        {isCompact ? null : <MessageHead message={message}>{clientKey && <SentMark id={id} />}</MessageHead>}
+        {!isCompact && <MessageHead message={message}>{clientKey && <SentMark id={id} />}</MessageHead>}
+        {isCompact && message.urgent && <UrgentBadge />}
         {quote && !deleted && <QuotedMessage quote={quote} />}
         <MessageBody
           message={message}
@@ -92,7 +91,7 @@ function WrittenRow({
           onOpenDiscussion={onOpenDiscussion}
         />
       </div>
-      {MessageActions && isReached && !deleted && !isEditing && (
+      {isReached && !deleted && !isEditing && (
         <div className={style.actions}>
           <MessageActions
             message={message}

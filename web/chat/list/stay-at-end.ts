@@ -24,18 +24,20 @@ export function useStayAtEnd(scroller: RefObject<HTMLElement | null>, own: strin
     const element = scroller.current;
     const column = element?.firstElementChild;
     if (!element || !column) return undefined;
-    let last = { top: element.scrollTop, height: element.scrollHeight };
+    const measure = () => ({ top: element.scrollTop, height: element.scrollHeight });
+    let last = measure();
     const follow = () => {
-      const now = { top: element.scrollTop, height: element.scrollHeight };
-      const hasGrown = now.height !== last.height;
-      // Only people scroll without anything changing its size. Going up by a little already leaves the end.
+      const now = measure();
+      const isSameSize = now.height === last.height;
+      // What grows can move the scroller too; only people do while nothing changes. Going up by a little leaves the end.
       if (now.top > -1) isAtEnd.current = true;
-      else if (!hasGrown && now.top !== last.top) isAtEnd.current = now.top > last.top && now.top > -NEAR_PX;
+      else if (isSameSize && now.top !== last.top) isAtEnd.current = now.top > last.top && now.top > -NEAR_PX;
       last = now;
     };
     // New messages, and pictures that arrive in older ones: both before anybody sees the change.
     const sizes = new ResizeObserver(() => {
       if (isAtEnd.current) element.scrollTo({ top: 0 });
+      last = measure();
     });
     sizes.observe(column);
     element.addEventListener('scroll', follow, { passive: true });

@@ -3,7 +3,6 @@ import { useEffect, useSyncExternalStore } from 'react';
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
 import { onLiveEvent } from '#web/foundation/live/live-events.ts';
 import { createStore, useStore } from '#web/foundation/store.ts';
-import { refreshMessages } from '../queries.ts';
 import {
   findFileUpload,
   findLinkUpload,
@@ -22,11 +21,9 @@ function listenOnce(): void {
   listens = true;
   onLiveEvent((event) => {
     if (event.type !== 'file') return;
-    const { fileId, received, conversationId } = event;
+    const { fileId, received } = event;
     const state = event.state as Arrival['state'];
     arrivals.set((all) => new Map(all).set(fileId, { state, received }));
-    const hasEnded = state === 'ready' || state === 'failed';
-    if (hasEnded && conversationId) refreshMessages(conversationId);
   });
 }
 
