@@ -73,36 +73,49 @@ test('words that did not arrive are still there after leaving, and after a reloa
   await expect(page.getByText('Not sent.', { exact: true })).toBeHidden();
 });
 
-test('earlier messages, new ones and pictures that grow move nothing that one reads', async ({ team }) => {
-  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
-  const id = makeConversation([ann, ben], { name: 'tea' });
-  talk(id, ben.membershipId, 120);
-  const { page } = ann;
-  const first = page.waitForRequest(`**/conversations/${id}/messages?*`);
-  await page.goto(`/app/chat/${id}`);
-  expect(new URL((await first).url()).search).toBe('?limit=50');
-  await expect(row(page, 'Message 120')).toBeInViewport();
+/** Safari moves what one reads when something grows below it. */
+function withoutAnchors() {
+  CSS.supports = () => false;
+  const style = new CSSStyleSheet();
+  style.replaceSync('* { overflow-anchor: none !important }');
+  document.adoptedStyleSheets = [style];
+}
 
-  await button(page, 'Show earlier messages').scrollIntoViewIfNeeded();
-  const before = await topOf(row(page, 'Message 73'));
-  await button(page, 'Show earlier messages').click();
-  await expect(row(page, 'Message 21')).toBeAttached();
-  await expectAt(row(page, 'Message 73'), before);
+for (const browser of ['a browser that holds on to it', 'Safari']) {
+  test(`earlier messages, new ones and pictures that grow move nothing that one reads in ${browser}`, async ({
+    team,
+  }) => {
+    const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+    const id = makeConversation([ann, ben], { name: 'tea' });
+    talk(id, ben.membershipId, 120);
+    const { page } = ann;
+    if (browser === 'Safari') await page.addInitScript(withoutAnchors);
+    const first = page.waitForRequest(`**/conversations/${id}/messages?*`);
+    await page.goto(`/app/chat/${id}`);
+    expect(new URL((await first).url()).search).toBe('?limit=50');
+    await expect(row(page, 'Message 120')).toBeInViewport();
 
-  await ben.page.goto(`/app/chat/${id}`);
-  await send(ben.page, 'The kettle is on.');
-  await expect(row(page, 'The kettle is on.')).toBeAttached();
-  await row(page, 'Message 110').evaluate((element) => (element.style.paddingBlockEnd = '300px'));
-  await expectAt(row(page, 'Message 73'), before);
+    await button(page, 'Show earlier messages').scrollIntoViewIfNeeded();
+    const before = await topOf(row(page, 'Message 73'));
+    await button(page, 'Show earlier messages').click();
+    await expect(row(page, 'Message 21')).toBeAttached();
+    await expectAt(row(page, 'Message 73'), before);
 
-  await row(page, 'The kettle is on.').scrollIntoViewIfNeeded();
-  await list(page).hover();
-  await page.mouse.wheel(0, 5000);
-  await send(ben.page, 'Two sugars?');
-  await expect(row(page, 'Two sugars?')).toBeInViewport();
-  await row(page, 'The kettle is on.').evaluate((element) => (element.style.paddingBlockEnd = '300px'));
-  await expect(row(page, 'Two sugars?')).toBeInViewport({ ratio: 1 });
-});
+    await ben.page.goto(`/app/chat/${id}`);
+    await send(ben.page, 'The kettle is on.');
+    await expect(row(page, 'The kettle is on.')).toBeAttached();
+    await row(page, 'Message 110').evaluate((element) => (element.style.paddingBlockEnd = '300px'));
+    await expectAt(row(page, 'Message 73'), before);
+
+    await row(page, 'The kettle is on.').scrollIntoViewIfNeeded();
+    await list(page).hover();
+    await page.mouse.wheel(0, 5000);
+    await send(ben.page, 'Two sugars?');
+    await expect(row(page, 'Two sugars?')).toBeInViewport();
+    await row(page, 'The kettle is on.').evaluate((element) => (element.style.paddingBlockEnd = '300px'));
+    await expect(row(page, 'Two sugars?')).toBeInViewport({ ratio: 1 });
+  });
+}
 
 const unreadOf = async ({ api }: Colleague) =>
   ((await (await api.get('/api/v1/chat/sidebar')).json()) as ChatSidebar).channels[0]?.unread;

@@ -21,7 +21,7 @@ class SeesNothing {
 }
 Object.assign(window, { ResizeObserver: SeesNothing, IntersectionObserver: SeesNothing });
 
-Object.assign(window, { visualViewport: null });
+Object.assign(window, { visualViewport: null, CSS: { supports: () => true } });
 
 Object.assign(HTMLElement.prototype, {
   showPopover(this: HTMLElement) {

@@ -80,10 +80,9 @@ function Composer({
   const store = useDraft(place);
   const { text, urgent } = useStore(store);
   const uploads = useUploads({ keptAs: placeKey(place), arriving: inPieces, links: asTempLink });
-  const voice = useVoiceNotes((note) => uploads.add([note]));
-
   const id = useId();
   const box = useRef<HTMLTextAreaElement>(null);
+  const voice = useVoiceNotes(box, (note) => uploads.add([note]));
   const [form, setForm] = useState<HTMLElement | null>(null);
   const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
   const [showsFormats, setShowsFormats] = useState(false);

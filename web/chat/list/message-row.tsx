@@ -13,6 +13,7 @@ import { messageElementId } from './scroll-to-message.ts';
 import { SentMark } from './sent-mark.tsx';
 import { SystemMessageRow } from './system-message-row.tsx';
 import { usePicked } from './use-picked.ts';
+import { useReached } from './use-reached.ts';
 
 /** What rows need to know of their conversation: nothing that changes with every message. */
 export type RowConversation = Omit<Conversation, 'unread' | 'lastReadSeq' | 'lastMessageAt'>;
@@ -45,11 +46,10 @@ function WrittenRow({
   const { id, author, app, deleted, clientKey, quote, parentId } = message;
   const reply = useReplyActions();
   const [isEditing, setEditing] = useState(false);
-  const [isReached, setReached] = useState(false);
+  const { isReached, reach } = useReached();
   const picked = usePicked();
   const canReply = reply !== null && canReplyTo(message, conversation);
   const openThread = onOpenThread && parentId === null ? () => onOpenThread(id) : undefined;
-  const reach = () => setReached(true);
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions, jsx-a11y/click-events-have-key-events -- the keys reach its buttons by themselves
     <li

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { placeHolder } from './hold-place.ts';
 
 /** Whoever is this near to the newest message wants to see what comes. */
 const NEAR_PX = 80;
@@ -24,6 +25,7 @@ export function useStayAtEnd(scroller: RefObject<HTMLElement | null>, own: strin
     const element = scroller.current;
     const column = element?.firstElementChild;
     if (!element || !column) return undefined;
+    const place = placeHolder(element);
     const measure = () => ({ top: element.scrollTop, height: element.scrollHeight });
     let last = measure();
     const follow = () => {
@@ -33,10 +35,12 @@ export function useStayAtEnd(scroller: RefObject<HTMLElement | null>, own: strin
       if (now.top > -1) isAtEnd.current = true;
       else if (isSameSize && now.top !== last.top) isAtEnd.current = now.top > last.top && now.top > -NEAR_PX;
       last = now;
+      place?.note();
     };
     // New messages, and pictures that arrive in older ones: both before anybody sees the change.
     const sizes = new ResizeObserver(() => {
       if (isAtEnd.current) element.scrollTo({ top: 0 });
+      else place?.hold();
       last = measure();
     });
     sizes.observe(column);
