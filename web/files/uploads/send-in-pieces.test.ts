@@ -3,13 +3,15 @@ import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
 import { asTempLink, inPieces } from '../public/large-files.ts';
 import { cancelUpload, getUpload, retryUpload, startUpload, stopUpload } from './upload-store.ts';
 
-const content = Uint8Array.from({ length: 2 * UPLOAD_PIECE_BYTES + 1000 }, (_, place) => place / 1000);
-const film = new File([content], 'film.bin');
-const partOf = (number: number) =>
-  content.slice(number * UPLOAD_PIECE_BYTES, (number + 1) * UPLOAD_PIECE_BYTES);
+/** A large file whose parts only say where they are in it. */
+const film = Object.defineProperties(new File([], 'film.bin'), {
+  size: { value: 2 * UPLOAD_PIECE_BYTES + 1000 },
+  slice: { value: (start: number, end: number) => new Blob([`${start}-${end}`]) },
+});
+const partOf = (number: number) => `${number * UPLOAD_PIECE_BYTES}-${(number + 1) * UPLOAD_PIECE_BYTES}`;
 
 /** What a small server holds, and what it was asked. */
-let pieces: Uint8Array<ArrayBuffer>[];
+let pieces: string[];
 let asked: string[];
 /** What it answers to the next request like this, in place of what it should. */
 let faults: Record<string, () => Response | Promise<Response>>;
@@ -20,7 +22,7 @@ const refuse = (status: number, message = 'No.') => Response.json({ error: { mes
 async function answer(method: string, path: string, { headers, body }: RequestInit): Promise<Response> {
   const [kind, id, , number = '0'] = path.split('/');
   const held = () => {
-    const received = new Blob(pieces).size;
+    const received = Math.min(film.size, pieces.length * UPLOAD_PIECE_BYTES);
     const record = { id: `${fileId}`, name: film.name, size: film.size };
     const arrival = { pieces: pieces.length, received };
     return Response.json(kind === 'temp-links' ? { link: record, ...arrival } : { file: record, ...arrival });
@@ -33,7 +35,7 @@ async function answer(method: string, path: string, { headers, body }: RequestIn
       pieces = [];
     }
     if (pieces.length !== Number(number)) return refuse(409);
-    pieces.push(new Uint8Array(await body.arrayBuffer()));
+    pieces.push(await body.text());
   } else if (method === 'POST')
     return Response.json({ id, ...JSON.parse((body as string | undefined) ?? '{}') });
   return held();
