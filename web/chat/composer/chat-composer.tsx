@@ -12,6 +12,7 @@ import type { Person } from '#shared/records/people.ts';
 import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
 import { useComposerTarget } from '#web/files/public/composer-target.tsx';
 import { useDropArea } from '#web/files/public/drop-area.ts';
+import { asTempLink, inPieces } from '#web/files/public/large-files.ts';
 import { pasteFilesHandler } from '#web/files/public/paste-files.ts';
 import { UploadTray } from '#web/files/public/upload-tray.tsx';
 import { useUploads } from '#web/files/public/uploads.ts';
@@ -78,12 +79,11 @@ function Composer({
   const place = { writerId, conversationId, parentId };
   const store = useDraft(place);
   const { text, urgent } = useStore(store);
-  const uploads = useUploads({ keptAs: placeKey(place) });
-  const voice = useVoiceNotes((note) => uploads.add([note]));
-
+  const uploads = useUploads({ keptAs: placeKey(place), arriving: inPieces, links: asTempLink });
   const id = useId();
   const box = useRef<HTMLTextAreaElement>(null);
-  const [form, setForm] = useState<HTMLElement | null>(null);
+  const voice = useVoiceNotes(box, (note) => uploads.add([note]));
+  const [frame, setFrame] = useState<HTMLElement | null>(null);
   const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
   const [showsFormats, setShowsFormats] = useState(false);
   const [isChoosingTime, setChoosingTime] = useState(false);
@@ -95,7 +95,7 @@ function Composer({
   });
   const tellTyping = useTypingSender(conversationId, parentId ?? undefined);
   const reply = useReplyContext();
-  useDropArea(form, dropLabel(conversation, parentId), uploads.add);
+  useDropArea(frame, dropLabel(conversation, parentId), uploads.add);
   useComposerTarget(uploads.add, () => box.current?.focus());
   useFocus(box, autoFocus, reply?.target?.id);
 
@@ -103,7 +103,7 @@ function Composer({
     setChoosingTime(false);
     if (isFull) toggle();
     // Also when the Send button had it, which is off now.
-    if (form?.contains(document.activeElement)) box.current?.focus({ preventScroll: true });
+    if (frame?.contains(document.activeElement)) box.current?.focus({ preventScroll: true });
   });
   const canSend = (text.trim() !== '' || uploads.count > 0) && !uploads.failed;
   const canSchedule = canSend && isMemberSession() && whyNotLater(uploads) === undefined;
@@ -130,7 +130,7 @@ function Composer({
       >
         {isFull && expandedHeader && <div className={style.above}>{expandedHeader}</div>}
         <TypingLine conversationId={conversationId} parentId={parentId} />
-        <div ref={setForm} className={classes(compose.box, style.box)}>
+        <div ref={setFrame} className={classes(compose.box, style.box)}>
           <ReplyingBar />
           {showsFormats && <FormatBar box={box} />}
           <div className={style.text}>

@@ -18,7 +18,6 @@ export function aboveKeyboard(element: HTMLDivElement): () => void {
     const size = isCovered ? `${height}px` : '';
     if (element.style.maxBlockSize !== size) element.style.maxBlockSize = size;
   };
-  fit();
   const listening = new AbortController();
   const { signal } = listening;
   addEventListener('varno:keyboard', fit, { signal });

@@ -23,6 +23,7 @@ import { ArchivedBar, ChannelJoinBar } from './bars.tsx';
 import style from './conversation.module.css';
 import { ConversationHeader } from './conversation-header.tsx';
 import { ConversationStart } from './conversation-start.tsx';
+import { conversationParts } from './later-parts.ts';
 import { usePanel } from './panel.ts';
 import { type SettingsDialog, SettingsDialogs } from './settings-dialogs.tsx';
 import { ShownPanel } from './shown-panel.tsx';
@@ -49,6 +50,7 @@ function OpenConversation({ id }: { id: string }) {
   useFollowConversation(id, () => void refetch());
   useDocumentTitle(conversation ? conversationTitle(conversation) : translate('Team chat'));
 
+  const { NowPlayingBar } = conversationParts;
   if (!conversation) return isPending ? <SkeletonRows /> : <NotThere error={error} />;
   return (
     <div ref={aboveKeyboard} className={style.screen}>
@@ -67,14 +69,11 @@ function OpenConversation({ id }: { id: string }) {
             />
             <div className={style.notices}>
               <ReconnectingNotice />
+              {NowPlayingBar && <NowPlayingBar conversationId={id} />}
               {/* It leaves the focus where somebody writes. */}
               {error && <Notice kind="error">{errorText(error)}</Notice>}
             </div>
-            {isPending || !hasArrived ? (
-              <div className={style.waiting}>
-                <SkeletonRows />
-              </div>
-            ) : (
+            {read && hasArrived ? (
               <MessageList
                 key={around}
                 conversation={conversation}
@@ -90,6 +89,8 @@ function OpenConversation({ id }: { id: string }) {
                 onShown={onShown}
                 empty={<ConversationStart conversation={conversation} onOpen={setSettings} />}
               />
+            ) : (
+              <div className={style.waiting}>{!error && <SkeletonRows />}</div>
             )}
             <Foot conversation={conversation} sender={sender} />
           </section>

@@ -1,5 +1,5 @@
 import { Check, Mic, Trash2 } from 'lucide-react';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { IconButton } from '../ui/button.tsx';
 import { translate } from '../words.ts';
 import style from './compose-box.module.css';
@@ -25,7 +25,10 @@ type State = { seconds: number | null; isStarting: boolean; error: string };
 const IDLE: State = { seconds: null, isStarting: false, error: '' };
 
 /** Lets people speak where they write. `onNote` takes the finished recording. */
-export function useVoiceNotes(onNote: (note: File) => void): VoiceNotes {
+export function useVoiceNotes(
+  box: RefObject<HTMLTextAreaElement | null>,
+  onNote: (note: File) => void,
+): VoiceNotes {
   const [isPossible] = useState(canRecordVoiceNotes);
   const [{ seconds, isStarting, error }, setState] = useState(IDLE);
   const recording = useRef<Recording | null>(null);
@@ -37,6 +40,9 @@ export function useVoiceNotes(onNote: (note: File) => void): VoiceNotes {
       recording.current?.cancel();
     };
   }, []);
+
+  const done = useRef<HTMLButtonElement>(null);
+  const goOnByKeys = useGoOnByKeys(seconds !== null, done, box);
 
   async function start() {
     setState({ ...IDLE, isStarting: true });
@@ -60,7 +66,10 @@ export function useVoiceNotes(onNote: (note: File) => void): VoiceNotes {
         label={translate('Record a voice note')}
         icon={<Mic />}
         disabled={isStarting}
-        onClick={() => void start()}
+        onClick={(press) => {
+          goOnByKeys(press);
+          void start();
+        }}
       />
     ),
     bar: seconds !== null && (
@@ -69,18 +78,25 @@ export function useVoiceNotes(onNote: (note: File) => void): VoiceNotes {
           size="sm"
           label={translate('Delete the recording')}
           icon={<Trash2 />}
-          onClick={() => recording.current?.cancel()}
+          onClick={(press) => {
+            goOnByKeys(press);
+            recording.current?.cancel();
+          }}
         />
         <i className={style.recording} />
         <time>{secondsText(seconds)}</time>
         <span role="status">{translate('Recording a voice note')}</span>
         <IconButton
+          ref={done}
           size="sm"
           label={translate('Done: attach the voice note')}
           title={translate('Done')}
           icon={<Check />}
           className={style.done}
-          onClick={() => recording.current?.finish()}
+          onClick={(press) => {
+            goOnByKeys(press);
+            recording.current?.finish();
+          }}
         />
       </div>
     ),
@@ -89,5 +105,24 @@ export function useVoiceNotes(onNote: (note: File) => void): VoiceNotes {
         {error}
       </p>
     ),
+  };
+}
+
+/**
+ * The buttons make way for each other. Whoever pressed one by keyboard finds the focus where they go on. Returns what
+ * hears of each press.
+ */
+function useGoOnByKeys(
+  isRecording: boolean,
+  done: RefObject<HTMLElement | null>,
+  box: RefObject<HTMLElement | null>,
+): (press: MouseEvent) => void {
+  const isByKeys = useRef(false);
+  useEffect(() => {
+    const next = isRecording ? done.current : box.current;
+    if (isByKeys.current) next?.focus({ preventScroll: true });
+  }, [isRecording, done, box]);
+  return ({ detail }) => {
+    isByKeys.current = detail === 0;
   };
 }

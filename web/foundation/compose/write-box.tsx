@@ -61,7 +61,7 @@ export function WriteBox({
   const box = useRef<HTMLTextAreaElement>(null);
   const [showsFormats, setShowsFormats] = useState(false);
   const mentions = useMentions(box, value, people);
-  const voice = useVoiceNotes((note) => uploads?.add([note]));
+  const voice = useVoiceNotes(box, (note) => uploads?.add([note]));
   useEffect(() => {
     // Whoever comes back to a text goes on where they stopped.
     const field = box.current;
