@@ -4,6 +4,8 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   cacheDir: '.cache/vitest',
   test: {
+    isolate: false,
+    setupFiles: ['tests/support/fresh-start.ts'],
     projects: [
       {
         extends: true,

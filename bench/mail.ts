@@ -7,6 +7,7 @@ import { chromium } from '@playwright/test';
 import { build, preview } from 'vite';
 import { cleanHtml } from '#server/domains/mail/clean-html.ts';
 import { newsletter, quoting } from '#server/domains/tickets/demo-ticket.ts';
+import { chromiumPath } from '../tests/support/chromium.ts';
 
 const LENGTHS = [200_000, 400_000, 800_000];
 const ROUNDS = 10;
@@ -70,7 +71,7 @@ const site = {
 } as const;
 await build(site);
 const server = await preview({ ...site, preview: { port: 0 } });
-const browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium' });
+const browser = await chromium.launch({ executablePath: chromiumPath() });
 const page = await browser.newPage({ viewport: { width: 700, height: 900 } });
 console.log('\nShowing 200,000 characters, the first time and at best:');
 for (const name of ['newsletter', 'letter'] as const) {

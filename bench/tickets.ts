@@ -2,13 +2,11 @@
  * How long the inbox of a busy company takes to answer: 20,000 tickets with 200,000 messages. 19 of 20 answers have to
  * come within 50 ms.
  */
-import { spawnSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { startSession } from '#server/core/accounts.ts';
 import { closeDatabase, get, openDatabase, sql } from '#server/core/database.ts';
 import { domains } from '#server/domains/index.ts';
+import { seedBusyCompany, signInAs } from '../tests/support/busy-company.ts';
 import { startServer } from '../tests/support/server.ts';
 
 const ROUNDS = 100;
@@ -30,22 +28,11 @@ const PATHS = [
   '/tickets/TICKET',
 ];
 
-const data = mkdtempSync(join(tmpdir(), 'varno-bench-'));
-const seeded = spawnSync(process.execPath, ['scripts/seed-large.ts'], {
-  env: { ...process.env, VARNO_DATA: data },
-  stdio: 'inherit',
-});
-if (seeded.status !== 0) process.exit(1);
-
+const data = seedBusyCompany();
 openDatabase(join(data, 'varno.db'), domains);
 const idOf = (query: ReturnType<typeof sql>) => get<{ id: string }>(query)?.id ?? '';
 /** Ben sees only one of the two mailboxes. */
-const people = ['Priya Nair', 'Ben Marlow'].map((name) => {
-  const person = get<{ userId: string; organizationId: string }>(
-    sql`select userId, organizationId from memberships join users on users.id = userId where displayName = ${name}`,
-  );
-  return { name, token: person ? startSession(person.userId, person.organizationId) : '' };
-});
+const people = ['Priya Nair', 'Ben Marlow'].map((name) => ({ name, token: signInAs(name) }));
 const ids = {
   CATEGORY: idOf(sql`select id from categories where name = 'Leaks'`),
   MAILBOX: idOf(sql`select id from mailboxes where name = 'Service'`),

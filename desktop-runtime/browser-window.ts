@@ -45,8 +45,8 @@ export class BrowserWindow
   static fromWebContents = (contents: Electron.WebContents) =>
     [...openWindows].find((window) => window.webContents === contents) ?? null;
 
-  /** `page` is one that another page opened. */
-  constructor(options: Options = {}, page?: NewPage) {
+  /** `page` is one that another page, its opener, opened. */
+  constructor(options: Options = {}, page?: NewPage, opener?: Page) {
     super();
     lastId += 1;
     this.id = lastId;
@@ -69,14 +69,16 @@ export class BrowserWindow
     if (show) this.focus();
     app.emit('web-contents-created', {}, this.webContents);
     app.emit('browser-window-created', {}, this);
-    this.#open(page).catch((error: unknown) => {
+    this.#open(page, opener).catch((error: unknown) => {
       if (!this.#destroyed) console.error('The window could not be opened:', error);
     });
   }
 
-  async #open(page?: NewPage): Promise<void> {
+  async #open(page?: NewPage, opener?: Page): Promise<void> {
     const address = headless || page ? '' : await this.page.firstAddress;
-    await this.page.attach(page ?? (await openPage(this.#bounds, address)));
+    const taken = page ?? (await openPage(this.#bounds, address));
+    if (this.#destroyed) await closePage(taken.id);
+    else await this.page.attach(taken, opener);
     this.#follow();
   }
 
@@ -238,11 +240,7 @@ export class BrowserWindow
     if (this.#destroyed) return;
     const { targetId } = this.page;
     this.end();
-    if (targetId) {
-      browserTarget()
-        .then((browser) => browser.send('Target.closeTarget', { targetId }))
-        .catch(() => {});
-    }
+    if (targetId) closePage(targetId).catch(() => {});
   }
   /** Called once the page has gone, whoever closed it. */
   end(): void {
@@ -293,6 +291,11 @@ export class BrowserWindow
   }
 }
 
+async function closePage(targetId: string): Promise<void> {
+  const browser = await browserTarget();
+  await browser.send('Target.closeTarget', { targetId });
+}
+
 /** The browser knows first when a page has gone. */
 export function watchWindows(browser: Target): void {
   browser.on('Target.targetDestroyed', ({ targetId }) => {
@@ -306,9 +309,10 @@ export function takePageOfPage(page: NewPage, openerId: string): void {
   const opener = pageOfTarget(openerId);
   const allowed = opener?.takeAllowedWindow();
   if (opener && allowed) {
-    const window = new BrowserWindow(optionsOf(allowed, opener), page);
+    const window = new BrowserWindow(optionsOf(allowed, opener), page, opener);
     if (!allowed.answer.outlivesOpener) opener.once('destroyed', () => window.destroy());
-    opener.emit('did-create-window', window, { url: '', options: window.look });
+    const { url, frameName } = allowed;
+    opener.emit('did-create-window', window, { url, frameName, options: window.look });
     return;
   }
   // Its opener stands still until the new page has begun.

@@ -10,10 +10,14 @@ export type NewPage = { id: string; target: Target };
 
 const started = Promise.withResolvers<Chromium>();
 
-/** A window without a page, and the windows that are waiting for theirs. */
+/** The windows that are waiting for their page. */
 const expected: ((page: NewPage) => void)[] = [];
+const nextPage = () => new Promise<NewPage>((resolve) => expected.push(resolve));
+/** Without a display the browser may begin with a page, which the first window takes. */
+let firstPage: Promise<NewPage> | undefined;
 let lastOpening: Promise<unknown> = Promise.resolve();
 
+const PAGES = [{ type: 'page' }];
 const SWITCHES = [
   // Pages keep running at full speed unless their window says otherwise, and play sound without a click.
   '--disable-background-timer-throttling',
@@ -39,16 +43,22 @@ const SWITCHES_WITHOUT_DISPLAY = [
 export async function startBrowser(
   answerCall: AnswerCall,
   onPageOfPage: (page: NewPage, openerId: string) => void,
-): Promise<Target> {
+  preparations: ((browser: Target) => unknown)[],
+): Promise<void> {
+  const { switches, certified } = await serveSchemes(answerCall);
   const languages = preferredLanguages().join(',');
-  const chromium = startChromium(join(app.getPath('sessionData'), 'Chromium'), [
-    ...SWITCHES,
-    ...(headless ? SWITCHES_WITHOUT_DISPLAY : []),
-    ...(languages ? [`--accept-lang=${languages}`] : []),
-    ...(await serveSchemes(answerCall)),
-    // The last one counts.
-    ...chromiumSwitches(),
-  ]);
+  const chromium = startChromium(
+    join(app.getPath('sessionData'), 'Chromium'),
+    [
+      ...SWITCHES,
+      ...(headless ? SWITCHES_WITHOUT_DISPLAY : []),
+      ...(languages ? [`--accept-lang=${languages}`] : []),
+      ...switches,
+      // The last one counts.
+      ...chromiumSwitches(),
+    ],
+    [headless ? 'about:blank' : '--no-startup-window'],
+  );
   app.endBrowser = chromium.end;
   process.on('exit', chromium.kill);
   void chromium.exited.then(() => app.exit(1));
@@ -59,15 +69,19 @@ export async function startBrowser(
     else if (expected.length > 0) expected.shift()?.(opened);
     else opened.target.send('Runtime.runIfWaitingForDebugger').catch(() => {});
   });
-  await browser.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
-  await browser.send('Target.setAutoAttach', {
-    autoAttach: true,
-    waitForDebuggerOnStart: true,
-    flatten: true,
-    filter: [{ type: 'page' }],
-  });
+  if (headless) firstPage = nextPage();
+  await Promise.all([
+    certified,
+    browser.send('Target.setDiscoverTargets', { discover: true, filter: PAGES }),
+    browser.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: PAGES,
+    }),
+    ...preparations.map((prepare) => prepare(browser)),
+  ]);
   started.resolve(chromium);
-  return browser;
 }
 
 /**
@@ -78,7 +92,10 @@ export async function startBrowser(
 export function openPage(place: Electron.Rectangle, address: string): Promise<NewPage> {
   const opening = lastOpening.then(async () => {
     const { browser, openWindow } = await started.promise;
-    const page = new Promise<NewPage>((resolve) => expected.push(resolve));
+    const first = firstPage;
+    firstPage = undefined;
+    if (first) return first;
+    const page = nextPage();
     if (headless) {
       const { x: left, y: top, width, height } = place;
       const window = { url: 'about:blank', newWindow: true, left, top, width, height };

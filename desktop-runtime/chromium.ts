@@ -54,7 +54,8 @@ function isProgram(path: string): boolean {
   }
 }
 
-export function startChromium(profile: string, switches: string[]): Chromium {
+/** `beginning` is what only the first start gets: later ones open windows in it. */
+export function startChromium(profile: string, switches: string[], beginning: string[]): Chromium {
   const program = findProgram();
   const flags = [
     `--user-data-dir=${profile}`,
@@ -65,7 +66,7 @@ export function startChromium(profile: string, switches: string[]): Chromium {
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ...switches,
   ];
-  const child = spawn(program, [...flags, '--remote-debugging-pipe', '--no-startup-window'], {
+  const child = spawn(program, [...flags, '--remote-debugging-pipe', ...beginning], {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
   });
   passOnDebuggingAddress(child);

@@ -9,6 +9,8 @@
  *   pages use relative addresses.
  * - The app is asked what an origin may do when its first page loads, not when a page first wants to.
  * - Tray, menus, notifications, badge, login item and message boxes are only kept, for tests to read and press.
+ *   Shortcuts of menus work. With a display, a hidden window is minimized, and one that a person closes is closed for
+ *   good: no tray would bring it back.
  *
  * Tests (`tests/desktop/support/desktop.ts`) start the app with `startDesktop()` and get:
  * - `page('/app')`: the Playwright page at that path; `startAgain('halvovarno://…')`: a second start.
@@ -47,14 +49,17 @@ export { Tray } from './tray.ts';
 if (process.send) answerTests();
 
 /** Once the main script has run: it may still choose folders and switches, or find that it runs already. */
-setImmediate(() => void start());
+setImmediate(() => {
+  start().catch((error: Error) => {
+    console.error('The app could not start:', error.message);
+    app.exit(1);
+  });
+});
 
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => app.quit());
 
 async function start(): Promise<void> {
   if (app.isEnding()) return;
-  const browser = await startBrowser(answerCall, takePageOfPage);
-  watchWindows(browser);
-  await Promise.all([readDisplays(browser), keepDownloads(browser)]);
+  await startBrowser(answerCall, takePageOfPage, [watchWindows, readDisplays, keepDownloads]);
   app.becomeReady();
 }

@@ -18,13 +18,18 @@ import {
   RECEIVE,
   type Received,
 } from './page-scripts.ts';
-import { inApp, inBrowser, protocol, RUNTIME_PATH } from './schemes.ts';
+import { inApp, inBrowser, isEmptyPage, protocol, RUNTIME_PATH } from './schemes.ts';
 import { defaultSession } from './session.ts';
 import { shell } from './shell.ts';
 import { fromText, toText } from './structured-text.ts';
 
 type WindowOpenHandler = Parameters<Electron.WebContents['setWindowOpenHandler']>[0];
-export type NewWindow = { answer: Electron.WindowOpenHandlerResponse; features: string };
+export type NewWindow = {
+  answer: Electron.WindowOpenHandlerResponse;
+  url: string;
+  frameName: string;
+  features: string;
+};
 
 const pages = new Set<Page>();
 let lastId = 0;
@@ -34,14 +39,10 @@ export const pageOfTarget = (targetId: string): Page | undefined =>
 
 /** Answers what a page asks and waits for, when it shows one of the keys that were put into it. */
 export async function answerCall(text: string): Promise<string | undefined> {
-  try {
-    const { key, url, call } = fromText(text) as { key: string; url: string; call: Call };
-    const page = [...pages].find(({ keys }) => key === keys.preload || key === keys.page);
-    if (!page || (key === page.keys.page && !CALLS_OF_PAGES.includes(call.kind))) return undefined;
-    return toText(await page.answer(call, inApp(url)));
-  } catch {
-    return undefined;
-  }
+  const { key, url, call } = fromText(text) as { key: string; url: string; call: Call };
+  const page = [...pages].find(({ keys }) => key === keys.preload || key === keys.page);
+  if (!page || (key === page.keys.page && !CALLS_OF_PAGES.includes(call.kind))) return undefined;
+  return toText(await page.answer(call, inApp(url)));
 }
 
 const LIFE_OF_A_DOCUMENT = new Map([
@@ -72,7 +73,7 @@ export class Page
   #attached = Promise.withResolvers<Target>();
   /** The browser's side of the page, once it is there. */
   protected readonly attached = this.#attached.promise;
-  #destroyed = false;
+  readonly #life = new AbortController();
   #address = '';
   #title = '';
   #loading = false;
@@ -86,6 +87,8 @@ export class Page
   /** What the page asked to open last, and the window that it may open for it. */
   #lastOpened = '';
   #allowedWindow: NewWindow | undefined;
+  /** Set for a page that another one opened, until its first document is asked for. */
+  #openedBy: Page | undefined;
 
   constructor(preferences: Electron.WebPreferences = {}) {
     super();
@@ -97,8 +100,9 @@ export class Page
   }
 
   /** Takes a new page of the browser and lets it begin with the scripts of this app in place. */
-  async attach({ id, target }: NewPage): Promise<void> {
+  async attach({ id, target }: NewPage, openedBy?: Page): Promise<void> {
     this.targetId = id;
+    this.#openedBy = openedBy;
     this.#listen(target);
     const { preload, javascript = true } = this.preferences;
     const scripts = pageScripts({
@@ -120,8 +124,9 @@ export class Page
       target.send('Page.addScriptToEvaluateOnNewDocument', isolated),
       target.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Request' }] }),
       ...(javascript ? [] : [target.send('Emulation.setScriptExecutionDisabled', { value: true })]),
+      // Not after the others' answers, some of which only come from a page that has begun.
+      target.send('Runtime.runIfWaitingForDebugger'),
     ]);
-    await target.send('Runtime.runIfWaitingForDebugger');
     this.#attached.resolve(target);
   }
 
@@ -145,13 +150,15 @@ export class Page
       this.emit('did-start-loading');
     });
     target.on('Page.frameStoppedLoading', ({ frameId }) => {
-      if (!ofMainFrame(frameId)) return;
-      this.#loading = false;
-      this.emit('did-stop-loading');
+      // The empty document that every window begins with is none of the app's.
+      if (ofMainFrame(frameId) && this.#document) this.#stopLoading();
     });
     target.on('Page.frameNavigated', ({ frame }) => {
-      // The empty document that every window begins with is none of the app's.
-      if (frame.url === 'about:blank' || frame.url.endsWith(RUNTIME_PATH)) return;
+      if (frame.url === 'about:blank') return;
+      if (isEmptyPage(frame.url)) {
+        this.emit('empty-document');
+        return;
+      }
       const url = inApp(frame.url + (frame.urlFragment ?? ''));
       if (frame.unreachableUrl) {
         this.emit('did-fail-load', {}, -2, 'ERR_FAILED', inApp(frame.unreachableUrl), !frame.parentId, 0, 0);
@@ -185,6 +192,10 @@ export class Page
 
   /** A document is about to be asked for: the app may stop a page that wants to leave. */
   async #decideOn(target: Target, { requestId, request, frameId, redirectedRequestId }: PausedRequest) {
+    if (isEmptyPage(request.url)) {
+      await target.send('Fetch.continueRequest', { requestId });
+      return;
+    }
     const url = inApp(request.url);
     const isMainFrame = frameId === this.targetId;
     const sentByApp = isMainFrame && this.#sentByApp;
@@ -199,9 +210,27 @@ export class Page
       await target.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
       return;
     }
+    if (isMainFrame && this.#openedBy) {
+      await this.#goAround(target, requestId, request.url, this.#openedBy.#address);
+      return;
+    }
     if (sentByApp) this.#address = url;
     await defaultSession.settlePermissions(url, this, isMainFrame);
     await target.send('Fetch.continueRequest', { requestId });
+  }
+
+  /**
+   * The first document of a page that another one opened takes over the world of the empty one before it, where
+   * no script begins anew. So an empty document of the same origin comes first.
+   */
+  async #goAround(target: Target, requestId: string, url: string, openerUrl: string): Promise<void> {
+    this.#openedBy = undefined;
+    const empty = this.#until('empty-document');
+    const responseHeaders = [{ name: 'location', value: new URL(RUNTIME_PATH, url).href }];
+    await target.send('Fetch.fulfillRequest', { requestId, responseCode: 302, responseHeaders });
+    await empty;
+    this.#sentByApp = true;
+    await target.send('Page.navigate', { url, referrer: inBrowser(openerUrl) });
   }
 
   /** Whether the app keeps the page from going where it wants to go. */
@@ -336,7 +365,7 @@ export class Page
       disposition: features ? 'new-window' : 'foreground-tab',
       referrer: { url: this.#address, policy: 'strict-origin-when-cross-origin' },
     });
-    this.#allowedWindow = answer.action === 'allow' ? { answer, features } : undefined;
+    this.#allowedWindow = answer.action === 'allow' ? { answer, url, frameName, features } : undefined;
     return answer.action === 'allow';
   }
 
@@ -358,13 +387,21 @@ export class Page
   async #load(address: string): Promise<void> {
     this.#loading = true;
     const target = await this.attached;
-    const finished = once(this, 'did-finish-load');
+    const finished = this.#until('did-finish-load');
     finished.catch(() => {});
     this.#sentByApp = true;
     const { errorText, loaderId } = await target.send('Page.navigate', { url: inBrowser(address) });
+    // Neither a failure nor a place within the same document loads anything.
+    if (errorText || !loaderId) this.#stopLoading();
     if (errorText) throw new Error(`${errorText.replace('net::', '')} loading '${address}'`);
     if (loaderId) await finished;
   }
+  #stopLoading(): void {
+    this.#loading = false;
+    this.emit('did-stop-loading');
+  }
+  /** Fails when the page ends before that. */
+  #until = (event: string) => once(this, event, { signal: this.#life.signal });
 
   reload(ignoreCache = false): void {
     this.do(async (target) => {
@@ -375,7 +412,7 @@ export class Page
 
   async executeJavaScript(expression: string, userGesture = false): Promise<unknown> {
     const target = await this.attached;
-    if (this.#loading) await once(this, 'did-stop-loading');
+    if (this.#loading) await this.#until('did-stop-loading');
     const { result, exceptionDetails } = await target.send('Runtime.evaluate', {
       expression,
       userGesture,
@@ -390,7 +427,7 @@ export class Page
   getTitle = () => this.#title;
   isLoading = () => this.#loading;
   isLoadingMainFrame = () => this.#loading;
-  isDestroyed = () => this.#destroyed;
+  isDestroyed = () => this.#life.signal.aborted;
   get mainFrame(): Electron.WebFrameMain {
     return mainFrameAt(this.#address);
   }
@@ -409,7 +446,7 @@ export class Page
 
   /** Called once the browser has closed the page. */
   end(): void {
-    this.#destroyed = true;
+    this.#life.abort();
     pages.delete(this);
     this.#attached.reject(new Error('The window was closed.'));
     this.emit('destroyed', {});

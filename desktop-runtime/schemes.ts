@@ -3,11 +3,12 @@
  * `https://varno.app.localhost`, which leads to a server of this process: HTTP/2, or six open streams would
  * stop a page. Handlers and the main process only ever see `app://varno`.
  */
-import { createHash, X509Certificate } from 'node:crypto';
+import { createHash, generateKeyPairSync } from 'node:crypto';
 import { once } from 'node:events';
 import {
   constants,
   createSecureServer,
+  type Http2SecureServer,
   type Http2ServerRequest,
   type Http2ServerResponse,
   type OutgoingHttpHeaders,
@@ -16,7 +17,6 @@ import type { AddressInfo } from 'node:net';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
-import { generate } from 'selfsigned';
 
 type Handler = Parameters<Electron.Protocol['handle']>[1];
 
@@ -51,6 +51,10 @@ export function inApp(address: string): string {
   );
 }
 
+/** Whether an address of the browser's is that of the empty page. No page of the web can have it. */
+export const isEmptyPage = (address: string): boolean =>
+  inApp(address) !== address && new URL(address).pathname === RUNTIME_PATH;
+
 /** The answer of a handler for one request, as the browser or `net.fetch` asks it. */
 export async function askHandler(request: Request): Promise<Response | undefined> {
   return handlers.get(new URL(request.url).protocol.slice(0, -1))?.(request);
@@ -62,23 +66,45 @@ export type AnswerCall = (call: string) => Promise<string | undefined>;
 /** On every origin of the app's: where a page's calls go, and the empty page that a window begins with. */
 export const RUNTIME_PATH = '/.desktop-runtime';
 
-/** Starts the server and gives the switches that lead Chromium to it. */
-export async function serveSchemes(answerCall: AnswerCall): Promise<string[]> {
-  const { private: key, cert } = await generate([{ name: 'commonName', value: 'localhost' }], {
-    keyType: 'ec',
-  });
-  const server = createSecureServer({ key, cert }, (request, response) => {
+/**
+ * Starts the server and gives the switches that lead Chromium to it. `certified` resolves when the server can be
+ * reached: the browser starts meanwhile, for which the key is enough.
+ */
+export async function serveSchemes(
+  answerCall: AnswerCall,
+): Promise<{ switches: string[]; certified: Promise<void> }> {
+  const { privateKey, publicKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
+  const server = createSecureServer({}, (request, response) => {
     serve(request, response, answerCall).catch(() => response.stream.close(constants.NGHTTP2_INTERNAL_ERROR));
   });
   server.on('sessionError', () => {});
   server.listen(0, '127.0.0.1').unref();
   await once(server, 'listening');
   const { port } = server.address() as AddressInfo;
-  const publicKey = new X509Certificate(cert).publicKey.export({ type: 'spki', format: 'der' });
-  return [
-    `--host-resolver-rules=MAP *.localhost:443 127.0.0.1:${port}`,
-    `--ignore-certificate-errors-spki-list=${createHash('sha256').update(publicKey).digest('base64')}`,
-  ];
+  const fingerprint = createHash('sha256').update(publicKey.export({ type: 'spki', format: 'der' }));
+  return {
+    switches: [
+      `--host-resolver-rules=MAP *.localhost:443 127.0.0.1:${port}`,
+      `--ignore-certificate-errors-spki-list=${fingerprint.digest('base64')}`,
+    ],
+    certified: certify(server, {
+      privateKey: privateKey.export({ type: 'pkcs8', format: 'pem' }).toString(),
+      publicKey: publicKey.export({ type: 'spki', format: 'pem' }).toString(),
+    }),
+  };
+}
+
+async function certify(
+  server: Http2SecureServer,
+  keyPair: { privateKey: string; publicKey: string },
+): Promise<void> {
+  const { generate } = await import('selfsigned');
+  const { cert } = await generate([{ name: 'commonName', value: 'localhost' }], {
+    keyType: 'ec',
+    algorithm: 'sha256',
+    keyPair,
+  });
+  server.setSecureContext({ key: keyPair.privateKey, cert });
 }
 
 async function serve(

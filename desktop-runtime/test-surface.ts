@@ -140,4 +140,6 @@ export function answerTests(): void {
     );
   });
   process.channel?.unref();
+  // Tests that were broken off leave no app behind.
+  process.on('disconnect', () => app.exit());
 }

@@ -1,7 +1,7 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { fail, installPackages, run } from './setup.mjs';
 
-installPackages();
+await installPackages();
 run('npm', ['run', '--silent', 'build', '--', '--logLevel', 'warn'], 'The pages could not be built.');
 
 const node = spawnSync('npx', ['node', '-p', 'process.execPath'], {

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { fail, installPackages, run } from './setup.mjs';
 
-installPackages();
+await installPackages();
 findPrograms();
 run('npm', ['run', '--silent', 'check'], 'The checks found something to mend.');
 run('npm', ['run', '--silent', 'words', '--', '--check'], 'The word catalogues need mending.');

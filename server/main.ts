@@ -9,6 +9,7 @@ import { settings } from './core/settings.ts';
 import { domains } from './domains/index.ts';
 import { openData } from './open-data.ts';
 
+if (!(settings.port >= 0 && settings.port < 65_536)) fail('VARNO_PORT has to be a number below 65536.');
 await openData();
 
 const stops = domains.map(({ start }) => start?.());
@@ -24,13 +25,19 @@ const server = serve(listening, ({ port }) => {
   console.log(`Halvo Varno is at ${address}`);
   process.send?.({ address });
 });
-server.on('error', (error: NodeJS.ErrnoException) => {
-  const taken = `Port ${settings.port} is taken. Stop what uses it, or choose another one with VARNO_PORT.`;
-  console.error(error.code === 'EADDRINUSE' ? taken : error.message);
-  process.exit(1);
+server.on('error', ({ code }: NodeJS.ErrnoException) => {
+  const { host, port } = settings;
+  const taken = `Port ${port} is taken. Stop what uses it, or choose another one with VARNO_PORT.`;
+  const refused = `This computer does not let the server use port ${port} of ${host} (${code}). Choose others with VARNO_PORT and VARNO_HOST.`;
+  fail(code === 'EADDRINUSE' ? taken : refused);
 });
 
 const PATIENCE_MS = 10_000;
+
+function fail(sentence: string): never {
+  console.error(sentence);
+  process.exit(1);
+}
 
 function stop(): void {
   for (const end of stops) end?.();

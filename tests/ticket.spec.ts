@@ -1,4 +1,7 @@
 import type { Page } from '@playwright/test';
+import { write } from '#server/core/database.ts';
+import { makeMailbox } from '#server/domains/mail/testing.ts';
+import { addMessage } from '#server/domains/tickets/messages.ts';
 import { makeTicket } from '#server/domains/tickets/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { expect, test } from './support/test.ts';
@@ -31,6 +34,25 @@ test('a colleague sees at once who has a ticket and where it stands', async ({ t
   await statusButton(ben.page, 'Done').press('Enter');
   await expect(statusButton(ben.page, 'Done')).toBeFocused();
   await expect(head(ann.page)).toContainText('Done');
+});
+
+test('an email is recalled; undone, its follow-up is in the reply box', async ({ team }) => {
+  const { page, organizationId } = await team.join('Ann');
+  const id = makeTicket(organizationId, { mailboxId: makeMailbox(organizationId) });
+  const to = ['helen@mail.example'];
+  write(() => addMessage(id, { kind: 'out', via: 'email', text: 'At ten.', to, delivery: 'sent' }));
+  await page.goto(`/app/tickets/${id}`);
+  await page.getByRole('button', { name: 'Recall' }).click();
+  const question = page.getByRole('dialog', { name: 'Recall this email?' });
+  await question.getByLabel('Follow-up email').fill('It is at eleven.');
+  await expectAccessible(page);
+  // Looking something up in between loses nothing.
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('button', { name: 'Recall' }).click();
+  await question.getByRole('button', { name: 'Recall' }).click();
+  await expect(page.getByText('Recalled by Ann just now.')).toBeVisible();
+  await page.getByRole('button', { name: 'Undo' }).click();
+  await expect(page.getByLabel('Your email')).toHaveValue('It is at eleven.');
 });
 
 test('a ticket is deleted and restored', async ({ team }) => {

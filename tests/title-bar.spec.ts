@@ -12,6 +12,8 @@ async function openOnWindows({ page }: Colleague, path: string): Promise<TitleBa
     const bridge = { platform: 'windows', ownTitleBar: true, setTitleBar, onOpen: ignore, setBadge: ignore };
     Object.assign(window, { varnoDesktop: bridge });
   });
+  // Else a line about it lies beneath the buttons.
+  await page.route('**/api/health', (route) => route.fulfill({ json: { emailDelivery: 'smtp' } }));
   await page.goto(path);
   return asked;
 }

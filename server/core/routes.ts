@@ -95,10 +95,11 @@ export function bearerToken(request: Request): string | undefined {
 }
 
 export function sessionToken(request: Request): string | undefined {
-  const bearer = bearerToken(request);
-  if (bearer) return bearer;
-  const cookies = request.headers.get('cookie') ?? '';
-  return new RegExp(`(?:^|; *)${SESSION_COOKIE}=([^;]+)`).exec(cookies)?.[1];
+  return bearerToken(request) ?? cookieValue(request, SESSION_COOKIE);
+}
+
+export function cookieValue(request: Request, name: string): string | undefined {
+  return new RegExp(`(?:^|; *)${name}=([^;]+)`).exec(request.headers.get('cookie') ?? '')?.[1];
 }
 
 function signedIn(request: Request): Account {

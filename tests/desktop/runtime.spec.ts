@@ -19,8 +19,8 @@ test('a page is served, has its bridge at once and nothing of Node', async ({ st
   const page = await pageAt('/start');
   await expect(page.getByRole('heading', { name: 'Example' })).toBeVisible();
   expect(await page.evaluate(() => firstSeen)).toEqual({ bridge: 'function', node: 'undefinedundefined' });
-  expect(await page.evaluate(() => example.ask([1, 'two', { three: null }]))).toEqual({
-    value: [1, 'two', { three: null }],
+  expect(await page.evaluate(() => example.ask([1, new Date(2), undefined, { three: null }]))).toEqual({
+    value: [1, new Date(2), undefined, { three: null }],
     from: 'app://varno/start?x=1#y',
   });
   expect(await page.evaluate(() => example.askAtOnce('now'))).toBe('now');
@@ -67,12 +67,14 @@ test('a page neither leaves the app nor opens what the app refuses', async ({ st
   const desktop = await startDesktop();
   const page = await desktop.page('/start');
   await page.getByRole('link', { name: 'Out' }).click();
+  await page.getByRole('link', { name: 'Away' }).click();
   await page.getByRole('link', { name: 'Another window' }).click();
   expect(await page.evaluate(() => window.open('https://example.com/new'))).toBeNull();
   await expect
     .poll(() => page.evaluate(() => example.seen()))
     .toEqual([
       ['stopped', 'https://example.com/out'],
+      ['stopped on the way', 'https://example.com/away'],
       ['asked to open', 'app://varno/elsewhere'],
       ['asked to open', 'https://example.com/new'],
     ]);
@@ -80,7 +82,11 @@ test('a page neither leaves the app nor opens what the app refuses', async ({ st
   expect(page.context().pages()).toHaveLength(1);
 
   await page.evaluate(() => window.open('/allowed', '', 'width=300,height=200')?.document.title);
-  await expect((await desktop.page('/allowed')).getByRole('heading')).toHaveText('Example');
+  const opened = await desktop.page('/allowed');
+  expect(await opened.evaluate(() => firstSeen.bridge)).toBe('function');
+  expect(await desktop.system.look()).toMatchObject({
+    windows: [{}, { bounds: { width: 300, height: 200 } }],
+  });
 });
 
 test('pages may do what the app allows and nothing more', async ({ startDesktop }) => {
@@ -93,6 +99,11 @@ test('pages may do what the app allows and nothing more', async ({ startDesktop 
     ),
   );
   expect(states).toEqual(['granted', 'denied', 'denied']);
+  const shared = await page.evaluate(async () => {
+    const stream = await navigator.mediaDevices.getDisplayMedia();
+    return stream.getVideoTracks().length;
+  });
+  expect(shared).toBe(1);
 });
 
 test('a second start hands its arguments over and ends', async ({ startDesktop }) => {
@@ -139,6 +150,10 @@ test('tests see and use what is around the pages', async ({ startDesktop }) => {
   await expect
     .poll(async () => (await system.look()).contextMenu)
     .toContainEqual({ label: 'true some text', enabled: false });
+
+  await page.getByLabel('Field').fill('');
+  await page.keyboard.type('axb');
+  await expect(page.getByLabel('Field')).toHaveValue('ab');
 
   // The page may be gone before it has told that the keys were pressed.
   page.keyboard.press('Control+Shift+Q').catch(() => {});

@@ -4,6 +4,10 @@ import { afterEach } from 'vitest';
 
 afterEach(cleanup);
 
+// What the tests of another file kept there.
+localStorage.clear();
+sessionStorage.clear();
+
 // A busy machine takes its time; a test that passes does not wait longer for it.
 configure({ asyncUtilTimeout: 4000 });
 

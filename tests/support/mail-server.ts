@@ -23,6 +23,8 @@ export type MailServer = {
   password: string;
   /** Puts an e-mail into an address's inbox. */
   deliver: (address: string, mail: Uint8Array) => void;
+  /** The names of the e-mails in an address's inbox. */
+  inbox: (address: string) => string[];
   /** Gives every e-mail of an inbox another number, as after a move to another machine. Stop it before. */
   renumber: (address: string) => void;
   /** The marks of each e-mail in an inbox; `S` for one that was seen. */
@@ -50,7 +52,7 @@ export async function startMailServer(): Promise<MailServer> {
   let dovecot: ChildProcess;
   let delivered = 0;
 
-  const inbox = (address: string) => join(folder, 'mail', address);
+  const folderOf = (address: string) => join(folder, 'mail', address);
   const makeOwned = (path: string) => {
     mkdirSync(path, { recursive: true });
     chownSync(path, owner.uid, owner.gid);
@@ -59,26 +61,27 @@ export async function startMailServer(): Promise<MailServer> {
     port,
     password,
     deliver: (address, mail) => {
-      for (const part of ['', 'tmp', 'new', 'cur']) makeOwned(join(inbox(address), part));
+      for (const part of ['', 'tmp', 'new', 'cur']) makeOwned(join(folderOf(address), part));
       delivered += 1;
       const name = `${Date.now()}.${process.pid}_${delivered}.test`;
-      const arriving = join(inbox(address), 'tmp', name);
+      const arriving = join(folderOf(address), 'tmp', name);
       writeFileSync(arriving, mail);
       chownSync(arriving, owner.uid, owner.gid);
-      renameSync(arriving, join(inbox(address), 'new', name));
+      renameSync(arriving, join(folderOf(address), 'new', name));
     },
+    inbox: (address) => ['new', 'cur'].flatMap((part) => readdirSync(join(folderOf(address), part))),
     renumber: (address) => {
-      const list = join(inbox(address), 'dovecot-uidlist');
+      const list = join(folderOf(address), 'dovecot-uidlist');
       const text = readFileSync(list, 'utf8').replace(
         / V(\d+)/,
         (_, validity) => ` V${Number(validity) + 1}`,
       );
       writeFileSync(list, text);
-      for (const name of readdirSync(inbox(address))) {
-        if (name.startsWith('dovecot.')) rmSync(join(inbox(address), name));
+      for (const name of readdirSync(folderOf(address))) {
+        if (name.startsWith('dovecot.')) rmSync(join(folderOf(address), name));
       }
     },
-    marks: (address) => readdirSync(join(inbox(address), 'cur')).map((name) => name.split(':2,')[1] ?? ''),
+    marks: (address) => readdirSync(join(folderOf(address), 'cur')).map((name) => name.split(':2,')[1] ?? ''),
     start: async () => {
       dovecot = spawn('dovecot', ['-F', '-c', config], { stdio: ['ignore', 'ignore', 'inherit'] });
       await untilItListens(port);

@@ -8,6 +8,7 @@ import { join } from 'node:path';
 import { type APIRequestContext, type Browser, test as base, type Page } from '@playwright/test';
 import { closeDatabase, openDatabase } from '#server/core/database.ts';
 import { SESSION_COOKIE } from '#server/core/routes.ts';
+import { settings } from '#server/core/settings.ts';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
 import { domains } from '#server/domains/index.ts';
 import type { MemberRole } from '#shared/vocabulary/membership.ts';
@@ -33,7 +34,8 @@ export const test = base.extend<{ team: Team }, { server: TestServer }>({
     async ({}, use) => {
       const data = mkdtempSync(join(tmpdir(), 'varno-test-'));
       cpSync(SEEDED, data, { recursive: true });
-      const server = await startServer(data);
+      settings.secretKey = 'key of the tests';
+      const server = await startServer(data, { VARNO_SECRET_KEY: settings.secretKey });
       openDatabase(join(data, 'varno.db'), domains);
       await use(server);
       closeDatabase();

@@ -8,6 +8,7 @@ import {
   type ThemeId,
 } from '#shared/vocabulary/appearance.ts';
 import { apiRequest } from './api.ts';
+import { keepOnDevice, readFromDevice } from './device-storage.ts';
 import { createStore, useStore } from './store.ts';
 
 const STORAGE_KEY = 'halvo.appearance';
@@ -41,11 +42,7 @@ export function setAppearance(change: Partial<AppearancePrefs>): void {
 export function setDeviceLook(change: Partial<AppearancePrefs>): void {
   look.set((old) => ({ ...old, ...change }));
   show();
-  try {
-    localStorage.setItem(STORAGE_KEY, JSON.stringify(look.get()));
-  } catch {
-    // Without storage the look holds as long as the page.
-  }
+  keepOnDevice(STORAGE_KEY, JSON.stringify(look.get()));
 }
 
 /** Takes over the look that came with the person's account; nothing changes without one. */
@@ -82,8 +79,8 @@ export function storedLook(): AppearancePrefs {
 function readStorage(): Partial<Record<keyof AppearancePrefs, unknown>> {
   try {
     return {
-      theme: localStorage.getItem(OLD_THEME_KEY),
-      ...JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}'),
+      theme: readFromDevice(OLD_THEME_KEY),
+      ...JSON.parse(readFromDevice(STORAGE_KEY) ?? '{}'),
     };
   } catch {
     return {};

@@ -8,6 +8,14 @@ export function readFromDevice(key: string): string | null {
   }
 }
 
+export function keysOnDevice(): string[] {
+  try {
+    return Object.keys(localStorage);
+  } catch {
+    return [];
+  }
+}
+
 /** Null forgets the key. */
 export function keepOnDevice(key: string, text: string | null): void {
   try {

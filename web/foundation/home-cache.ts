@@ -43,7 +43,7 @@ export function writeHomeCache(
   }
 }
 
-/** Forgets every organization. Each way of signing out does this. */
+/** Forgets every organization. */
 export function wipeHomeCache({ storage = deviceStorage() }: Pick<Options, 'storage'> = {}): void {
   try {
     for (const key of Object.keys(storage ?? {})) {

@@ -5,9 +5,9 @@
 import type { DesktopBridge } from '#shared/desktop-bridge.ts';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 import { apiRequest, signInRedirect } from './api.ts';
-import { wipeHomeCache } from './home-cache.ts';
 import type { NativeHost } from './phone-host.ts';
 import { signInInPopup } from './sign-in-popup.ts';
+import { wipeDevice } from './wipe-device.ts';
 
 declare global {
   interface Window {
@@ -76,7 +76,7 @@ export function askSignIn(intent: SignInIntent, returnTo?: string): void {
 
 export async function signOutFromPage(): Promise<void> {
   const next = await endSession();
-  wipeHomeCache();
+  wipeDevice();
   if (next) location.replace(next);
 }
 

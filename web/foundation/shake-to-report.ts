@@ -1,19 +1,8 @@
 /** Whether shaking the phone opens the problem report, as this device keeps it. */
+import { keepOnDevice, readFromDevice } from './device-storage.ts';
+
 const STORAGE_KEY = 'varno.shakeToReport';
 
-export function shakeToReport(): boolean {
-  try {
-    return localStorage.getItem(STORAGE_KEY) !== 'off';
-  } catch {
-    return true;
-  }
-}
+export const shakeToReport = (): boolean => readFromDevice(STORAGE_KEY) !== 'off';
 
-export function setShakeToReport(on: boolean): void {
-  try {
-    if (on) localStorage.removeItem(STORAGE_KEY);
-    else localStorage.setItem(STORAGE_KEY, 'off');
-  } catch {
-    // A device that keeps nothing stays with the default.
-  }
-}
+export const setShakeToReport = (on: boolean): void => keepOnDevice(STORAGE_KEY, on ? null : 'off');

@@ -8,6 +8,7 @@ import {
   writingDirection,
 } from '#shared/languages.ts';
 import { type LiteralText, lookUp, type Word, type WordTable, type WordValues } from '#shared/words.ts';
+import { keepOnDevice, readFromDevice } from './device-storage.ts';
 import { createStore, useStore } from './store.ts';
 
 const NO_WORDS: WordTable = {};
@@ -59,7 +60,7 @@ export async function setLanguage(choice: Language | null): Promise<void> {
   words = loaded;
   document.documentElement.lang = language;
   document.documentElement.dir = writingDirection(language);
-  remember(choice);
+  keepOnDevice(REMEMBERED, choice);
   languageInUse.set(language);
 }
 
@@ -67,21 +68,8 @@ const REMEMBERED = 'varno.language';
 
 /** What this device showed last, until the account tells the person's own choice. */
 export function startLanguage(): Language | null {
-  try {
-    const code = localStorage.getItem(REMEMBERED);
-    return isLanguage(code) ? code : null;
-  } catch {
-    return null;
-  }
-}
-
-function remember(choice: Language | null): void {
-  try {
-    if (choice) localStorage.setItem(REMEMBERED, choice);
-    else localStorage.removeItem(REMEMBERED);
-  } catch {
-    // A device that keeps nothing starts in its own language.
-  }
+  const code = readFromDevice(REMEMBERED);
+  return isLanguage(code) ? code : null;
 }
 
 /** A language's name in the language in use. */

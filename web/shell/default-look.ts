@@ -1,6 +1,7 @@
 /** The look of a device on which nobody has chosen one. It is never saved to anyone's account. */
 import type { AppearancePrefs } from '#shared/vocabulary/appearance.ts';
 import { applyAppearance, setDeviceLook, storedLook } from '#web/foundation/appearance.ts';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
 
 /** Set while the look in use is this default. */
 const MARK = 'varno.defaultLook';
@@ -8,22 +9,14 @@ const MARK = 'varno.defaultLook';
 const CHOSEN = ['halvo.appearance', 'ketto.theme'];
 
 export function applyDefaultLook(): void {
-  try {
-    if (CHOSEN.some((key) => localStorage.getItem(key))) return;
-    setDeviceLook({ theme: 'glass' });
-    localStorage.setItem(MARK, '1');
-  } catch {
-    // Without storage every start is a first one.
-  }
+  if (CHOSEN.some(readFromDevice)) return;
+  setDeviceLook({ theme: 'glass' });
+  keepOnDevice(MARK, '1');
 }
 
 /** Takes over the look that came with the person's account, or keeps the device's default without one. */
 export function preferServerLook(look: AppearancePrefs | null | undefined): void {
-  try {
-    if (look) localStorage.removeItem(MARK);
-    else if (localStorage.getItem(MARK)) setDeviceLook(storedLook());
-  } catch {
-    // The look in use stays.
-  }
+  if (look) keepOnDevice(MARK, null);
+  else if (readFromDevice(MARK)) setDeviceLook(storedLook());
   applyAppearance(look);
 }

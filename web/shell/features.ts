@@ -1,12 +1,12 @@
 /** Everything that features give to the shell: one line for each. */
 import { adminPages } from '#web/admin/routes.tsx';
 import type { FrameParts, PageRoute, StandalonePage } from '#web/foundation/feature.ts';
-import { mailPages } from '#web/mail/routes.tsx';
+import { mailPages, mailStandalonePages } from '#web/mail/routes.tsx';
 import { ticketPages } from '#web/tickets/routes.tsx';
 import { ReportProblemSheet } from './report/report-problem-sheet.tsx';
 
 export const pages: readonly PageRoute[] = [...adminPages, ...mailPages, ...ticketPages];
 
-export const standalonePages: readonly StandalonePage[] = [];
+export const standalonePages: readonly StandalonePage[] = [...mailStandalonePages];
 
 export const parts: FrameParts = { ReportProblemSheet };

@@ -11,7 +11,7 @@ import { pages, parts, standalonePages } from './features.ts';
 import { Screen } from './frame/screen.tsx';
 import { KNOWN_PAGES, KNOWN_STANDALONE_PATHS } from './known-pages.ts';
 import { NotHereYet } from './not-here-yet.tsx';
-import { ReplaceRedirect } from './phone-layout/replace-redirect.tsx';
+import { ReplaceRedirect } from './replace-redirect.tsx';
 import { NotHereYetPage } from './root/not-here-yet-page.tsx';
 import { Placeholder } from './root/placeholder.tsx';
 import { ShellChooser } from './root/shell-chooser.tsx';

@@ -46,8 +46,6 @@ export const useTicket = (id: string) => useQuery(ticketQuery(id));
 /** For rows that the pointer rests on or presses: the ticket is there by the time it opens. */
 export function prefetchTicket(id: string): void {
   void appQueryCache.prefetchQuery(ticketQuery(id));
-  // Without a connection it fails here as it will when the page opens, which then tells.
-  import('./ticket/ticket-page.tsx').catch(() => {});
 }
 
 /** What lists that were read know of a ticket, for the moment until all of it is there. */
@@ -85,3 +83,10 @@ export const addReaction = (ticketId: string, messageId: string, emoji: string) 
   apiRequest<Ticket>('POST', `${messagePath(ticketId, messageId)}/reactions`, { emoji });
 export const removeReaction = (ticketId: string, messageId: string, emoji: string) =>
   apiRequest<Ticket>('DELETE', `${messagePath(ticketId, messageId)}/reactions/${encodeURIComponent(emoji)}`);
+
+export const undoHold = (id: string, holdId: string) =>
+  apiRequest<Ticket>('POST', `/tickets/${id}/holds/${holdId}/undo`);
+export const sendHold = (id: string, holdId: string) =>
+  apiRequest<Ticket>('POST', `/tickets/${id}/holds/${holdId}/send`);
+export const moveHold = (id: string, holdId: string, sendAt: string) =>
+  apiRequest<Ticket>('PATCH', `/tickets/${id}/holds/${holdId}`, { sendAt });

@@ -54,6 +54,8 @@ function changeChannel(member: Member, id: string, changes: ConversationChanges)
   needs(can.manage, [description, archived, announceJoins]);
   needs(can.rename, Object.values(visible));
   if (changes.name && changes.name !== name) needFreeName(member.organizationId, changes.name);
+  // Those who will not find it any more hear of it too.
+  if (changes.private) tellOfConversation(id);
   update('conversations', changes, sql`id = ${id}`);
   // Everyone on the team can read an open channel from its beginning.
   if (wasPrivate && changes.private === false) {

@@ -2,7 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { insert, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
-import type { ChatSidebar } from '#shared/records/chat.ts';
+import { makeMailbox } from '#server/domains/mail/testing.ts';
+import { makeTicket } from '#server/domains/tickets/testing.ts';
+import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import type { PushPreview } from '#shared/records/live-events.ts';
 import type { OrganizationUnread } from '#shared/records/me.ts';
 import { type Asking, makeConversation, say } from './testing.ts';
@@ -62,16 +64,23 @@ test('a mention names people of the organization only, and tells who was not the
   expect(body.notInConversation).toEqual(['Cleo']);
 });
 
-test('members hear of a message, others do not', async () => {
+test('members hear of a message, and whoever sees the ticket that is discussed; others do not', async () => {
   const { organizationId, ann, ben } = team();
   const cleo = server.join(organizationId, 'Cleo');
   const secret = makeConversation([ann, ben], { name: 'secret', private: true });
+  const mailboxId = makeMailbox(organizationId, [ann, ben]);
+  const discussion = await ann.ask<Conversation>(
+    'GET',
+    `/tickets/${makeTicket(organizationId, { mailboxId })}/discussion`,
+  );
   const open = makeConversation([ann, cleo], { name: 'open' });
   const heardByBen = await ben.listen();
   const heardByCleo = await cleo.listen();
   const { body } = await say(ann, secret, 'Cleo has her birthday on Friday');
+  await say(ann, discussion.body.id, 'Who writes back?');
   await say(ann, open, 'Good morning');
   expect(await heardByBen()).toEqual({ type: 'message', conversationId: secret, messageId: body.id });
+  expect(await heardByBen()).toMatchObject({ conversationId: discussion.body.id });
   expect(await heardByCleo()).toMatchObject({ conversationId: open });
 });
 

@@ -26,6 +26,11 @@ test('the same people have one conversation, and one has notes to oneself', asyn
   };
   const direct = await open(ann, ben);
   expect(direct).toMatchObject({ kind: 'direct', title: 'Ben', self: false });
+  const listed = async ({ ask }: Asking) =>
+    (await ask<ChatSidebar>('GET', '/chat/sidebar')).body.direct.length;
+  expect([await listed(ann), await listed(ben)]).toEqual([1, 0]);
+  await say(ann, direct.id, 'Hello');
+  expect(await listed(ben)).toBe(1);
   expect(await open(ben, ann)).toMatchObject({ id: direct.id, title: 'Ann' });
   const group = await open(ann, ben, cleo);
   expect(group).toMatchObject({ kind: 'group', title: 'Ben, Cleo', memberCount: 3 });

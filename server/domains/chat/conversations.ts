@@ -50,7 +50,9 @@ const unreadMessages = sql`(select count(*) from (select 1 from messages
 export function conversationsOf(member: Member): Conversation[] {
   const joined = sql`conversations.id in (select conversationId from conversationMembers
       where membershipId = ${member.membershipId})`;
-  return conversationsWhere(member, sql`${joined} and kind <> 'ticket' and not archived`);
+  // Somebody may have opened a conversation and thought better of it.
+  const begun = sql`(kind = 'channel' or conversations.lastMessageAt is not null or ifnull(createdById = ${member.membershipId}, true))`;
+  return conversationsWhere(member, sql`${joined} and kind <> 'ticket' and not archived and ${begun}`);
 }
 
 /** The channels that the person can find, by name. */

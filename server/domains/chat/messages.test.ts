@@ -17,8 +17,8 @@ const messageOf = async (who: Asking, id: string) =>
   (await who.ask<ChatMessage>('GET', `/chat/messages/${id}`)).body;
 
 /** With messages 1 to 12, of which 5 and 6 are replies to 4. */
-function longConversation(members: readonly TestPerson[], membership = {}): string {
-  const id = makeConversation(members, { private: true }, membership);
+function longConversation(members: readonly TestPerson[]): string {
+  const id = makeConversation(members, { private: true });
   write(() => {
     const add = (parentId?: string) => addMessage(id, { text: 'Hello', parentId });
     for (let seq = 1; seq < 4; seq += 1) add();
@@ -46,11 +46,13 @@ test.each<[query: string, seqs: number[], hasMore: boolean, hasNewer: boolean]>(
 });
 
 test('who was let in later reads from there on', async () => {
-  const id = longConversation([ann, ben], { hiddenSeq: 8 });
-  const { messages, hasMore } = await page(ben, id, 'limit=50');
-  expect([messages.map(({ seq }) => seq), hasMore]).toEqual([[9, 10, 11, 12], false]);
-  const [old] = (await page(ann, longConversation([ann]))).messages;
+  const id = longConversation([ann]);
+  const [old] = (await page(ann, id)).messages;
+  await ann.ask('POST', `/chat/conversations/${id}/members`, { membershipIds: [ben.membershipId] });
+  const { messages, hasMore } = await page(ben, id);
+  expect([messages.map(({ seq }) => seq), hasMore]).toEqual([[13], false]);
   expect((await ben.ask('GET', `/chat/messages/${old?.id}`)).status).toBe(404);
+  expect((await say(ben, id, 'What was that?', { quoteId: old?.id })).status).toBe(404);
 });
 
 test('a message carries what belongs to it, and its key for its writer only', async () => {

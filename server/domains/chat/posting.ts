@@ -11,6 +11,7 @@ import { needTicket } from '#server/domains/tickets/access.ts';
 import type { Conversation, SentMessage } from '#shared/records/chat.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
 import { type NewMessage, type NewScheduledMessage, newMessageRule } from '#shared/rules/chat.ts';
+import { readableMessages } from './access.ts';
 import { addMessage } from './add-message.ts';
 import { conversationFor } from './conversations.ts';
 import { forgetDraft } from './drafts.ts';
@@ -94,7 +95,10 @@ export function checkContent(member: Member, conversation: Conversation, content
 
   const { parentId, quoteId, fileIds = [], linkIds = [], ticketId } = content;
   const isHere = (messageId: string, condition: Sql) =>
-    get(sql`select 1 from messages where id = ${messageId} and conversationId = ${id} and ${condition}`);
+    get(
+      sql`select 1 from messages
+          where id = ${messageId} and conversationId = ${id} and ${condition} and ${readableMessages(member)}`,
+    );
   if (parentId && !isHere(parentId, sql`parentId is null`))
     throw notFound('This thread is not here any more.');
   if (quoteId && !isHere(quoteId, sql`true`))

@@ -19,12 +19,16 @@ type Link = { ticketMessageId: string; key: string; expiresAt: string; withdrawn
 type FileLink = NonNullable<TicketMessage['fileLink']>;
 
 export const fileLinkRoutes = [
-  openRoute('GET', '/api/email-files/:key', (_, { key }): EmailFiles => {
+  openRoute('GET', '/api/v1/email-files/:key', (_, { key }): EmailFiles => {
     const link = linkWith(key);
-    const works = stateOf(link) === 'working';
-    return { expiresAt: link.expiresAt, files: works ? filesOf(link) : [] };
+    const files = stateOf(link) === 'working' ? filesOf(link) : [];
+    return {
+      from: link.organization,
+      expiresAt: link.expiresAt,
+      files: files.map(({ id, name, size }) => ({ id, name, size })),
+    };
   }),
-  openRoute('GET', '/api/email-files/:key/:file', (request, { key, file }) => {
+  openRoute('GET', '/api/v1/email-files/:key/:file', (request, { key, file }) => {
     const link = linkWith(key);
     const found = stateOf(link) === 'working' && filesOf(link).find(({ id }) => id === file);
     if (!found) throw notFound('That file is not here any more.');
@@ -32,8 +36,13 @@ export const fileLinkRoutes = [
   }),
 ];
 
-function linkWith(key: string): Link {
-  const link = get<Link>(sql`select * from emailFileLinks where key = ${key}`);
+function linkWith(key: string): Link & { organization: string } {
+  const link = get<Link & { organization: string }>(
+    sql`select emailFileLinks.*, organizations.name as organization
+        from emailFileLinks join ticketMessages on ticketMessages.id = ticketMessageId
+          join organizations on organizations.id = organizationId
+        where key = ${key}`,
+  );
   if (!link) throw notFound('This link does not lead anywhere.');
   return link;
 }
@@ -61,9 +70,9 @@ export function linkToFiles(ticketMessageId: string): FileLink {
   return link;
 }
 
-/** Part of a write. */
-export function withdrawFileLink(ticketMessageId: string): void {
-  update('emailFileLinks', { withdrawn: true }, sql`ticketMessageId = ${ticketMessageId}`);
+/** Part of a write. Answers whether there was one. */
+export function withdrawFileLink(ticketMessageId: string): boolean {
+  return update('emailFileLinks', { withdrawn: true }, sql`ticketMessageId = ${ticketMessageId}`) > 0;
 }
 
 /** By the ids of their messages. */

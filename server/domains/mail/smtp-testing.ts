@@ -7,13 +7,16 @@ import { saveMailServer } from './mail-servers.ts';
 
 export type TakenMail = ParsedMail & { recipients: string[] };
 
-export async function openSmtpServer() {
+/** `deliver`: puts an e-mail into the mailbox of each address that it goes to. */
+export async function openSmtpServer(deliver?: (address: string, mail: Buffer) => void) {
   const mails: TakenMail[] = [];
   /** Runs before a mail is taken, and refuses it by throwing. */
   let before = async () => {};
   const server = new SMTPServer({
     hideSTARTTLS: true,
     allowInsecureAuth: true,
+    // Other people's mail comes without a password.
+    authOptional: true,
     onAuth: ({ username, password }, _, answer) => {
       if (password === 'secret') answer(null, { user: username });
       else answer(new Error('Wrong password'));
@@ -23,9 +26,11 @@ export async function openSmtpServer() {
     },
     onData: (stream, { envelope }, answer) => {
       const take = async () => {
-        const mail = await simpleParser(stream);
+        const recipients = envelope.rcptTo.map(({ address }) => address);
+        const mail = Buffer.concat(await stream.toArray());
         await before();
-        mails.push({ ...mail, recipients: envelope.rcptTo.map(({ address }) => address) });
+        mails.push({ ...(await simpleParser(mail)), recipients });
+        for (const address of recipients) deliver?.(address, mail);
       };
       take().then(() => answer(), answer);
     },

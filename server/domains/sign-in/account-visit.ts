@@ -1,8 +1,9 @@
 /** The way to the Halvo Account service and back. */
 import { randomBytes } from 'node:crypto';
+import { cookieValue } from '#server/core/routes.ts';
 import { redeemCode, signInPage } from '#server/outside/halvo-account/index.ts';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
-import { cookie, cookieValue, redirect } from './browser.ts';
+import { cookie, redirect } from './browser.ts';
 
 /** Ties the answer of the account service to the browser that asked, and remembers what it asked for. */
 const COOKIE = 'varno_sign_in';

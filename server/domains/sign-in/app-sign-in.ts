@@ -8,11 +8,18 @@ import { type Account, accountOfToken, startSession } from '#server/core/account
 import { get, sql } from '#server/core/database.ts';
 import { oneTimeValues } from '#server/core/one-time.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
-import { checked, openRoute, readJson, refuseOtherSites, sessionToken } from '#server/core/routes.ts';
+import {
+  checked,
+  cookieValue,
+  openRoute,
+  readJson,
+  refuseOtherSites,
+  sessionToken,
+} from '#server/core/routes.ts';
 import { type AppSignIn, appSignInRule, appTokenRule } from '#shared/rules/app-sign-in.ts';
 import { applyRule } from '#shared/rules/form.ts';
 import { visitAccount, visitIsOver } from './account-visit.ts';
-import { cookie, cookieValue, redirect } from './browser.ts';
+import { cookie, redirect } from './browser.ts';
 import { lastOrganizationOf, onlyOrganizationOf } from './organizations.ts';
 
 /** What a visit to the account service is for, where web pages name the path to come back to. */

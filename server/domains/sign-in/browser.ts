@@ -12,7 +12,3 @@ export function cookie(name: string, value: string, path: string, seconds: numbe
   const secure = settings.http2 ? '; Secure' : '';
   return `${name}=${value}; Path=${path}; Max-Age=${seconds}; HttpOnly; SameSite=Lax${secure}`;
 }
-
-export function cookieValue(request: Request, name: string): string | undefined {
-  return new RegExp(`(?:^|; *)${name}=([^;]+)`).exec(request.headers.get('cookie') ?? '')?.[1];
-}

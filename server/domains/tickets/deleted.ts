@@ -1,5 +1,5 @@
 /** Deleted tickets lie in Deleted for a while, where anyone on the team can restore them. */
-import { fromNow, now } from '#server/core/clock.ts';
+import { now } from '#server/core/clock.ts';
 import { all, get, run, sql } from '#server/core/database.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
 import { dropCarriers } from '#server/domains/files/carriers.ts';
@@ -13,8 +13,14 @@ export function deleteTicket(id: string, by: Doer): boolean {
   const deletedAt = now();
   changeTicket(id, { deletedAt, deletedById: by.actorId ?? null });
   recordTicketEvent(id, { kind: 'deleted', detail: {} }, by);
-  schedule(eraseTicket, fromNow(DELETED_DAYS * 86_400_000), { id, deletedAt });
+  planErasure(id, deletedAt);
   return true;
+}
+
+/** Part of a write: what is deleted is gone for good later. */
+export function planErasure(id: string, deletedAt: string): void {
+  const erasedAt = new Date(Date.parse(deletedAt) + DELETED_DAYS * 86_400_000).toISOString();
+  schedule(eraseTicket, erasedAt, { id, deletedAt });
 }
 
 /** Part of a write. Answers whether it did anything. */

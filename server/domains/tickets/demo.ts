@@ -5,6 +5,7 @@ import { type DemoTeam, demoTeam, MARLOW_FINCH, minutesAgo } from '#server/core/
 import { rememberEmail } from '#server/domains/mail/emails.ts';
 import { signatureFor } from '#server/domains/mail/signatures.ts';
 import { addCategory } from '#server/domains/settings/categories.ts';
+import { planErasure } from './deleted.ts';
 import { openDemoTickets } from './demo-open.ts';
 import { quietDemoTickets } from './demo-quiet.ts';
 import type { DemoTicket, Letter } from './demo-ticket.ts';
@@ -155,7 +156,10 @@ function writeHistory(ticketId: string, ticket: DemoTicket, at: string | undefin
     const doer = by(ticket.with ?? 'Priya');
     recordTicketEvent(ticketId, { kind: 'status', detail: { to: status } }, doer, letters.at(-1)?.[1]);
   }
-  if (deleted) recordTicketEvent(ticketId, { kind: 'deleted', detail: {} }, by(deleted.by), deleted.at);
+  if (deleted) {
+    recordTicketEvent(ticketId, { kind: 'deleted', detail: {} }, by(deleted.by), deleted.at);
+    planErasure(ticketId, deleted.at);
+  }
 }
 
 function writeUnsent(

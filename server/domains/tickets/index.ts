@@ -13,14 +13,16 @@
  * holds.ts            replies that wait for their time; sending.ts takes them to the mail server
  * deliveries.ts       `recordDelivery`: what became of an e-mail, and what that means for its ticket
  * ticket.ts           `ticketFor`: the whole ticket, which every change answers
- * list.ts, counts.ts  the inbox; search.ts finds tickets by their words
+ * list.ts, counts.ts  the inbox; search.ts finds tickets by their words, customers.ts people to write to
  */
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import type { InboxWhose } from '#shared/records/tickets.ts';
+import { customerSuggestQuery } from '#shared/rules/emails.ts';
 import { inboxWhoseRule, ticketBulkRule, ticketListQuery } from '#shared/rules/tickets.ts';
 import { changeMany } from './bulk.ts';
 import { ticketCounts } from './counts.ts';
+import { suggestCustomers } from './customers.ts';
 import { allDelivered, endInterrupted } from './delivering.ts';
 import { writeDemoTickets } from './demo.ts';
 import { addDemoFiles } from './demo-files.ts';
@@ -59,6 +61,12 @@ export const tickets: Domain = {
       saveWhose(member, body);
       return savedWhose(member);
     }),
+    route(
+      'GET',
+      '/customers/suggest',
+      { can: 'ticket.view', query: customerSuggestQuery },
+      ({ member, query }) => ({ data: suggestCustomers(member, query.q) }),
+    ),
     ...editRoutes,
     ...replyRoutes,
     ...holdRoutes,

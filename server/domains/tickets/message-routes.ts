@@ -1,9 +1,11 @@
 /** What people do with a message that is on a ticket. */
 import { route } from '#server/core/routes.ts';
 import { recallRule, ticketReactionRule } from '#shared/rules/tickets.ts';
+import { needTicket } from './access.ts';
 import { changed } from './edit-routes.ts';
-import { addReaction, removeReaction } from './reactions.ts';
+import { react, removeReaction } from './reactions.ts';
 import { recallMessage } from './recalls.ts';
+import { ticketFor } from './ticket.ts';
 
 const can = 'ticket.work';
 
@@ -19,8 +21,11 @@ export const messageRoutes = [
     'POST',
     '/tickets/:id/messages/:messageId/reactions',
     { can, body: ticketReactionRule },
-    ({ member, path, body }) =>
-      changed(member, path.id, () => addReaction(member, path.id, path.messageId, body.emoji)),
+    async ({ member, path, body }) => {
+      needTicket(member, path.id);
+      await react(member, path.id, path.messageId, body.emoji);
+      return ticketFor(member, path.id);
+    },
   ),
   route('DELETE', '/tickets/:id/messages/:messageId/reactions/:emoji', { can }, ({ member, path }) =>
     changed(member, path.id, () => removeReaction(member, path.id, path.messageId, path.emoji)),

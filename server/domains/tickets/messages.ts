@@ -63,6 +63,7 @@ type Row = {
   deliveryError: string | null;
   recalledAt: string | null;
   recalledBy: string | null;
+  clientKey: string | null;
   text: string;
   html: string | null;
 };
@@ -121,6 +122,9 @@ function previewOf(text: string): string {
   return words.slice(0, PREVIEW_LENGTH).toWellFormed();
 }
 
+/** The client key of the e-mail that goes after a recalled one. */
+export const followUpKey = (messageId: string): string => `recall-${messageId}`;
+
 /** The ticket's messages as the member reads them, oldest first. */
 export function messagesOf(ticketId: string, { membershipId }: Member): TicketMessage[] {
   const rows = all<Row>(
@@ -155,7 +159,13 @@ export function messagesOf(ticketId: string, { membershipId }: Member): TicketMe
     delivery: row.delivery,
     deliveryError: row.deliveryError,
     recalled: row.recalledAt
-      ? { by: row.recalledBy ? { name: row.recalledBy } : null, at: row.recalledAt }
+      ? {
+          by: row.recalledBy ? { name: row.recalledBy } : null,
+          at: row.recalledAt,
+          followedUp: rows.some(
+            (other) => other.clientKey === followUpKey(row.id) && other.delivery !== 'failed',
+          ),
+        }
       : null,
     // No e-mail is behind a password yet.
     locked: null,

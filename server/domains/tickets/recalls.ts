@@ -3,9 +3,11 @@ import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { get, sql, update } from '#server/core/database.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
+import { withdrawFileLink } from '#server/domains/mail/file-links.ts';
 import type { TicketMessage } from '#shared/records/messages.ts';
 import { AFTER_SENDING } from '#shared/vocabulary/tickets.ts';
 import { recordTicketEvent } from './events.ts';
+import { followUpKey } from './messages.ts';
 import { sendReply } from './replies.ts';
 
 type Row = Pick<TicketMessage, 'kind' | 'via' | 'delivery'> & {
@@ -30,11 +32,18 @@ export function recallMessage(member: Member, ticketId: string, id: string, foll
     throw new Refusal(422, 'invalid', 'This email cannot be recalled.');
   }
   update('ticketMessages', { recalledAt: now(), recalledById: member.membershipId }, sql`id = ${id}`);
-  recordTicketEvent(ticketId, { kind: 'recalled', detail: {} }, { actorId: member.membershipId });
+  const detail = withdrawFileLink(id) ? { withdrawn: 'link' as const } : {};
+  recordTicketEvent(ticketId, { kind: 'recalled', detail }, { actorId: member.membershipId });
   if (!followUp) return;
   const [to, ...others] = JSON.parse(message.to) as string[];
   const cc = [...others, ...(JSON.parse(message.cc) as string[])];
   // Where the ticket stands has nothing to do with it.
   const then = AFTER_SENDING.find((one) => one === status);
-  sendReply(member, ticketId, { text: followUp, to: to?.toLowerCase(), cc, then });
+  sendReply(member, ticketId, {
+    text: followUp,
+    to: to?.toLowerCase(),
+    cc,
+    then,
+    clientKey: followUpKey(id),
+  });
 }

@@ -53,7 +53,8 @@ export function wasSent({ membershipId }: Member, ticketId: string, clientKey?: 
   return sent !== undefined;
 }
 
-function needAnswerable(ticketId: string): AnsweredTicket {
+/** Refuses where there is no customer to write to. */
+export function needAnswerable(ticketId: string): AnsweredTicket {
   const ticket = get<AnsweredTicket>(
     sql`select tickets.*, removedAt as mailboxRemovedAt
         from tickets left join mailboxes on mailboxes.id = mailboxId where tickets.id = ${ticketId}`,

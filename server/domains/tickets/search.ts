@@ -16,13 +16,26 @@ export function ticketsFound(search: string, inMessages = false): Sql {
   );
 }
 
+/** The same for the names and addresses of customers alone. */
+export function customersFound(search: string): Sql {
+  const words = search.split(/\s+/).filter(Boolean);
+  const people = sql`concat_ws(' ', customerName, customerEmail)`;
+  return joinSql(
+    words.map((word) => named(word, people, 'people : ')),
+    ' and ',
+  );
+}
+
+const names = sql`concat_ws(' ', subject, customerName, customerEmail, clientName)`;
+
 /** The index knows names by their groups of three characters. */
-function named(word: string): Sql {
+function named(word: string, within = names, column = ''): Sql {
   if (Array.from(word).length >= 3) {
-    return sql`tickets.rowKey in (select rowid from ticketNames where ticketNames match ${quoted(word)})`;
+    return sql`tickets.rowKey in
+      (select rowid from ticketNames where ticketNames match ${column + quoted(word)})`;
   }
   const part = `%${word.replace(/[\\%_]/g, '\\$&')}%`;
-  return sql`concat_ws(' ', subject, customerName, customerEmail, clientName) like ${part} escape '\\'`;
+  return sql`${within} like ${part} escape '\\'`;
 }
 
 function numbered(word: string): Sql[] {

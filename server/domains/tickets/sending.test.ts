@@ -214,7 +214,7 @@ test('files that are too large go as a link, which works for a week', async () =
   ]);
   expect(smtp.mails[1]?.text).toContain(fileLink?.url);
 
-  const address = `/api${fileLink?.url?.replace(settings.url, '')}`;
+  const address = `/api/v1${fileLink?.url?.replace(settings.url, '')}`;
   const download = () => server.fetch(`${address}/${large.id}`);
   expect(await (await server.fetch(address)).json()).toMatchObject({
     files: [small, large].map(({ id }) => ({ id })),

@@ -24,7 +24,7 @@ export const holdIsDue = dueJob('send-reply', ({ id }: { id: string }) => {
   );
   if (!hold) return;
   const messageId = letGo(hold);
-  whenWritten(() => void deliver(messageId));
+  whenWritten(() => void deliver(messageId).catch(console.error));
 });
 
 /** Part of a write: the hold ends, its message begins. Answers the message's id, for `deliver`. */

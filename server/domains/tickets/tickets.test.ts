@@ -119,6 +119,35 @@ test('each ticket stands in one view, and is counted there', async () => {
   expect((await counts(ann)).chosen).toBe(3);
 });
 
+test('filters narrow a view together, and what they cannot mean is refused', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann');
+  const mailbox = makeMailbox(organizationId);
+  const category = write(() => addCategory(organizationId, { name: 'Boilers', color: 'red' }));
+  const client = { clientId: randomUUID(), clientName: 'Voss & Partner' };
+  makeTicket(organizationId, { subject: 'a', mailboxId: mailbox }, { at: fromNow(3000) });
+  makeTicket(
+    organizationId,
+    { subject: 'b', mailboxId: mailbox, categoryId: category },
+    { at: fromNow(2000) },
+  );
+  makeTicket(organizationId, { subject: 'c', categoryId: category, ...client }, { at: fromNow(1000) });
+  const cases = {
+    [`mailbox=${mailbox}`]: ['a', 'b'],
+    [`category=${category}`]: ['b', 'c'],
+    [`category=${category}&mailbox=${mailbox}`]: ['b'],
+    [`category=${category}&q=voss`]: ['c'],
+    [`view=all&clientId=${client.clientId}`]: ['c'],
+    [`view=done&category=${category}`]: [],
+    'limit=2': ['a', 'b'],
+  };
+  const asked = Object.keys(cases).map(async (query) => [query, await subjects(ann, query)]);
+  expect(Object.fromEntries(await Promise.all(asked))).toEqual(cases);
+  const refused = ['view=sent', 'assignee=Ann', 'assignees=,', 'limit=201', `q=${'a'.repeat(121)}`];
+  const answers = await Promise.all(refused.map((query) => ann.ask('GET', `/tickets?${query}`)));
+  expect(answers.map(({ status }) => status)).toEqual(refused.map(() => 422));
+});
+
 test('the inbox shows tickets of one’s own team only', async () => {
   const ann = server.join(server.organization(), 'Ann');
   const stranger = server.join(server.organization(), 'Stranger');
@@ -150,6 +179,22 @@ test('tickets are found by any part of their subject and customer, and by their 
   expect(await found('drips nothing', '&match=words')).toEqual([3]);
   write(() => changeTicket(office, { subject: 'Erledigt' }));
   expect([await found('Büro'), await found('ledig')]).toEqual([[], [1]]);
+});
+
+test('people to write to are found among the customers of tickets that one sees', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann');
+  const customer = (customerName: string, customerEmail: string, more: object = {}) =>
+    makeTicket(organizationId, { customerName, customerEmail, ...more });
+  customer('Jörg Lang', 'Joerg@mail.example');
+  customer('Jörg', 'joerg@mail.example', { subject: 'For Mia' });
+  customer('Mia', 'no-reply@shop.example');
+  customer('Mia', 'mia@mail.example', { status: 'spam' });
+  customer('Mia', 'mia@hidden.example', { mailboxId: makeMailbox(organizationId, []) });
+  const found = async (q: string) =>
+    (await ann.ask<{ data: object[] }>('GET', `/customers/suggest?q=${encodeURIComponent(q)}`)).body.data;
+  const joerg = [{ name: expect.any(String) as string, email: 'joerg@mail.example' }];
+  expect(await Promise.all(['jö', 'JÖRG mail', 'erg@', 'mia'].map(found))).toEqual([joerg, joerg, joerg, []]);
 });
 
 test('a ticket tells of its latest message, and where the next one goes', async () => {

@@ -4,6 +4,7 @@ import {
   app,
   BrowserWindow,
   clipboard,
+  desktopCapturer,
   ipcMain,
   Menu,
   Notification,
@@ -20,11 +21,13 @@ const PAGE = `<!doctype html><title>Example</title>
 </script>
 <h1>Example</h1>
 <a href="https://example.com/out">Out</a>
+<a href="/away">Away</a>
 <a href="/elsewhere" target="_blank">Another window</a>
 <a href="mailto:ann@example.com">Write</a>
 <input aria-label="Field" value="some text">`;
 
 const seen: unknown[] = [];
+const webPreferences = { preload: join(import.meta.dirname, 'preload.cjs') };
 
 protocol.registerSchemesAsPrivileged([{ scheme: 'app', privileges: { standard: true, secure: true } }]);
 if (!app.requestSingleInstanceLock()) app.quit();
@@ -34,7 +37,8 @@ app.on('second-instance', (_event, argv) => {
 app.on('web-contents-created', (_event, contents) => {
   contents.setWindowOpenHandler(({ url }) => {
     seen.push(['asked to open', url]);
-    return { action: url.endsWith('/allowed') ? 'allow' : 'deny' };
+    if (!url.endsWith('/allowed')) return { action: 'deny' };
+    return { action: 'allow', overrideBrowserWindowOptions: { webPreferences } };
   });
   contents.on('context-menu', (_event, { isEditable, selectionText, linkURL }) => {
     const copy = { label: 'Copy address', click: () => clipboard.writeText(linkURL) };
@@ -45,6 +49,13 @@ app.on('web-contents-created', (_event, contents) => {
     if (event.url.startsWith('app://varno/')) return;
     event.preventDefault();
     seen.push(['stopped', event.url]);
+  });
+  contents.on('will-redirect', (event) => {
+    event.preventDefault();
+    seen.push(['stopped on the way', event.url]);
+  });
+  contents.on('before-input-event', (event, { key }) => {
+    if (key === 'x') event.preventDefault();
   });
 });
 
@@ -73,11 +84,15 @@ protocol.handle('app', async (request) => {
   const { pathname } = new URL(request.url);
   if (pathname === '/count') return count();
   if (pathname === '/echo') return new Response(request.body, { headers: { 'x-asked': request.url } });
+  if (pathname === '/away') return Response.redirect('https://example.com/away');
   if (pathname === '/broken') throw new Error('broken');
   return new Response(PAGE, { headers: { 'content-type': 'text/html' } });
 });
 session.defaultSession.setPermissionRequestHandler((contents, permission, answer) => {
-  answer(permission === 'media' && contents.getURL().startsWith('app://varno/'));
+  answer(['media', 'display-capture'].includes(permission) && contents.getURL().startsWith('app://varno/'));
+});
+session.defaultSession.setDisplayMediaRequestHandler((_request, answer) => {
+  void desktopCapturer.getSources({ types: ['screen'] }).then(([video]) => answer(video ? { video } : {}));
 });
 ipcMain.handle('ask', (event, value) => ({ value, from: event.senderFrame?.url }));
 ipcMain.handle('seen', () => seen);
@@ -85,9 +100,7 @@ ipcMain.on('ask-at-once', (event, value) => {
   event.returnValue = value;
 });
 
-const window = new BrowserWindow({
-  webPreferences: { preload: join(import.meta.dirname, 'preload.cjs') },
-});
+const window = new BrowserWindow({ webPreferences });
 window.on('close', (event) => {
   event.preventDefault();
   window.hide();

@@ -52,7 +52,9 @@ type Fixtures = {
 
 export const test = base.extend<Fixtures>({
   main: ['dist/desktop/main.js', { option: true }],
-  startDesktop: async ({ server, main }, use) => {
+  startDesktop: async ({ server, main }, use, testInfo) => {
+    // Each start is a whole program's, and a busy machine takes its time over that.
+    testInfo.slow();
     const running: { stop: () => Promise<void> }[] = [];
     await use(async (options = {}) => {
       const started = start(main, { ...options, env: { VARNO_URL: server.address, ...options.env } });
@@ -95,7 +97,10 @@ function start(main: string, { args = [], env, platform, keyring }: DesktopOptio
       // Not an event to wait for: a page may be there already, on its way to this address.
       for (;;) {
         const found = (await browser).contexts()[0]?.pages().find(shows);
-        if (found) return found;
+        if (found) {
+          await found.waitForLoadState('domcontentloaded');
+          return found;
+        }
         await setTimeout(50);
       }
     },

@@ -165,9 +165,10 @@ export function createUploadList({ max = MAX_MESSAGE_FILES, arriving, links }: U
       tell({ leftOut: 0, note: undefined });
       return cutIntoBatches(sent, max, ({ item }) => item.get().kind === 'link').map(asBatch);
     },
-    /** Empties the list after its files were sent. */
-    clear: () => {
-      keep([]);
+    /** Empties the list after its files were sent. Those that were added meanwhile stay, when `sent` is given. */
+    clear: (sent?: readonly FileInfo[]) => {
+      const wasSent = ({ item }: Attachment) => sent?.some(({ id }) => id === item.get().file?.id) ?? true;
+      keep(attachments.filter((attachment) => !wasSent(attachment)));
       tell({ leftOut: 0, note: undefined });
     },
   };

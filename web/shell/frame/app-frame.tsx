@@ -8,7 +8,7 @@ import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { translate } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
 import { PhoneBottomBar } from '../phone-layout/phone-bottom-bar.tsx';
-import { ReplaceRedirect } from '../phone-layout/replace-redirect.tsx';
+import { ReplaceRedirect } from '../replace-redirect.tsx';
 import { Sidebar } from '../sidebar/sidebar.tsx';
 import style from './app-frame.module.css';
 import { useArrival } from './arrival.ts';

@@ -11,12 +11,14 @@ export function useArrival(pathname: string, main: RefObject<HTMLElement | null>
   useEffect(() => {
     if (shown.current === pathname || !main.current) return undefined;
     shown.current = pathname;
-    const hasReturned = comeBack();
-    const stopWaiting = hasReturned ? undefined : focusHeading(main.current);
-    const place = () => (hasReturned ? void comeBack() : window.scrollTo(0, 0));
-    place();
+    const arrive = () => {
+      const isBack = comeBack();
+      if (!isBack) window.scrollTo(0, 0);
+      return isBack;
+    };
+    const stopWaiting = arrive() ? undefined : focusHeading(main.current);
     // Once more for browsers that put back an old position by themselves.
-    const frame = requestAnimationFrame(place);
+    const frame = requestAnimationFrame(arrive);
     return () => {
       stopWaiting?.();
       cancelAnimationFrame(frame);

@@ -1,7 +1,18 @@
 import { useEffect, useState } from 'react';
 import { parts } from '../features.ts';
 
-/** Opens the Jump dialog from anywhere: by Ctrl+K or Cmd+K, and for whoever calls `openJumpPalette`. */
+declare global {
+  interface WindowEventMap {
+    'varno:jump': Event;
+  }
+}
+
+/** Opens the dialog that leads anywhere by a few letters. */
+export function openJumpPalette(): void {
+  window.dispatchEvent(new Event('varno:jump'));
+}
+
+/** Holds that dialog, which Ctrl+K and Cmd+K open too. */
 export function Jump() {
   const { JumpDialog } = parts;
   const [asked, setAsked] = useState(0);

@@ -1,4 +1,5 @@
 import { useState, useSyncExternalStore } from 'react';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
 
 export const sidebarDefaultWidth = 268;
 export const sidebarMinWidth = 220;
@@ -23,7 +24,7 @@ export function useSidebarWidth(): [number, (width: number) => void] {
   const choose = (width: number) => {
     const clamped = clampSidebarWidth(width);
     setChosen(clamped);
-    storeWidth(clamped);
+    keepOnDevice(STORAGE_KEY, clamped === sidebarDefaultWidth ? null : String(clamped));
   };
   return [clampSidebarWidth(chosen), choose];
 }
@@ -33,19 +34,4 @@ function followWindow(changed: () => void): () => void {
   return () => window.removeEventListener('resize', changed);
 }
 
-function storedWidth(): number {
-  try {
-    return Number(localStorage.getItem(STORAGE_KEY)) || sidebarDefaultWidth;
-  } catch {
-    return sidebarDefaultWidth;
-  }
-}
-
-function storeWidth(width: number): void {
-  try {
-    if (width === sidebarDefaultWidth) localStorage.removeItem(STORAGE_KEY);
-    else localStorage.setItem(STORAGE_KEY, String(width));
-  } catch {
-    // Without storage the width holds as long as the page.
-  }
-}
+const storedWidth = () => Number(readFromDevice(STORAGE_KEY)) || sidebarDefaultWidth;

@@ -12,8 +12,8 @@ import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
 import { useNewsElsewhere } from '../organizations.ts';
-import { openJumpPalette } from '../phone-layout/open-jump-palette.ts';
 import { GlassThemeToggle } from './glass-theme-toggle.tsx';
+import { openJumpPalette } from './jump.tsx';
 import style from './top-bar.module.css';
 
 /** Stands above the screens on phones and in the glass themes; elsewhere pages begin at the top. */

@@ -16,11 +16,11 @@ import { translate } from '#web/foundation/words.ts';
 import { usePrefetchMessages } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
 import { CornerLauncher } from '../frame/corner-launcher.tsx';
+import { openJumpPalette } from '../frame/jump.tsx';
 import { placeIcons } from '../place-icons.ts';
-import { openJumpPalette } from './open-jump-palette.ts';
+import { ReplaceRedirect } from '../replace-redirect.tsx';
 import { PhoneConversations } from './phone-conversations.tsx';
 import style from './phone-layout.module.css';
-import { ReplaceRedirect } from './replace-redirect.tsx';
 
 export function PhoneHomeRoute() {
   return usePhoneLayout() ? <PhoneHome /> : <ReplaceRedirect to="/app" />;

@@ -26,11 +26,11 @@ import { useSibboStatus, useVoiceAvailable } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
 import { openDialog } from '../frame/dialogs.tsx';
 import { placeIcons } from '../place-icons.ts';
+import { ReplaceRedirect } from '../replace-redirect.tsx';
 import { hasBoards, hasRecess } from '../sidebar/switches.ts';
 import { useSignOut } from '../sign-in/use-sign-out.ts';
 import style from './phone-layout.module.css';
 import { PhoneOrganizations } from './phone-organizations.tsx';
-import { ReplaceRedirect } from './replace-redirect.tsx';
 
 export function PhoneYouRoute() {
   return usePhoneLayout() ? <PhoneYou /> : <ReplaceRedirect to="/app/organization" />;

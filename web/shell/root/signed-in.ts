@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { Me } from '#shared/records/me.ts';
 import { ApiError } from '#web/foundation/api.ts';
-import { wipeHomeCache } from '#web/foundation/home-cache.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { wipeDevice } from '#web/foundation/wipe-device.ts';
 import { deviceLanguage, setLanguage } from '#web/foundation/words.ts';
 import { preferServerLook } from '../default-look.ts';
 import { loadMe, loadMyLanguage, tellDeviceLanguage } from './queries.ts';
@@ -30,14 +30,14 @@ export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void
     if (next.state === 'in') {
       if (lastMe.current && !sameDesk(lastMe.current, next.me)) appQueryCache.clear();
       lastMe.current = next.me;
-    } else wipeHomeCache();
+    } else wipeDevice();
     setSignedIn(next);
   }, []);
 
   useEffect(() => {
     const endSession = () => {
       newest.current++;
-      wipeHomeCache();
+      wipeDevice();
       setSignedIn({ state: 'out' });
     };
     window.addEventListener('varno:signed-out', endSession);

@@ -6,7 +6,7 @@ import { useTicketCounts, useVavadoSettings } from '#web/foundation/queries.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useSupportRepMe } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
-import { openJumpPalette } from '../phone-layout/open-jump-palette.ts';
+import { openJumpPalette } from '../frame/jump.tsx';
 import style from './sidebar.module.css';
 import { Count, PlaceLinks } from './sidebar-link.tsx';
 import { hasBoards, hasRecess } from './switches.ts';

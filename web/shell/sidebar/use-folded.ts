@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
 
 /** A section of conversations that can be folded. */
 export type SectionKey = `g:${string}` | 'channels' | 'direct';
@@ -11,18 +12,14 @@ export function useFolded(storageKey: string): [Folded, (section: SectionKey) =>
   const toggle = (section: SectionKey) => {
     const next = { ...folded, [section]: !folded[section] };
     setFolded(next);
-    try {
-      localStorage.setItem(storageKey, JSON.stringify(next));
-    } catch {
-      // Without storage the sections stay as long as the page.
-    }
+    keepOnDevice(storageKey, JSON.stringify(next));
   };
   return [folded, toggle];
 }
 
 function storedSections(storageKey: string): Folded {
   try {
-    return { ...JSON.parse(localStorage.getItem(storageKey) ?? '{}') };
+    return { ...JSON.parse(readFromDevice(storageKey) ?? '{}') };
   } catch {
     return {};
   }

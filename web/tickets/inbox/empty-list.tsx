@@ -10,7 +10,7 @@ type EmptyListProps = { place: InboxPlace; isNarrowed: boolean; change: ChangePl
 
 /** Why there is nothing, and where there is something. */
 export function EmptyList({ place: { view, whose }, isNarrowed, change }: EmptyListProps) {
-  const unassigned = useTicketCounts().data?.unassigned ?? 0;
+  const { unassigned = 0, needs_reply: needsReply = 0 } = useTicketCounts().data ?? {};
   const { data: mailboxes } = useMailboxes();
   if (isNarrowed) {
     return (
@@ -47,13 +47,14 @@ export function EmptyList({ place: { view, whose }, isNarrowed, change }: EmptyL
       />
     );
   }
+  const mayHaveOthers = whose !== 'all' && (view !== 'needs_reply' || needsReply > 0);
   return (
     <EmptyState
       tint="mint"
       title={view === 'needs_reply' ? translate('All caught up') : translate('Nothing here')}
       text={emptyText(view)}
       action={
-        whose !== 'all' && (
+        mayHaveOthers && (
           <Button variant="secondary" onClick={() => change({ who: 'all' })}>
             {translate('Show everyone’s')}
           </Button>

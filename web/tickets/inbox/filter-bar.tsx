@@ -9,6 +9,7 @@ import style from './filter-bar.module.css';
 import { PickMenu } from './pick-menu.tsx';
 import type { ChangePlace, InboxPlace, Whose } from './place.ts';
 import { SearchBox } from './search-box.tsx';
+import { mailboxLabelOf } from './ticket-list.tsx';
 import { useSaveWhose } from './use-save-whose.ts';
 
 type FilterBarProps = {
@@ -38,7 +39,12 @@ export function FilterBar({ place, saved, change, searchField }: FilterBarProps)
           <PickMenu
             label={translate('Mailbox')}
             value={place.mailbox}
-            options={withAll(mailboxes)}
+            options={withAll(
+              mailboxes.map((mailbox) => ({
+                id: mailbox.id,
+                name: mailboxLabelOf({ mailbox }, mailboxes) ?? mailbox.name,
+              })),
+            )}
             onPick={(mailbox) => change({ mailbox })}
           />
         )}

@@ -61,18 +61,15 @@ type AddressPart = 'view' | 'who' | 'category' | 'mailbox' | 'q' | 'match' | 'cl
 export function useInboxPlace() {
   const [address, setAddress] = useSearchParams();
   const { data: saved, isPending } = useInboxWhose();
-  const change: ChangePlace = (changes) =>
-    setAddress(
-      (old) => {
-        const next = new URLSearchParams(old);
-        for (const [name, value] of Object.entries(changes)) {
-          if (value) next.set(name, value);
-          else next.delete(name);
-        }
-        return next;
-      },
-      { replace: true },
-    );
+  const change: ChangePlace = (changes) => {
+    // The address itself: leaving the search box and pressing a tab can be one step.
+    const next = new URLSearchParams(window.location.search);
+    for (const [name, value] of Object.entries(changes)) {
+      if (value) next.set(name, value);
+      else next.delete(name);
+    }
+    setAddress(next, { replace: true });
+  };
   const who = address.get('who');
   const needsSaved = who ? who === 'people' : !address.get('client');
   const place = placeOf(address, saved);

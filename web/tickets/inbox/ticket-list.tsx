@@ -43,7 +43,14 @@ export function TicketList({ filters, isKnown, view, head, empty, end }: TicketL
   });
   const { data: mailboxes = [] } = useMailboxes();
   const left = useLeftRow();
-  if (!data) return error ? <ErrorNotice error={error} /> : <SkeletonRows />;
+  if (error && !data) {
+    return (
+      <div className={style.notes}>
+        <ErrorNotice error={error} />
+      </div>
+    );
+  }
+  if (!data) return <SkeletonRows />;
   if (data.length === 0) return isPlaceholderData ? <SkeletonRows /> : empty;
   return (
     <>

@@ -84,7 +84,12 @@ test.each<[what: string, message: Partial<TicketMessage>, text: string, actions:
     ['Recall'],
   ],
   ['one marked as spam', { delivery: 'complained' }, 'Marked as spam', ['Recall']],
-  ['a recalled one', { recalled: { by: null, at: sent.at } }, 'Recalled by Former member just now.', []],
+  [
+    'a recalled one',
+    { recalled: { by: null, at: sent.at, followedUp: false } },
+    'Recalled by Former member just now.',
+    [],
+  ],
   ['a customer’s e-mail', received, 'Helen<helen@mail.example>', ['React']],
   ['a visitor’s chat', { ...received, via: 'chat', from: { name: null, email: null } }, 'Unknown sender', []],
   ['an e-mail without words', { ...received, text: '' }, '(no text)', ['React']],

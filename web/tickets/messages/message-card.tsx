@@ -3,6 +3,7 @@ import type { TicketMessage } from '#shared/records/messages.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { DeliveryState } from './delivery-state.tsx';
+import { DownloadLinkNote } from './download-link-note.tsx';
 import { MessageAttachments } from './message-attachments.tsx';
 import { MessageBody } from './message-body.tsx';
 import style from './message-card.module.css';
@@ -21,7 +22,7 @@ export type CardProps = {
 /** One message between the customer and the team, and what became of it. */
 export const TicketMessageCard = memo(function TicketMessageCard(card: CardProps) {
   const { message, mayReply } = card;
-  const { id, kind, via } = message;
+  const { id, kind, via, fileLink } = message;
   const headId = useId();
   const isEmail = via === 'email';
   const isChat = via === 'chat' || via === 'app';
@@ -39,6 +40,7 @@ export const TicketMessageCard = memo(function TicketMessageCard(card: CardProps
       {kind === 'out' && <OutgoingNotes message={message} />}
       <MessageReactions {...card} />
       <MessageAttachments message={message} />
+      {fileLink && <DownloadLinkNote link={fileLink} />}
       {kind === 'out' && isEmail && <DeliveryState {...card} />}
     </article>
   );

@@ -1,13 +1,19 @@
 import type { TicketMessage } from '#shared/records/messages.ts';
 import { agoText } from '#web/foundation/format.ts';
 import { translate } from '#web/foundation/words.ts';
-import { DownloadLinkNote } from './download-link-note.tsx';
 import { secureLinkStateText } from './message-texts.ts';
 import { Note } from './note.tsx';
 
+function afterRecall({ locked, recalled }: TicketMessage): string {
+  if (locked) return translate('The link no longer works.');
+  // The follow-up may still wait, or never have been written.
+  if (!recalled?.followedUp) return translate('The customer still has the email.');
+  return translate('The customer still has the email; the follow-up asked them to disregard it.');
+}
+
 /** What one should know of a sent message beside its words. */
 export function OutgoingNotes({ message }: { message: TicketMessage }) {
-  const { locked, recalled, sentOutside, historic, fileLink } = message;
+  const { locked, recalled, sentOutside, historic } = message;
   return (
     <>
       {locked && (
@@ -21,9 +27,7 @@ export function OutgoingNotes({ message }: { message: TicketMessage }) {
             name: recalled.by?.name ?? translate('Former member'),
             when: agoText(recalled.at),
           })}{' '}
-          {locked
-            ? translate('The link no longer works.')
-            : translate('The customer still has the email; the follow-up asked them to disregard it.')}
+          {afterRecall(message)}
         </Note>
       )}
       {sentOutside && (
@@ -36,7 +40,6 @@ export function OutgoingNotes({ message }: { message: TicketMessage }) {
           {translate('Brought in from the mailbox’s Sent folder.')}
         </Note>
       )}
-      {fileLink && <DownloadLinkNote link={fileLink} />}
     </>
   );
 }

@@ -10,6 +10,8 @@ type InlineSelectProps = {
   isOpen: boolean;
   isSaving: boolean;
   hint?: ReactNode;
+  /** Where the help points to. */
+  help?: string;
   /** At the end of its line. */
   beside?: ReactNode;
   onChoose: (value: string) => void;
@@ -23,6 +25,7 @@ export function InlineSelect({
   isOpen,
   isSaving,
   hint,
+  help,
   beside,
   onChoose,
   children,
@@ -33,7 +36,7 @@ export function InlineSelect({
       <label htmlFor={id} className={style.label}>
         {label}
       </label>
-      <div className={style.line}>
+      <div className={style.line} data-help={help}>
         <span className={style.select}>
           <select
             id={id}

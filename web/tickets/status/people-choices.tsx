@@ -17,6 +17,7 @@ export function AssigneeSelect({ ticket, saving, isSaving, choose }: ChoiceProps
   return (
     <InlineSelect
       label={translate('With')}
+      help="assign-ticket"
       value={chosen ?? ''}
       isOpen={can.discuss}
       isSaving={isSaving}

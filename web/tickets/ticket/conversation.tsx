@@ -6,14 +6,16 @@ import { dropAreaMark } from '#web/files/public/drop-area.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { SendHolds } from '../holds/send-holds.tsx';
 import { customerLabel } from '../labels.ts';
 import { TicketMessageCard } from '../messages/message-card.tsx';
 import { useEmailTextSize } from '../messages/queries.ts';
+import { ReplyArea } from '../reply/reply-area.tsx';
 import style from './conversation.module.css';
 
 /** What the customer and the team wrote to each other, and what the team writes next. */
 export function Conversation({ ticket }: { ticket: Ticket }) {
-  const { id, messages, can, deleted, draftBy } = ticket;
+  const { id, messages, can, status, deleted, draftBy } = ticket;
   const headingId = useId();
   const size = EMAIL_TEXT_SIZE_PX[useEmailTextSize()];
   return (
@@ -31,9 +33,15 @@ export function Conversation({ ticket }: { ticket: Ticket }) {
           key={message.id}
           message={message}
           ticketId={id}
-          mayReply={can.reply && !deleted}
+          mayReply={can.reply && !deleted && status !== 'spam'}
         />
       ))}
+      {!deleted && can.reply && (
+        <>
+          <SendHolds ticket={ticket} />
+          <ReplyArea ticket={ticket} />
+        </>
+      )}
       {!deleted && !can.reply && (
         <Notice kind="info">
           {translate('You can read tickets. Answering customers needs Staff or above.')}

@@ -24,7 +24,13 @@ export function DeleteTicket({ ticket: { id, number } }: { ticket: Pick<Ticket, 
   );
   return (
     <>
-      <IconButton size="sm" label={translate('Delete')} icon={<Trash2 />} onClick={() => setAsking(true)} />
+      <IconButton
+        data-help="ticket-trash"
+        size="sm"
+        label={translate('Delete')}
+        icon={<Trash2 />}
+        onClick={() => setAsking(true)}
+      />
       <ConfirmDialog
         open={isAsking}
         title={translate('Delete ticket #{number}?', { number })}

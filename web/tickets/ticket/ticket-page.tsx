@@ -1,5 +1,6 @@
 import { useParams } from 'react-router';
 import type { Ticket } from '#shared/records/tickets.ts';
+import { ComposerTargetProvider } from '#web/files/public/composer-target.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
@@ -53,17 +54,19 @@ function Columns({ ticket }: { ticket: Ticket }) {
   return (
     <>
       <DeletedNotice ticket={ticket} />
-      <div className={style.columns}>
-        {!ticket.internal && <Conversation ticket={ticket} />}
-        <aside
-          ref={withOwnHeight}
-          className={classes(panel.panel, style.about)}
-          aria-label={translate('About this ticket')}
-        >
-          {!ticket.deleted && <TicketStatusPanel ticket={ticket} />}
-          <TicketFacts ticket={ticket} />
-        </aside>
-      </div>
+      <ComposerTargetProvider>
+        <div className={style.columns}>
+          {!ticket.internal && <Conversation ticket={ticket} />}
+          <aside
+            ref={withOwnHeight}
+            className={classes(panel.panel, style.about)}
+            aria-label={translate('About this ticket')}
+          >
+            {!ticket.deleted && <TicketStatusPanel ticket={ticket} />}
+            <TicketFacts ticket={ticket} />
+          </aside>
+        </div>
+      </ComposerTargetProvider>
     </>
   );
 }

@@ -87,5 +87,10 @@ export type Mailbox = {
   assignment: MailboxAssignment;
 };
 
-/** GET /api/email-files/{key}: what an e-mail's link leads to; no files once its time is over. */
-export type EmailFiles = { expiresAt: string; files: { id: string; name: string; size: number }[] };
+/** GET /email-files/{key}: what the link in an e-mail leads to. There are no files once its time is over. */
+export type EmailFiles = {
+  /** The company that sent them. */
+  from: string;
+  expiresAt: string;
+  files: { id: string; name: string; size: number }[];
+};

@@ -81,7 +81,8 @@ export type TicketMessage = {
   deliveryError: string | null;
   /** The password-protected link of the e-mail. Any other state: locked after too many wrong passwords. */
   locked: { state: string; expiresAt: string; openedAt: string | null } | null;
-  recalled: { by: { name: string } | null; at: string } | null;
+  /** `followedUp`: another e-mail has asked the customer to disregard it. */
+  recalled: { by: { name: string } | null; at: string; followedUp: boolean } | null;
   /** The download link in place of files: `expired`, `withdrawn`; any other state works. */
   fileLink: { state: string; url: string | null; expiresAt: string } | null;
   reactions: Reaction[];

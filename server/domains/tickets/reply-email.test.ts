@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest';
+import { replySubject } from './reply-email.ts';
+
+test.each<[subject: string, number: number | undefined, sent: string]>([
+  ['No hot water', 1042, 'Re: [#1042] No hot water'],
+  ['RE: Re: [#1042] No hot water', 1042, 'Re: [#1042] No hot water'],
+  ['AW: [#1042] No hot water', 1042, 'Re: AW: [#1042] No hot water'],
+  ['Re: Regards', undefined, 'Re: Regards'],
+])('%s is answered under its subject, which has the number once', (subject, number, sent) => {
+  expect(replySubject(subject, number)).toBe(sent);
+});

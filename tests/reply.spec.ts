@@ -1,0 +1,94 @@
+/** Answering a customer: nothing typed is lost, and nothing goes twice. */
+import type { Page } from '@playwright/test';
+import { makeMailbox } from '#server/domains/mail/testing.ts';
+import { makeTicket } from '#server/domains/tickets/testing.ts';
+import type { Ticket } from '#shared/records/tickets.ts';
+import { expectAccessible } from './support/accessible.ts';
+import { type Colleague, expect, test } from './support/test.ts';
+
+const email = (page: Page) => page.getByRole('textbox', { name: 'Your email' });
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const composer = (page: Page) => page.getByRole('form', { name: 'Email to helen@mail.example' });
+const draft = (page: Page) => page.getByRole('form', { name: 'Reply draft' });
+
+async function attach(page: Page, name: string): Promise<void> {
+  const chooser = page.waitForEvent('filechooser');
+  await button(page, 'Attach files').click();
+  await (await chooser).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(name) });
+  await expect(button(page, `Rename ${name}`)).toBeVisible();
+}
+
+const ticketOf = async ({ api }: Colleague, id: string) =>
+  (await (await api.get(`/api/v1/tickets/${id}`)).json()) as Ticket;
+
+test('a reply outlives its page and a colleague’s draft, and goes once though its answer was lost', async ({
+  team,
+}) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const { page } = ann;
+  const mailboxId = makeMailbox(ann.organizationId);
+  const id = makeTicket(ann.organizationId, { mailboxId });
+  await page.goto(`/app/tickets/${id}`);
+  await button(page, 'Reply to Helen Ashworth by email').click();
+  await expect(email(page)).toBeFocused();
+  await page.keyboard.type('We come at ten.');
+  await page.getByRole('textbox', { name: 'Cc' }).fill('mia@mail.example,');
+  await attach(page, 'prices.txt');
+  await expectAccessible(page);
+
+  await page.getByRole('link', { name: 'Inbox' }).first().click();
+  await expect(composer(page)).toBeHidden();
+  await page.goto(`/app/tickets/${id}`);
+  await expect(email(page)).toHaveValue('We come at ten.');
+  await expect(button(page, 'Remove mia@mail.example')).toBeVisible();
+  await expect(button(page, 'Rename prices.txt')).toBeVisible();
+
+  await ben.api.put(`/api/v1/tickets/${id}/draft`, { data: { text: 'Dear Helen' } });
+  await expect(draft(page)).toContainText('Dear Helen');
+  await expect(email(page)).toHaveValue('We come at ten.');
+  await expect(composer(page).getByRole('button', { name: 'Save draft' })).toBeDisabled();
+  await expectAccessible(page);
+
+  // The server took it; only its answer never arrived.
+  await page.route(
+    '**/messages',
+    async (route) => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  const send = composer(page).getByRole('button', { name: 'Send email' });
+  await send.click();
+  await expect(composer(page).getByRole('alert')).toContainText('Check your connection');
+  await send.click();
+  await expect(composer(page)).toBeHidden();
+  await expect(page.getByRole('region', { name: 'Reply waiting to be sent' })).toHaveCount(1);
+  expect((await ticketOf(ann, id)).holds).toMatchObject([
+    { text: 'We come at ten.', cc: ['mia@mail.example'], files: [{ name: 'prices.txt' }] },
+  ]);
+  await page.reload();
+  await expect(draft(page)).toBeVisible();
+  await expect(composer(page)).toBeHidden();
+});
+
+test('Undo gives a reply back before what was typed since, also to who has left the ticket', async ({
+  team,
+}) => {
+  const { page, organizationId } = await team.join('Ann');
+  const mailboxId = makeMailbox(organizationId);
+  const id = makeTicket(organizationId, { mailboxId });
+  await page.goto(`/app/tickets/${id}`);
+  await button(page, 'Reply to Helen Ashworth by email').click();
+  await page.keyboard.type('We come at ten.');
+  await button(page, 'Send and mark done').click();
+  await button(page, 'Reply to Helen Ashworth by email').press('Enter');
+  await page.keyboard.type('PS: bring the key.');
+  await page.getByRole('link', { name: 'My work', exact: true }).click();
+  await button(page, 'Undo').click();
+  await expect(email(page)).toHaveValue('We come at ten.\n\nPS: bring the key.');
+  await expect(page).toHaveURL(new RegExp(`/app/tickets/${id}$`));
+  await page.reload();
+  await expect(email(page)).toHaveValue('We come at ten.\n\nPS: bring the key.');
+  await expectAccessible(page);
+});

@@ -1,0 +1,24 @@
+/** What measurements of the inbox start from: a data folder with 20,000 tickets and 200,000 messages. */
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { startSession } from '#server/core/accounts.ts';
+import { get, sql } from '#server/core/database.ts';
+
+export function seedBusyCompany(): string {
+  const data = mkdtempSync(join(tmpdir(), 'varno-bench-'));
+  const env = { ...process.env, VARNO_DATA: data };
+  const { status } = spawnSync(process.execPath, ['scripts/seed-large.ts'], { env, stdio: 'inherit' });
+  if (status !== 0) process.exit(1);
+  return data;
+}
+
+/** A session of one of its people. The database has to be open. */
+export function signInAs(name: string): string {
+  const person = get<{ userId: string; organizationId: string }>(
+    sql`select userId, organizationId from memberships join users on users.id = userId where displayName = ${name}`,
+  );
+  if (!person) throw new Error(`Nobody there is called ${name}.`);
+  return startSession(person.userId, person.organizationId);
+}

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { unsentStore } from './unsent.ts';
+import { wipeDevice } from './wipe-device.ts';
+
+type Letter = { text: string; to: string[] };
+const nothing: Letter = { text: '', to: [] };
+const kept = () => Object.keys(localStorage).map((key) => localStorage.getItem(key));
+
+test('what was written is kept until it is emptied, and a window shows what another one wrote', () => {
+  const letter = unsentStore('ann.1', nothing);
+  letter.set({ text: 'Hello', to: [] });
+  expect(unsentStore('ann.1', nothing).get().text).toBe('Hello');
+  expect(unsentStore('ben.1', nothing).get()).toEqual(nothing);
+  const [key = ''] = Object.keys(localStorage);
+
+  // An older version kept no addresses.
+  localStorage.setItem(key, '{"text":"Hello Helen"}');
+  window.dispatchEvent(new StorageEvent('storage', { key }));
+  expect(letter.get()).toEqual({ text: 'Hello Helen', to: [] });
+  expect(kept()).toEqual(['{"text":"Hello Helen"}']);
+  letter.set(nothing);
+  expect(kept()).toEqual([]);
+});
+
+test('signing out wipes it, also where nobody looked since the page was loaded', () => {
+  const letter = unsentStore('ann.2', nothing);
+  letter.set({ text: 'Hello', to: [] });
+  localStorage.setItem('varno.unsent.ann.3', '{"text":"Hi"}');
+  localStorage.setItem('varno.enter-sends', 'enter');
+  wipeDevice();
+  expect(letter.get()).toEqual(nothing);
+  expect(kept()).toEqual(['enter']);
+});

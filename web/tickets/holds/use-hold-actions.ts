@@ -1,0 +1,65 @@
+import { useMutation } from '@tanstack/react-query';
+import type { TicketHold } from '#shared/records/messages.ts';
+import type { Ticket } from '#shared/records/tickets.ts';
+import { ApiError } from '#web/foundation/api.ts';
+import { dueTime } from '#web/foundation/format.ts';
+import { useRefreshAll } from '#web/foundation/queries.ts';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { moveHold, sendHold, undoHold } from '../queries.ts';
+
+export type HoldProps = {
+  hold: TicketHold;
+  ticketId: string;
+  /** Takes in what became of the ticket. */
+  onDone: (ticket: Ticket) => Promise<void>;
+  /** Gives the words back to whoever stopped them. A draft's return to the draft. */
+  onRestore: (hold: TicketHold) => void;
+};
+
+/** What people can do with a reply that waits. Its time goes on meanwhile, and colleagues can do the same. */
+export function useHoldActions({ hold, ticketId, onDone, onRestore }: HoldProps) {
+  const { id, to, draftId } = hold;
+  const toast = useToast();
+  const refreshAll = useRefreshAll();
+  const onError = (error: Error) => {
+    refreshAll();
+    if (hasGone(error)) toast(error.message, 'error');
+  };
+  return {
+    undoing: useMutation({
+      mutationFn: () => undoHold(ticketId, id),
+      onSuccess: async (ticket) => {
+        await onDone(ticket);
+        if (draftId === null) {
+          onRestore(hold);
+          toast(translate('Not sent. Your email is back in the reply box.'));
+        } else {
+          toast(translate('Not sent. The draft is back.'));
+        }
+      },
+      onError,
+    }),
+    sending: useMutation({
+      mutationFn: () => sendHold(ticketId, id),
+      onSuccess: async (ticket) => {
+        await onDone(ticket);
+        const delivery = ticket.messages.at(-1)?.delivery;
+        if (delivery === 'failed') toast(translate('The email was not sent'), 'error');
+        else if (delivery === 'dev_outbox') toast(translate('Reply saved (development: not sent)'));
+        else toast(translate('Email sent to {email}', { email: to }));
+      },
+      onError,
+    }),
+    moving: useMutation({
+      mutationFn: (sendAt: string) => moveHold(ticketId, id, sendAt),
+      onSuccess: async (ticket, sendAt) => {
+        await onDone(ticket);
+        toast(translate('Scheduled for {when}', { when: dueTime(sendAt) }));
+      },
+    }),
+  };
+}
+
+/** The card is about to go too, so it cannot tell. */
+export const hasGone = (error: unknown): boolean => error instanceof ApiError && error.status === 409;

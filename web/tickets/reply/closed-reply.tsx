@@ -1,0 +1,42 @@
+import { Reply, ReplyAll } from 'lucide-react';
+import type { Ticket } from '#shared/records/tickets.ts';
+import text from '#web/foundation/look/text.module.css';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { translate } from '#web/foundation/words.ts';
+import style from './closed-reply.module.css';
+import { takeLostFocus } from './lost-focus.ts';
+import { type Recipients, recipientName, usualRecipients } from './recipients.ts';
+
+type ClosedReplyProps = {
+  ticket: Ticket;
+  /** The box was closed with something in it. */
+  hasText: boolean;
+  /** The person has just closed it. */
+  takesFocus: boolean;
+  onOpen: (recipients: Recipients) => void;
+};
+
+export function ClosedReply({ ticket, hasText, takesFocus, onOpen }: ClosedReplyProps) {
+  const usual = usualRecipients(ticket);
+  const customer = recipientName(ticket, usual.to);
+  const hasOthers = usual.cc.length > 0;
+  return (
+    <div className={style.closed}>
+      <div className={style.buttons} data-help="reply-button">
+        <Button
+          ref={takesFocus ? takeLostFocus : undefined}
+          icon={hasOthers ? <ReplyAll className="icon-flip" /> : <Reply className="icon-flip" />}
+          onClick={() => onOpen(usual)}
+        >
+          {hasOthers ? translate('Reply all') : translate('Reply to {customer} by email', { customer })}
+        </Button>
+        {hasOthers && (
+          <Button variant="secondary" onClick={() => onOpen({ to: usual.to, cc: [] })}>
+            {translate('Reply to {customer} only', { customer })}
+          </Button>
+        )}
+      </div>
+      {hasText && <p className={text.soft}>{translate('What you wrote is kept here until you send it.')}</p>}
+    </div>
+  );
+}

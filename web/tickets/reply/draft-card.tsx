@@ -1,0 +1,210 @@
+import { useMutation } from '@tanstack/react-query';
+import { useRef, useState } from 'react';
+import type { TicketDraft } from '#shared/records/messages.ts';
+import type { Ticket } from '#shared/records/tickets.ts';
+import type { AfterSending } from '#shared/vocabulary/tickets.ts';
+import { AttachButton } from '#web/files/public/attach-button.tsx';
+import { pasteFilesHandler } from '#web/files/public/paste-files.ts';
+import { UploadTray } from '#web/files/public/upload-tray.tsx';
+import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
+import { useStore } from '#web/foundation/store.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import type { AddressListHandle } from '../public/address-list-field.tsx';
+import { applyTicket } from '../queries.ts';
+import { ChangedMeanwhile, DraftFacts } from './draft-facts.tsx';
+import { FullScreenButton, useFullScreen } from './full-screen.tsx';
+import { takeLostFocus } from './lost-focus.ts';
+import { dropDraft, saveDraft, sendDraft } from './queries.ts';
+import { ReplyCopies } from './reply-copies.tsx';
+import style from './reply-form.module.css';
+import { ReplyText } from './reply-text.tsx';
+import { DraftTitle } from './reply-title.tsx';
+import { SendButtons } from './send-buttons.tsx';
+import { canSendFiles, useEmailLimit } from './sendable-files.ts';
+import { changeReply, chooseRecipients, useDraftStore, useRecipients } from './unsent-reply.ts';
+import { useReplyFiles } from './use-reply-files.ts';
+import { useSending } from './use-sending.ts';
+import { useSentToast } from './use-sent-toast.ts';
+
+type DraftCardProps = { ticket: Ticket; draft: TicketDraft };
+
+/** The team's draft, to be checked, changed and sent by anyone who answers customers. */
+export function DraftCard({ ticket, draft }: DraftCardProps) {
+  const { id, product, liveChat } = ticket;
+  const isEmail = !product && !liveChat;
+  // What one makes of it stays one's own until it is saved, also when one looks up something else meanwhile.
+  const store = useDraftStore(id, draft.id);
+  const { text, isOpen: isEditing, basis } = useStore(store);
+  const recipients = useRecipients(store, ticket, false);
+  const uploads = useReplyFiles(store, draft.id);
+  const box = useRef<HTMLTextAreaElement>(null);
+  const copies = useRef<AddressListHandle>(null);
+  const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
+  const limitBytes = useEmailLimit(ticket);
+  const [isChoosingTime, setChoosingTime] = useState(false);
+  // Not for the card as the page found it.
+  const [hasChosen, setChosen] = useState(false);
+  const toast = useToast();
+  const tellSent = useSentToast();
+
+  const edit = () => {
+    setChosen(true);
+    changeReply(store, { isOpen: true, text: draft.text, basis: draft.text });
+  };
+  const stopEditing = () => changeReply(store, { isOpen: false, text: '', basis: null });
+  const save = async (written: string) => {
+    const saved = await saveDraft(id, { text: written, seen: draft.updatedAt });
+    await applyTicket(saved);
+    return saved.draft?.updatedAt;
+  };
+
+  const saving = useMutation({ mutationFn: () => save(store.get().text), onSuccess: stopEditing });
+  const dropping = useMutation({
+    mutationFn: () => dropDraft(id),
+    onSuccess: async (dropped) => {
+      stopEditing();
+      await applyTicket(dropped);
+      toast(translate('Draft dropped'));
+    },
+  });
+  const sending = useSending(
+    ticket,
+    store,
+    uploads,
+    async (body, written) => {
+      const isChanged = store.get().isOpen && written.trim() !== draft.text.trim();
+      const seen = isChanged ? await save(written) : draft.updatedAt;
+      return await sendDraft(id, { ...body, seen });
+    },
+    (sent) => {
+      setChoosingTime(false);
+      tellSent(
+        sent,
+        sent.answer.holds.find(({ draftId }) => draftId === draft.id),
+      );
+    },
+  );
+  const isBusy = saving.isPending || dropping.isPending || sending.isPending;
+  const canSend = (isEditing ? text : draft.text).trim() !== '' && canSendFiles(uploads, isEmail) && !isBusy;
+
+  function send(then: AfterSending, sendAt?: string) {
+    if (!canSend) return;
+    const cc = copies.current?.finish();
+    if (!isEmail) sending.mutate({ then });
+    else if (cc) sending.mutate({ then, sendAt, recipients: { to: recipients.to, cc } });
+  }
+  return (
+    <>
+      <form
+        {...fullBox}
+        aria-label={translate('Reply draft')}
+        className={style.reply}
+        noValidate
+        onSubmit={(event) => {
+          event.preventDefault();
+          send('waiting');
+        }}
+      >
+        <header>
+          <DraftTitle ticket={ticket} to={recipients.to} />
+          <FullScreenButton
+            isFull={isFull}
+            onClick={() => {
+              if (!isFull && !isEditing) edit();
+              toggle();
+            }}
+          />
+        </header>
+        <DraftFacts draft={draft} />
+        {isEmail && (
+          <ReplyCopies
+            {...{ ticket, recipients, copies }}
+            onChange={(chosen) => chooseRecipients(store, ticket, chosen)}
+          />
+        )}
+        <ErrorNotice error={saving.error ?? (isChoosingTime ? null : sending.error) ?? dropping.error} />
+        {isEditing ? (
+          <>
+            {basis !== draft.text && draft.text.trim() !== text.trim() && <ChangedMeanwhile draft={draft} />}
+            <ReplyText
+              box={box}
+              takesFocus={hasChosen}
+              label={translate('Your email')}
+              hint={translate('Your name and {signature} are added when it is sent.', {
+                signature: translate('the mailbox signature'),
+              })}
+              rows={isFull ? 18 : 8}
+              readOnly={isBusy}
+              value={text}
+              onChange={(written) => changeReply(store, { text: written })}
+              onPaste={product ? undefined : pasteFilesHandler(uploads.add)}
+            />
+          </>
+        ) : (
+          <p className={style.words} dir="auto">
+            {draft.text}
+          </p>
+        )}
+        <div className={style.files}>
+          <UploadTray uploads={uploads} email={isEmail ? { limitBytes } : undefined} />
+        </div>
+        <footer>
+          {!product && <AttachButton uploads={uploads} size="sm" />}
+          {isEditing ? (
+            <>
+              <Button variant="ghost" size="sm" disabled={isBusy} onClick={stopEditing}>
+                {translate('Cancel')}
+              </Button>
+              <Button
+                variant="ghost"
+                size="sm"
+                disabled={isBusy || text.trim() === ''}
+                busy={saving.isPending}
+                onClick={() => saving.mutate()}
+              >
+                {translate('Save draft')}
+              </Button>
+            </>
+          ) : (
+            <Button
+              ref={hasChosen ? takeLostFocus : undefined}
+              variant="ghost"
+              size="sm"
+              disabled={isBusy}
+              onClick={edit}
+            >
+              {translate('Change')}
+            </Button>
+          )}
+          <Button
+            variant="ghost"
+            size="sm"
+            disabled={isBusy}
+            busy={dropping.isPending}
+            onClick={() => dropping.mutate()}
+          >
+            {translate('Drop')}
+          </Button>
+          <SendButtons
+            {...{ isEmail, canSend }}
+            sending={sending.isPending ? sending.variables : undefined}
+            onSendDone={() => send('done')}
+            onLater={() => setChoosingTime(true)}
+          />
+        </footer>
+      </form>
+      <SendLaterDialog
+        open={isChoosingTime}
+        title={translate('Send later')}
+        confirmLabel={translate('Schedule email')}
+        busy={sending.isPending}
+        error={sending.error}
+        onClose={() => setChoosingTime(false)}
+        onChoose={(sendAt) => send('waiting', sendAt)}
+      />
+    </>
+  );
+}

@@ -1,0 +1,32 @@
+import { useMutation } from '@tanstack/react-query';
+import type { TicketDraft } from '#shared/records/messages.ts';
+import type { Ticket } from '#shared/records/tickets.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { applyTicket, changeTicket } from '../queries.ts';
+import style from './no-reply-card.module.css';
+
+/** Halvo Qimo found that the customer expects no answer. */
+export function NoReplyCard({ ticket, draft }: { ticket: Ticket; draft: TicketDraft }) {
+  const toast = useToast();
+  const marking = useMutation({
+    mutationFn: () => changeTicket(ticket.id, { status: 'done' }),
+    onSuccess: async (done) => {
+      await applyTicket(done);
+      toast(translate('Marked done'));
+    },
+  });
+  return (
+    <Notice kind="info">
+      <div className={style.card}>
+        <p dir="auto">{translate('No reply needed: {text}', { text: draft.text })}</p>
+        <ErrorNotice error={marking.error} />
+        <Button variant="secondary" size="sm" busy={marking.isPending} onClick={() => marking.mutate()}>
+          {translate('Mark done')}
+        </Button>
+      </div>
+    </Notice>
+  );
+}

@@ -1,0 +1,215 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { MemoryRouter } from 'react-router';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Me } from '#shared/records/me.ts';
+import type { TicketDraft, TicketMessage } from '#shared/records/messages.ts';
+import type { Ticket } from '#shared/records/tickets.ts';
+import type { Reply } from '#shared/rules/tickets.ts';
+import { MeProvider } from '#web/foundation/me.tsx';
+import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
+import { wipeDevice } from '#web/foundation/wipe-device.ts';
+import { ReplyArea } from './reply-area.tsx';
+
+const [helen, tom, mia] = ['helen', 'tom', 'mia'].map((name) => `${name}@mail.example`) as [
+  string,
+  string,
+  string,
+];
+const customerTicket = {
+  id: 't',
+  status: 'needs_reply',
+  product: null,
+  liveChat: false,
+  customer: { name: 'Helen', email: helen },
+  mailbox: { id: 'm', name: 'Service', address: null },
+  replyTo: { email: helen, name: 'Helen' },
+  replyAll: [],
+  replyPeople: [helen],
+  messages: [],
+  holds: [],
+  draft: null,
+} as unknown as Ticket;
+const draft = {
+  id: 'd',
+  text: 'Dear Helen',
+  madeBy: 'person',
+  updatedAt: new Date().toISOString(),
+  confident: true,
+  checks: [],
+} as unknown as TicketDraft;
+const me = { membership: { id: 'ann', permissions: [] } } as unknown as Me;
+
+/** What was sent, and how the server answers it. */
+let sent: Reply[] = [];
+let answer: () => Promise<Response>;
+const sends = (ticket: Partial<Ticket> = {}) => Response.json({ ...customerTicket, ...ticket });
+
+beforeEach(() => {
+  sent = [];
+  answer = async () => sends();
+  vi.stubGlobal('fetch', async (path: string, { method, body }: { method: string; body: string }) => {
+    if (method === 'GET') return Response.json({ data: [] });
+    if (path.endsWith('/messages')) sent.push(JSON.parse(body) as Reply);
+    return await answer();
+  });
+});
+afterEach(() => {
+  act(wipeDevice);
+  vi.unstubAllGlobals();
+});
+
+function show(different: Partial<Ticket> = {}) {
+  const page = (ticket: Ticket) => (
+    <QueryClientProvider client={new QueryClient()}>
+      <MemoryRouter>
+        <MeProvider me={me} refresh={async () => {}}>
+          <ToastProvider>
+            <ReplyArea ticket={ticket} />
+          </ToastProvider>
+        </MeProvider>
+      </MemoryRouter>
+    </QueryClientProvider>
+  );
+  const { rerender } = render(page({ ...customerTicket, ...different }));
+  return { change: (news: Partial<Ticket>) => rerender(page({ ...customerTicket, ...different, ...news })) };
+}
+
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+const box = () => screen.queryByRole<HTMLTextAreaElement>('textbox', { name: /^Your (email|reply)$/ });
+const type = (value: string) => fireEvent.change(box() as Element, { target: { value } });
+const toast = (words: string) => waitFor(() => expect(screen.getByRole('status').textContent).toBe(words));
+
+const twelve = Array.from({ length: 12 }, (_, place) => `p${place}@mail.example`);
+test.each<[what: string, ticket: Partial<Ticket>, presses: string[], to: string, cc: string[] | undefined]>([
+  ['the customer', {}, ['Reply to Helen by email'], helen, undefined],
+  ['everyone', { replyAll: [tom, mia] }, ['Reply all'], helen, [tom, mia]],
+  ['the customer only', { replyAll: [tom] }, ['Reply to Helen only'], helen, undefined],
+  ['everyone after all', { replyAll: [tom] }, ['Reply to Helen only', 'Reply all (1 more)'], helen, [tom]],
+  ['whoever wrote last', { replyTo: { email: tom, name: 'Tom' } }, ['Reply to Tom by email'], tom, undefined],
+  [
+    'another person, who then gets no copy',
+    { replyAll: [tom, mia], replyPeople: [helen, tom, mia] },
+    ['Reply all', `To ${tom}`],
+    tom,
+    [mia],
+  ],
+  ['nobody while there are too many', { replyAll: twelve }, ['Reply all'], '', undefined],
+  [
+    'as many as there is room for',
+    { replyAll: twelve },
+    ['Reply to Helen only', 'Reply all (12 more)'],
+    helen,
+    twelve.slice(0, 10),
+  ],
+])('a reply goes to %s', async (_, ticket, presses, to, cc) => {
+  show(ticket);
+  for (const name of presses) {
+    const choice = screen.queryByRole('radio', { name });
+    if (choice) fireEvent.click(choice);
+    else if (name.startsWith('To ')) {
+      fireEvent.change(screen.getByRole('combobox', { name: 'To' }), { target: { value: name.slice(3) } });
+    } else press(name);
+  }
+  type('Hello');
+  press('Send email');
+  if (to) await waitFor(() => expect(sent).toMatchObject([{ to, text: 'Hello', then: 'waiting' }]));
+  else await screen.findByText('Up to 10 addresses.');
+  expect(sent[0]?.cc).toEqual(cc);
+});
+
+test('the person learns that somebody else wrote last, and that the customer is left out', () => {
+  show({ replyTo: { email: tom, name: 'Tom' }, replyPeople: [tom, helen] });
+  press('Reply to Tom by email');
+  const note = 'Tom wrote the latest email, so this goes to them. Helen is not on it unless you add them.';
+  screen.getByText(note);
+  fireEvent.change(screen.getByRole('combobox', { name: 'To' }), { target: { value: helen } });
+  expect(screen.queryByText(note)).toBeNull();
+});
+
+test('an address that still stands in the field gets its copy, half an address stops the email', async () => {
+  show();
+  press('Reply to Helen by email');
+  type('Hello');
+  const copies = screen.getByRole('textbox', { name: /^Cc/ });
+  fireEvent.change(copies, { target: { value: 'tom@' } });
+  press('Send and mark done');
+  await screen.findByText('That is not an email address.');
+  fireEvent.change(copies, { target: { value: tom } });
+  press('Send and mark done');
+  await waitFor(() => expect(sent).toMatchObject([{ cc: [tom], then: 'done' }]));
+});
+
+test('what is typed while a message is on its way stays, and goes as the next one', async () => {
+  const { promise, resolve } = Promise.withResolvers<Response>();
+  answer = () => promise;
+  show({ liveChat: true });
+  type('Hello');
+  fireEvent.keyDown(box() as Element, { key: 'Enter' });
+  await waitFor(() => expect(sent).toHaveLength(1));
+  type('Hello\nHow can I help?');
+  fireEvent.keyDown(box() as Element, { key: 'Enter' });
+  await act(async () => resolve(sends({ liveChat: true })));
+  await waitFor(() => expect(box()?.value).toBe('How can I help?'));
+  expect(sent.map(({ text }) => text)).toEqual(['Hello']);
+});
+
+test('a reply that is tried again keeps its key until it is changed', async () => {
+  answer = () => Promise.reject(new Error('offline'));
+  show();
+  press('Reply to Helen by email');
+  for (const text of ['Hello', 'Hello', 'Hello Helen']) {
+    if (box()?.value !== text) type(text);
+    press('Send email');
+    // oxlint-disable-next-line no-await-in-loop -- one after the other
+    await waitFor(() =>
+      expect(screen.getByRole('button', { name: 'Send email' })).toHaveProperty('disabled', false),
+    );
+  }
+  const [first, again, changed] = sent.map(({ clientKey }) => clientKey);
+  expect(again).toBe(first);
+  expect(changed).not.toBe(first);
+});
+
+test.each<[what: string, ticket: Partial<Ticket>, last: Partial<TicketMessage>, words: string]>([
+  ['failed', {}, { delivery: 'failed' }, 'The email was not sent'],
+  ['left', {}, { delivery: 'sent', to: [helen] }, `Email sent to ${helen}`],
+  ['stayed here', {}, { delivery: 'dev_outbox' }, 'Reply saved (development: not sent)'],
+  ['is in the chat', { liveChat: true }, { delivery: null }, 'Sent in live chat'],
+])('a toast tells when a reply %s', async (_, ticket, last, words) => {
+  const messages = [last as TicketMessage];
+  answer = async () => sends({ ...ticket, messages });
+  show(ticket);
+  if (!ticket.liveChat) press('Reply to Helen by email');
+  type('Hello');
+  press('Send and mark done');
+  await toast(words);
+});
+
+test('changes of a draft that somebody else drops go on as one’s own reply', async () => {
+  const { change } = show({ draft });
+  press('Change');
+  type('Dear Helen, at ten.');
+  change({ draft: null });
+  await waitFor(() => expect(box()?.value).toBe('Dear Helen, at ten.'));
+  press('Send email');
+  await waitFor(() => expect(sent).toMatchObject([{ to: helen, text: 'Dear Helen, at ten.' }]));
+});
+
+test('a draft that appears leaves room for what somebody has begun, and for nothing else', () => {
+  const { change } = show();
+  press('Reply to Helen by email');
+  change({ draft });
+  screen.getByRole('form', { name: 'Reply draft' });
+  expect(box()).toBeNull();
+  change({ draft: null });
+  press('Reply to Helen by email');
+  type('Hello');
+  change({ draft });
+  expect(box()?.value).toBe('Hello');
+  // Whoever deletes it to begin anew is not shut out.
+  type('');
+  expect(box()?.value).toBe('');
+  press('Cancel');
+  expect(box()).toBeNull();
+});

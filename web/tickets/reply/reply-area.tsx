@@ -1,0 +1,77 @@
+import { useEffect, useEffectEvent } from 'react';
+import { useLocation, useNavigate } from 'react-router';
+import type { TicketHold } from '#shared/records/messages.ts';
+import type { Ticket } from '#shared/records/tickets.ts';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { DraftCard } from './draft-card.tsx';
+import { NoReplyCard } from './no-reply-card.tsx';
+import { usualRecipients } from './recipients.ts';
+import { ReplyComposer } from './reply-composer.tsx';
+import {
+  chooseRecipients,
+  emptyReply,
+  hasOwnWords,
+  useOrphanedDraftStores,
+  useReplyStore,
+  withRestored,
+  withTextBefore,
+} from './unsent-reply.ts';
+
+/** What the team writes to the customer next, for those who may: its draft, or one's own reply. */
+export function ReplyArea({ ticket }: { ticket: Ticket }) {
+  const { draft, holds } = ticket;
+  useRestoreFromRoute(useRestoreReply(ticket));
+  useOrphanedChanges(ticket);
+  const isDraftOnItsWay = holds.some(({ draftId }) => draftId !== null);
+  const waiting = isDraftOnItsWay ? null : draft;
+  const hasDraft = waiting !== null && !waiting.noReply;
+  return (
+    <>
+      {hasDraft && <DraftCard key={waiting.id} ticket={ticket} draft={waiting} />}
+      {waiting?.noReply && <NoReplyCard ticket={ticket} draft={waiting} />}
+      <ReplyComposer ticket={ticket} isBesideDraft={hasDraft || isDraftOnItsWay} />
+    </>
+  );
+}
+
+/** Somebody may drop or send the draft that one is changing. What one wrote then goes on as one's own reply. */
+function useOrphanedChanges(ticket: Ticket): void {
+  const toast = useToast();
+  const reply = useReplyStore(ticket.id);
+  const orphaned = useOrphanedDraftStores(ticket.id);
+  const rescue = useEffectEvent((draftId: string | undefined) => {
+    for (const store of orphaned(draftId)) {
+      const { text, files } = store.get();
+      if (hasOwnWords(store.get(), ticket)) {
+        if (!reply.get().isOpen) chooseRecipients(reply, ticket, usualRecipients(ticket));
+        reply.set((own) => withTextBefore(own, text, files));
+        toast(translate('The draft is gone. What you changed is in your reply box.'));
+      }
+      emptyReply(store);
+    }
+  });
+  const draftId = ticket.draft?.id;
+  useEffect(() => rescue(draftId), [draftId]);
+}
+
+/** Puts a reply that was undone elsewhere back into the box. */
+export function useRestoreReply(ticket: Ticket): (hold: TicketHold) => void {
+  const store = useReplyStore(ticket.id);
+  return (hold) => store.set((reply) => withRestored(reply, hold, ticket));
+}
+
+/** The route state `restore` is such a reply. It is taken once: neither a reload nor Back brings it again. */
+function useRestoreFromRoute(restore: (hold: TicketHold) => void): void {
+  const { state, pathname, search, hash } = useLocation();
+  const navigate = useNavigate();
+  // Whatever else is there stays, such as the way back to the inbox.
+  const { restore: hold, ...others } = (state ?? {}) as { restore?: TicketHold };
+  const take = useEffectEvent((undone: TicketHold) => {
+    restore(undone);
+    void navigate({ pathname, search, hash }, { replace: true, state: others });
+  });
+  useEffect(() => {
+    if (hold) take(hold);
+  }, [hold]);
+}

@@ -1,0 +1,83 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import type { Ticket } from '#shared/records/tickets.ts';
+import { useComposerTarget } from '#web/files/public/composer-target.tsx';
+import { useDropArea } from '#web/files/public/drop-area.ts';
+import { useStore } from '#web/foundation/store.ts';
+import { Notice } from '#web/foundation/ui/notice.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { customerLabel } from '../labels.ts';
+import { ClosedReply } from './closed-reply.tsx';
+import type { Recipients } from './recipients.ts';
+import { ReplyForm } from './reply-form.tsx';
+import { changeReply, chooseRecipients, useRecipients, useReplyStore } from './unsent-reply.ts';
+import { useReplyFiles } from './use-reply-files.ts';
+
+type ReplyComposerProps = {
+  ticket: Ticket;
+  /** The team's draft stands above it, or is on its way: then only what somebody has begun already stays. */
+  isBesideDraft: boolean;
+};
+
+/** The box in which a person answers the customer. */
+export function ReplyComposer({ ticket, isBesideDraft }: ReplyComposerProps) {
+  if (ticket.status === 'spam') {
+    return (
+      <Notice kind="info">
+        {translate('This ticket is marked as spam, so there is no one to reply to.')}
+      </Notice>
+    );
+  }
+  return <Composer ticket={ticket} isBesideDraft={isBesideDraft} />;
+}
+
+function Composer({ ticket, isBesideDraft }: ReplyComposerProps) {
+  const { id, product, liveChat } = ticket;
+  const isEmail = !product && !liveChat;
+  const store = useReplyStore(id);
+  const { text, isOpen } = useStore(store);
+  const recipients = useRecipients(store, ticket, isOpen);
+  const uploads = useReplyFiles(store, id);
+  const [place, setPlace] = useState<HTMLElement | null>(null);
+  // Not for the box as the page found it: the person may want to read first.
+  const [seen, setSeen] = useState({ isOpen, isFirst: true });
+  if (seen.isOpen !== isOpen) setSeen({ isOpen, isFirst: false });
+  const takesFocus = !seen.isFirst;
+
+  const isEmpty = text.trim() === '' && uploads.count === 0;
+  // Only when the draft comes: later somebody may delete a word to write another one.
+  const makeRoom = useEffectEvent(() => isEmpty && changeReply(store, { isOpen: false }));
+  useEffect(() => {
+    if (isBesideDraft) makeRoom();
+  }, [isBesideDraft]);
+
+  function open(chosen: Recipients) {
+    chooseRecipients(store, ticket, chosen);
+    changeReply(store, { isOpen: true });
+  }
+  function addFiles(...files: Parameters<typeof uploads.add>) {
+    // The maker's other apps take none.
+    if (product) return;
+    if (!isOpen) open(recipients);
+    uploads.add(...files);
+  }
+  const customer = customerLabel(ticket);
+  const dropLabel = isEmail
+    ? translate('Drop to attach to your email to {email}', {
+        email: recipients.to || translate('the customer'),
+      })
+    : translate('Drop to send to {customer} in the chat', { customer });
+  useDropArea(place, dropLabel, product ? undefined : addFiles);
+  useComposerTarget(addFiles, () => place?.querySelector('textarea')?.focus());
+
+  const isShown = isOpen || (!isEmail && !isBesideDraft);
+  if (isBesideDraft && !isOpen) return null;
+  return (
+    <div ref={setPlace}>
+      {isShown ? (
+        <ReplyForm {...{ ticket, store, uploads, recipients, isBesideDraft, takesFocus }} />
+      ) : (
+        <ClosedReply ticket={ticket} hasText={!isEmpty} takesFocus={takesFocus} onOpen={open} />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,192 @@
+import { type KeyboardEvent, useId, useRef, useState } from 'react';
+import type { Ticket } from '#shared/records/tickets.ts';
+import type { AfterSending } from '#shared/vocabulary/tickets.ts';
+import { AttachButton } from '#web/files/public/attach-button.tsx';
+import { pasteFilesHandler } from '#web/files/public/paste-files.ts';
+import { UploadTray } from '#web/files/public/upload-tray.tsx';
+import type { Uploads } from '#web/files/public/uploads.ts';
+import { editBox } from '#web/foundation/compose/edit-box.ts';
+import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
+import { isSendKey, useEnterSends } from '#web/foundation/compose/send-key.ts';
+import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
+import controls from '#web/foundation/look/controls.module.css';
+import { useMediaQuery } from '#web/foundation/media-query.ts';
+import { useStore } from '#web/foundation/store.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { translate } from '#web/foundation/words.ts';
+import type { AddressListHandle } from '../public/address-list-field.tsx';
+import { FullScreenButton, useFullScreen } from './full-screen.tsx';
+import { sendReply } from './queries.ts';
+import type { Recipients } from './recipients.ts';
+import { ReplyCopies } from './reply-copies.tsx';
+import style from './reply-form.module.css';
+import { ReplyText } from './reply-text.tsx';
+import { ReplyTitle, replyHint, replyTitle } from './reply-title.tsx';
+import { SavedRepliesMenu } from './saved-replies-menu.tsx';
+import { SendButtons } from './send-buttons.tsx';
+import { canSendFiles, useEmailLimit } from './sendable-files.ts';
+import { changeReply, chooseRecipients, type ReplyStore } from './unsent-reply.ts';
+import { useSaveDraft } from './use-save-draft.ts';
+import { useSending } from './use-sending.ts';
+import { useSentToast, useUndoSend } from './use-sent-toast.ts';
+
+type ReplyFormProps = {
+  ticket: Ticket;
+  store: ReplyStore;
+  uploads: Uploads;
+  recipients: Recipients;
+  isBesideDraft: boolean;
+  takesFocus: boolean;
+};
+
+/** The open box. */
+export function ReplyForm({ ticket, store, uploads, recipients, isBesideDraft, takesFocus }: ReplyFormProps) {
+  const { id, product, liveChat } = ticket;
+  const isEmail = !product && !liveChat;
+  const { text } = useStore(store);
+  const box = useRef<HTMLTextAreaElement>(null);
+  const copies = useRef<AddressListHandle>(null);
+  const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
+  const isAtDesk = useMediaQuery('(hover: hover)');
+  const enterSends = useEnterSends() === 'enter';
+  const limitBytes = useEmailLimit(ticket);
+  const [isChoosingTime, setChoosingTime] = useState(false);
+  const [marksDone, setMarksDone] = useState(false);
+  const whenDone = useId();
+
+  const tellSent = useSentToast(useUndoSend(id, store));
+  const saving = useSaveDraft(id, store, uploads);
+  const sending = useSending(
+    ticket,
+    store,
+    uploads,
+    (body, written) => sendReply(id, { ...body, text: written }),
+    (sent) => {
+      const hold = sent.answer.holds.find(
+        (one) => one.mine && one.draftId === null && !sent.holdIds.includes(one.id),
+      );
+      tellSent(sent, hold);
+      setChoosingTime(false);
+      setMarksDone(false);
+      if (!isEmail && isAtDesk) requestAnimationFrame(() => box.current?.focus());
+    },
+  );
+  const isBusy = sending.isPending || saving.isPending;
+  const canSend = text.trim() !== '' && canSendFiles(uploads, isEmail) && !isBusy;
+
+  function send(then: AfterSending, sendAt?: string) {
+    if (!canSend) return;
+    if (!isEmail) {
+      sending.mutate({ then });
+      return;
+    }
+    const cc = copies.current?.finish();
+    if (cc) sending.mutate({ then, sendAt, recipients: { to: recipients.to, cc } });
+  }
+  function onKeyDown(event: KeyboardEvent) {
+    if (isEmail || !isSendKey(event)) return;
+    event.preventDefault();
+    send('waiting');
+  }
+  function putIn(reply: string) {
+    if (!box.current) return;
+    editBox(box.current, (written) => {
+      const whole = written.trim() === '' ? reply : `${written.trimEnd()}\n\n${reply}`;
+      return { text: whole, start: whole.length, end: whole.length };
+    });
+  }
+  const placeholder =
+    enterSends && isAtDesk
+      ? translate('Write a message. Enter sends, Shift + Enter for a new line.')
+      : translate('Write a message');
+  return (
+    <>
+      <form
+        {...fullBox}
+        aria-label={replyTitle(ticket, recipients.to)}
+        className={style.reply}
+        noValidate
+        onSubmit={(event) => {
+          event.preventDefault();
+          send('waiting');
+        }}
+      >
+        <header>
+          <ReplyTitle ticket={ticket} to={recipients.to} />
+          <FullScreenButton isFull={isFull} onClick={toggle} />
+        </header>
+        {isEmail && (
+          <ReplyCopies
+            {...{ ticket, recipients, copies }}
+            onChange={(chosen) => chooseRecipients(store, ticket, chosen)}
+          />
+        )}
+        {!isChoosingTime && <ErrorNotice error={sending.error} />}
+        <ReplyText
+          {...{ box, takesFocus }}
+          label={isEmail ? translate('Your email') : translate('Your reply')}
+          hint={replyHint(ticket, recipients.to)}
+          rows={isFull ? 18 : isEmail ? 6 : 2}
+          placeholder={isEmail ? undefined : placeholder}
+          value={text}
+          onChange={(written) => changeReply(store, { text: written, isOpen: true })}
+          onKeyDown={onKeyDown}
+          onPaste={product ? undefined : pasteFilesHandler(uploads.add)}
+        />
+        {!product && (
+          <div className={style.files}>
+            <UploadTray uploads={uploads} email={isEmail ? { limitBytes } : undefined} />
+          </div>
+        )}
+        <footer>
+          {!product && <AttachButton uploads={uploads} size="sm" />}
+          <SavedRepliesMenu onPick={putIn} />
+          {isEmail && (
+            <>
+              <Button variant="ghost" size="sm" onClick={() => changeReply(store, { isOpen: false })}>
+                {translate('Cancel')}
+              </Button>
+              <Button
+                {...keepFocusProps}
+                variant="ghost"
+                size="sm"
+                disabled={text.trim() === '' || sending.isPending || isBesideDraft}
+                title={isBesideDraft ? translate('This ticket has a draft already.') : undefined}
+                busy={saving.isPending}
+                onClick={() => saving.mutate()}
+              >
+                {translate('Save draft')}
+              </Button>
+            </>
+          )}
+          <SendButtons
+            {...{ isEmail, canSend }}
+            sending={sending.isPending ? sending.variables : undefined}
+            onSendDone={() => send('done')}
+            onLater={() => setChoosingTime(true)}
+          />
+        </footer>
+      </form>
+      <SendLaterDialog
+        open={isChoosingTime}
+        title={translate('Send later')}
+        confirmLabel={translate('Schedule email')}
+        busy={sending.isPending}
+        error={sending.error}
+        onClose={() => setChoosingTime(false)}
+        onChoose={(sendAt) => send(marksDone ? 'done' : 'waiting', sendAt)}
+      >
+        <label htmlFor={whenDone} className={controls.choice}>
+          <input
+            id={whenDone}
+            type="checkbox"
+            checked={marksDone}
+            onChange={({ target }) => setMarksDone(target.checked)}
+          />
+          <span>{translate('Mark the ticket done when it goes')}</span>
+        </label>
+      </SendLaterDialog>
+    </>
+  );
+}

@@ -1,0 +1,125 @@
+/**
+ * What somebody writes to a ticket's customer. It lives on the device, not in the box: it outlives the page, and an
+ * answer that comes late finds what was typed meanwhile.
+ */
+import type { FileInfo } from '#shared/records/files.ts';
+import type { TicketHold } from '#shared/records/messages.ts';
+import type { Ticket } from '#shared/records/tickets.ts';
+import { useMe } from '#web/foundation/me.tsx';
+import { type Store, useStore } from '#web/foundation/store.ts';
+import { unsentKeys, unsentStore } from '#web/foundation/unsent.ts';
+import { type Recipients, replyToAddress, usualRecipients } from './recipients.ts';
+
+export type UnsentReply = {
+  text: string;
+  /** Null for the usual ones. `insteadOf`: those at the time of the choice. */
+  recipients: (Recipients & { insteadOf: Recipients }) | null;
+  /** Uploaded already. */
+  files: readonly FileInfo[];
+  /** A closed box keeps what is in it. */
+  isOpen: boolean;
+  /** Where it is a change of the team's draft: the draft's text when the change began. */
+  basis: string | null;
+  attempt: Attempt | null;
+};
+
+/** It was sent, and perhaps the answer was lost: until the reply is changed, it goes under the same key. */
+type Attempt = {
+  clientKey: string;
+  /** Replies that waited before it did. */
+  holdIds: readonly string[];
+};
+
+const NOTHING: UnsentReply = {
+  text: '',
+  recipients: null,
+  files: [],
+  isOpen: false,
+  basis: null,
+  attempt: null,
+};
+
+export type ReplyStore = Store<UnsentReply>;
+
+export function useReplyStore(ticketId: string): ReplyStore {
+  const writer = useMe().me.membership?.id;
+  return unsentStore(`reply.${writer}.${ticketId}`, NOTHING);
+}
+
+/** What somebody makes of the team's draft, beside their own reply. */
+export function useDraftStore(ticketId: string, draftId: string): ReplyStore {
+  const writer = useMe().me.membership?.id;
+  return unsentStore(`draft.${writer}.${ticketId}.${draftId}`, NOTHING);
+}
+
+/** The same for the ticket's earlier drafts, which are gone. */
+export function useOrphanedDraftStores(ticketId: string): (draftId: string | undefined) => ReplyStore[] {
+  const writer = useMe().me.membership?.id;
+  const beginning = `draft.${writer}.${ticketId}.`;
+  return (draftId) =>
+    unsentKeys(beginning)
+      .filter((key) => key !== beginning + draftId)
+      .map((key) => unsentStore(key, NOTHING));
+}
+
+export function changeReply(store: ReplyStore, change: Partial<Omit<UnsentReply, 'attempt'>>): void {
+  const isOnlyTheBox = Object.keys(change).every((name) => name === 'isOpen');
+  store.set((old) => ({ ...old, ...(!isOnlyTheBox && { attempt: null }), ...change }));
+}
+
+export const emptyReply = (store: ReplyStore): void => store.set(NOTHING);
+
+export function chooseRecipients(store: ReplyStore, ticket: Ticket, chosen: Recipients): void {
+  changeReply(store, { recipients: { ...chosen, insteadOf: usualRecipients(ticket) } });
+}
+
+/** `isFixed`: a choice also holds when the ticket's usual recipients have changed since. */
+export function useRecipients(store: ReplyStore, ticket: Ticket, isFixed: boolean): Recipients {
+  const { recipients: chosen } = useStore(store);
+  const usual = usualRecipients(ticket);
+  return chosen && (isFixed || areSame(chosen.insteadOf, usual)) ? chosen : usual;
+}
+
+const areSame = (one: Recipients, other: Recipients): boolean =>
+  one.to === other.to && one.cc.join() === other.cc.join();
+
+/** What was sent goes; what was written after it stays. `isRewritten`: the text is another one by now. */
+export function withoutSent(
+  reply: UnsentReply,
+  sent: Pick<UnsentReply, 'text' | 'files'>,
+  isRewritten: boolean,
+): UnsentReply {
+  const text = isRewritten ? reply.text : reply.text.slice(sent.text.length).trimStart();
+  const files = reply.files.filter(({ id }) => !sent.files.some((file) => file.id === id));
+  return text === '' && files.length === 0 ? NOTHING : { ...reply, text, files, attempt: null };
+}
+
+/** Whether a draft's changes hold words that stand nowhere else. */
+export function hasOwnWords({ text, basis }: UnsentReply, { messages, holds }: Ticket): boolean {
+  const words = text.trim();
+  const wasSent = [...messages, ...holds].some((sent) => sent.text.startsWith(words));
+  return words !== '' && words !== basis?.trim() && !wasSent;
+}
+
+/** A reply that was undone stands before what was typed since. */
+export function withRestored(
+  reply: UnsentReply,
+  { text, to, cc, files, mine }: TicketHold,
+  ticket: Ticket,
+): UnsentReply {
+  const recipients = { to: to || replyToAddress(ticket), cc, insteadOf: usualRecipients(ticket) };
+  return { ...withTextBefore(reply, text, mine ? files : []), recipients };
+}
+
+export function withTextBefore(reply: UnsentReply, text: string, files: UnsentReply['files']): UnsentReply {
+  // The box holds it already when an answer was lost.
+  const since = reply.text.trim() === text.trim() ? '' : reply.text.trim();
+  const added = files.filter(({ id }) => !reply.files.some((file) => file.id === id));
+  return {
+    ...reply,
+    text: [text, since].filter(Boolean).join('\n\n'),
+    files: [...added, ...reply.files],
+    isOpen: true,
+    attempt: null,
+  };
+}

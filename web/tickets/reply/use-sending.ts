@@ -1,0 +1,83 @@
+import { useMutation } from '@tanstack/react-query';
+import type { FileInfo } from '#shared/records/files.ts';
+import type { Ticket } from '#shared/records/tickets.ts';
+import type { SendDraft } from '#shared/rules/tickets.ts';
+import type { AfterSending } from '#shared/vocabulary/tickets.ts';
+import type { Uploads } from '#web/files/public/uploads.ts';
+import { newClientKey } from '#web/foundation/client-key.ts';
+import { applyTicket } from '../queries.ts';
+import type { Recipients } from './recipients.ts';
+import { type ReplyStore, withoutSent } from './unsent-reply.ts';
+
+export type Sending = {
+  then: AfterSending;
+  /** The time that the person chose. */
+  sendAt?: string;
+  /** Missing where nothing is e-mailed. */
+  recipients?: Recipients;
+};
+
+export type Sent = Sending & {
+  answer: Ticket;
+  text: string;
+  /** Replies that waited before this one did. */
+  holdIds: readonly string[];
+};
+
+/** What every request that sends a reply carries. */
+export type SendingBody = Omit<SendDraft, 'seen'>;
+
+/**
+ * Sends what is in the store, also when its writer leaves the page meanwhile. What they type after pressing the button
+ * stays theirs.
+ */
+export function useSending(
+  ticket: Ticket,
+  store: ReplyStore,
+  uploads: Uploads,
+  post: (body: SendingBody, text: string) => Promise<Ticket>,
+  onSent: (sent: Sent) => void,
+) {
+  return useMutation({
+    mutationFn: async (sending: Sending) => {
+      const { text } = store.get();
+      const files = uploads.ready;
+      const attempt = store.get().attempt ?? {
+        clientKey: newClientKey(),
+        holdIds: ticket.holds.map(({ id }) => id),
+      };
+      store.set((old) => ({ ...old, attempt }));
+      const isRewritten = watchText(store, text);
+      const answer = await post(bodyOf(sending, files, attempt.clientKey), text);
+      store.set((reply) => withoutSent(reply, { text, files }, isRewritten()));
+      uploads.clear(files);
+      await applyTicket(answer);
+      return { ...sending, answer, text, holdIds: attempt.holdIds };
+    },
+    onSuccess: onSent,
+  });
+}
+
+function bodyOf({ then, sendAt, recipients }: Sending, files: readonly FileInfo[], clientKey: string) {
+  const { to = '', cc = [] } = recipients ?? {};
+  return {
+    then,
+    clientKey,
+    ...(sendAt !== undefined && { sendAt }),
+    ...(files.length > 0 && { fileIds: files.map(({ id }) => id) }),
+    ...(to !== '' && { to }),
+    ...(cc.length > 0 && { cc: [...cc] }),
+  };
+}
+
+/** Answers whether the text became another one since, and not only a longer one. */
+export function watchText(store: ReplyStore, text: string): () => boolean {
+  let isRewritten = false;
+  const stop = store.subscribe(() => {
+    isRewritten ||= !store.get().text.startsWith(text);
+  });
+  return () => {
+    stop();
+    return isRewritten;
+  };
+}

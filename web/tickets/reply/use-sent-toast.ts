@@ -1,0 +1,69 @@
+import { useNavigate } from 'react-router';
+import type { TicketHold } from '#shared/records/messages.ts';
+import type { Ticket } from '#shared/records/tickets.ts';
+import { reportProducts } from '#shared/vocabulary/products.ts';
+import { ApiError } from '#web/foundation/api.ts';
+import { dueTime } from '#web/foundation/format.ts';
+import { errorText } from '#web/foundation/ui/errors.ts';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { holdSecondsLeft } from '../hold-time.ts';
+import { applyTicket, undoHold } from '../queries.ts';
+import { type ReplyStore, withRestored } from './unsent-reply.ts';
+import type { Sent } from './use-sending.ts';
+
+/** Tells what became of a reply that was sent. `onUndo`: what the toast itself offers while the reply waits. */
+export function useSentToast(onUndo?: (hold: TicketHold) => void) {
+  const toast = useToast();
+  return (sent: Sent, hold: TicketHold | undefined) => {
+    if (!hold) {
+      const { words, hasFailed } = outcomeOf(sent);
+      if (words) toast(words, hasFailed ? 'error' : 'ok');
+    } else if (hold.scheduled) {
+      toast(translate('Scheduled for {when}', { when: dueTime(hold.sendAt) }));
+    } else {
+      const values = { email: hold.to, secs: holdSecondsLeft(hold) };
+      if (onUndo) {
+        const undo = { label: translate('Undo'), onClick: () => onUndo(hold) };
+        toast(translate('Sending to {email} in {secs} s', values), 'ok', undo);
+      } else {
+        toast(translate('Sending to {email} in {secs} s. Undo on the ticket if you need to.', values));
+      }
+    }
+  };
+}
+
+/** Of a reply that has left already. */
+function outcomeOf({ answer, then, recipients }: Sent): { words?: string; hasFailed?: boolean } {
+  const { liveChat, product, messages } = answer;
+  const last = messages.at(-1);
+  if (last?.delivery === 'failed') return { words: translate('The email was not sent'), hasFailed: true };
+  // In a chat one sees the message itself.
+  if ((liveChat || product) && then === 'waiting') return {};
+  if (product) return { words: translate('Sent to the {product} app', { product: reportProducts[product] }) };
+  if (liveChat) return { words: translate('Sent in live chat') };
+  if (last?.delivery === 'dev_outbox') return { words: translate('Reply saved (development: not sent)') };
+  return { words: translate('Email sent to {email}', { email: last?.to[0] ?? recipients?.to ?? '' }) };
+}
+
+/** Takes a reply back that still waits. The words return to its ticket, wherever the person is by then. */
+export function useUndoSend(ticketId: string, store: ReplyStore): (hold: TicketHold) => void {
+  const toast = useToast();
+  const navigate = useNavigate();
+  const giveBack = async (ticket: Ticket, hold: TicketHold) => {
+    const path = `/app/tickets/${ticketId}`;
+    await applyTicket(ticket);
+    if (location.pathname === path) store.set((reply) => withRestored(reply, hold, ticket));
+    else await navigate(path, { state: { restore: hold } });
+  };
+  return function undo(hold) {
+    undoHold(ticketId, hold.id).then(
+      (ticket) => giveBack(ticket, hold),
+      (error: unknown) => {
+        const isRefused = error instanceof ApiError && error.status >= 400 && error.status < 500;
+        if (isRefused) toast(translate('Too late: it was already sent'), 'error');
+        else toast(errorText(error), 'error', { label: translate('Undo'), onClick: () => undo(hold) });
+      },
+    );
+  };
+}
