@@ -28,7 +28,8 @@ purifier.setConfig({
 });
 /** Reads it in a document without scripts, in which nothing loads. */
 export function cleanMail(html: string): CleanMail {
-  const body = purifier.sanitize(html) as unknown as HTMLElement;
+  // There is none in a page that is made of frames.
+  const body = (purifier.sanitize(html) as unknown as HTMLElement | null) ?? document.createElement('body');
   const styles = takeStyles(body);
   for (const link of body.querySelectorAll('a')) openApart(link);
   for (const element of body.querySelectorAll<HTMLElement>('[style]')) cleanDeclarations(element.style);
