@@ -238,6 +238,13 @@ test.each([
     rawMail({ 'Content-Type': 'multipart/mixed; boundary=a' }, '--a\n\nx\n'.repeat(5000)),
   ],
   ['headers are too long', rawMail({ 'X-Long': 'x'.repeat(3_000_000) })],
+  ['headers are too many', rawMail({ X: 'Y\nX: '.repeat(50_000) })],
+  [
+    'parts are too many and whose lines end in another way',
+    Buffer.from(
+      `From: helen@mail.example\nContent-Type: multipart/mixed; boundary=a\n\n${'--a\n\nx\n'.repeat(5000)}`,
+    ),
+  ],
 ])('an e-mail whose %s is kept whole, beside what can be shown of it', async (_, mail) => {
   const { take, newest } = makeCompany();
   await take(mail);
