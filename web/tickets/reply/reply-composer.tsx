@@ -16,21 +16,23 @@ type ReplyComposerProps = {
   ticket: Ticket;
   /** The team's draft stands above it, or is on its way: then only what somebody has begun already stays. */
   isBesideDraft: boolean;
+  /** The text is about to become the team's draft. */
+  onSaveDraft: () => void;
 };
 
 /** The box in which a person answers the customer. */
-export function ReplyComposer({ ticket, isBesideDraft }: ReplyComposerProps) {
-  if (ticket.status === 'spam') {
+export function ReplyComposer(props: ReplyComposerProps) {
+  if (props.ticket.status === 'spam') {
     return (
       <Notice kind="info">
         {translate('This ticket is marked as spam, so there is no one to reply to.')}
       </Notice>
     );
   }
-  return <Composer ticket={ticket} isBesideDraft={isBesideDraft} />;
+  return <Composer {...props} />;
 }
 
-function Composer({ ticket, isBesideDraft }: ReplyComposerProps) {
+function Composer({ ticket, isBesideDraft, onSaveDraft }: ReplyComposerProps) {
   const { id, product, liveChat } = ticket;
   const isEmail = !product && !liveChat;
   const store = useReplyStore(id);
@@ -74,7 +76,7 @@ function Composer({ ticket, isBesideDraft }: ReplyComposerProps) {
   return (
     <div ref={setPlace}>
       {isShown ? (
-        <ReplyForm {...{ ticket, store, uploads, recipients, isBesideDraft, takesFocus }} />
+        <ReplyForm {...{ ticket, store, uploads, recipients, isBesideDraft, takesFocus, onSaveDraft }} />
       ) : (
         <ClosedReply ticket={ticket} hasText={!isEmpty} takesFocus={takesFocus} onOpen={open} />
       )}
