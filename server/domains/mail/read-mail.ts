@@ -1,6 +1,7 @@
 /** Reads an e-mail as mail servers hand it out. */
 import { createHash } from 'node:crypto';
 import { type AddressObject, type Attachment, type ParsedMail, simpleParser } from 'mailparser';
+import { emailAddress } from '#shared/rules/form.ts';
 import { downloadName, type FileKind } from '#shared/vocabulary/files.ts';
 import { isAutomatic, isAutomaticAnswer } from './automatic-mail.ts';
 import { type CleanHtml, cleanHtml } from './clean-html.ts';
@@ -114,7 +115,8 @@ function peopleIn(header: AddressObject | AddressObject[] | undefined): Person[]
     .flatMap((person) => person.group ?? person)
     .map(({ name, address }) => ({
       name: oneLine(name, LONGEST_NAME) || null,
-      email: address?.includes('@') ? address.trim().toLowerCase() : null,
+      // Somebody may have written several into one, and an answer would go to all of them.
+      email: emailAddress.safeParse(address).data ?? null,
     }));
 }
 

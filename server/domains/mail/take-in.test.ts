@@ -253,6 +253,12 @@ test.each([
   expect(messages[0]).toMatchObject({ html: null, attachments: [{ name: 'Email.eml', size: mail.length }] });
 });
 
+test('an answer never goes to several addresses that somebody wrote into one', async () => {
+  const { take, newest } = makeCompany();
+  await take(rawMail({ From: 'Helen <helen@mail.example,eve@evil.example>' }));
+  expect(await newest()).toMatchObject({ customer: { name: 'Helen', email: null }, replyTo: null });
+});
+
 test('a pretended e-mail goes the same way, for those who see the mailbox', async () => {
   const { ann, mailbox, newest } = makeCompany();
   const email = {
