@@ -13,7 +13,7 @@ export const deleteFile = (id: string) => apiRequest('DELETE', `/files/${id}`);
 /** What comes in pieces: a file of a message, or one behind a temporary link. */
 export type ArrivalPath = 'file-arrivals' | 'temp-links';
 export type Arrival = Partial<FileArrival & LinkArrival> & Pick<FileArrival, 'pieces' | 'received'>;
-type Piece = { bytes: ArrayBuffer; sha256: string };
+export type Piece = { bytes: Blob; sha256: string };
 
 export const beginArrival = (path: ArrivalPath, { name, size }: File, { bytes, sha256 }: Piece) =>
   sendBytes<Arrival>('POST', `/${path}`, bytes, {

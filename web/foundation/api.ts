@@ -115,7 +115,7 @@ export async function uploadFile<Answer>(
 export async function sendBytes<Answer = void>(
   method: Method,
   path: string,
-  bytes: BufferSource,
+  bytes: Blob,
   headers: Record<string, string>,
 ): Promise<Answer> {
   const response = await send(path, {

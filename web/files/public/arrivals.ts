@@ -43,7 +43,8 @@ export function useArrivalState(file: FileInfo): Arrival | undefined {
   const live = useFileArrival(file.id);
   const own = useFileUpload(file);
   if (!file.arriving) return undefined;
-  const { state } = live ?? file.arriving;
+  // The event that told of a loss may have been missed.
+  const { state } = file.arriving.state === 'failed' ? file.arriving : (live ?? file.arriving);
   const received = Math.max(file.arriving.received, live?.received ?? 0, own?.received ?? 0);
   return state === 'ready' ? undefined : { state, received };
 }

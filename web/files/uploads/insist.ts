@@ -25,6 +25,7 @@ export async function insistOn<Result>(
   const pause = () =>
     new Promise<void>((resolve) => {
       const timer = setTimeout(resolve, wait);
+      wait = Math.min(LONGEST_WAIT, wait * 2);
       goOn = () => {
         clearTimeout(timer);
         resolve();
@@ -47,7 +48,6 @@ export async function insistOn<Result>(
       signal.throwIfAborted();
     }
     await pause();
-    wait = Math.min(LONGEST_WAIT, wait * 2);
     return insist(step, lookAgain);
   };
 

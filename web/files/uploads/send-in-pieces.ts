@@ -1,7 +1,14 @@
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
 import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
 import { ApiError } from '#web/foundation/api.ts';
-import { type Arrival, type ArrivalPath, beginArrival, readArrival, sendPiece } from '../queries.ts';
+import {
+  type Arrival,
+  type ArrivalPath,
+  beginArrival,
+  type Piece,
+  readArrival,
+  sendPiece,
+} from '../queries.ts';
 import { inTurn } from './in-turn.ts';
 import { insistOn } from './insist.ts';
 import { cannotRead } from './send-whole.ts';
@@ -61,14 +68,12 @@ export function sendInPieces(file: File, path: ArrivalPath, finish: (id: string)
   };
 }
 
-async function readPiece(file: File, number: number): Promise<{ bytes: ArrayBuffer; sha256: string }> {
+async function readPiece(file: File, number: number): Promise<Piece> {
   const start = number * UPLOAD_PIECE_BYTES;
-  const bytes = await file
-    .slice(start, start + UPLOAD_PIECE_BYTES)
-    .arrayBuffer()
-    .catch(() => {
-      throw cannotRead();
-    });
-  const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes));
+  const bytes = file.slice(start, start + UPLOAD_PIECE_BYTES);
+  const read = await bytes.arrayBuffer().catch(() => {
+    throw cannotRead();
+  });
+  const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', read));
   return { bytes, sha256: Array.from(hash, (byte) => byte.toString(16).padStart(2, '0')).join('') };
 }
