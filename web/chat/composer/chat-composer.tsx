@@ -83,7 +83,7 @@ function Composer({
   const id = useId();
   const box = useRef<HTMLTextAreaElement>(null);
   const voice = useVoiceNotes(box, (note) => uploads.add([note]));
-  const [form, setForm] = useState<HTMLElement | null>(null);
+  const [frame, setFrame] = useState<HTMLElement | null>(null);
   const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
   const [showsFormats, setShowsFormats] = useState(false);
   const [isChoosingTime, setChoosingTime] = useState(false);
@@ -95,7 +95,7 @@ function Composer({
   });
   const tellTyping = useTypingSender(conversationId, parentId ?? undefined);
   const reply = useReplyContext();
-  useDropArea(form, dropLabel(conversation, parentId), uploads.add);
+  useDropArea(frame, dropLabel(conversation, parentId), uploads.add);
   useComposerTarget(uploads.add, () => box.current?.focus());
   useFocus(box, autoFocus, reply?.target?.id);
 
@@ -103,7 +103,7 @@ function Composer({
     setChoosingTime(false);
     if (isFull) toggle();
     // Also when the Send button had it, which is off now.
-    if (form?.contains(document.activeElement)) box.current?.focus({ preventScroll: true });
+    if (frame?.contains(document.activeElement)) box.current?.focus({ preventScroll: true });
   });
   const canSend = (text.trim() !== '' || uploads.count > 0) && !uploads.failed;
   const canSchedule = canSend && isMemberSession() && whyNotLater(uploads) === undefined;
@@ -130,7 +130,7 @@ function Composer({
       >
         {isFull && expandedHeader && <div className={style.above}>{expandedHeader}</div>}
         <TypingLine conversationId={conversationId} parentId={parentId} />
-        <div ref={setForm} className={classes(compose.box, style.box)}>
+        <div ref={setFrame} className={classes(compose.box, style.box)}>
           <ReplyingBar />
           {showsFormats && <FormatBar box={box} />}
           <div className={style.text}>
