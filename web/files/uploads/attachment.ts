@@ -91,7 +91,7 @@ export function createAttachment(first: UploadItem, way?: Way): Attachment {
 
   if (way) {
     void begin(way);
-    void localPreview(way.file).then((preview) => preview && change({ preview }));
+    void localPreview(way.file, 'tray').then((preview) => preview && change({ preview }));
   }
   return {
     item,
@@ -103,9 +103,9 @@ export function createAttachment(first: UploadItem, way?: Way): Attachment {
     drop: () => {
       dropped.abort();
       if (upload) cancelUpload(upload);
-      const { file } = item.get();
+      const { state, file } = item.get();
       // What another message carries stays; and what cannot be deleted now hurts nobody.
-      if (file) deleteFile(file.id).catch(() => {});
+      if (state === 'ready' && file) deleteFile(file.id).catch(() => {});
     },
   };
 }
