@@ -88,11 +88,8 @@ export function MessageList({
   const openDiscussion = useSteady(onOpenDiscussion);
 
   const sending = pending.findLast(({ failed }) => !failed);
-  const { leaveEnd } = useStayAtEnd(scroller, sending?.clientKey);
-  useShown(show, () => {
-    leaveEnd();
-    onShown?.();
-  });
+  useStayAtEnd(scroller, sending?.clientKey);
+  useShown(show, onShown);
   const newest = messages.at(-1);
   useTabStop(newest?.id);
   useReadMark(end, conversation.id, inThread || hasNewer ? null : (newest?.seq ?? null), readSeq);
