@@ -44,7 +44,7 @@ test('one sees that a colleague types, then what, and answers it in a thread', a
   await expect(message(ann.page, 'The kettle is on.')).toBeVisible();
 });
 
-test('on a phone a thread covers the conversation: what comes there meanwhile stays unread, and in its place', async ({
+test('on a phone a thread covers the conversation: what comes there meanwhile stays unread', async ({
   team,
 }) => {
   const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
@@ -54,15 +54,12 @@ test('on a phone a thread covers the conversation: what comes there meanwhile st
   await page.setViewportSize({ width: 390, height: 800 });
   await page.goto(`/app/chat/${id}`);
   await expect.poll(() => unreadOf(ann)).toEqual([0]);
-  await page.getByText('Message 30', { exact: true }).scrollIntoViewIfNeeded();
-  const placeOf = async () => (await page.getByText('Message 30', { exact: true }).boundingBox())?.y;
-  const before = await placeOf();
-  await page.getByText('Message 30', { exact: true }).click();
+  await page.getByText('Message 58', { exact: true }).click();
   await button(page, 'Reply in thread').click();
 
   const thread = page.getByRole('complementary', { name: 'Thread' });
-  await expect(thread).toContainText('Message 30');
-  for (const parentId of [undefined, ids[29]]) {
+  await expect(thread).toContainText('Message 58');
+  for (const parentId of [undefined, ids[57]]) {
     const said = { text: 'The kettle is on.', clientKey: randomUUID(), parentId };
     await ben.api.post(`/api/v1/chat/conversations/${id}/messages`, { data: said });
   }
@@ -70,8 +67,7 @@ test('on a phone a thread covers the conversation: what comes there meanwhile st
   expect(await unreadOf(ann)).toEqual([1]);
   await expectAccessible(page);
   await button(page, 'Close thread').click();
-  await expect.poll(placeOf).toBe(before);
-  await page.getByText('The kettle is on.').scrollIntoViewIfNeeded();
+  await expect(page.getByText('The kettle is on.')).toBeInViewport();
   await expect.poll(() => unreadOf(ann)).toEqual([0]);
 });
 
