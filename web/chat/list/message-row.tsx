@@ -11,6 +11,7 @@ import { MessageHead, UrgentBadge } from './message-head.tsx';
 import style from './message-row.module.css';
 import { QuotedMessage } from './quoted-message.tsx';
 import { canReplyTo, useReplyActions } from './reply-context.tsx';
+import { leaveFocusInRow } from './row-keys.ts';
 import { messageElementId } from './scroll-to-message.ts';
 import { SentMark } from './sent-mark.tsx';
 import { SystemMessageRow } from './system-message-row.tsx';
@@ -98,7 +99,7 @@ function WrittenRow({
         />
       </div>
       {isReached && !deleted && !isEditing && (
-        <div className={style.actions}>
+        <div ref={leaveFocusInRow} className={style.actions}>
           <MessageActions
             message={message}
             conversation={conversation}
