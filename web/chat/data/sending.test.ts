@@ -120,5 +120,5 @@ test('the writer hears whom a message did not reach, and why the server takes no
   await later();
   posts[1]?.answer(Response.json({ error: { message: 'Slow down.' } }, { status: 429 }));
   await later();
-  expect(toast).toHaveBeenLastCalledWith('Slow down.');
+  expect(toast).toHaveBeenLastCalledWith('Slow down.', 'error');
 });

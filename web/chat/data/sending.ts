@@ -96,8 +96,9 @@ export function restoreMessages(writerId: string, toast: Toast): void {
   const kept = keptMessages(writerId);
   pending.set((all) => [...kept.map((message) => ({ ...message, failed: true })), ...all]);
   for (const message of kept) {
-    const wasSending = !message.failed && Date.now() - Date.parse(message.at) < SEND_TIMEOUT_MS;
-    if (wasSending) void retryMessage(message, toast);
+    const { at, failed, lostFiles = [] } = message;
+    const wasSending = !failed && Date.now() - Date.parse(at) < SEND_TIMEOUT_MS;
+    if (wasSending && lostFiles.length === 0) void retryMessage(message, toast);
   }
 }
 
@@ -125,7 +126,7 @@ async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
     answer.then(arrived, () => {});
     tellOfPeople(await Promise.race([answer, timeOut(waiting.signal)]), toast);
   } catch (error) {
-    if (error instanceof ApiError && error.status === 429) toast(error.message);
+    if (error instanceof ApiError && error.status === 429) toast(error.message, 'error');
     fail(clientKey);
   } finally {
     waiting.abort();

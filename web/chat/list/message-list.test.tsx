@@ -5,6 +5,7 @@ import type { ChatMessage } from '#shared/records/chat.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
 import { conversationWith, messageWith, renderInChat } from '../testing.tsx';
 import { MessageList } from './message-list.tsx';
+import { MessageJumpProvider } from './reply-context.tsx';
 
 const sender = { parentId: null, pending: [] } as unknown as MessageSender;
 
@@ -19,7 +20,11 @@ test('a new message draws no other row anew', () => {
     const [messages, setMessages] = useState<readonly ChatMessage[]>([watched]);
     add = (message) => setMessages((old) => [...old, message]);
     const conversation = conversationWith({ unread: messages.length, lastReadSeq: messages.length });
-    return <MessageList {...{ conversation, messages, sender }} onOpenThread={() => {}} />;
+    return (
+      <MessageJumpProvider onJump={() => {}}>
+        <MessageList {...{ conversation, messages, sender }} onOpenThread={() => {}} />
+      </MessageJumpProvider>
+    );
   }
 
   const { getAllByRole } = renderInChat(<Screen />);

@@ -44,7 +44,8 @@ export type MessageListProps = Pick<MessagePages, 'messages'> &
     onShown?: () => void;
   };
 
-const FIRST_ROWS = 16;
+/** How high a message usually is. */
+const ROW_PX = 50;
 
 /**
  * The scrolling column of a conversation; it takes the height that is left. Give each conversation, and each place at
@@ -81,17 +82,14 @@ export function MessageList({
   const rows = useMemo(() => listed(messages, readSeq, ownId), [messages, readSeq, ownId]);
   // What fills the screen comes first, and the rest right after it: nothing moves when it is added above.
   const isWhole = useDeferredValue(true, show !== null);
-  const drawn = isWhole ? rows : rows.slice(-FIRST_ROWS);
+  const drawn = isWhole ? rows : rows.slice(-Math.ceil(innerHeight / ROW_PX));
   const rowConversation = useRowConversation(conversation);
   const openThread = useSteady(onOpenThread);
   const openDiscussion = useSteady(onOpenDiscussion);
 
   const sending = pending.findLast(({ failed }) => !failed);
-  const { leaveEnd } = useStayAtEnd(scroller, sending?.clientKey);
-  useShown(show, () => {
-    leaveEnd();
-    onShown?.();
-  });
+  useStayAtEnd(scroller, sending?.clientKey);
+  useShown(show, onShown);
   const newest = messages.at(-1);
   useTabStop(newest?.id);
   useReadMark(end, conversation.id, inThread || hasNewer ? null : (newest?.seq ?? null), readSeq);

@@ -1,7 +1,9 @@
+import { Pin } from 'lucide-react';
 import { memo, useState } from 'react';
 import type { ChatMessage, Conversation, TicketCard } from '#shared/records/chat.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { PersonAvatar } from '#web/foundation/people.tsx';
+import { translate } from '#web/foundation/words.ts';
 import { MessageActions } from '../conversation/message-actions.tsx';
 import { authorName } from './author-name.ts';
 import { MessageBody } from './message-body.tsx';
@@ -76,6 +78,7 @@ function WrittenRow({
             square
           />
         )}
+        {isCompact && message.pinned && <Pin role="img" aria-label={translate('Pinned')} />}
         {isCompact && clientKey && <SentMark id={id} isSmall />}
       </span>
       <div className={style.content}>

@@ -5,6 +5,7 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { RowConversation } from './message-row.tsx';
 import { scrollToMessage } from './scroll-to-message.ts';
+import { useSteady } from './steady.ts';
 
 export type ReplyActions = {
   set: (message: ChatMessage) => void;
@@ -37,6 +38,7 @@ export function MessageJumpProvider({
   children: ReactNode;
 }) {
   const toast = useToast();
+  const loadAround = useSteady(onJump);
   const [target, setTarget] = useState<ChatMessage | null>(null);
   const actions = useMemo(
     (): ReplyActions => ({
@@ -44,11 +46,11 @@ export function MessageJumpProvider({
       clear: () => setTarget(null),
       jump: ({ id, seq, kind }) => {
         if (kind === 'deleted' || scrollToMessage(id)) return;
-        if (onJump) onJump(id, seq);
+        if (loadAround) loadAround(id, seq);
         else toast(translate('That message is further back. Scroll up to find it.'));
       },
     }),
-    [onJump, toast],
+    [loadAround, toast],
   );
   return (
     <Actions value={actions}>

@@ -4,10 +4,15 @@ export const messageElementId = (id: string): string => `msg-${id}`;
 export function scrollToMessage(id: string, behavior: ScrollBehavior = 'smooth'): boolean {
   const row = document.getElementById(messageElementId(id));
   if (!row) return false;
-  row.scrollIntoView({ block: 'center', behavior });
+  // On a long way the heights of messages out of sight are guesses, and the page would stop beside the goal.
+  const isFar = Math.abs(row.getBoundingClientRect().top) > 2 * innerHeight;
+  row.scrollIntoView({ block: 'center', behavior: isFar || isStill(row) ? 'instant' : behavior });
   flash(row);
   return true;
 }
+
+/** For people who want nothing to move, moves take no time. */
+const isStill = (element: Element) => parseFloat(getComputedStyle(element).getPropertyValue('--move')) === 0;
 
 /** The same in all looks: a ground that fades. */
 function flash(row: HTMLElement): void {

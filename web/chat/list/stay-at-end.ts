@@ -9,7 +9,7 @@ const NEAR_PX = 80;
  * counts from its end: 0 is the newest message, and what lies before it is negative. `own` names the reader's newest
  * message that is on its way, which they want to see wherever they are.
  */
-export function useStayAtEnd(scroller: RefObject<HTMLElement | null>, own: string | undefined) {
+export function useStayAtEnd(scroller: RefObject<HTMLElement | null>, own: string | undefined): void {
   const isAtEnd = useRef(true);
   const seen = useRef(own);
 
@@ -28,20 +28,26 @@ export function useStayAtEnd(scroller: RefObject<HTMLElement | null>, own: strin
     const place = placeHolder(element);
     const measure = () => ({ top: element.scrollTop, height: element.scrollHeight });
     let last = measure();
-    const follow = () => {
+    // It may have been opened at an older message.
+    isAtEnd.current = last.top > -NEAR_PX;
+    const look = () => {
       const now = measure();
-      const isSameSize = now.height === last.height;
-      // What grows can move the scroller too; only people do while nothing changes. Going up by a little leaves the end.
+      // What grows below moves the scroller by as much. Whoever goes up by more than that, if only a little, leaves.
+      const grown = Math.max(0, now.height - last.height);
       if (now.top > -1) isAtEnd.current = true;
-      else if (isSameSize && now.top !== last.top) isAtEnd.current = now.top > last.top && now.top > -NEAR_PX;
+      else if (now.top > last.top) isAtEnd.current = now.top > -NEAR_PX;
+      else if (now.top < last.top - grown - 1) isAtEnd.current = false;
       last = now;
+    };
+    const follow = () => {
+      look();
       place?.note();
     };
     // New messages, and pictures that arrive in older ones: both before anybody sees the change.
     const sizes = new ResizeObserver(() => {
+      look();
       if (isAtEnd.current) element.scrollTo({ top: 0 });
       else place?.hold();
-      last = measure();
     });
     sizes.observe(column);
     element.addEventListener('scroll', follow, { passive: true });
@@ -50,11 +56,4 @@ export function useStayAtEnd(scroller: RefObject<HTMLElement | null>, own: strin
       element.removeEventListener('scroll', follow);
     };
   }, [scroller]);
-
-  return {
-    /** The reader wants to see something else. */
-    leaveEnd: () => {
-      isAtEnd.current = false;
-    },
-  };
 }

@@ -14,11 +14,11 @@ export function useRowConversation(conversation: Conversation): RowConversation 
 }
 
 /** One function for good, whatever its screen hands over. */
-export function useSteady<Given>(callback: ((given: Given) => void) | undefined) {
+export function useSteady<Given extends unknown[]>(callback: ((...given: Given) => void) | undefined) {
   const newest = useRef(callback);
   useLayoutEffect(() => {
     newest.current = callback;
   });
-  const steady = useCallback((given: Given) => newest.current?.(given), []);
+  const steady = useCallback((...given: Given) => newest.current?.(...given), []);
   return callback && steady;
 }
