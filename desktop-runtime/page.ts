@@ -180,10 +180,13 @@ export class Page
       if (event && loaderId === this.#document) this.emit(event, {});
     });
     target.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type !== 'beforeunload') return;
+      // With a display, the browser itself asks the person.
+      if (type !== 'beforeunload' || !headless) return;
       const accept = emitPreventable(this, 'will-prevent-unload');
-      if (!accept) app.windowStays();
       target.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+    });
+    target.on('Page.javascriptDialogClosed', ({ result: leaves }) => {
+      if (!leaves) app.windowStays();
     });
     target.on('Inspector.targetCrashed', () => {
       this.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 1 });

@@ -25,6 +25,7 @@ function program() {
   const name = join(electron, 'path.txt');
   const installed = existsSync(name) && join(electron, 'dist', readFileSync(name, 'utf8').trim());
   if (installed && existsSync(installed)) return installed;
-  if (process.platform === 'win32') fail('Install the program that shows the app first: npx install-electron');
+  if (process.platform === 'win32')
+    fail('Install the program that shows the app first: npx install-electron');
   return 'desktop-runtime/electron';
 }

@@ -4,7 +4,6 @@
  */
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
 import { ApiError } from '#web/foundation/api.ts';
-import { varnoDesktop } from '#web/foundation/host.ts';
 import { createStore } from '#web/foundation/store.ts';
 import { errorText, UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -60,8 +59,7 @@ export function uploadProgressSummary(): { active: number; percent: number } {
 export function startUpload({ name, size }: File, road: Road): string {
   started += 1;
   const key = `up-${started}`;
-  // The desktop app has no such question: it would only refuse to quit.
-  if (started === 1 && !varnoDesktop) addEventListener('beforeunload', askBeforeLeaving);
+  if (started === 1) addEventListener('beforeunload', askBeforeLeaving);
   uploads.set((others) =>
     new Map(others).set(key, {
       key,
