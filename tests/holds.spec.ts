@@ -17,31 +17,20 @@ function makeAnswerable({ organizationId }: Colleague): string {
   return makeTicket(organizationId, { mailboxId: makeMailbox(organizationId), subject: 'No hot water' });
 }
 
-test('Undo finds its way back to the ticket, and stops what a colleague sent', async ({ team }) => {
+test('a colleague sees a reply that waits, and can take it back', async ({ team }) => {
   const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
   const path = `/app/tickets/${makeAnswerable(ann)}`;
   await ann.page.goto(path);
   await ben.page.goto(path);
-  const send = async () => {
-    await box(ann.page).fill('We come at ten.');
-    await button(ann.page, 'Send email').click();
-  };
   await button(ann.page, 'Reply to Helen Ashworth by email').click();
-  await send();
+  await box(ann.page).fill('We come at ten.');
+  await button(ann.page, 'Send email').click();
+  await expect(card(ann.page)).toContainText('Sending to helen@mail.example in');
   await expect(card(ben.page)).toContainText('Written by Ann');
-  await expectAccessible(ben.page);
-
-  await ann.page.getByRole('link', { name: 'Inbox' }).first().click();
-  await expect(card(ann.page)).toBeHidden();
-  await button(ann.page, 'Undo').click();
-  await expect(ann.page).toHaveURL(path);
-  await expect(box(ann.page)).toHaveValue('We come at ten.');
-  await expect(card(ben.page)).toBeHidden();
-
-  await send();
   await card(ben.page).getByRole('button', { name: 'Undo' }).click();
   await expect(box(ben.page)).toHaveValue('We come at ten.');
   await expect(card(ann.page)).toBeHidden();
+  await expectAccessible(ben.page);
 });
 
 test('a scheduled reply gets another time, or goes now', async ({ team }) => {

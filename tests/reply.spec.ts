@@ -85,7 +85,7 @@ test('Undo gives a reply back before what was typed since, also to who has left 
   await button(page, 'Reply to Helen Ashworth by email').press('Enter');
   await page.keyboard.type('PS: bring the key.');
   await page.getByRole('link', { name: 'My work', exact: true }).click();
-  await button(page, 'Undo').click();
+  await page.getByRole('status').getByRole('button', { name: 'Undo' }).click();
   await expect(email(page)).toHaveValue('We come at ten.\n\nPS: bring the key.');
   await expect(page).toHaveURL(new RegExp(`/app/tickets/${id}$`));
   await page.reload();
