@@ -428,7 +428,6 @@ export class Page
 
   getURL = () => this.#address;
   getTitle = () => this.#title;
-  isLoading = () => this.#loading;
   isLoadingMainFrame = () => this.#loading;
   isDestroyed = () => this.#life.signal.aborted;
   get mainFrame(): Electron.WebFrameMain {
