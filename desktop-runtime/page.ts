@@ -180,13 +180,18 @@ export class Page
       if (event && loaderId === this.#document) this.emit(event, {});
     });
     target.on('Page.javascriptDialogOpening', ({ type }) => {
-      // With a display, the browser itself asks the person.
-      if (type !== 'beforeunload' || !headless) return;
-      const accept = emitPreventable(this, 'will-prevent-unload');
-      target.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
-    });
-    target.on('Page.javascriptDialogClosed', ({ result: leaves }) => {
-      if (!leaves) app.windowStays();
+      if (type !== 'beforeunload') return;
+      const hear = (leaves: boolean) => {
+        if (!leaves) app.windowStays();
+      };
+      if (headless) {
+        const accept = emitPreventable(this, 'will-prevent-unload');
+        hear(accept);
+        target.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+      } else {
+        // The browser itself asks the person.
+        target.once('Page.javascriptDialogClosed', ({ result }) => hear(result));
+      }
     });
     target.on('Inspector.targetCrashed', () => {
       this.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 1 });
