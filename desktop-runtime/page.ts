@@ -87,6 +87,8 @@ export class Page
   /** What the page asked to open last, and the window that it may open for it. */
   #lastOpened = '';
   #allowedWindow: NewWindow | undefined;
+  /** A page that refuses to close takes no second request until its scripts go on. */
+  #staying: Promise<unknown> = Promise.resolve();
   /** Set for a page that another one opened, until its first document is asked for. */
   #openedBy: Page | undefined;
 
@@ -187,7 +189,10 @@ export class Page
       if (headless) {
         const accept = emitPreventable(this, 'will-prevent-unload');
         hear(accept);
-        target.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+        this.#staying = target
+          .send('Page.handleJavaScriptDialog', { accept })
+          .then(() => target.send('Runtime.evaluate', { expression: '' }))
+          .catch(() => {});
       } else {
         // The browser itself asks the person.
         target.once('Page.javascriptDialogClosed', ({ result }) => hear(result));
@@ -448,7 +453,10 @@ export class Page
   }
   /** Closes the page, unless it keeps itself open. */
   close(): void {
-    this.do((target) => target.send('Page.close'));
+    this.do(async (target) => {
+      await this.#staying;
+      await target.send('Page.close');
+    });
   }
 
   /** Called once the browser has closed the page. */
