@@ -14,7 +14,7 @@ process.chdir(join(import.meta.dirname, '..'));
 const ENGLISH = 'web/words/en.json';
 
 /** What only we read. */
-const exclude = ['**/*.test.*', 'web/foundation/ui/kit-page/**'];
+const exclude = ['**/*.test.*', '**/testing.*', 'web/foundation/ui/kit-page/**'];
 const files = globSync('{web,packages/varno-shared/src}/**/*.{ts,tsx}', { exclude });
 const sources = files.toSorted().map((file) => ({ file, ...readTexts(file, readFileSync(file, 'utf8')) }));
 /** In the order of their code units, which no alphabet changes. */

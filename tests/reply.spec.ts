@@ -13,7 +13,7 @@ const draft = (page: Page) => page.getByRole('form', { name: 'Reply draft' });
 
 async function attach(page: Page, name: string): Promise<void> {
   const chooser = page.waitForEvent('filechooser');
-  await button(page, 'Attach files').click();
+  await composer(page).getByRole('button', { name: 'Attach files' }).click();
   await (await chooser).setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(name) });
   await expect(button(page, `Rename ${name}`)).toBeVisible();
 }

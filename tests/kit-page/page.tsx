@@ -546,6 +546,7 @@ function Writing() {
           button: <AttachButton uploads={uploads} size="sm" />,
           tray: <UploadTray uploads={uploads} email={{}} />,
           onPaste: pasteFilesHandler(uploads.add),
+          add: uploads.add,
         }}
         tools={<IconButton size="sm" label="Dictate a message" icon={<Mic />} />}
       />

@@ -13,12 +13,15 @@ configure({ asyncUtilTimeout: 4000 });
 
 window.matchMedia = (media) => Object.assign(new EventTarget(), { media, matches: false }) as MediaQueryList;
 
-// Nothing has a size there.
-window.ResizeObserver = class {
+// Nothing has a size there, or is in sight.
+class SeesNothing {
   observe() {}
   unobserve() {}
   disconnect() {}
-};
+}
+Object.assign(window, { ResizeObserver: SeesNothing, IntersectionObserver: SeesNothing });
+
+Object.assign(window, { visualViewport: null, CSS: { supports: () => true } });
 
 Object.assign(HTMLElement.prototype, {
   showPopover(this: HTMLElement) {

@@ -1,7 +1,6 @@
-import type { FileInfo } from '#shared/records/files.ts';
+import type { FileArrival, FileInfo, LinkArrival, TempLink } from '#shared/records/files.ts';
 import { splitFileName } from '#shared/vocabulary/files.ts';
-import { apiRequest, uploadFile } from '#web/foundation/api.ts';
-import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { apiRequest, sendBytes, uploadFile } from '#web/foundation/api.ts';
 
 export const uploadWholeFile = (file: File, signal: AbortSignal) =>
   uploadFile<FileInfo>('/files', file, { 'X-File-Name': encodedFileName(file.name) }, signal);
@@ -11,8 +10,30 @@ export const renameFile = (id: string, name: string) =>
 
 export const deleteFile = (id: string) => apiRequest('DELETE', `/files/${id}`);
 
-export const refreshMessages = (conversationId: string) =>
-  void appQueryCache.invalidateQueries({ queryKey: ['varno', 'chat', 'messages', conversationId] });
+/** What comes in pieces: a file of a message, or one behind a temporary link. */
+export type ArrivalPath = 'file-arrivals' | 'temp-links';
+export type Arrival = Partial<FileArrival & LinkArrival> & Pick<FileArrival, 'pieces' | 'received'>;
+export type Piece = { bytes: Blob; sha256: string };
+
+export const beginArrival = (path: ArrivalPath, { name, size }: File, { bytes, sha256 }: Piece) =>
+  sendBytes<Arrival>('POST', `/${path}`, bytes, {
+    'X-File-Name': encodedFileName(name),
+    'X-File-Size': String(size),
+    'X-Piece-Sha256': sha256,
+  });
+
+export const sendPiece = (path: ArrivalPath, id: string, number: number, { bytes, sha256 }: Piece) =>
+  sendBytes('PUT', `/${path}/${id}/pieces/${number}`, bytes, { 'X-Piece-Sha256': sha256 });
+
+export const readArrival = (path: ArrivalPath, id: string) => apiRequest<Arrival>('GET', `/${path}/${id}`);
+
+export const finishFile = (id: string) => apiRequest<FileInfo>('POST', `/file-arrivals/${id}/finish`);
+
+/** Also gives a link that no message carries yet another lifetime. */
+export const finishLink = (id: string, minutes: number) =>
+  apiRequest<TempLink>('POST', `/temp-links/${id}/finish`, { minutes });
+
+export const cancelArrival = (path: ArrivalPath, id: string) => apiRequest('DELETE', `/${path}/${id}`);
 
 const MOST_CHARACTERS = 600;
 

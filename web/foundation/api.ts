@@ -38,11 +38,15 @@ export function setProduct(name: string, tag: string): void {
 const latest = new Map<string, { etag: string; answer: unknown }>();
 const MOST_ANSWERS = 50;
 
-/** Sends a request to `/api/v1` + path. The answer is what the server's route of that path returns. */
+/**
+ * Sends a request to `/api/v1` + path. The answer is what the server's route of that path returns. With `keepalive` the
+ * request outlives the page; browsers allow that for bodies up to 64 KB.
+ */
 export async function apiRequest<Answer = void>(
   method: Method,
   path: string,
   body?: unknown,
+  { keepalive = false } = {},
 ): Promise<Answer> {
   const headers: Record<string, string> = {};
   const earlier = method === 'GET' ? latest.get(path) : undefined;
@@ -53,6 +57,7 @@ export async function apiRequest<Answer = void>(
     method,
     headers,
     body: body === undefined ? undefined : JSON.stringify(body),
+    keepalive,
   });
   if (response.status === 204) return undefined as Answer;
   if (response.status === 304 && earlier) return earlier.answer as Answer;
@@ -103,6 +108,23 @@ export async function uploadFile<Answer>(
     );
     throw new ApiError(error.status, error.code, error.message);
   }
+  return answer as Answer;
+}
+
+/** Sends raw bytes, such as one piece of a large file. */
+export async function sendBytes<Answer = void>(
+  method: Method,
+  path: string,
+  bytes: Blob,
+  headers: Record<string, string>,
+): Promise<Answer> {
+  const response = await send(path, {
+    method,
+    headers: { 'X-Ketto-Request': '1', 'Content-Type': 'application/octet-stream', ...headers },
+    body: bytes,
+  });
+  const answer = await readJson(response);
+  if (!response.ok) throw errorOf(response.status, answer, inEnglish('Something went wrong.'));
   return answer as Answer;
 }
 

@@ -11,6 +11,9 @@ const STATUS_TONES: Record<TicketStatus, Tone> = {
   spam: 'bad',
 };
 
+/** A normal priority is not worth a badge. */
+export const PRIORITY_TONES = { low: 'sky', high: 'warn', urgent: 'bad' } as const;
+
 /** Whom a ticket waits on, in words; `onYou`: the signed-in person. */
 export type WaitingOn = { text: string; onYou: boolean };
 

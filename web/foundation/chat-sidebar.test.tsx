@@ -4,7 +4,7 @@ import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import type { Me } from '#shared/records/me.ts';
-import { sidebarSections, unreadConversations, useChatSidebar } from './chat-sidebar.tsx';
+import { conversationPath, sidebarSections, unreadConversations, useChatSidebar } from './chat-sidebar.tsx';
 import { type HomeOwner, readHomeCache, writeHomeCache } from './home-cache.ts';
 import { MeProvider } from './me.tsx';
 
@@ -63,6 +63,19 @@ function open() {
   );
   return renderHook(useChatSidebar, { wrapper }).result;
 }
+
+test.each([
+  ['/app/chat/c1', { id: 'c1', kind: 'channel' as const }, undefined],
+  ['/app/chat/c1?thread=m1', { id: 'c1', kind: 'channel' as const }, 'm1'],
+  [
+    '/app/tickets/t1#discussion',
+    { id: 'c1', kind: 'ticket' as const, ticket: { id: 't1', number: 7 } },
+    'm1',
+  ],
+  ['/app/chat/c1', { id: 'c1', kind: 'ticket' as const }, undefined],
+])('a conversation is at %s', (path, conversation, threadId) => {
+  expect(conversationPath(conversation, threadId)).toBe(path);
+});
 
 test('what the device kept shows until the server answers, and the answer is kept in its place', async () => {
   writeHomeCache(owner, kept);

@@ -30,9 +30,11 @@ const mediumDate = keptDateFormat({ dateStyle: 'medium' });
 const mediumDateTime = keptDateFormat({ dateStyle: 'medium', timeStyle: 'short' });
 const clock = keptDateFormat({ hour: 'numeric', minute: '2-digit' });
 const weekday = keptDateFormat({ weekday: 'short' });
+const wholeDay = keptDateFormat({ weekday: 'long', month: 'long', day: 'numeric' });
 const dayAndMonth = keptDateFormat({ day: 'numeric', month: 'short' });
 const dayMonthAndYear = keptDateFormat({ day: 'numeric', month: 'short', year: 'numeric' });
 const fromNow = kept((language) => new Intl.RelativeTimeFormat(language, { numeric: 'auto' }));
+const nameList = kept((language) => new Intl.ListFormat(language));
 const wholeNumber = kept((language) => new Intl.NumberFormat(language, { maximumFractionDigits: 0 }));
 const oneDecimal = kept((language) => new Intl.NumberFormat(language, { maximumFractionDigits: 1 }));
 const exactDecimal = kept(
@@ -60,6 +62,16 @@ export function dueTime(time: string, now = Date.now()): string {
 }
 
 const midnight = (date: Date) => new Date(date).setHours(0, 0, 0, 0);
+
+export const isSameDay = (a: string, b: string): boolean => midnight(new Date(a)) === midnight(new Date(b));
+
+/** The day that heads what happened then: "Today", "Tuesday, March 3". */
+export function dayLabel(time: string, now = Date.now()): string {
+  const day = new Date(time);
+  const daysAgo = Math.round((midnight(new Date(now)) - midnight(day)) / DAY);
+  if (daysAgo === 0) return translate('Today');
+  return daysAgo === 1 ? translate('Yesterday') : wholeDay().format(day);
+}
 
 /** How long ago, for lists: "5 min ago", "Tue", "Mar 4". */
 export function agoText(time: string, now = Date.now()): string {
@@ -97,6 +109,9 @@ export function expiresInText(time: string, now = Date.now()): string {
   if (minutes < 60) return translate('{n} min', { n: minutes });
   return translate('{n} h', { n: Math.ceil(minutes / 60) });
 }
+
+/** "Ann, Ben, and Eve" */
+export const listText = (names: readonly string[]): string => nameList().format(names);
 
 export const countText = (count: number): string => (count > 99 ? '99+' : String(count));
 

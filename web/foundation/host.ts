@@ -22,6 +22,8 @@ declare global {
     'varno:signed-out': Event;
     /** Another organization became the active one. */
     'varno:org-switched': Event;
+    /** The phone app came to the front. */
+    'varno:app-active': Event;
   }
 }
 

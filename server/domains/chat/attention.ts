@@ -1,13 +1,15 @@
 /** How far people have read, and what they want to hear of. */
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { get, run, sql, write } from '#server/core/database.ts';
+import { get, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { forbidden } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { readMarkRule } from '#shared/rules/chat.ts';
-import { notifyLevelRule } from '#shared/rules/conversations.ts';
+import { notifyForAllRule, notifyLevelRule } from '#shared/rules/conversations.ts';
 import { needConversation } from './access.ts';
+import { conversationFor } from './conversations.ts';
+import { tellOfConversation } from './news.ts';
 
 export const attentionRoutes = [
   route(
@@ -34,6 +36,21 @@ export const attentionRoutes = [
         emit({ membershipIds: [member.membershipId] }, { type: 'sidebar' });
       });
     },
+  ),
+  route(
+    'PUT',
+    '/chat/conversations/:id/notify-rule',
+    { body: notifyForAllRule },
+    ({ member, path, body: { level, locked } }) =>
+      write(() => {
+        if (!conversationFor(member, path.id).can.manage) throw forbidden();
+        const rule = { notifyLevel: level, notifyLocked: level !== null && locked };
+        update('conversations', rule, sql`id = ${path.id}`);
+        if (level) {
+          run(sql`update conversationMembers set notify = ${level} where conversationId = ${path.id}`);
+        }
+        tellOfConversation(path.id);
+      }),
   ),
 ];
 

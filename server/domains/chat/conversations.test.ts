@@ -147,3 +147,23 @@ test('who talked with somebody that has left can read on, not write', async () =
   });
   expect(messages).toMatchObject([{ text: 'Goodbye', author: null }]);
 });
+
+test('a channel’s manager sets how loud it is for everyone, and may lock it', async () => {
+  const { ann, ben, cleo } = team();
+  const id = makeConversation([ann, ben], { name: 'tea', createdById: ann.membershipId });
+  const path = `/chat/conversations/${id}`;
+  const setRule = (who: Asking, level: string | null, locked = false) =>
+    who.ask('PUT', `${path}/notify-rule`, { level, locked });
+  const mute = (who: Asking) => who.ask('PUT', `${path}/notify`, { notify: 'muted' });
+  expect((await setRule(ben, 'all')).status).toBe(403);
+  await mute(ben);
+  await setRule(ann, 'mentions', true);
+  await cleo.ask('POST', `${path}/join`);
+  const mentionsOnly = { notify: 'mentions', rule: { level: 'mentions', locked: true } };
+  expect((await pageOf(ben, id)).conversation).toMatchObject(mentionsOnly);
+  expect((await pageOf(cleo, id)).conversation).toMatchObject(mentionsOnly);
+  expect((await mute(ben)).status).toBe(403);
+  await setRule(ann, null, true);
+  expect((await pageOf(ben, id)).conversation.rule).toBeNull();
+  expect((await mute(ben)).status).toBe(204);
+});

@@ -3,6 +3,7 @@ import { now } from '#server/core/clock.ts';
 import { insert, type Value, write } from '#server/core/database.ts';
 import type { openTestServer } from '#server/core/testing.ts';
 import type { SentMessage } from '#shared/records/chat.ts';
+import { addMessage } from './add-message.ts';
 
 type Columns = Record<string, Value>;
 
@@ -33,3 +34,11 @@ export const say = ({ ask }: Asking, conversationId: string, text: string, more:
     clientKey: randomUUID(),
     ...more,
   });
+
+/** A past of many messages: "Message 1", "Message 2" and so on. Answers their ids. */
+export const talk = (conversationId: string, authorId: string, count: number): string[] =>
+  write(() =>
+    Array.from({ length: count }, (_, place) =>
+      addMessage(conversationId, { authorId, text: `Message ${place + 1}` }),
+    ),
+  );

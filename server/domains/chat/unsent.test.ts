@@ -22,7 +22,9 @@ test('a sent text takes its own draft along, and no late save brings it back', a
   const save = async (text: string, draftKey: string, parentId: string | null = null) =>
     (await ann.ask('PUT', `/chat/conversations/${id}/draft`, { text, draftKey, parentId })).status;
   const drafts = async () =>
-    (await ann.ask<{ data: ChatDraft[] }>('GET', '/chat/drafts')).body.data.map(({ text }) => text);
+    (await ann.ask<{ data: ChatDraft[] }>('GET', '/chat/drafts')).body.data
+      .map(({ text }) => text)
+      .toSorted();
   const [first, next, inThread] = [randomUUID(), randomUUID(), randomUUID()];
   const { body: root } = await say(ann, id, 'Root');
 
@@ -32,11 +34,11 @@ test('a sent text takes its own draft along, and no late save brings it back', a
   // The first text waits for its files while the person types on.
   await save('And another thing', next);
   await say(ann, id, 'Hello', { draftKey: first });
-  expect(await drafts()).toEqual(['And another thing', 'A reply']);
+  expect(await drafts()).toEqual(['A reply', 'And another thing']);
   expect(await save('Hell', first)).toBe(409);
   // Another device emptied a text of its own.
   await save(' ', randomUUID());
-  expect(await drafts()).toEqual(['And another thing', 'A reply']);
+  expect(await drafts()).toEqual(['A reply', 'And another thing']);
   await save('', next);
   expect(await drafts()).toEqual(['A reply']);
   expect((await ben.ask<{ data: ChatDraft[] }>('GET', '/chat/drafts')).body.data).toEqual([]);

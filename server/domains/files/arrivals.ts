@@ -77,7 +77,9 @@ export function arrivalOf(fileId: string): Arrival {
   const row = get<{ size: number; pieces: number | null; received: number; failed: number }>(
     sql`select size, pieces, received, failed from files left join fileArrivals on fileId = id where id = ${fileId}`,
   );
-  if (!row || row.failed) throw notFound('This upload was stopped.');
+  if (!row) throw notFound('This upload was stopped.');
+  // A message still names it, so it cannot begin anew.
+  if (row.failed) throw new Refusal(410, 'lost', 'This file did not arrive.');
   const { size, pieces, received } = row;
   if (pieces !== null) return { size, pieces, received, isWhole: false };
   return { size, pieces: Math.ceil(size / UPLOAD_PIECE_BYTES), received: size, isWhole: true };

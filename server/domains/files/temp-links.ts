@@ -108,6 +108,11 @@ export function openLink(id: string, minutes: number): void {
   renewLinks([id], now());
 }
 
+/** Part of a write: until a message goes with the link, its sender may think again. */
+export function changeLifetime(id: string, minutes: number): void {
+  if (get(sql`select 1 from tempLinks where id = ${id} and messageId is null`)) openLink(id, minutes);
+}
+
 /** Part of a write: the links go with a message. Their time begins when it does. */
 export function carryLinks(linkIds: readonly string[], messageId: string): void {
   run(sql`update tempLinks set messageId = ${messageId} where id in ${anyOf(linkIds)}`);

@@ -112,7 +112,10 @@ test('an upload that nobody goes on with ends after a day', async () => {
   moveClock(DAY / 2);
   await expect.poll(state).toBe('failed');
   await expect.poll(kept).toEqual([]);
-  expect((await send(`/file-arrivals/${sent}`, { method: 'GET' })).status).toBe(404);
+  const asked = await Promise.all(
+    [sent, unsent].map((id) => send(`/file-arrivals/${id}`, { method: 'GET' })),
+  );
+  expect(asked.map(({ status }) => status)).toEqual([410, 404]);
 });
 
 test('anybody with a temporary link can download the file until its time is over', async () => {
@@ -120,7 +123,9 @@ test('anybody with a temporary link can download the file until its time is over
   const { id } = (await send<LinkArrival>('/temp-links', { bytes: piece(0) })).body.link;
   await put(`/temp-links/${id}`, 1);
   await put(`/temp-links/${id}`, 2);
-  const { body: link } = await ann.ask<TempLink>('POST', `/temp-links/${id}/finish`, { minutes: 30 });
+  const finish = (minutes: number) => ann.ask<TempLink>('POST', `/temp-links/${id}/finish`, { minutes });
+  await finish(1440);
+  const { body: link } = await finish(30);
   expect((await say(ben, conversationId, '', { linkIds: [id] })).status).toBe(422);
   const { body: message } = await say(ann, conversationId, '', { linkIds: [id] });
   const seen = async () => (await ben.ask<ChatMessage>('GET', `/chat/messages/${message.id}`)).body;

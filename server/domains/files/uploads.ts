@@ -20,7 +20,7 @@ import {
 } from './arrivals.ts';
 import { removeFreeFiles } from './carriers.ts';
 import { fileInfo, makePictures } from './records.ts';
-import { addLink, expireLink, linkInfo, openLink } from './temp-links.ts';
+import { addLink, changeLifetime, expireLink, linkInfo, openLink } from './temp-links.ts';
 
 const guests = true;
 
@@ -84,10 +84,13 @@ export const uploadRoutes = [
     { guests, body: finishTempLinkRule },
     async ({ member, path, body }) => {
       needOwn(member, path.id);
+      let isNew = false;
       await finishArrival(path.id, () => {
+        isNew = true;
         openLink(path.id, body.minutes);
         tellOfArrival(path.id, 'ready');
       });
+      if (!isNew) write(() => changeLifetime(path.id, body.minutes));
       return linkInfo(member, path.id);
     },
   ),

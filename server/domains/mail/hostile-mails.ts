@@ -53,6 +53,7 @@ export const hostileMails: Readonly<Record<string, readonly string[]>> = {
     `<object data="${leak}"></object><embed src="${leak}"><applet code="${leak}"></applet>`,
     `<input type=image src="${leak}"><button><img src="${leak}"></button><isindex src="${leak}">`,
     `<svg><image href="${leak}" xlink:href="${leak}"/><use href="${leak}#x"/><feImage href="${leak}"/></svg>`,
+    `<frameset><frame src="${leak}"></frameset>`,
     `<html manifest="${leak}"><head profile="${leak}"></head>`,
     `<img loading=eager src="&#104;ttps://evil.example/seen"><blockquote cite="${leak}">x</blockquote>`,
     `<div data-remote-src="${leak}" data-file-id="1"><img data-remote-src="javascript:${runs}"></div>`,

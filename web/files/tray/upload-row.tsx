@@ -10,7 +10,9 @@ import { type Word, wordKey } from '#shared/words.ts';
 import { formatFileSize } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { IconButton } from '#web/foundation/ui/button.tsx';
+import { errorText } from '#web/foundation/ui/errors.ts';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { FileSign } from '../file-sign.tsx';
 import { thumbUrl } from '../public/file-addresses.ts';
@@ -95,11 +97,14 @@ const LIFETIMES: Record<(typeof LINK_MINUTES_CHOICES)[number], Word> = {
 };
 
 function Lifetime({ item, uploads }: RowProps) {
+  const toast = useToast();
+  const choose = (minutes: number) =>
+    uploads.setMinutes(item.key, minutes).catch((error: unknown) => toast(errorText(error), 'error'));
   return (
     <select
       aria-label={translate('Link expires after')}
       value={item.minutes ?? DEFAULT_LINK_MINUTES}
-      onChange={({ target }) => uploads.setMinutes(item.key, Number(target.value))}
+      onChange={({ target }) => void choose(Number(target.value))}
     >
       {LINK_MINUTES_CHOICES.map((minutes) => (
         <option key={minutes} value={minutes}>

@@ -91,7 +91,7 @@ export function createAttachment(first: UploadItem, way?: Way): Attachment {
 
   if (way) {
     void begin(way);
-    void localPreview(way.file).then((preview) => preview && change({ preview }));
+    void localPreview(way.file, 'tray').then((preview) => preview && change({ preview }));
   }
   return {
     item,
@@ -103,12 +103,14 @@ export function createAttachment(first: UploadItem, way?: Way): Attachment {
     drop: () => {
       dropped.abort();
       if (upload) cancelUpload(upload);
-      const { file } = item.get();
+      const { state, file } = item.get();
       // What another message carries stays; and what cannot be deleted now hurts nobody.
-      if (file) deleteFile(file.id).catch(() => {});
+      if (state === 'ready' && file) deleteFile(file.id).catch(() => {});
     },
   };
 }
+
+const A_MINUTE = 60_000;
 
 /** Takes over what becomes of an upload, until it has arrived. */
 function follow(key: string, change: (news: Partial<UploadItem>) => void): void {
@@ -126,7 +128,10 @@ function follow(key: string, change: (news: Partial<UploadItem>) => void): void 
     const { dto: file, link, received, error, canRetry } = entry;
     const state = entry.state === 'preparing' ? 'uploading' : entry.state;
     change({ state, file, link, received, error, canRetry });
-    if (state === 'ready') cancelUpload(key);
+    if (state !== 'ready') return;
+    stop();
+    // After a lost connection its message hears a little later than this page that all of it is there.
+    setTimeout(() => cancelUpload(key), A_MINUTE);
   }
 }
 

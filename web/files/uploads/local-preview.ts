@@ -17,10 +17,14 @@ export const isThumbnailPicture = ({ type, size }: File): boolean =>
 
 const inTurn = atMost(2);
 
+/** The longest side in pixels. */
+const SIZES = { tray: { picture: 96, video: 192 }, message: { picture: 480, video: 480 } };
+
 /** Nothing for files that are neither pictures nor videos, or that this browser cannot show. */
-export async function localPreview(file: File): Promise<string | undefined> {
-  if (isThumbnailPicture(file)) return inTurn(() => pictureThumbnail(file, 96));
-  if (isVideoFile(file)) return inTurn(() => videoStill(file, 192));
+export async function localPreview(file: File, place: keyof typeof SIZES): Promise<string | undefined> {
+  const { picture, video } = SIZES[place];
+  if (isThumbnailPicture(file)) return inTurn(() => pictureThumbnail(file, picture));
+  if (isVideoFile(file)) return inTurn(() => videoStill(file, video));
   return undefined;
 }
 
@@ -32,7 +36,7 @@ export async function pictureThumbnail(file: File, most: number): Promise<string
 const PATIENCE = 4000;
 
 /** A picture from the beginning of a video. */
-export async function videoStill(file: File, most = 480): Promise<string | undefined> {
+export async function videoStill(file: File, most: number): Promise<string | undefined> {
   const video = document.createElement('video');
   const address = URL.createObjectURL(file);
   const timeUp = AbortSignal.timeout(PATIENCE);

@@ -1,11 +1,8 @@
-import { atMost } from '#shared/at-most.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
 import { uploadWholeFile } from '../queries.ts';
+import { inTurn } from './in-turn.ts';
 import type { Road } from './upload-store.ts';
-
-/** Browsers open few connections to a server, and the rest of the app needs some of them. */
-const inTurn = atMost(3);
 
 /** Sends a file in one request. */
 export const sendWhole =
@@ -17,9 +14,11 @@ export const sendWhole =
         return { dto: await uploadWholeFile(file, signal) };
       } catch (error) {
         if (signal.aborted || (await canBeRead(file))) throw error;
-        throw new UserError(translate('This file was changed or moved. Add it again.'));
+        throw cannotRead();
       }
     });
+
+export const cannotRead = () => new UserError(translate('This file was changed or moved. Add it again.'));
 
 /** What was changed since it was chosen cannot be read any more; nor can a folder. */
 export async function canBeRead(file: File): Promise<boolean> {

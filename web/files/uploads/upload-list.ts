@@ -11,7 +11,7 @@ import { nativeHost } from '#web/foundation/host.ts';
 import { createStore } from '#web/foundation/store.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { DropNote } from '../drop/folder-walk.ts';
-import { renameFile } from '../queries.ts';
+import { finishLink, renameFile } from '../queries.ts';
 import { type Attachment, createAttachment, type Prepare, type UploadItem } from './attachment.ts';
 import { asBatch, cutIntoBatches, type UploadBatch } from './batches.ts';
 import { isVideoFile } from './local-preview.ts';
@@ -146,7 +146,19 @@ export function createUploadList({ max = MAX_MESSAGE_FILES, arriving, links }: U
       const file = await renameFile(id, name);
       item.set((old) => ({ ...old, name: file.name, file }));
     },
-    setMinutes: (key: string, minutes: number) => find(key)?.item.set((old) => ({ ...old, minutes })),
+    setMinutes: async (key: string, minutes: number) => {
+      const item = find(key)?.item;
+      const { link, state, minutes: before } = item?.get() ?? {};
+      item?.set((old) => ({ ...old, minutes }));
+      // One that is still on its way gets them when it is there.
+      if (!link || state !== 'ready') return;
+      try {
+        await finishLink(link.id, minutes);
+      } catch (error) {
+        item?.set((old) => ({ ...old, minutes: before }));
+        throw error;
+      }
+    },
 
     answer: (key: string, choice: BigVideoAnswer) => {
       const { questions } = state.get();

@@ -7,13 +7,15 @@ import { ApiError } from '#web/foundation/api.ts';
 import { createStore } from '#web/foundation/store.ts';
 import { errorText, UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
+import { cancelArrival } from '../queries.ts';
+import { onComeBack } from './come-back.ts';
 
 /** One upload as screens see it. Every change makes a new record. */
 export type UploadEntry = {
   key: string;
   name: string;
   size: number;
-  /** `preparing`: the server does not know of it yet. */
+  /** `preparing`: the server holds nothing of it yet. */
   state: 'preparing' | 'uploading' | 'ready' | 'failed';
   /** Bytes that the server holds. */
   received: number;
@@ -59,7 +61,10 @@ export function uploadProgressSummary(): { active: number; percent: number } {
 export function startUpload({ name, size }: File, road: Road): string {
   started += 1;
   const key = `up-${started}`;
-  if (started === 1) addEventListener('beforeunload', askBeforeLeaving);
+  if (started === 1) {
+    onComeBack(goOn);
+    addEventListener('beforeunload', askBeforeLeaving);
+  }
   uploads.set((others) =>
     new Map(others).set(key, {
       key,
@@ -79,9 +84,13 @@ export function retryUpload(key: string): void {
   const job = jobs.get(key);
   const entry = getUpload(key);
   if (!job || !entry?.canRetry) return;
-  const state = entry.dto || entry.link ? 'uploading' : 'preparing';
-  change(key, { state, error: undefined, canRetry: false, stopped: false });
+  change(key, { state: 'preparing', error: undefined, canRetry: false, stopped: false });
   void run(key, job.road);
+}
+
+/** What the person has stopped waits for them. */
+function goOn(): void {
+  for (const { key, stopped } of allUploads()) if (!stopped) retryUpload(key);
 }
 
 /** The person may go on with it later. */
@@ -91,6 +100,10 @@ export function stopUpload(key: string): void {
 
 /** Nobody wants it any more. Also forgets a finished one. */
 export function cancelUpload(key: string): void {
+  const { state, dto, link } = getUpload(key) ?? {};
+  // The server also ends by itself what nobody goes on with.
+  if (state !== 'ready' && dto) cancelArrival('file-arrivals', dto.id).catch(() => {});
+  if (state !== 'ready' && link) cancelArrival('temp-links', link.id).catch(() => {});
   jobs.get(key)?.running.abort();
   jobs.delete(key);
   uploads.set((all) => new Map([...all].filter(([other]) => other !== key)));
@@ -101,7 +114,7 @@ async function run(key: string, road: Road): Promise<void> {
   const { signal } = running;
   jobs.set(key, { road, running });
   try {
-    const done = await road((news) => change(key, { state: 'uploading', ...news }), signal);
+    const done = await road((news) => change(key, news), signal);
     change(key, { ...done, state: 'ready', received: getUpload(key)?.size });
     // With it goes the local file.
     jobs.delete(key);
@@ -122,7 +135,10 @@ const mayPass = (error: unknown) => error instanceof ApiError && PASSING.include
 /** News of a cancelled upload change nothing. */
 function change(key: string, news: Partial<UploadEntry>): void {
   const entry = getUpload(key);
-  if (entry) uploads.set((all) => new Map(all).set(key, { ...entry, ...news }));
+  if (!entry) return;
+  const next = { ...entry, ...news };
+  if (isActive(next)) next.state = next.dto || next.link ? 'uploading' : 'preparing';
+  uploads.set((all) => new Map(all).set(key, next));
 }
 
 function askBeforeLeaving(event: Event): void {

@@ -40,7 +40,12 @@ type Format = { label: Word; title?: Word; Icon: LucideIcon; tool: TextTool };
 const WORDS: readonly Format[] = [
   { label: wordKey('Bold'), title: wordKey('Bold (Ctrl B)'), Icon: Bold, tool: mark('*') },
   { label: wordKey('Italic'), title: wordKey('Italic (Ctrl I)'), Icon: Italic, tool: mark('_') },
-  { label: wordKey('Strikethrough'), Icon: Strikethrough, tool: mark('~') },
+  {
+    label: wordKey('Strikethrough'),
+    title: wordKey('Strikethrough (Ctrl Shift X)'),
+    Icon: Strikethrough,
+    tool: mark('~'),
+  },
   { label: wordKey('Code'), Icon: Code, tool: mark('`') },
 ];
 const LINES: readonly Format[] = [
@@ -74,15 +79,15 @@ export function FormatBar({ box }: { box: Box }) {
   );
 }
 
-const MARK_OF_KEY: Readonly<Record<string, InlineMark>> = { b: '*', i: '_' };
+const MARK_OF_KEY: Readonly<Record<string, InlineMark>> = { b: '*', i: '_', 'shift x': '~' };
 
-/** Ctrl or Cmd with B and I. Tells whether it was one of them. */
+/** Ctrl or Cmd with B, I, or Shift and X. Tells whether it was one of them. */
 export function formatByKey(event: KeyboardEvent<HTMLTextAreaElement>): boolean {
   const { key, code, ctrlKey, metaKey, altKey, shiftKey } = event;
-  if (!(ctrlKey || metaKey) || altKey || shiftKey) return false;
+  if (!(ctrlKey || metaKey) || altKey) return false;
   // On a keyboard without Latin letters, the key in the place of B.
   const letter = /^[a-z]$/i.test(key) ? key : code.replace('Key', '');
-  const one = MARK_OF_KEY[letter.toLowerCase()];
+  const one = MARK_OF_KEY[(shiftKey ? 'shift ' : '') + letter.toLowerCase()];
   if (!one) return false;
   event.preventDefault();
   editBox(event.currentTarget, mark(one));

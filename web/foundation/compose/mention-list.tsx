@@ -5,13 +5,13 @@ import { PersonAvatar } from '../people.tsx';
 import menu from '../ui/menu.module.css';
 import { placeBeside } from '../ui/place-beside.ts';
 import { useFloating } from '../ui/use-floating.ts';
-import { translate } from '../words.ts';
 import style from './compose-box.module.css';
 import type { MentionPerson } from './mentions.ts';
 
 type MentionListProps = {
   /** The text box names it in `aria-controls`, and the active person's row in `aria-activedescendant`. */
   id: string;
+  label: string;
   people: readonly MentionPerson[];
   active: number;
   onPick: (person: MentionPerson) => void;
@@ -21,7 +21,7 @@ type MentionListProps = {
 export const mentionRowId = (listId: string, index: number): string => `${listId}-${index}`;
 
 /** The people whom a text may mean. The text box keeps the focus and handles the keys. */
-export function MentionList({ id, people, active, onPick, onClose }: MentionListProps) {
+export function MentionList({ id, label, people, active, onPick, onClose }: MentionListProps) {
   const ref = useRef<HTMLDivElement>(null);
   useFloating(ref, (list, box) => placeBeside(list, box, { align: 'left', up: false }), onClose);
   return (
@@ -30,7 +30,7 @@ export function MentionList({ id, people, active, onPick, onClose }: MentionList
       id={id}
       role="listbox"
       popover="manual"
-      aria-label={translate('Tag someone')}
+      aria-label={label}
       className={classes(menu.menu, style.people)}
     >
       {people.map((person, index) => (

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findMentionQuery, matchMentionPeople } from './mentions.ts';
+import { byName, findMentionQuery, matchMentionPeople } from './mentions.ts';
 
 test.each([
   ['@', { start: 0, query: '' }],
@@ -29,4 +29,19 @@ test('people are found by how a word of their name begins', () => {
   expect(found('B')).toEqual(['Ben Marlow', 'Anna  bell', 'Bo', 'Bea', 'Bill', 'Bob']);
   expect(found('mar')).toEqual(['Ben Marlow']);
   expect(found('')).toHaveLength(6);
+});
+
+test.each([
+  ['@', ['Ann', 'Ann Marie', 'प्रिया']],
+  ['@ann', ['Ann', 'Ann Marie']],
+  ['so @Ann m', ['Ann Marie']],
+  ['@ie', ['Ann Marie']],
+  ['@प्रि', ['प्रिया']],
+  ['@Ann is here', []],
+  ['mail@ann', null],
+  ['@ann, @', ['Ann', 'Ann Marie', 'प्रिया']],
+])('in chat %j looks anywhere in names', (text, expected) => {
+  const people = ['Ann', 'Ann Marie', 'प्रिया'].map((name) => ({ membershipId: name, name }));
+  const typed = byName.find(text, text.length);
+  expect(typed && byName.match(people, typed.query).map(({ name }) => name)).toEqual(expected);
 });

@@ -23,3 +23,18 @@ export function matchMentionPeople<Person extends MentionPerson>(
     )
     .slice(0, 6);
 }
+
+/** How a text box looks for people: the name being typed, and whom it fits. */
+export type MentionSearch = { find: typeof findMentionQuery; match: typeof matchMentionPeople };
+
+export const byWord: MentionSearch = { find: findMentionQuery, match: matchMentionPeople };
+
+/** Chat looks anywhere in a name, and what is typed may hold its blanks. */
+export const byName: MentionSearch = {
+  find: (text, caret) => {
+    const typed = /(?<!\S)@([\p{L}\p{M}\p{N}'’ .-]{0,30})$/u.exec(text.slice(0, caret));
+    return typed && { start: typed.index, query: typed[1] ?? '' };
+  },
+  match: (people, query) =>
+    people.filter(({ name }) => name.toLowerCase().includes(query.toLowerCase())).slice(0, 6),
+};

@@ -12,6 +12,7 @@ import { keepFocusProps } from './keep-focus.ts';
 import type { MentionPerson } from './mentions.ts';
 import { rememberEmoji } from './recent-emoji.ts';
 import { useMentions } from './use-mentions.tsx';
+import { useVoiceNotes } from './use-voice-notes.tsx';
 
 type WriteBoxProps = {
   id?: string;
@@ -28,7 +29,13 @@ type WriteBoxProps = {
   /** Offered while somebody types "@". */
   people?: readonly MentionPerson[];
   /** Where files can be attached: the button that adds them, what is attached, and what pasted files do. */
-  uploads?: { button: ReactNode; tray: ReactNode; onPaste: ClipboardEventHandler };
+  uploads?: {
+    button: ReactNode;
+    tray: ReactNode;
+    onPaste: ClipboardEventHandler;
+    /** Takes voice notes. */
+    add: (files: File[]) => void;
+  };
   /** More tools, after the box's own. They reach the text through `editBox`. */
   tools?: ReactNode;
 };
@@ -54,6 +61,7 @@ export function WriteBox({
   const box = useRef<HTMLTextAreaElement>(null);
   const [showsFormats, setShowsFormats] = useState(false);
   const mentions = useMentions(box, value, people);
+  const voice = useVoiceNotes(box, (note) => uploads?.add([note]));
   useEffect(() => {
     // Whoever comes back to a text goes on where they stopped.
     const field = box.current;
@@ -88,7 +96,8 @@ export function WriteBox({
           onPaste={uploads?.onPaste}
         />
         {uploads?.tray}
-        <div className={style.tools}>
+        {voice.bar}
+        <div className={style.tools} hidden={Boolean(voice.bar)}>
           {uploads?.button}
           <IconButton
             size="sm"
@@ -106,8 +115,10 @@ export function WriteBox({
             }}
           />
           {tools}
+          {uploads && voice.button}
         </div>
       </div>
+      {voice.error}
       {mentions.list}
     </FieldFrame>
   );

@@ -43,7 +43,7 @@ export function staleKeys(event: LiveEvent): QueryKey[] {
   switch (event.type) {
     case 'message':
       return [
-        ['varno', 'chat', 'messages', event.conversationId],
+        // Chat itself reads the message that the event names.
         ...(event.parentId ? [['varno', 'chat', 'thread', event.parentId]] : []),
         ['varno', 'chat', 'thread', event.messageId],
         ['varno', 'chat', 'pins', event.conversationId],
@@ -52,8 +52,6 @@ export function staleKeys(event: LiveEvent): QueryKey[] {
       ];
     case 'ticket':
       return [
-        // The discussions of tickets are conversations too.
-        ['varno', 'chat', 'messages'],
         ...[event.ticketId, ...(event.more ?? [])].map((id) => ['varno', 'ticket', id]),
         ['varno', 'tickets'],
         ['varno', 'counts'],

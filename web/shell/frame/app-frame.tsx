@@ -28,7 +28,7 @@ export function AppFrame() {
   const main = useRef<HTMLElement>(null);
   useArrival(pathname, main, key);
   // A single conversation, ticket or board, which has a phone's whole screen to itself.
-  const isFocused = /^\/app\/(chat|tickets|lumra)\/[^/]/.test(pathname);
+  const isFocused = /^\/app\/(chat|tickets|lumra)\/(?!scheduled$)[^/]/.test(pathname);
   const isSharing = /^\/app\/share\/?$/.test(pathname);
   const { SupportBanner, OneTimeCodesBar, LockScreenCallsBanner } = parts;
   return (

@@ -4,13 +4,13 @@ import { conversationTitle, type SidebarSections } from '#web/foundation/chat-si
 import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
 import { isMemberSession } from '#web/foundation/me.tsx';
 import { IconButton } from '#web/foundation/ui/button.tsx';
+import { SidebarLink } from '#web/foundation/ui/sidebar-link.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
 import { openDialog } from '../frame/dialogs.tsx';
 import { ConversationLink } from './conversation-link.tsx';
 import { type Folding, Section } from './section.tsx';
 import style from './sidebar.module.css';
-import { SidebarLink } from './sidebar-link.tsx';
 
 export type ChannelActions = { isMovable: boolean; onArchive: ArchiveForEveryone['ask'] | undefined };
 

@@ -5,11 +5,11 @@ import { ConversationIcon } from '#web/foundation/chat-sidebar.tsx';
 import { countText } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
+import { Count, SidebarLink } from '#web/foundation/ui/sidebar-link.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { usePrefetchMessages } from '../feature-hooks.ts';
 import { openDialog } from '../frame/dialogs.tsx';
 import style from './sidebar.module.css';
-import { Count, SidebarLink } from './sidebar-link.tsx';
 
 type ConversationLinkProps = {
   conversation: Conversation;

@@ -3,12 +3,13 @@ import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import text from '#web/foundation/look/text.module.css';
 import { isMemberSession } from '#web/foundation/me.tsx';
 import { useTicketCounts, useVavadoSettings } from '#web/foundation/queries.ts';
+import side from '#web/foundation/ui/sidebar-link.module.css';
+import { Count } from '#web/foundation/ui/sidebar-link.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useSupportRepMe } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
 import { openJumpPalette } from '../frame/jump.tsx';
-import style from './sidebar.module.css';
-import { Count, PlaceLinks } from './sidebar-link.tsx';
+import { PlaceLinks } from './places.tsx';
 import { hasBoards, hasRecess } from './switches.ts';
 
 export function MainLinks() {
@@ -44,7 +45,7 @@ export function MainLinks() {
           <li>
             <button
               type="button"
-              className={style.row}
+              className={side.row}
               aria-keyshortcuts="Control+K Meta+K"
               onClick={openJumpPalette}
             >

@@ -3,8 +3,8 @@ import { inEnglish } from '#shared/words.ts';
 import { isGuestSession, useCan } from '#web/foundation/me.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useSibboStatus, useVoiceAvailable } from '../feature-hooks.ts';
+import { type Place, PlaceLinks } from './places.tsx';
 import style from './sidebar.module.css';
-import { type Place, PlaceLinks } from './sidebar-link.tsx';
 
 export function SettingsLinks() {
   const heading = useId();

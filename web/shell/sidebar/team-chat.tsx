@@ -5,6 +5,7 @@ import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
 import text from '#web/foundation/look/text.module.css';
 import { isMemberSession } from '#web/foundation/me.tsx';
 import { IconButton } from '#web/foundation/ui/button.tsx';
+import side from '#web/foundation/ui/sidebar-link.module.css';
 import { translate } from '#web/foundation/words.ts';
 import { useArchiveForEveryone } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
@@ -120,7 +121,7 @@ function NoAnswer({ retry }: { retry: () => void }) {
   return (
     <>
       <p className={style.note}>{translate('Your conversations did not load.')}</p>
-      <button type="button" className={style.row} onClick={retry}>
+      <button type="button" className={side.row} onClick={retry}>
         <RotateCw />
         <span className={text.clip}>{translate('Try again')}</span>
       </button>

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
+import { inPieces } from '#web/files/public/large-files.ts';
 import { type Uploads, useUploads } from '#web/files/public/uploads.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { changeReply, type ReplyStore } from './unsent-reply.ts';
@@ -9,7 +10,7 @@ const asText = (files: readonly FileInfo[]) => files.map(({ id, name }) => `${id
 
 /** The attachments of a reply. Those that are uploaded are kept with its text, and come back with it. */
 export function useReplyFiles(store: ReplyStore, keptAs: string): Uploads {
-  const uploads = useUploads({ keptAs });
+  const uploads = useUploads({ keptAs, arriving: inPieces });
   const { files } = useStore(store);
   const { ready } = uploads;
   const readyText = asText(ready);

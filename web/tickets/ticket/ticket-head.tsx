@@ -4,7 +4,7 @@ import type { Ticket, TicketHead } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
 import { PRIORITY_LABELS } from '#shared/vocabulary/tickets.ts';
 import { useAgoText } from '#web/foundation/ago.tsx';
-import { CategoryBadge, StatusBadge } from '#web/foundation/badges.tsx';
+import { CategoryBadge, PRIORITY_TONES, StatusBadge } from '#web/foundation/badges.tsx';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { Badge } from '#web/foundation/ui/badge.tsx';
@@ -60,8 +60,6 @@ export function TicketHeading({ ticket, tools }: HeadProps) {
     </header>
   );
 }
-
-const PRIORITY_TONES = { low: 'sky', high: 'warn', urgent: 'bad' } as const;
 
 /** Who wrote, and how it reached the team. */
 function Origin({ ticket }: { ticket: KnownTicket }) {

@@ -15,6 +15,7 @@ import { TicketFacts } from '../status/ticket-facts.tsx';
 import { Conversation } from './conversation.tsx';
 import { DeletedNotice, DeleteTicket } from './delete-ticket.tsx';
 import { withOwnHeight } from './own-height.ts';
+import { TeamDiscussion } from './team-discussion.tsx';
 import { BackLink, TicketHeading } from './ticket-head.tsx';
 import style from './ticket-page.module.css';
 
@@ -56,12 +57,17 @@ function Columns({ ticket }: { ticket: Ticket }) {
       <DeletedNotice ticket={ticket} />
       <ComposerTargetProvider>
         <div className={style.columns}>
-          {!ticket.internal && <Conversation ticket={ticket} />}
+          {ticket.internal ? (
+            <TeamDiscussion ticketId={ticket.id} isMain />
+          ) : (
+            <Conversation ticket={ticket} />
+          )}
           <aside
             ref={withOwnHeight}
             className={classes(panel.panel, style.about)}
             aria-label={translate('About this ticket')}
           >
+            {!ticket.internal && <TeamDiscussion ticketId={ticket.id} />}
             {!ticket.deleted && <TicketStatusPanel ticket={ticket} />}
             <TicketFacts ticket={ticket} />
           </aside>

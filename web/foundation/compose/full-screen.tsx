@@ -1,8 +1,8 @@
 import { Maximize2, Minimize2 } from 'lucide-react';
 import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react';
-import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
-import { IconButton } from '#web/foundation/ui/button.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { IconButton } from '../ui/button.tsx';
+import { translate } from '../words.ts';
+import { keepFocusProps } from './keep-focus.ts';
 
 type FullScreen<Box extends HTMLElement> = {
   isFull: boolean;

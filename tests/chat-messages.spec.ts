@@ -1,0 +1,140 @@
+/** The list of messages: what is on its way, what comes, and what one reads meanwhile. */
+import type { Locator, Page, Route } from '@playwright/test';
+import { makeConversation, talk } from '#server/domains/chat/testing.ts';
+import type { ChatSidebar } from '#shared/records/chat.ts';
+import { expectAccessible } from './support/accessible.ts';
+import { type Colleague, expect, test } from './support/test.ts';
+
+const list = (page: Page) => page.getByRole('log', { name: 'Messages in #tea' });
+const row = (page: Page, text: string) =>
+  list(page)
+    .getByRole('listitem')
+    .filter({ has: page.getByText(text, { exact: true }) });
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+/** To the pixel: what stands still may be off by a part of one. */
+const expectAt = async (element: Locator, top: number) =>
+  expect(Math.abs((await topOf(element)) - top)).toBeLessThan(1);
+const topOf = async (element: Locator) => (await element.boundingBox())?.y ?? Number.NaN;
+
+async function send(page: Page, text: string): Promise<void> {
+  const box = page.getByRole('form', { name: 'Message #tea' }).getByRole('textbox');
+  await box.fill(text);
+  await box.press('Enter');
+}
+
+test('a message that is held up counts as not sent after 20 seconds, and arrives once when it gets through', async ({
+  team,
+}) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const id = makeConversation([ann, ben], { name: 'tea' });
+  const { page } = ann;
+  await page.clock.install();
+  for (const one of [page, ben.page]) await one.goto(`/app/chat/${id}`);
+  const held = Promise.withResolvers<Route>();
+  await page.route(`**/conversations/${id}/messages`, (route) => held.resolve(route), { times: 1 });
+  await send(page, 'The kettle is on.');
+  await expect(row(page, 'The kettle is on.')).toContainText('Sending…');
+  await page.clock.fastForward(20_000);
+  await expect(row(page, 'The kettle is on.')).toContainText('Not sent.');
+  await expectAccessible(page);
+
+  // The second attempt and the held one both get through.
+  await button(page, 'Try again').click();
+  await (await held.promise).continue();
+  await expect(row(ben.page, 'The kettle is on.')).toBeVisible();
+  await send(page, 'Two sugars?');
+  await expect(row(ben.page, 'Two sugars?')).toBeVisible();
+  await expect(page.getByText(/^(Sending…|Not sent\.)$/)).toHaveCount(0);
+  for (const one of [page, ben.page]) await expect(row(one, 'The kettle is on.')).toHaveCount(1);
+});
+
+test('words that did not arrive are still there after leaving, and after a reload, until they do', async ({
+  team,
+}) => {
+  const ann = await team.join('Ann');
+  const id = makeConversation([ann], { name: 'tea' });
+  const other = makeConversation([ann], { name: 'milk' });
+  const { page } = ann;
+  await page.goto(`/app/chat/${id}`);
+  await page.route(`**/conversations/${id}/messages`, (route) => route.abort());
+  await send(page, 'The kettle is on.');
+  await expect(row(page, 'The kettle is on.')).toContainText('Not sent.');
+  await page.getByRole('link', { name: 'milk' }).first().click();
+  await expect(page.getByRole('log', { name: 'Messages in #milk' })).toBeAttached();
+  await expect(page.getByText('Not sent.', { exact: true })).toBeHidden();
+  await page.goto(`/app/chat/${other}`);
+  await page.getByRole('link', { name: 'tea' }).first().click();
+  await expect(row(page, 'The kettle is on.')).toContainText('Not sent.');
+  await page.unrouteAll();
+  await button(page, 'Try again').click();
+  await expect(page.getByText('Not sent.', { exact: true })).toBeHidden();
+  await page.reload();
+  await expect(row(page, 'The kettle is on.')).toHaveCount(1);
+  await expect(page.getByText('Not sent.', { exact: true })).toBeHidden();
+});
+
+/** Safari moves what one reads when something grows below it. */
+function withoutAnchors() {
+  CSS.supports = () => false;
+  const style = new CSSStyleSheet();
+  style.replaceSync('* { overflow-anchor: none !important }');
+  document.adoptedStyleSheets = [style];
+}
+
+for (const browser of ['a browser that holds on to it', 'Safari']) {
+  test(`earlier messages, new ones and pictures that grow move nothing that one reads in ${browser}`, async ({
+    team,
+  }) => {
+    const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+    const id = makeConversation([ann, ben], { name: 'tea' });
+    talk(id, ben.membershipId, 120);
+    const { page } = ann;
+    if (browser === 'Safari') await page.addInitScript(withoutAnchors);
+    const first = page.waitForRequest(`**/conversations/${id}/messages?*`);
+    await page.goto(`/app/chat/${id}`);
+    expect(new URL((await first).url()).search).toBe('?limit=50');
+    await expect(row(page, 'Message 120')).toBeInViewport();
+
+    await button(page, 'Show earlier messages').scrollIntoViewIfNeeded();
+    const before = await topOf(row(page, 'Message 73'));
+    await button(page, 'Show earlier messages').click();
+    await expect(row(page, 'Message 21')).toBeAttached();
+    await expectAt(row(page, 'Message 73'), before);
+
+    await ben.page.goto(`/app/chat/${id}`);
+    await send(ben.page, 'The kettle is on.');
+    await expect(row(page, 'The kettle is on.')).toBeAttached();
+    await row(page, 'Message 110').evaluate((element) => (element.style.paddingBlockEnd = '300px'));
+    await expectAt(row(page, 'Message 73'), before);
+
+    await row(page, 'The kettle is on.').scrollIntoViewIfNeeded();
+    await list(page).hover();
+    await page.mouse.wheel(0, 5000);
+    await send(ben.page, 'Two sugars?');
+    await expect(row(page, 'Two sugars?')).toBeInViewport();
+    await row(page, 'The kettle is on.').evaluate((element) => (element.style.paddingBlockEnd = '300px'));
+    await expect(row(page, 'Two sugars?')).toBeInViewport({ ratio: 1 });
+  });
+}
+
+const unreadOf = async ({ api }: Colleague) =>
+  ((await (await api.get('/api/v1/chat/sidebar')).json()) as ChatSidebar).channels[0]?.unread;
+
+test('messages count as read once somebody looks', async ({ team }) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const id = makeConversation([ann, ben], { name: 'tea' }, { lastReadSeq: 10 });
+  talk(id, ben.membershipId, 12);
+  const { page } = ann;
+  await page.addInitScript(() => {
+    Object.defineProperty(document, 'visibilityState', { configurable: true, value: 'hidden' });
+  });
+  await page.goto(`/app/chat/${id}`);
+  await expect(row(page, 'Message 12')).toBeInViewport();
+  await expect(list(page).getByText('New messages')).toBeVisible();
+  expect(await unreadOf(ann)).toBe(2);
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'visibilityState', { value: 'visible' });
+    document.dispatchEvent(new Event('visibilitychange'));
+  });
+  await expect.poll(() => unreadOf(ann)).toBe(0);
+});

@@ -1,0 +1,86 @@
+/** Talking with colleagues, as two browsers see it. */
+import type { Page } from '@playwright/test';
+import { makeConversation, talk } from '#server/domains/chat/testing.ts';
+import type { ChatSidebar } from '#shared/records/chat.ts';
+import { expectAccessible } from './support/accessible.ts';
+import { type Colleague, expect, test } from './support/test.ts';
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const composer = (page: Page, name: string) => page.getByRole('form', { name }).getByRole('textbox');
+const message = (page: Page, text: string) => page.getByRole('listitem').filter({ hasText: text }).last();
+const unreadOf = async ({ api }: Colleague) => {
+  const { channels } = (await (await api.get('/api/v1/chat/sidebar')).json()) as ChatSidebar;
+  return channels.map(({ unread }) => unread);
+};
+
+test('one sees that a colleague types, then what, and answers it in a thread', async ({ team }) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const id = makeConversation([ann, ben], { name: 'tea' });
+  for (const { page } of [ann, ben]) await page.goto(`/app/chat/${id}`);
+
+  await composer(ann.page, 'Message #tea').fill('The kettle is on.');
+  await expect(ben.page.getByText('Ann is typing…')).toBeVisible();
+  await composer(ann.page, 'Message #tea').press('Enter');
+  await message(ben.page, 'The kettle is on.').hover();
+  await button(ben.page, 'Reply in thread').click();
+  await expect(composer(ben.page, 'Reply in the thread…')).toBeFocused();
+  await ben.page.keyboard.type('Two sugars, please.');
+  await expectAccessible(ben.page);
+  await ben.page.keyboard.press('Enter');
+  await ann.page.getByRole('button', { name: /^1 reply/ }).click();
+  const thread = ann.page.getByRole('complementary', { name: 'Thread' });
+  await expect(thread).toContainText('Two sugars, please.');
+  await expectAccessible(ann.page);
+  await button(ann.page, 'Close thread').click();
+  await expect(thread).toBeHidden();
+
+  // The server answers no more: what was typed stays, and the person is told.
+  await composer(ann.page, 'Message #tea').fill('Half a sentence');
+  await ann.page.route(`**/${id}/messages*`, (route) => route.fulfill({ status: 500, json: {} }));
+  await ben.api.post(`/api/v1/chat/conversations/${id}/leave`);
+  await expect(ann.page.getByRole('alert')).toBeVisible();
+  await expect(composer(ann.page, 'Message #tea')).toHaveValue('Half a sentence');
+  await expect(message(ann.page, 'The kettle is on.')).toBeVisible();
+});
+
+test('a new channel gets its people, who find it at once', async ({ team }) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  await ben.page.goto('/app/chat');
+  await ann.page.goto('/app/chat');
+  await expectAccessible(ann.page);
+  await button(ann.page, 'New channel').last().click();
+  await ann.page.getByRole('textbox', { name: 'Name' }).fill('Tax Season 2025!');
+  await expect(ann.page.getByText('It will be #tax-season-2025.')).toBeVisible();
+  await ann.page.getByText('Only people added to it can see it.').click();
+  await expectAccessible(ann.page);
+  await button(ann.page, 'Make channel').click();
+  await expect(ann.page.getByRole('heading', { name: 'Welcome to #tax-season-2025' })).toBeVisible();
+  await expectAccessible(ann.page);
+  await button(ann.page, 'Add people').click();
+  await ann.page.getByRole('checkbox', { name: 'Ben' }).check();
+  await expectAccessible(ann.page);
+  await button(ann.page, 'Add').click();
+  await ben.page.getByRole('link', { name: 'tax-season-2025' }).first().click();
+  await composer(ben.page, 'Message #tax-season-2025').fill('I am in.');
+  await ben.page.keyboard.press('Enter');
+  await expect(message(ann.page, 'I am in.')).toBeVisible();
+});
+
+test('a link leads to its message three pages back, and reads nothing on the way', async ({ team }) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const id = makeConversation([ann, ben], { name: 'tea' });
+  const ids = talk(id, ben.membershipId, 170);
+  const { page } = ann;
+  await page.goto(`/app/chat/${id}#msg-${ids[9]}`);
+  await expect(page.getByText('Message 10', { exact: true })).toBeInViewport();
+  await expect(page.getByText('Message 170', { exact: true })).toBeHidden();
+  expect(await unreadOf(ann)).toEqual([170]);
+
+  // Another link, while the conversation is open.
+  await page.evaluate((hash) => location.assign(hash), `#msg-${ids[99]}`);
+  await expect(page.getByText('Message 100', { exact: true })).toBeInViewport();
+  await composer(page, 'Message #tea').fill('Found it.');
+  await page.keyboard.press('Enter');
+  await expect(message(page, 'Found it.')).toBeInViewport();
+  await expect.poll(() => unreadOf(ann)).toEqual([0]);
+});

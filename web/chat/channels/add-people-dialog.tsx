@@ -1,0 +1,175 @@
+import { useMutation } from '@tanstack/react-query';
+import { useState } from 'react';
+import type { Conversation } from '#shared/records/chat.ts';
+import type { Person } from '#shared/records/people.ts';
+import type { MemberHistory } from '#shared/vocabulary/chat.ts';
+import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
+import { classes } from '#web/foundation/look/classes.ts';
+import controls from '#web/foundation/look/controls.module.css';
+import { usePeople } from '#web/foundation/queries.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { Drawer } from '#web/foundation/ui/dialogs.tsx';
+import fields from '#web/foundation/ui/fields.module.css';
+import { RadioChoices } from '#web/foundation/ui/fields.tsx';
+import { Loading } from '#web/foundation/ui/loading.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import style from './dialogs.module.css';
+import { PersonChoice } from './person-choice.tsx';
+import { addMembers, useRefreshConversations } from './queries.ts';
+
+/** What the server takes at once. */
+const BATCH = 200;
+/** Fewer people are found without a search. */
+const SEARCH_AFTER = 8;
+
+type AddPeopleDialogProps = { conversation: Conversation; onClose: () => void };
+
+export function AddPeopleDialog({ conversation, onClose }: AddPeopleDialogProps) {
+  const toast = useToast();
+  const refresh = useRefreshConversations();
+  const people = usePeople();
+  const [ticked, setTicked] = useState<readonly string[]>([]);
+  const [history, setHistory] = useState<MemberHistory>('from_now');
+
+  const members = new Set(conversation.members.map(({ membershipId }) => membershipId));
+  const candidates = people.data?.filter(({ membershipId }) => !members.has(membershipId));
+  const hasGuest = candidates?.some(({ guest, membershipId }) => guest && ticked.includes(membershipId));
+  const n = ticked.length;
+  const adding = useMutation({
+    mutationFn: () => addInBatches(conversation.id, ticked, history),
+    // Of several batches some may have been taken before one failed.
+    onSettled: refresh,
+    onSuccess: () => {
+      toast(n === 1 ? translate('Added') : translate('{n} people added', { n }));
+      onClose();
+    },
+  });
+  return (
+    <Drawer
+      open
+      onClose={onClose}
+      title={translate('Add people to {name}', { name: conversationTitle(conversation) })}
+      footer={
+        <>
+          <Button disabled={n === 0} busy={adding.isPending} onClick={() => adding.mutate()}>
+            {n > 1 ? translate('Add {n} people', { n }) : translate('Add')}
+          </Button>
+          <Button variant="secondary" onClick={onClose}>
+            {translate('Cancel')}
+          </Button>
+        </>
+      }
+    >
+      <ErrorNotice error={adding.error} />
+      <fieldset className={fields.field}>
+        <legend className={style.counted}>
+          {translate('People')}
+          <span role="status">{translate('{n} selected', { n })}</span>
+        </legend>
+        {candidates ? (
+          <Candidates candidates={candidates} ticked={ticked} onTick={setTicked} />
+        ) : people.error ? (
+          <ErrorNotice error={people.error} />
+        ) : (
+          <Loading />
+        )}
+      </fieldset>
+      {conversation.private || hasGuest ? (
+        <RadioChoices
+          legend={translate('Earlier messages')}
+          name="history"
+          value={history}
+          onChange={setHistory}
+          options={[
+            { value: 'from_now', label: translate('Only from now on') },
+            { value: 'all', label: translate('Earlier messages too') },
+          ]}
+        />
+      ) : (
+        <p className={fields.hint}>
+          {translate('Everyone on the team can read this channel’s earlier messages.')}
+        </p>
+      )}
+    </Drawer>
+  );
+}
+
+async function addInBatches(id: string, people: readonly string[], history: MemberHistory): Promise<void> {
+  await addMembers(id, people.slice(0, BATCH), history);
+  if (people.length > BATCH) await addInBatches(id, people.slice(BATCH), history);
+}
+
+type CandidatesProps = {
+  candidates: readonly Person[];
+  ticked: readonly string[];
+  onTick: (ticked: readonly string[]) => void;
+};
+
+function Candidates({ candidates, ticked, onTick }: CandidatesProps) {
+  const [typed, setTyped] = useState('');
+  const query = typed.trim().toLowerCase();
+  const found = candidates.filter(({ name }) => name.toLowerCase().includes(query));
+  if (candidates.length === 0) return <p>{translate('Everyone on the team is in it already.')}</p>;
+  return (
+    <>
+      {candidates.length > SEARCH_AFTER && (
+        <input
+          type="search"
+          className={fields.control}
+          aria-label={translate('Find someone')}
+          placeholder={translate('Find someone')}
+          value={typed}
+          onChange={({ target }) => setTyped(target.value)}
+        />
+      )}
+      <TickAll found={found} isSearching={query !== ''} ticked={ticked} onTick={onTick} />
+      <div className={classes(controls.choices, style.people)}>
+        {found.map((person) => {
+          const { membershipId } = person;
+          const isTicked = ticked.includes(membershipId);
+          return (
+            <PersonChoice
+              key={membershipId}
+              person={person}
+              isTicked={isTicked}
+              onToggle={() =>
+                onTick(isTicked ? ticked.filter((id) => id !== membershipId) : [...ticked, membershipId])
+              }
+            />
+          );
+        })}
+      </div>
+      {found.length === 0 && <p className={fields.hint}>{translate('No one called that.')}</p>}
+    </>
+  );
+}
+
+/** Guests are only ever added one by one. */
+function TickAll({
+  found,
+  isSearching,
+  ticked,
+  onTick,
+}: Omit<CandidatesProps, 'candidates'> & { found: readonly Person[]; isSearching: boolean }) {
+  const team = found.filter(({ guest }) => !guest).map(({ membershipId }) => membershipId);
+  if (team.length < 2) return null;
+  const areTicked = team.every((id) => ticked.includes(id));
+  const others = ticked.filter((id) => !team.includes(id));
+  return (
+    <Button
+      variant="ghost"
+      size="sm"
+      className={style.tickAll}
+      onClick={() => onTick(areTicked ? others : [...others, ...team])}
+    >
+      {tickAllLabel(areTicked, isSearching)}
+    </Button>
+  );
+}
+
+function tickAllLabel(areTicked: boolean, isSearching: boolean): string {
+  if (areTicked) return translate('Clear these');
+  return isSearching ? translate('Select these') : translate('Select all');
+}

@@ -1,0 +1,71 @@
+import { useMutation } from '@tanstack/react-query';
+import { type SubmitEvent, useId, useState } from 'react';
+import { useNavigate } from 'react-router';
+import { channelSlug } from '#shared/vocabulary/chat.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { Drawer } from '#web/foundation/ui/dialogs.tsx';
+import { TextArea } from '#web/foundation/ui/fields.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { ChannelNameField, VisibilityChoice } from './channel-fields.tsx';
+import style from './dialogs.module.css';
+import { makeChannel, useRefreshConversations } from './queries.ts';
+
+export function NewChannelDialog({ onClose }: { onClose: () => void }) {
+  const navigate = useNavigate();
+  const refresh = useRefreshConversations();
+  const formId = useId();
+  const [name, setName] = useState('');
+  const [description, setDescription] = useState('');
+  const [isPrivate, setPrivate] = useState(false);
+  const making = useMutation({
+    mutationFn: makeChannel,
+    onSuccess: ({ id }) => {
+      refresh();
+      onClose();
+      void navigate(`/app/chat/${id}`);
+    },
+  });
+  const canMake = channelSlug(name) !== '' && !making.isPending;
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault();
+    if (canMake) making.mutate({ name, description, private: isPrivate });
+  };
+  return (
+    <Drawer
+      open
+      onClose={onClose}
+      title={translate('New channel')}
+      footer={
+        <>
+          <Button type="submit" form={formId} disabled={!canMake} busy={making.isPending}>
+            {translate('Make channel')}
+          </Button>
+          <Button variant="secondary" onClick={onClose}>
+            {translate('Cancel')}
+          </Button>
+        </>
+      }
+    >
+      <ErrorNotice error={making.error} />
+      <form id={formId} onSubmit={submit} className={style.form}>
+        <ChannelNameField
+          value={name}
+          onChange={setName}
+          placeholder={translate('e.g. tax-season')}
+          autoFocus
+        />
+        <TextArea
+          label={translate('What belongs here')}
+          optional
+          hint={translate('One or two sentences, so new people know what to post here.')}
+          rows={3}
+          maxLength={500}
+          value={description}
+          onChange={({ target }) => setDescription(target.value)}
+        />
+        <VisibilityChoice isPrivate={isPrivate} onChange={setPrivate} />
+      </form>
+    </Drawer>
+  );
+}

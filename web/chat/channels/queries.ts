@@ -1,0 +1,64 @@
+/** Conversations apart from their messages: lists of channels, who is in them, and what they are. */
+import { queryOptions, useQuery, useQueryClient } from '@tanstack/react-query';
+import { useCallback } from 'react';
+import type { Conversation } from '#shared/records/chat.ts';
+import type { MemberHistory, NotifyLevel } from '#shared/vocabulary/chat.ts';
+import { apiRequest, readList } from '#web/foundation/api.ts';
+
+const channelsQuery = queryOptions({
+  queryKey: ['varno', 'chat', 'channels'],
+  queryFn: () => readList<Conversation>('/chat/channels'),
+});
+/** Those that the person can find, joined or not. */
+export const useChannels = () => useQuery(channelsQuery);
+
+const archivedChannelsQuery = queryOptions({
+  queryKey: ['varno', 'chat', 'archived'],
+  queryFn: () => readList<Conversation>('/chat/channels/archived'),
+});
+export const useArchivedChannels = () => useQuery(archivedChannelsQuery);
+
+/**
+ * After a change to conversations: reads again the lists that they are in, and with the newest messages of those on the
+ * screen what the change made of them.
+ */
+export function useRefreshConversations(): () => void {
+  const queries = useQueryClient();
+  return useCallback(() => {
+    for (const list of ['sidebar', 'channels', 'archived']) {
+      void queries.invalidateQueries({ queryKey: ['varno', 'chat', list] });
+    }
+    void queries.refetchQueries({ queryKey: ['varno', 'chat', 'messages'], type: 'active' });
+  }, [queries]);
+}
+
+const pathOf = (id: string) => `/chat/conversations/${id}`;
+
+export type ChannelChanges = Partial<
+  Pick<Conversation, 'name' | 'description' | 'private' | 'archived' | 'announceJoins'>
+>;
+
+export const makeChannel = (channel: { name: string; description: string; private: boolean }) =>
+  apiRequest<Conversation>('POST', '/chat/channels', channel);
+
+/** Without anybody else it is the person's notes to self. */
+export const openDirect = (membershipIds: readonly string[]) =>
+  apiRequest<Conversation>('POST', '/chat/direct', { membershipIds });
+
+export const changeChannel = (id: string, changes: ChannelChanges) =>
+  apiRequest<Conversation>('PATCH', pathOf(id), changes);
+
+export const joinChannel = (id: string) => apiRequest('POST', `${pathOf(id)}/join`);
+export const leaveChannel = (id: string) => apiRequest('POST', `${pathOf(id)}/leave`);
+
+export const addMembers = (id: string, membershipIds: readonly string[], history: MemberHistory) =>
+  apiRequest('POST', `${pathOf(id)}/members`, { membershipIds, history });
+export const removeMember = (id: string, membershipId: string) =>
+  apiRequest('DELETE', `${pathOf(id)}/members/${membershipId}`);
+
+export const setNotifyLevel = (id: string, notify: NotifyLevel) =>
+  apiRequest('PUT', `${pathOf(id)}/notify`, { notify });
+
+/** For everyone in it; null leaves it to each person. */
+export const setNotifyRule = (id: string, level: 'all' | 'mentions' | null, locked: boolean) =>
+  apiRequest('PUT', `${pathOf(id)}/notify-rule`, { level, locked });

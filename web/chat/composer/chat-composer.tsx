@@ -1,0 +1,226 @@
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useId,
+  useRef,
+  useState,
+} from 'react';
+import type { Conversation } from '#shared/records/chat.ts';
+import type { Person } from '#shared/records/people.ts';
+import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
+import { useComposerTarget } from '#web/files/public/composer-target.tsx';
+import { useDropArea } from '#web/files/public/drop-area.ts';
+import { asTempLink, inPieces } from '#web/files/public/large-files.ts';
+import { pasteFilesHandler } from '#web/files/public/paste-files.ts';
+import { UploadTray } from '#web/files/public/upload-tray.tsx';
+import { useUploads } from '#web/files/public/uploads.ts';
+import compose from '#web/foundation/compose/compose-box.module.css';
+import { FormatBar, formatByKey } from '#web/foundation/compose/format-bar.tsx';
+import { FullScreenButton, useFullScreen } from '#web/foundation/compose/full-screen.tsx';
+import { byName } from '#web/foundation/compose/mentions.ts';
+import { isSendKey } from '#web/foundation/compose/send-key.ts';
+import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
+import { useSmallTouchScreen } from '#web/foundation/compose/small-touch-screen.ts';
+import { useMentions } from '#web/foundation/compose/use-mentions.tsx';
+import { useVoiceNotes } from '#web/foundation/compose/use-voice-notes.tsx';
+import { useTypingSender } from '#web/foundation/live/typing.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import look from '#web/foundation/look/text.module.css';
+import { isMemberSession, useMe } from '#web/foundation/me.tsx';
+import { usePeople } from '#web/foundation/queries.ts';
+import { useStore } from '#web/foundation/store.ts';
+import { translate } from '#web/foundation/words.ts';
+import type { MessageSender } from '../data/use-message-sender.ts';
+import { useReplyContext } from '../list/reply-context.tsx';
+import { ScheduledStrip } from '../scheduled/scheduled-strip.tsx';
+import style from './chat-composer.module.css';
+import { ComposerTools } from './composer-tools.tsx';
+import { ReadOnlyLine } from './read-only-line.tsx';
+import { ReplyingBar } from './replying-bar.tsx';
+import { SendButtons, whyNotLater } from './send-buttons.tsx';
+import { TypingLine } from './typing-line.tsx';
+import { placeKey, tagPerson, writeText } from './unsent-message.ts';
+import { useDraft } from './use-draft.ts';
+import { useSending } from './use-sending.ts';
+import { WritingHint } from './writing-hint.tsx';
+
+type ChatComposerProps = {
+  conversation: Conversation;
+  /** Of the conversation, or of the thread that is written in. */
+  sender: MessageSender;
+  placeholder: string;
+  /** Who will read it. */
+  audience: ReactNode;
+  autoFocus?: boolean;
+  /** Stands above the box while it fills the window. */
+  expandedHeader?: ReactNode;
+};
+
+/** Where people write to each other. What they have typed stays theirs until it is sent, wherever they go meanwhile. */
+export function ChatComposer(props: ChatComposerProps) {
+  const { conversation, sender } = props;
+  if (!conversation.can.post) return <ReadOnlyLine conversation={conversation} />;
+  return <Composer key={`${conversation.id} ${sender.parentId}`} {...props} />;
+}
+
+function Composer({
+  conversation,
+  sender,
+  placeholder,
+  audience,
+  autoFocus = false,
+  expandedHeader,
+}: ChatComposerProps) {
+  const { id: conversationId } = conversation;
+  const { parentId } = sender;
+  const writerId = useMe().me.membership?.id ?? '';
+  const place = { writerId, conversationId, parentId };
+  const store = useDraft(place);
+  const { text, urgent } = useStore(store);
+  const uploads = useUploads({ keptAs: placeKey(place), arriving: inPieces, links: asTempLink });
+  const id = useId();
+  const box = useRef<HTMLTextAreaElement>(null);
+  const voice = useVoiceNotes(box, (note) => uploads.add([note]));
+  const [frame, setFrame] = useState<HTMLElement | null>(null);
+  const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
+  const [showsFormats, setShowsFormats] = useState(false);
+  const [isChoosingTime, setChoosingTime] = useState(false);
+  const hasClock = !useSmallTouchScreen() && isMemberSession();
+  const mentions = useMentions(box, text, useOthers(), {
+    label: translate('Mention someone'),
+    search: byName,
+    onPick: (person) => tagPerson(store, person),
+  });
+  const tellTyping = useTypingSender(conversationId, parentId ?? undefined);
+  const reply = useReplyContext();
+  useDropArea(frame, dropLabel(conversation, parentId), uploads.add);
+  useComposerTarget(uploads.add, () => box.current?.focus());
+  useFocus(box, autoFocus, reply?.target?.id);
+
+  const { send, scheduling } = useSending(place, sender, store, uploads, () => {
+    setChoosingTime(false);
+    if (isFull) toggle();
+    // Also when the Send button had it, which is off now.
+    if (frame?.contains(document.activeElement)) box.current?.focus({ preventScroll: true });
+  });
+  const canSend = (text.trim() !== '' || uploads.count > 0) && !uploads.failed;
+  const canSchedule = canSend && isMemberSession() && whyNotLater(uploads) === undefined;
+
+  function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>) {
+    if (mentions.onKeyDown(event) || formatByKey(event)) return;
+    if (event.key === 'Escape' && reply?.target && !isFull) reply.clear();
+    else if (!isSendKey(event)) return;
+    else if (canSend) send();
+    event.preventDefault();
+  }
+  return (
+    <>
+      {isMemberSession() && <ScheduledStrip conversationId={conversationId} parentId={parentId} />}
+      <form
+        {...fullBox}
+        aria-label={placeholder}
+        className={style.composer}
+        noValidate
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (canSend) send();
+        }}
+      >
+        {isFull && expandedHeader && <div className={style.above}>{expandedHeader}</div>}
+        <TypingLine conversationId={conversationId} parentId={parentId} />
+        <div ref={setFrame} className={classes(compose.box, style.box)}>
+          <ReplyingBar />
+          {showsFormats && <FormatBar box={box} />}
+          <div className={style.text}>
+            <textarea
+              ref={box}
+              rows={1}
+              maxLength={MESSAGE_TEXT_LIMIT}
+              placeholder={placeholder}
+              aria-labelledby={`${id}-audience`}
+              aria-describedby={`${id}-hint`}
+              {...mentions.attributes}
+              value={text}
+              onChange={({ target }) => {
+                writeText(store, target.value);
+                tellTyping(target.value);
+                mentions.follow(target.selectionStart);
+              }}
+              onSelect={({ currentTarget }) => mentions.stay(currentTarget.selectionStart)}
+              onBlur={() => mentions.follow(null)}
+              onKeyDown={onKeyDown}
+              onPaste={pasteFilesHandler(uploads.add)}
+            />
+            <span>
+              <FullScreenButton isFull={isFull} onClick={toggle} />
+            </span>
+          </div>
+          <UploadTray uploads={uploads} />
+          {voice.bar || (
+            <ComposerTools
+              {...{ box, uploads }}
+              voice={voice.button}
+              formats={{ isOn: showsFormats, toggle: () => setShowsFormats(!showsFormats) }}
+              urgent={{
+                isOn: urgent,
+                toggle: () => store.set((old) => ({ ...old, urgent: !old.urgent })),
+              }}
+              sendingButtons={hasClock ? 2 : 1}
+              sending={
+                <SendButtons
+                  {...{ uploads, canSend, canSchedule, hasClock }}
+                  onLater={() => {
+                    scheduling.reset();
+                    setChoosingTime(true);
+                  }}
+                />
+              }
+            />
+          )}
+        </div>
+        {voice.error}
+        <footer className={style.foot}>
+          <p id={`${id}-audience`}>{audience}</p>
+          <WritingHint id={`${id}-hint`} />
+        </footer>
+        <p role="status" className={look.hidden}>
+          {mentions.status}
+        </p>
+        {mentions.list}
+      </form>
+      <SendLaterDialog
+        open={isChoosingTime}
+        busy={scheduling.isPending}
+        error={scheduling.error}
+        onClose={() => setChoosingTime(false)}
+        onChoose={(sendAt) => scheduling.mutate(sendAt)}
+      />
+    </>
+  );
+}
+
+/** The people whom one can tag. */
+function useOthers(): readonly Person[] {
+  const ownId = useMe().me.membership?.id;
+  const { data: people = [] } = usePeople();
+  return people.filter(({ membershipId }) => membershipId !== ownId);
+}
+
+/** The box takes the focus when it opens for that, and whenever somebody chooses a message to answer. */
+function useFocus(box: RefObject<HTMLTextAreaElement | null>, atOnce: boolean, answeredId?: string): void {
+  useEffect(() => {
+    if (atOnce) box.current?.focus({ preventScroll: true });
+  }, [box, atOnce]);
+  useEffect(() => {
+    if (answeredId) box.current?.focus();
+  }, [box, answeredId]);
+}
+
+function dropLabel({ kind }: Conversation, parentId: string | null): string {
+  if (kind === 'ticket') return translate('Drop to attach to the team discussion');
+  return parentId
+    ? translate('Drop to attach to your reply in the thread')
+    : translate('Drop to attach to your message');
+}

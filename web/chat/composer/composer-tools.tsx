@@ -1,0 +1,142 @@
+import { AtSign, CircleAlert, Ellipsis, Type } from 'lucide-react';
+import { type MouseEvent, type ReactNode, type RefObject, useState } from 'react';
+import { AttachButton } from '#web/files/public/attach-button.tsx';
+import type { Uploads } from '#web/files/public/uploads.ts';
+import compose from '#web/foundation/compose/compose-box.module.css';
+import { editBox, insertInBox } from '#web/foundation/compose/edit-box.ts';
+import { EmojiButton } from '#web/foundation/compose/emoji-button.tsx';
+import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
+import { rememberEmoji } from '#web/foundation/compose/recent-emoji.ts';
+import { insertAtSelection } from '#web/foundation/compose/text-tools.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import { IconButton } from '#web/foundation/ui/button.tsx';
+import { translate } from '#web/foundation/words.ts';
+import style from './chat-composer.module.css';
+import { useToolOverflow } from './use-tool-overflow.ts';
+
+/** In a narrow box they move under "More tools", the first one first. */
+const composerTools = ['format', 'mention', 'urgent', 'emoji', 'voice'] as const;
+type Tool = (typeof composerTools)[number];
+
+type ComposerToolsProps = {
+  box: RefObject<HTMLTextAreaElement | null>;
+  uploads: Uploads;
+  formats: { isOn: boolean; toggle: () => void };
+  urgent: { isOn: boolean; toggle: () => void };
+  /** Records a voice note, where the browser can. */
+  voice: ReactNode;
+  /** The buttons at the end, and how many there are. */
+  sending: ReactNode;
+  sendingButtons: number;
+};
+
+export function ComposerTools({
+  box,
+  uploads,
+  formats,
+  urgent,
+  voice,
+  sending,
+  sendingButtons,
+}: ComposerToolsProps) {
+  const [row, setRow] = useState<HTMLElement | null>(null);
+  const [isOpen, setOpen] = useState(false);
+  const movable = composerTools.filter((tool) => tool !== 'voice' || Boolean(voice));
+  const moved = movable.slice(0, useToolOverflow(row, 1 + sendingButtons, movable.length));
+  if (moved.length === 0 && isOpen) setOpen(false);
+
+  const buttons: Record<Tool, ReactNode> = {
+    format: (
+      <IconButton
+        key="format"
+        {...keepFocusProps}
+        size="sm"
+        label={translate('Formatting')}
+        icon={<Type />}
+        aria-pressed={formats.isOn}
+        onClick={formats.toggle}
+      />
+    ),
+    mention: (
+      <IconButton
+        key="mention"
+        {...keepFocusProps}
+        size="sm"
+        label={translate('Mention someone')}
+        icon={<AtSign />}
+        onClick={() => box.current && beginMention(box.current)}
+      />
+    ),
+    urgent: (
+      <IconButton
+        key="urgent"
+        {...keepFocusProps}
+        size="sm"
+        label={translate('Mark as urgent')}
+        title={
+          urgent.isOn
+            ? translate('Urgent: it comes through quiet hours and Focus. Press again for a normal message.')
+            : translate('Mark as urgent')
+        }
+        icon={<CircleAlert />}
+        aria-pressed={urgent.isOn}
+        onClick={urgent.toggle}
+      />
+    ),
+    emoji: (
+      <EmojiButton
+        key="emoji"
+        size="sm"
+        onPick={(emoji) => {
+          rememberEmoji(emoji);
+          if (box.current) insertInBox(box.current, emoji);
+        }}
+      />
+    ),
+    voice,
+  };
+  const inRow = (tool: Tool) => !moved.includes(tool) && buttons[tool];
+
+  function closeAfter({ target }: MouseEvent) {
+    const button = (target as Element).closest('button');
+    // The emoji picker belongs to its button.
+    if (button && !button.ariaHasPopup) setOpen(false);
+  }
+  return (
+    <>
+      {isOpen && (
+        // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions, jsx-a11y/click-events-have-key-events -- hears of its buttons
+        <div role="group" aria-label={translate('More tools')} className={style.more} onClick={closeAfter}>
+          {moved.map((tool) => buttons[tool])}
+        </div>
+      )}
+      <div ref={setRow} className={classes(compose.tools, style.tools)}>
+        <AttachButton uploads={uploads} size="sm" />
+        {inRow('format')}
+        {inRow('mention')}
+        {inRow('emoji')}
+        {inRow('urgent')}
+        {moved.length > 0 && (
+          <IconButton
+            {...keepFocusProps}
+            size="sm"
+            label={translate('More tools')}
+            icon={<Ellipsis />}
+            aria-expanded={isOpen}
+            onClick={() => setOpen(!isOpen)}
+          />
+        )}
+        <span className={style.gap} />
+        {inRow('voice')}
+        {sending}
+      </div>
+    </>
+  );
+}
+
+/** As if somebody had typed "@": the list of people opens. */
+function beginMention(box: HTMLTextAreaElement): void {
+  editBox(box, (text, start, end) =>
+    insertAtSelection(text, start, end, /\S$/.test(text.slice(0, start)) ? ' @' : '@'),
+  );
+}

@@ -1,0 +1,102 @@
+/** Takes unsent messages to the server and back, so that a text that was begun here goes on in another browser. */
+import type { ChatDraft } from '#shared/records/chat.ts';
+import { taggedIn } from '#shared/vocabulary/chat-messages.ts';
+import { ApiError } from '#web/foundation/api.ts';
+import { newClientKey } from '#web/foundation/client-key.ts';
+import type { MentionPerson } from '#web/foundation/compose/mentions.ts';
+import { peopleQuery } from '#web/foundation/queries.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { allPending, type Place } from '../data/sending.ts';
+import { readPage, threadQuery } from '../queries.ts';
+import { putDraft, readDrafts } from './queries.ts';
+import { NOTHING, type UnsentMessage, type UnsentStore, wasTaken } from './unsent-message.ts';
+
+export const draftSaveDelayMs = 700;
+
+const saving = new Set<UnsentStore>();
+
+/** Saves what the server does not have yet, one text after the other. When that fails, the device has it still. */
+export async function saveDraft(place: Place, store: UnsentStore): Promise<void> {
+  const { text, draftKey, saved } = store.get();
+  if (text === saved || saving.has(store)) return;
+  const isStillHere = (now: UnsentMessage) => now.draftKey === draftKey;
+  saving.add(store);
+  try {
+    await putDraft(place, text, draftKey);
+    store.set((now) => (isStillHere(now) ? withSaved(now, text) : now));
+  } catch (error) {
+    if (!(error instanceof ApiError && error.code === 'sent')) return;
+    // From another device. What it did not send yet goes on here as a text of its own.
+    const isSaid = await wasSaid(place, text);
+    store.set((now) => {
+      if (!isStillHere(now)) return now;
+      return isSaid && now.text === text ? NOTHING : { ...now, draftKey: newClientKey(), saved: '' };
+    });
+  } finally {
+    saving.delete(store);
+  }
+  await saveDraft(place, store);
+}
+
+/** Whether the newest messages of the person hold these words. */
+async function wasSaid({ writerId, conversationId, parentId }: Place, text: string): Promise<boolean> {
+  try {
+    const messages = parentId
+      ? (await appQueryCache.fetchQuery({ ...threadQuery(parentId), staleTime: 0 })).replies
+      : (await readPage(conversationId, {})).messages;
+    return messages.some(
+      (message) => message.author?.membershipId === writerId && message.text.includes(text.trim()),
+    );
+  } catch {
+    return false;
+  }
+}
+
+const withSaved = (message: UnsentMessage, saved: string): UnsentMessage =>
+  message.text === '' && saved === '' ? { ...NOTHING, urgent: message.urgent } : { ...message, saved };
+
+/** Brings what was written elsewhere. Whoever types meanwhile keeps what they have. */
+export async function restoreDraft(place: Place, store: UnsentStore): Promise<void> {
+  const before = store.get();
+  try {
+    const [drafts, people] = await Promise.all([
+      readDrafts(),
+      appQueryCache.ensureQueryData(peopleQuery).catch(() => []),
+    ]);
+    const draft = drafts.find(
+      ({ conversationId, parentId, draftKey }) =>
+        conversationId === place.conversationId && parentId === place.parentId && !isOnItsWay(draftKey),
+    );
+    const others = people.filter(({ membershipId }) => membershipId !== place.writerId);
+    store.set((now) => (now === before ? withDraft(now, draft, others) : now));
+  } catch {
+    // The device has what was written here.
+  }
+  await saveDraft(place, store);
+}
+
+/** The server forgets a draft only when its message arrives. */
+const isOnItsWay = (draftKey: string | null) =>
+  draftKey !== null && (wasTaken(draftKey) || allPending().some((message) => message.draftKey === draftKey));
+
+/** What a box holds once it is known what the server has for it. */
+export function withDraft(
+  here: UnsentMessage,
+  draft: Pick<ChatDraft, 'text' | 'draftKey'> | undefined,
+  people: readonly MentionPerson[],
+): UnsentMessage {
+  const isNewer = here.text !== here.saved;
+  if (isNewer && (!draft || draft.draftKey === here.draftKey)) return here;
+  if (!draft) return here.text === '' ? here : NOTHING;
+  if (!isNewer && draft.text === here.text) return here;
+  // Written here without a connection, while another text was begun elsewhere.
+  const own = isNewer ? here.text.trim() : '';
+  const text = own ? `${draft.text}\n\n${own}` : draft.text;
+  return {
+    text,
+    tagged: taggedIn(text, people).map(({ membershipId, name }) => ({ membershipId, name })),
+    urgent: here.urgent,
+    draftKey: draft.draftKey ?? newClientKey(),
+    saved: draft.text,
+  };
+}

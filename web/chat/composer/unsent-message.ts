@@ -1,0 +1,56 @@
+/**
+ * What somebody writes in one place of team chat and has not sent yet. It lives on the device, not in the box: it
+ * outlives the page, and every window shows the same. `drafts.ts` takes it to the person's other devices.
+ */
+import { taggedIn } from '#shared/vocabulary/chat-messages.ts';
+import { newClientKey } from '#web/foundation/client-key.ts';
+import type { MentionPerson } from '#web/foundation/compose/mentions.ts';
+import type { Store } from '#web/foundation/store.ts';
+import { unsentStore } from '#web/foundation/unsent.ts';
+import type { Place } from '../data/sending.ts';
+
+export type UnsentMessage = {
+  text: string;
+  /** The people who were picked for it. Some of their names may be gone from the text. */
+  tagged: readonly MentionPerson[];
+  urgent: boolean;
+  /** Names this one text from its first letter until it is sent; empty as long as there is none. */
+  draftKey: string;
+  /** The text as the server keeps it. */
+  saved: string;
+};
+
+export const NOTHING: UnsentMessage = { text: '', tagged: [], urgent: false, draftKey: '', saved: '' };
+
+export type UnsentStore = Store<UnsentMessage>;
+
+export const placeKey = ({ writerId, conversationId, parentId }: Place): string =>
+  ['chat', writerId, conversationId, parentId ?? ''].join('.');
+
+export const unsentMessage = (place: Place): UnsentStore => unsentStore(placeKey(place), NOTHING);
+
+export function writeText(store: UnsentStore, text: string): void {
+  store.set((old) => ({ ...old, text, draftKey: old.draftKey || newClientKey() }));
+}
+
+export function tagPerson(store: UnsentStore, { membershipId, name }: MentionPerson): void {
+  store.set((old) => ({
+    ...old,
+    tagged: [...old.tagged.filter((one) => one.membershipId !== membershipId), { membershipId, name }],
+  }));
+}
+
+const taken = new Set<string>();
+
+/** Whether the text of that key was sent from this page. */
+export const wasTaken = (draftKey: string): boolean => taken.has(draftKey);
+
+/** Empties the box. What is typed next is another text, under another key. */
+export function takeMessage(store: UnsentStore): void {
+  taken.add(store.get().draftKey);
+  store.set(NOTHING);
+}
+
+/** Membership ids of the people whom the text tags. */
+export const mentionsOf = ({ text, tagged }: Pick<UnsentMessage, 'text' | 'tagged'>): string[] =>
+  taggedIn(text, tagged).map(({ membershipId }) => membershipId);

@@ -1,0 +1,32 @@
+import { useEffect } from 'react';
+import type { Place } from '../data/sending.ts';
+import { draftSaveDelayMs, restoreDraft, saveDraft } from './drafts.ts';
+import { type UnsentStore, unsentMessage } from './unsent-message.ts';
+
+/** What is being written in one place, saved a moment after typing stops. */
+export function useDraft({ writerId, conversationId, parentId }: Place): UnsentStore {
+  useEffect(() => {
+    const place = { writerId, conversationId, parentId };
+    const store = unsentMessage(place);
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const save = () => {
+      clearTimeout(timer);
+      void saveDraft(place, store);
+    };
+    const saveSoon = () => {
+      clearTimeout(timer);
+      timer = setTimeout(save, draftSaveDelayMs);
+    };
+    // Whoever comes back to this page may have written on elsewhere.
+    const follow = () => (document.hidden ? save() : void restoreDraft(place, store));
+    void restoreDraft(place, store);
+    const stopFollowing = store.subscribe(saveSoon);
+    document.addEventListener('visibilitychange', follow);
+    return () => {
+      document.removeEventListener('visibilitychange', follow);
+      stopFollowing();
+      save();
+    };
+  }, [writerId, conversationId, parentId]);
+  return unsentMessage({ writerId, conversationId, parentId });
+}

@@ -1,0 +1,68 @@
+import { useMutation, useQueryClient } from '@tanstack/react-query';
+import { makeQuote } from '#shared/vocabulary/chat-messages.ts';
+import type { Uploads } from '#web/files/public/uploads.ts';
+import { dueTime } from '#web/foundation/format.ts';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import type { Place } from '../data/sending.ts';
+import type { MessageSender } from '../data/use-message-sender.ts';
+import { useReplyContext } from '../list/reply-context.tsx';
+import { scheduledKey, scheduleMessage } from '../scheduled/queries.ts';
+import { mentionsOf, takeMessage, type UnsentStore, writeText } from './unsent-message.ts';
+
+/** Sends what a composer holds, now or later. `onGone`: it has left the composer. */
+export function useSending(
+  place: Place,
+  sender: MessageSender,
+  store: UnsentStore,
+  uploads: Uploads,
+  onGone: () => void,
+) {
+  const reply = useReplyContext();
+  const queries = useQueryClient();
+  const toast = useToast();
+  const target = reply?.target;
+
+  const contentOf = () => {
+    const message = store.get();
+    const { text, urgent, draftKey } = message;
+    return { text: text.trim(), mentions: mentionsOf(message), ...(urgent && { urgent }), draftKey };
+  };
+  function empty() {
+    takeMessage(store);
+    reply?.clear();
+    onGone();
+  }
+
+  /** One message, and more of them when it has too many files. */
+  function send() {
+    const [batch, ...more] = uploads.handOffBatches();
+    void sender.send(
+      { ...contentOf(), ...(target && { quote: makeQuote(target) }), ...(batch && { batch }) },
+      ...more.map((next) => ({ text: '', batch: next })),
+    );
+    empty();
+  }
+
+  const scheduling = useMutation({
+    mutationFn: (sendAt: string) => {
+      // Also files without a text get a key: when the answer is lost, a second attempt is known by it.
+      writeText(store, store.get().text);
+      const links = uploads.sendable.flatMap(({ link }) => link?.id ?? []);
+      return scheduleMessage(place, {
+        ...contentOf(),
+        sendAt,
+        ...(uploads.ready.length > 0 && { fileIds: uploads.ready.map(({ id }) => id) }),
+        ...(links.length > 0 && { linkIds: links }),
+        ...(target && { quoteId: target.id }),
+      });
+    },
+    onSuccess: ({ sendAt }) => {
+      void queries.invalidateQueries({ queryKey: scheduledKey });
+      uploads.clear();
+      empty();
+      toast(translate('Scheduled for {when}', { when: dueTime(sendAt) }));
+    },
+  });
+  return { send, scheduling };
+}

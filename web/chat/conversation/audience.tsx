@@ -1,0 +1,40 @@
+import type { ReactNode } from 'react';
+import type { Conversation } from '#shared/records/chat.ts';
+import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
+import { isGuestSession } from '#web/foundation/me.tsx';
+import { translate } from '#web/foundation/words.ts';
+
+/** Who will read what is written there. */
+export function Audience({ conversation }: { conversation: Conversation }): ReactNode {
+  const { kind, self, guests } = conversation;
+  const name = conversationTitle(conversation);
+  if (self) return translate('Only you can see this');
+  if (isGuestSession()) {
+    return kind === 'channel'
+      ? translate('Message {name} · everyone in this channel sees this', { name })
+      : translate('Message {name} · everyone in this conversation sees this', { name });
+  }
+  if (kind === 'channel' && guests === 0) {
+    return translate('Message {name} · only your team sees this', { name });
+  }
+  return (
+    <>
+      {kind === 'channel' && translate('Message {name}', { name })}
+      {kind === 'direct' && translate('Message {name} · only the two of you see this', { name })}
+      {kind !== 'channel' &&
+        kind !== 'direct' &&
+        translate('Message {name} · only this group see this', { name })}
+      {guests > 0 && (
+        <>
+          {' · '}
+          <b>
+            {guests === 1
+              ? translate('a guest from outside your company')
+              : translate('{n} guests from outside your company', { n: guests })}
+          </b>{' '}
+          {translate('can read this')}
+        </>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,102 @@
+import { ChevronLeft, Info, Search, UsersRound } from 'lucide-react';
+import { Link } from 'react-router';
+import type { Conversation } from '#shared/records/chat.ts';
+import { ConversationIcon, conversationTitle } from '#web/foundation/chat-sidebar.tsx';
+import text from '#web/foundation/look/text.module.css';
+import { IconButton } from '#web/foundation/ui/button.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { membersText } from '../channels/conversation-rows.tsx';
+import style from './conversation.module.css';
+import { conversationParts } from './later-parts.ts';
+import type { Panel } from './panel.ts';
+import type { OpenSettings } from './settings-dialogs.tsx';
+import { SettingsMenu } from './settings-menu.tsx';
+
+type ConversationHeaderProps = {
+  conversation: Conversation;
+  panel: Panel | null;
+  onPanel: (panel: Panel | null) => void;
+  onSettings: OpenSettings;
+};
+
+export function ConversationHeader({ conversation, panel, onPanel, onSettings }: ConversationHeaderProps) {
+  const { kind, title, self, joined, memberCount } = conversation;
+  const { ConversationCallButton, ConversationFindPanel } = conversationParts;
+  const isAbout = panel?.kind === 'about';
+  const isAtPeople = isAbout && panel.atPeople;
+  const isFinding = panel?.kind === 'find';
+  const toggleFind = () => onPanel(isFinding ? null : { kind: 'find' });
+  const name = conversationTitle(conversation);
+  return (
+    <header className={style.head}>
+      <Link to="/app/home" aria-label={translate('Back to Home')} className={style.back}>
+        <ChevronLeft className="icon-flip" />
+      </Link>
+      <div className={style.title}>
+        <h1 tabIndex={-1} aria-label={name} title={name}>
+          <ConversationIcon conversation={conversation} />
+          <span dir="auto" className={text.clip}>
+            {title}
+          </span>
+        </h1>
+        <SubLine conversation={conversation} />
+      </div>
+      {ConversationCallButton && !self && <ConversationCallButton conversation={conversation} />}
+      {ConversationFindPanel && (
+        <IconButton
+          label={translate('Search in this conversation')}
+          icon={<Search />}
+          aria-pressed={isFinding}
+          onClick={toggleFind}
+        />
+      )}
+      {memberCount > 0 && kind !== 'direct' && (
+        <button
+          type="button"
+          aria-label={membersText(memberCount)}
+          title={membersText(memberCount)}
+          className={style.people}
+          onClick={() => onPanel(isAtPeople ? null : { kind: 'about', atPeople: true })}
+        >
+          <UsersRound />
+          {memberCount}
+        </button>
+      )}
+      <IconButton
+        label={translate('About and pinned')}
+        icon={<Info />}
+        aria-pressed={isAbout}
+        onClick={() => onPanel(isAbout ? null : { kind: 'about' })}
+      />
+      {(joined || kind !== 'channel') && (
+        <SettingsMenu
+          conversation={conversation}
+          onOpen={onSettings}
+          onSearch={ConversationFindPanel && toggleFind}
+        />
+      )}
+    </header>
+  );
+}
+
+function SubLine({ conversation }: { conversation: Conversation }) {
+  const { DirectMemberBadge } = conversationParts;
+  const words = subLine(conversation);
+  return (
+    <p className={text.clip} title={words} dir="auto">
+      {words}
+      {conversation.kind === 'direct' && DirectMemberBadge && (
+        <DirectMemberBadge conversation={conversation} />
+      )}
+      {conversation.notify === 'muted' && ` · ${translate('muted')}`}
+    </p>
+  );
+}
+
+function subLine({ kind, self, description, private: isPrivate, memberCount }: Conversation): string {
+  if (self) return translate('Only you can see this. Good for reminders and notes.');
+  if (kind === 'group') return translate('{n} people', { n: memberCount });
+  if (kind !== 'channel') return translate('Direct message');
+  const about = description || (isPrivate ? translate('Private channel') : translate('Open channel'));
+  return `${about} · ${membersText(memberCount)}`;
+}

@@ -1,0 +1,150 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { Link, useParams } from 'react-router';
+import type { Conversation, TicketCard } from '#shared/records/chat.ts';
+import { ComposerTargetProvider } from '#web/files/public/composer-target.tsx';
+import { dropAreaMark } from '#web/files/public/drop-area.ts';
+import { conversationTitle, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
+import { onLiveEvent } from '#web/foundation/live/live-events.ts';
+import { ReconnectingNotice } from '#web/foundation/live/live-status.tsx';
+import text from '#web/foundation/look/text.module.css';
+import { errorText } from '#web/foundation/ui/errors.ts';
+import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
+import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
+import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { ChatComposer } from '../composer/chat-composer.tsx';
+import { type MessageSender, useMessageSender } from '../data/use-message-sender.ts';
+import { useConversationMessages } from '../data/use-messages.ts';
+import { MessageList } from '../list/message-list.tsx';
+import { MessageJumpProvider } from '../list/reply-context.tsx';
+import { aboveKeyboard } from './above-keyboard.ts';
+import { Audience } from './audience.tsx';
+import { ArchivedBar, ChannelJoinBar } from './bars.tsx';
+import style from './conversation.module.css';
+import { ConversationHeader } from './conversation-header.tsx';
+import { ConversationStart } from './conversation-start.tsx';
+import { conversationParts } from './later-parts.ts';
+import { usePanel } from './panel.ts';
+import { type SettingsDialog, SettingsDialogs } from './settings-dialogs.tsx';
+import { ShownPanel } from './shown-panel.tsx';
+import { useJump } from './use-jump.ts';
+
+export function ConversationScreen() {
+  const { id = '' } = useParams();
+  return <OpenConversation key={id} id={id} />;
+}
+
+function OpenConversation({ id }: { id: string }) {
+  const [panel, setPanel] = usePanel();
+  const [discussed, setDiscussed] = useState<TicketCard | null>(null);
+  const [settings, setSettings] = useState<SettingsDialog | null>(null);
+  const openPanel: typeof setPanel = (next) => {
+    setDiscussed(null);
+    setPanel(next);
+  };
+  const openThread = (rootId: string, replyId?: string) => openPanel({ kind: 'thread', rootId, replyId });
+  const { around, shown, onShown, jump, hasArrived, toNewest } = useJump(id, openThread);
+  const { conversation: read, pages, isPending, error, refetch } = useConversationMessages(id, around);
+  const conversation = useKnownConversation(id, read);
+  const sender = useMessageSender(id, null, toNewest);
+  useFollowConversation(id, () => void refetch());
+  useDocumentTitle(conversation ? conversationTitle(conversation) : translate('Team chat'));
+
+  const { NowPlayingBar } = conversationParts;
+  if (!conversation) return isPending ? <SkeletonRows /> : <NotThere error={error} />;
+  return (
+    <div ref={aboveKeyboard} className={style.screen}>
+      <ComposerTargetProvider>
+        <MessageJumpProvider onJump={(id, seq) => jump({ id, seq })}>
+          <section
+            aria-label={conversationTitle(conversation)}
+            className={style.conversation}
+            {...dropAreaMark}
+          >
+            <ConversationHeader
+              conversation={conversation}
+              panel={discussed ? null : panel}
+              onPanel={openPanel}
+              onSettings={setSettings}
+            />
+            <div className={style.notices}>
+              <ReconnectingNotice />
+              {NowPlayingBar && <NowPlayingBar conversationId={id} />}
+              {/* It leaves the focus where somebody writes. */}
+              {error && <Notice kind="error">{errorText(error)}</Notice>}
+            </div>
+            {read && hasArrived ? (
+              <MessageList
+                key={around}
+                conversation={conversation}
+                {...pages}
+                sender={sender}
+                onOpenThread={openThread}
+                onOpenDiscussion={(ticket) => {
+                  setPanel(null);
+                  setDiscussed(ticket);
+                }}
+                onLatest={toNewest}
+                show={shown}
+                onShown={onShown}
+                empty={<ConversationStart conversation={conversation} onOpen={setSettings} />}
+              />
+            ) : (
+              <div className={style.waiting}>{!error && <SkeletonRows />}</div>
+            )}
+            <Foot conversation={conversation} sender={sender} />
+          </section>
+        </MessageJumpProvider>
+      </ComposerTargetProvider>
+      <ShownPanel
+        {...{ conversation, panel, discussed, openThread }}
+        onClose={() => openPanel(null)}
+        onJump={jump}
+        onSettings={setSettings}
+      />
+      <SettingsDialogs conversation={conversation} open={settings} onClose={() => setSettings(null)} />
+    </div>
+  );
+}
+
+/** Until its messages are here, a conversation is what the sidebar knows of it. */
+function useKnownConversation(id: string, read: Conversation | undefined): Conversation | undefined {
+  const { data: side } = useChatSidebar();
+  return read ?? [...(side?.channels ?? []), ...(side?.direct ?? [])].find((known) => known.id === id);
+}
+
+/** Its name, its people or what can be done there may change while it is open. */
+function useFollowConversation(id: string, refetch: () => void): void {
+  const change = useEffectEvent(refetch);
+  useEffect(
+    () => onLiveEvent((event) => event.type === 'conversation' && event.conversationId === id && change()),
+    [id],
+  );
+}
+
+function NotThere({ error }: { error: unknown }) {
+  return (
+    <div className={style.notThere}>
+      <Link to="/app/chat" className={text.link}>
+        {translate('Team chat')}
+      </Link>
+      <h1 className={text.hidden}>{translate('Conversation')}</h1>
+      <ErrorNotice error={error} />
+    </div>
+  );
+}
+
+/** Where one writes, or why one cannot. */
+function Foot({ conversation, sender }: { conversation: Conversation; sender: MessageSender }) {
+  const { kind, archived, joined, can } = conversation;
+  if (archived) return <ArchivedBar conversation={conversation} />;
+  if (kind === 'channel' && !joined && can.post) return <ChannelJoinBar conversation={conversation} />;
+  return (
+    <ChatComposer
+      conversation={conversation}
+      sender={sender}
+      placeholder={translate('Message {name}', { name: conversationTitle(conversation) })}
+      audience={<Audience conversation={conversation} />}
+    />
+  );
+}

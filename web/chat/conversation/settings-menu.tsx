@@ -1,0 +1,138 @@
+import { BellRing, Ellipsis, LogOut, Search, SquarePen, UserRoundPlus } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { Conversation } from '#shared/records/chat.ts';
+import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
+import { wordKey } from '#shared/words.ts';
+import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
+import { IconButton } from '#web/foundation/ui/button.tsx';
+import { Menu } from '#web/foundation/ui/menu.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { leaveChannel, setNotifyLevel, useRefreshConversations } from '../channels/queries.ts';
+import { useChatAction } from '../use-chat-action.ts';
+import type { OpenSettings } from './settings-dialogs.tsx';
+
+const LEVELS = {
+  all: wordKey('All new messages'),
+  mentions: wordKey('Only @mentions'),
+  muted: wordKey('Mute (mentions still reach you)'),
+} as const satisfies Record<NotifyLevel, string>;
+
+const CHOSEN = {
+  all: wordKey('You will be notified about every new message here.'),
+  mentions: wordKey('You will be notified when someone mentions you here.'),
+  muted: wordKey('Muted. You still hear about mentions.'),
+} as const satisfies Record<NotifyLevel, string>;
+
+type SettingsMenuProps = {
+  conversation: Conversation;
+  onOpen: OpenSettings;
+  /** Absent until conversations can be searched. */
+  onSearch?: (() => void) | undefined;
+};
+
+export function SettingsMenu({ conversation, onOpen, onSearch }: SettingsMenuProps) {
+  const { id, kind, self, can } = conversation;
+  const toast = useToast();
+  const refresh = useRefreshConversations();
+  const name = conversationTitle(conversation);
+  const leaving = useChatAction(
+    () => leaveChannel(id),
+    () => {
+      refresh();
+      toast(translate('You left {name}', { name }));
+    },
+  );
+  return (
+    <Menu
+      trigger={(attributes) => (
+        <IconButton label={translate('Conversation settings')} icon={<Ellipsis />} {...attributes} />
+      )}
+      items={(close) => {
+        const item = (icon: ReactNode, label: string, action: () => void) => (
+          <button
+            type="button"
+            role="menuitem"
+            onClick={() => {
+              close();
+              action();
+            }}
+          >
+            {icon}
+            {label}
+          </button>
+        );
+        return (
+          <>
+            {onSearch && item(<Search />, translate('Search in this conversation'), onSearch)}
+            <LevelChoice conversation={conversation} close={close} />
+            {kind === 'channel' &&
+              can.manage &&
+              item(<BellRing />, translate('Notifications for everyone'), () => onOpen('rule'))}
+            {(can.addMembers || can.manage || can.rename || kind === 'channel') && <hr />}
+            {can.addMembers && !self && item(<UserRoundPlus />, translate('Add people'), () => onOpen('add'))}
+            {(can.manage || can.rename) &&
+              item(
+                <SquarePen />,
+                kind === 'channel' ? translate('Edit channel') : translate('Edit description'),
+                () => onOpen('edit'),
+              )}
+            {kind === 'channel' &&
+              item(<LogOut />, translate('Leave {name}', { name }), () => leaving.mutate())}
+          </>
+        );
+      }}
+    />
+  );
+}
+
+/** How much the person wants to hear of the conversation. */
+function LevelChoice({ conversation, close }: { conversation: Conversation; close: () => void }) {
+  const { kind, notify, rule, can } = conversation;
+  const choose = useChooseLevel(conversation);
+  const levels = kind === 'channel' ? (['all', 'mentions', 'muted'] as const) : (['all', 'muted'] as const);
+  const chosen = kind !== 'channel' && notify === 'mentions' ? 'all' : notify;
+  return (
+    <>
+      <p>{translate('Notify me about')}</p>
+      {rule && <p>{ruleText(rule)}</p>}
+      {levels.map((level) => (
+        <button
+          key={level}
+          type="button"
+          role="menuitemradio"
+          aria-checked={level === chosen}
+          aria-disabled={(rule?.locked && !can.manage) || undefined}
+          onClick={() => {
+            close();
+            if (rule?.locked || level !== chosen) choose(level);
+          }}
+        >
+          {translate(LEVELS[level])}
+        </button>
+      ))}
+    </>
+  );
+}
+
+function useChooseLevel({ id, rule }: Conversation): (level: NotifyLevel) => void {
+  const toast = useToast();
+  const refresh = useRefreshConversations();
+  const { mutate } = useChatAction(
+    (level: NotifyLevel) => setNotifyLevel(id, level),
+    (_, level) => {
+      refresh();
+      toast(translate(CHOSEN[level]));
+    },
+  );
+  return rule?.locked
+    ? () => toast(translate('This channel’s notifications are set for everyone by its manager.'))
+    : mutate;
+}
+
+function ruleText({ level, locked }: NonNullable<Conversation['rule']>): string {
+  const text = translate('Set for everyone by the channel: {level}', {
+    level: level === 'all' ? translate('all new messages') : translate('only @mentions'),
+  });
+  return locked ? `${text} ${translate('(people can’t change it)')}` : text;
+}

@@ -1,0 +1,97 @@
+import { QueryObserver } from '@tanstack/react-query';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { LiveEvent } from '#shared/records/live-events.ts';
+import { takeLiveEvent } from '#web/foundation/live/live-events.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { messagesQuery } from '../queries.ts';
+import { conversationWith, messageWith } from '../testing.tsx';
+import { followMessages } from './follow-messages.ts';
+
+/** What the page asked for. Answers take 20 ms, and tell how things stood when they were asked. */
+let asked: string[];
+let texts: string[];
+
+const message = (seq: number) => messageWith({ id: `m${seq}`, seq, text: texts[seq - 1] ?? '' });
+const later = (ms = 100) => vi.advanceTimersByTimeAsync(ms);
+const hear = (event: LiveEvent) => takeLiveEvent(event, appQueryCache, () => {});
+const news = (messageId: string, parentId?: string) =>
+  hear({ type: 'message', conversationId: 'tea', messageId, ...(parentId && { parentId }) });
+const loaded = () =>
+  appQueryCache.getQueryData(messagesQuery('tea').queryKey)?.messages.map(({ text }) => text);
+
+function answerTo(path: string): object {
+  const id = /messages\/m(\d+)$/.exec(path)?.[1];
+  if (id) return message(Number(id));
+  const query = new URL(path, 'http://localhost').searchParams;
+  const end = Number(query.get('before') ?? texts.length + 1) - 1;
+  const start = Math.max(0, end - Number(query.get('limit')));
+  const messages = texts.slice(start, end).map((_, place) => message(start + place + 1));
+  return { conversation: conversationWith(), messages, hasMore: start > 0, hasNewer: end < texts.length };
+}
+
+let leave = () => {};
+const open = () => {
+  leave = new QueryObserver(appQueryCache, messagesQuery('tea')).subscribe(() => {});
+};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  asked = [];
+  texts = Array.from({ length: 120 }, (_, place) => `Message ${place + 1}`);
+  vi.stubGlobal('fetch', async (path: string) => {
+    asked.push(path.replace('/api/v1/chat/', ''));
+    const answer = Response.json(answerTo(path));
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    return answer;
+  });
+  followMessages();
+  open();
+});
+afterEach(() => {
+  leave();
+  appQueryCache.clear();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('an event reads the one message that it is about; only who missed events reads all that is loaded', async () => {
+  await later();
+  texts.push('The kettle is on.');
+  texts[99] = 'Edited';
+  asked = [];
+  news('m121');
+  news('m100');
+  news('reply', 'm99');
+  await later();
+  expect(asked).toEqual(['messages/m121', 'messages/m100', 'messages/m99']);
+  expect(loaded()?.slice(-22, -20)).toEqual(['Edited', 'Message 101']);
+  expect(loaded()?.at(-1)).toBe('The kettle is on.');
+
+  asked = [];
+  await later(30_000);
+  expect(asked).toEqual(['conversations/tea/messages?limit=50']);
+  void appQueryCache.invalidateQueries({ queryKey: ['varno'] });
+  await later();
+  expect(asked.at(-1)).toBe('conversations/tea/messages?limit=100');
+});
+
+test('a message that comes while the conversation is loading is not lost', async () => {
+  await later(5);
+  texts.push('The kettle is on.');
+  news('m121');
+  await later();
+  expect(loaded()?.at(-1)).toBe('The kettle is on.');
+});
+
+test('a conversation that nobody looks at is read again when somebody does', async () => {
+  await later();
+  leave();
+  asked = [];
+  texts.push('The kettle is on.');
+  news('m121');
+  await later();
+  expect(asked).toEqual([]);
+  open();
+  await later();
+  expect(loaded()?.at(-1)).toBe('The kettle is on.');
+});

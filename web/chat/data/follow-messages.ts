@@ -1,0 +1,91 @@
+/** Keeps the loaded messages in step with the server: an event reads again only the messages that it is about. */
+import type { ChatMessage } from '#shared/records/chat.ts';
+import type { LiveEvent } from '#shared/records/live-events.ts';
+import { onLiveEvent } from '#web/foundation/live/live-events.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { messagesKey, readMessage } from '../queries.ts';
+import { changeStretch, takeMessage } from './loaded-messages.ts';
+import { type Stretch, shortened } from './stretch.ts';
+
+/** Long enough for what one change tells in several events, too short to be noticed. */
+const GATHER_MS = 15;
+/** When more than this change at once, all that is loaded is read again. */
+const MOST_AT_ONCE = 8;
+
+const heard = new Map<string, Set<string>>();
+let follows = false;
+
+/** Whoever shows or loads messages calls this; the first call counts. */
+export function followMessages(): void {
+  if (follows) return;
+  follows = true;
+  onLiveEvent((event) => {
+    for (const { conversationId, id } of messagesOf(event)) hear(conversationId, id);
+    if (hasArrived(event)) void appQueryCache.invalidateQueries({ queryKey: ['varno', 'chat', 'thread'] });
+  });
+  // The past that somebody has gone back to is not kept once they leave.
+  appQueryCache.getQueryCache().subscribe(({ type, query }) => {
+    const isNewest = query.queryKey[2] === 'messages' && query.queryKey.length === 4;
+    if (type !== 'observerRemoved' || !isNewest || query.getObserversCount() > 0) return;
+    changeStretch(appQueryCache, query.queryKey, shortened);
+  });
+}
+
+type Named = Pick<ChatMessage, 'conversationId' | 'id'>;
+
+/** Which messages an event is about. Only events of messages name them; the others are looked up in what is loaded. */
+function messagesOf(event: LiveEvent): Named[] {
+  if (event.type === 'message') {
+    // A conversation shows how many replies a message has, and not the replies.
+    return [{ conversationId: event.conversationId, id: event.parentId ?? event.messageId }];
+  }
+  if (event.type === 'ticket') {
+    const changed = [event.ticketId, ...(event.more ?? [])];
+    return loadedMessages().filter(({ ticket }) => ticket?.visible && changed.includes(ticket.id));
+  }
+  if (hasArrived(event)) {
+    const isIt = ({ id }: { id: string }) => id === event.fileId;
+    return loadedMessages().filter(({ files, links }) => [...files, ...links].some(isIt));
+  }
+  return [];
+}
+
+/** A file that came in pieces, or never will. */
+const hasArrived = (event: LiveEvent): event is Extract<LiveEvent, { type: 'file' }> =>
+  event.type === 'file' && (event.state === 'ready' || event.state === 'failed');
+
+const loadedMessages = (): ChatMessage[] =>
+  appQueryCache
+    .getQueriesData<Stretch>({ queryKey: ['varno', 'chat', 'messages'] })
+    .flatMap(([, stretch]) => stretch?.messages ?? []);
+
+function hear(conversationId: string, id: string): void {
+  const waiting = heard.get(conversationId);
+  if (waiting) {
+    waiting.add(id);
+    return;
+  }
+  const ids = new Set([id]);
+  heard.set(conversationId, ids);
+  setTimeout(() => {
+    heard.delete(conversationId);
+    void readAgain(conversationId, ids);
+  }, GATHER_MS);
+}
+
+async function readAgain(conversationId: string, ids: ReadonlySet<string>): Promise<void> {
+  const queryKey = messagesKey(conversationId);
+  if (ids.size > MOST_AT_ONCE) {
+    void appQueryCache.invalidateQueries({ queryKey });
+    return;
+  }
+  const loaded = appQueryCache.getQueryCache().findAll({ queryKey });
+  const isNeeded = loaded.some((query) => query.isActive() || query.state.fetchStatus === 'fetching');
+  // A conversation that nobody looks at is read again when somebody does.
+  void appQueryCache.invalidateQueries({ queryKey, type: 'inactive', refetchType: 'none' });
+  if (!isNeeded) return;
+  const messages = await Promise.allSettled([...ids].map(readMessage));
+  // What is being loaded for the first time may have left the server before the event.
+  await Promise.allSettled(loaded.flatMap(({ state, promise }) => (state.data || !promise ? [] : promise)));
+  for (const answer of messages) if (answer.status === 'fulfilled') takeMessage(appQueryCache, answer.value);
+}

@@ -1,0 +1,49 @@
+/**
+ * The device's copy of messages that have not arrived: their words outlive the page. Signing out wipes it, as colleagues
+ * may share a device.
+ */
+import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
+import type { PendingMessage } from './sending.ts';
+
+const PREFIX = 'varno.unsent.message.';
+const keyOf = (clientKey: string) => PREFIX + clientKey;
+
+/** Files stay with the page that sends them; without words there is nothing to keep. */
+export function keepMessage({ batch, ...message }: PendingMessage): void {
+  if (!message.text) return;
+  const lostFiles = batch ? batch.names : message.lostFiles;
+  keepOnDevice(keyOf(message.clientKey), JSON.stringify({ ...message, lostFiles }));
+}
+
+export const forgetMessage = (clientKey: string): void => keepOnDevice(keyOf(clientKey), null);
+
+/** What one person's pages left behind, oldest first. */
+export function keptMessages(writerId: string): PendingMessage[] {
+  return keptKeys()
+    .flatMap((key) => parsed(readFromDevice(key)) ?? [])
+    .filter((message) => message.writerId === writerId)
+    .toSorted((a, b) => (a.at < b.at ? -1 : 1));
+}
+
+function keptKeys(): string[] {
+  try {
+    return Object.keys(localStorage).filter((key) => key.startsWith(PREFIX));
+  } catch {
+    return [];
+  }
+}
+
+function parsed(text: string | null): PendingMessage | null {
+  try {
+    return JSON.parse(text ?? 'null') as PendingMessage | null;
+  } catch {
+    return null;
+  }
+}
+
+/** Hears when another window no longer needs a message: it has arrived, or was given up. */
+export function onForgotten(forget: (clientKey: string) => void): void {
+  addEventListener('storage', ({ key, newValue }) => {
+    if (key?.startsWith(PREFIX) && newValue === null) forget(key.slice(PREFIX.length));
+  });
+}

@@ -1,0 +1,124 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { MessagePage } from '#shared/records/chat.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { wipeDevice } from '#web/foundation/wipe-device.ts';
+import { messagesQuery } from '../queries.ts';
+import { conversationWith, messageWith } from '../testing.tsx';
+import { allPending, discardMessage, type PendingMessage, retryMessage, sendMessages } from './sending.ts';
+
+const place = { writerId: 'ann', conversationId: 'tea', parentId: null };
+const toast = vi.fn<(text: unknown) => void>();
+
+type Post = {
+  body: { text: string; clientKey: string; fileIds?: string[] };
+  answer: (answer: Response) => void;
+};
+/** What was posted, each waiting for its answer. */
+let posts: Post[];
+
+/** The server takes a message, or the answer of the first one with its key. */
+const accept = ({ body, answer }: Post, more: object = {}) =>
+  answer(
+    Response.json({
+      ...messageWith({ id: body.clientKey, seq: 7, ...body }),
+      notInConversation: [],
+      accessGiven: [],
+      ...more,
+    }),
+  );
+
+const shown = () =>
+  appQueryCache.getQueryData(messagesQuery('tea').queryKey)?.messages.map(({ text }) => text);
+const states = () => allPending().map(({ text, failed }) => `${text}${failed ? ' failed' : ''}`);
+const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  posts = [];
+  vi.stubGlobal(
+    'fetch',
+    (_path: string, { body }: { body: string }) =>
+      new Promise<Response>((answer) => posts.push({ body: JSON.parse(body), answer })),
+  );
+  const page: MessagePage = {
+    conversation: conversationWith(),
+    messages: [],
+    hasMore: false,
+    hasNewer: false,
+  };
+  appQueryCache.setQueryData(messagesQuery('tea').queryKey, page);
+});
+afterEach(async () => {
+  for (const message of allPending()) discardMessage(message);
+  appQueryCache.clear();
+  await later(60_000);
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('an answer after the time ran out still counts, and all attempts are one message', async () => {
+  void sendMessages(place, [{ text: 'Tea?' }], toast);
+  await later(19_999);
+  expect(states()).toEqual(['Tea?']);
+  await later(1);
+  expect(states()).toEqual(['Tea? failed']);
+  void retryMessage(allPending()[0] as PendingMessage, toast);
+  await later();
+  const [first, second] = posts as [Post, Post];
+  expect(second.body.clientKey).toBe(first.body.clientKey);
+  accept(first);
+  await later();
+  accept(second);
+  await later();
+  expect([states(), shown()]).toEqual([[], ['Tea?']]);
+  expect(localStorage).toHaveLength(0);
+});
+
+test('batches go one after the other, also past one that fails; a new attempt sends its files again', async () => {
+  const files = vi.fn(async () => [{ id: 'f1' }]).mockRejectedValueOnce(new Error('no network'));
+  const batch = { files, links: async () => [], names: ['plan.pdf'], previews: [], drop: () => {} } as never;
+  void sendMessages(place, [{ text: 'Plans', batch }, { text: '' }, { text: 'More' }], toast);
+  await later();
+  expect(posts.map(({ body }) => body.text)).toEqual(['']);
+  accept(posts[0] as Post);
+  await later();
+  expect(posts.map(({ body }) => body.text)).toEqual(['', 'More']);
+  void retryMessage(allPending()[0] as PendingMessage, toast);
+  await later();
+  expect(posts.at(-1)?.body).toMatchObject({ text: 'Plans', fileIds: ['f1'] });
+});
+
+test('words outlive the page for their writer alone, until they arrive or somebody signs out', async () => {
+  void sendMessages(place, [{ text: 'Tea?' }, { text: 'Milk?' }], toast);
+  await later();
+  posts[0]?.answer(Response.json({}, { status: 500 }));
+  await later();
+
+  // The next page.
+  vi.resetModules();
+  const next = await import('./sending.ts');
+  next.restoreMessages('ben', toast);
+  expect(next.allPending()).toEqual([]);
+  next.restoreMessages('ann', toast);
+  // What was on its way goes on by itself.
+  expect(next.allPending().map(({ text, failed }) => [text, failed])).toEqual([
+    ['Tea?', true],
+    ['Milk?', false],
+  ]);
+  expect(localStorage).toHaveLength(2);
+  wipeDevice();
+  expect(localStorage).toHaveLength(0);
+});
+
+test('the writer hears whom a message did not reach, and why the server takes no more', async () => {
+  void sendMessages(place, [{ text: '@Ben @Eve' }], toast);
+  await later();
+  accept(posts[0] as Post, { notInConversation: ['Ben', 'Eve'] });
+  await later();
+  expect(toast).toHaveBeenLastCalledWith('Ben, Eve are not in this conversation, so they were not told.');
+  void sendMessages(place, [{ text: 'Tea?' }], toast);
+  await later();
+  posts[1]?.answer(Response.json({ error: { message: 'Slow down.' } }, { status: 429 }));
+  await later();
+  expect(toast).toHaveBeenLastCalledWith('Slow down.', 'error');
+});

@@ -1,0 +1,183 @@
+/**
+ * The messages of this page that are on their way, and those that did not arrive. They belong to no screen: whoever
+ * leaves a conversation finds them there again.
+ */
+import type { ChatGif, MessageQuote, SentMessage } from '#shared/records/chat.ts';
+import type { UploadBatch } from '#web/files/public/uploads.ts';
+import { ApiError } from '#web/foundation/api.ts';
+import { newClientKey } from '#web/foundation/client-key.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { createStore } from '#web/foundation/store.ts';
+import type { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { putDraft } from '../composer/queries.ts';
+import { type NewMessage, postMessage } from '../queries.ts';
+import { markJustSent } from './just-sent.ts';
+import { forgetMessage, keepMessage, keptMessages, onForgotten } from './kept-messages.ts';
+import { insertSentMessage } from './loaded-messages.ts';
+
+/** What a composer hands over. */
+export type Outgoing = {
+  text: string;
+  /** Membership ids of the people whom the text tags. */
+  mentions?: readonly string[];
+  quote?: MessageQuote;
+  urgent?: boolean;
+  gif?: ChatGif;
+  /** Of the draft that this was until now. */
+  draftKey?: string;
+  /** Files and links, which may still be on their way. */
+  batch?: UploadBatch;
+};
+
+/** Where messages go: a conversation, or the thread under its message `parentId`. */
+export type Place = { writerId: string; conversationId: string; parentId: string | null };
+
+export type PendingMessage = Outgoing &
+  Place & {
+    /** The server takes a message with the same key once. */
+    clientKey: string;
+    at: string;
+    failed: boolean;
+    /** Names of files that went with the page in which they were chosen. */
+    lostFiles?: readonly string[];
+  };
+
+type Toast = ReturnType<typeof useToast>;
+
+/** Without an answer after this time a message counts as not sent, though it may still arrive. */
+export const SEND_TIMEOUT_MS = 20_000;
+
+export class SendTimeoutError extends Error {
+  override name = 'SendTimeoutError';
+}
+
+const pending = createStore<readonly PendingMessage[]>([]);
+export const subscribePending = pending.subscribe;
+export const allPending = pending.get;
+
+const without = (clientKey: string) => (all: readonly PendingMessage[]) =>
+  all.filter((message) => message.clientKey !== clientKey);
+
+/** Sends messages one after the other; one that fails does not stop the next. Ends when all have ended, and never fails. */
+export async function sendMessages(place: Place, messages: readonly Outgoing[], toast: Toast): Promise<void> {
+  const began = messages.map((message): PendingMessage => {
+    const at = new Date().toISOString();
+    return { ...message, ...place, clientKey: newClientKey(), at, failed: false };
+  });
+  for (const message of began) show(message);
+  await began.reduce(async (before, message) => {
+    await before;
+    await deliver(message, toast);
+  }, Promise.resolve());
+}
+
+/** A message that is tried again moves to the end. */
+export function retryMessage(message: PendingMessage, toast: Toast): Promise<void> {
+  const again = { ...message, failed: false };
+  show(again);
+  return deliver(again, toast);
+}
+
+export function discardMessage({ clientKey, batch, draftKey, ...place }: PendingMessage): void {
+  forget(clientKey);
+  batch?.drop();
+  // The server still has it as a draft, and would bring it back.
+  if (draftKey) putDraft(place, '', draftKey).catch(() => {});
+}
+
+const restored = new Set<string>();
+
+/** Brings back what a person's earlier pages could not deliver. What was on its way a moment ago goes on by itself. */
+export function restoreMessages(writerId: string, toast: Toast): void {
+  if (restored.has(writerId)) return;
+  if (restored.size === 0) onForgotten(forgetFailed);
+  restored.add(writerId);
+  const kept = keptMessages(writerId);
+  pending.set((all) => [...kept.map((message) => ({ ...message, failed: true })), ...all]);
+  for (const message of kept) {
+    const { at, failed, lostFiles = [] } = message;
+    const wasSending = !failed && Date.now() - Date.parse(at) < SEND_TIMEOUT_MS;
+    if (wasSending && lostFiles.length === 0) void retryMessage(message, toast);
+  }
+}
+
+function forgetFailed(clientKey: string): void {
+  if (pending.get().some((message) => message.clientKey === clientKey && message.failed)) forget(clientKey);
+}
+
+function show(message: PendingMessage): void {
+  keepMessage(message);
+  pending.set((all) => [...without(message.clientKey)(all), message]);
+}
+
+/** It has arrived, or nobody wants it any more. */
+export function forget(clientKey: string): void {
+  forgetMessage(clientKey);
+  pending.set(without(clientKey));
+}
+
+async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
+  const { clientKey, conversationId } = message;
+  const waiting = new AbortController();
+  try {
+    const answer = postMessage(conversationId, await bodyOf(message));
+    // It counts however late it comes.
+    answer.then(arrived, () => {});
+    tellOfPeople(await Promise.race([answer, timeOut(waiting.signal)]), toast);
+  } catch (error) {
+    if (error instanceof ApiError && error.status === 429) toast(error.message, 'error');
+    fail(clientKey);
+  } finally {
+    waiting.abort();
+  }
+
+  function arrived(sent: SentMessage) {
+    markJustSent(sent.id);
+    insertSentMessage(appQueryCache, conversationId, sent);
+    // Screens hear of the message a moment later, and its place must not be empty until then.
+    setTimeout(() => forget(clientKey));
+  }
+}
+
+async function bodyOf(message: PendingMessage): Promise<NewMessage> {
+  const { text, mentions = [], clientKey, parentId, quote, urgent, gif, draftKey, batch } = message;
+  const [files, links] = await Promise.all([batch?.files() ?? [], batch?.links() ?? []]);
+  return {
+    text,
+    mentions,
+    clientKey,
+    ...(files.length > 0 && { fileIds: files.map(({ id }) => id) }),
+    ...(links.length > 0 && { linkIds: links.map(({ id }) => id) }),
+    ...(parentId && { parentId }),
+    ...(quote && { quoteId: quote.id }),
+    ...(urgent && { urgent }),
+    ...(gif && { gif }),
+    ...(draftKey && { draftKey }),
+  };
+}
+
+const timeOut = (signal: AbortSignal) =>
+  new Promise<never>((_, reject) => {
+    const timer = setTimeout(() => reject(new SendTimeoutError()), SEND_TIMEOUT_MS);
+    signal.addEventListener('abort', () => clearTimeout(timer));
+  });
+
+function fail(clientKey: string): void {
+  const message = pending.get().find((one) => one.clientKey === clientKey);
+  if (!message) return;
+  const failed = { ...message, failed: true };
+  keepMessage(failed);
+  pending.set((all) => all.map((one) => (one === message ? failed : one)));
+}
+
+function tellOfPeople({ notInConversation, accessGiven }: SentMessage, toast: Toast): void {
+  const [outside, informed] = [notInConversation.join(', '), accessGiven.join(', ')];
+  if (notInConversation.length === 1)
+    toast(translate('{name} is not in this conversation, so they were not told.', { name: outside }));
+  else if (outside)
+    toast(translate('{names} are not in this conversation, so they were not told.', { names: outside }));
+  if (accessGiven.length === 1)
+    toast(translate('{name} can now see this ticket and was told.', { name: informed }));
+  else if (informed) toast(translate('{names} can now see this ticket and were told.', { names: informed }));
+}

@@ -1,0 +1,20 @@
+/** What team chat gives to the frame. */
+import type { FrameParts } from '#web/foundation/feature.ts';
+import { onDemand } from '#web/foundation/on-demand.tsx';
+import { useArchiveForEveryone } from './channels/archive.tsx';
+import { SwipeRow } from './channels/swipe-row.tsx';
+import { usePrefetchMessages } from './data/prefetch.ts';
+import { ScheduledNavLink } from './scheduled/scheduled-nav-link.tsx';
+
+export const chatParts: FrameParts = {
+  NewChannelDialog: onDemand(
+    async () => (await import('./channels/new-channel-dialog.tsx')).NewChannelDialog,
+  ),
+  NewMessageDialog: onDemand(
+    async () => (await import('./channels/new-message-dialog.tsx')).NewMessageDialog,
+  ),
+  ScheduledNavLink,
+  SwipeRow,
+  useArchiveForEveryone,
+  usePrefetchMessages,
+};

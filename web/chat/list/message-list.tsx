@@ -1,0 +1,175 @@
+import { useQueryClient } from '@tanstack/react-query';
+import { Fragment, type ReactNode, useDeferredValue, useMemo, useRef, useState } from 'react';
+import type { Conversation, TicketCard } from '#shared/records/chat.ts';
+import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
+import { dayLabel } from '#web/foundation/format.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import { useMe } from '#web/foundation/me.tsx';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { lastRead } from '../data/mark-read.ts';
+import type { MessageSender } from '../data/use-message-sender.ts';
+import type { MessagePages } from '../data/use-messages.ts';
+import { continuesWithPending, type ListedMessage, listed } from './grouping.ts';
+import { MessageRow } from './message-row.tsx';
+import style from './messages.module.css';
+import { PendingMessageRow } from './pending-message-row.tsx';
+import { useReplyActions } from './reply-context.tsx';
+import { useTabStop, walkRows } from './row-keys.ts';
+import { useStayAtEnd } from './stay-at-end.ts';
+import { useRowConversation, useSteady } from './steady.ts';
+import { useReadMark } from './use-read-mark.ts';
+import { useShown } from './use-shown.ts';
+import { useSwipeToReply } from './use-swipe-to-reply.ts';
+import { useWaiting } from './use-waiting.ts';
+
+/** `messages` and the rest of `MessagePages` are the `pages` of `useConversationMessages`; a thread has `messages` only. */
+export type MessageListProps = Pick<MessagePages, 'messages'> &
+  Partial<MessagePages> & {
+    conversation: Conversation;
+    sender: MessageSender;
+    /** Absent where there are no threads. */
+    onOpenThread?: (rootId: string) => void;
+    onOpenDiscussion?: (ticket: TicketCard) => void;
+    /** Leaves an older stretch for the newest messages. */
+    onLatest?: () => void;
+    /** The list holds the replies of a thread: it keeps no read mark. */
+    inThread?: boolean;
+    /** Scrolls with the messages, above the first one. */
+    above?: ReactNode;
+    /** What stands there before the first message. */
+    empty?: ReactNode;
+    /** The id of a message to scroll to as soon as it is loaded. */
+    show?: string | null;
+    onShown?: () => void;
+  };
+
+/** How high a message usually is. */
+const ROW_PX = 50;
+
+/**
+ * The scrolling column of a conversation; it takes the height that is left. Give each conversation, and each place at
+ * which it is opened, a `key` of its own.
+ */
+export function MessageList({
+  conversation,
+  messages,
+  sender,
+  onOpenThread,
+  onOpenDiscussion,
+  hasMore = false,
+  loadMore,
+  loadingMore = false,
+  hasNewer = false,
+  loadNewer,
+  loadingNewer = false,
+  onLatest,
+  inThread = false,
+  above,
+  empty,
+  show = null,
+  onShown,
+}: MessageListProps) {
+  const queries = useQueryClient();
+  const ownId = useMe().me.membership?.id;
+  const [readSeq] = useState(() => (inThread ? 0 : lastRead(queries, conversation)));
+  const scroller = useRef<HTMLDivElement>(null);
+  const end = useRef<HTMLDivElement>(null);
+
+  const waiting = useWaiting(messages, sender.pending);
+  // They come after the newest message.
+  const pending = hasNewer ? [] : waiting;
+  const rows = useMemo(() => listed(messages, readSeq, ownId), [messages, readSeq, ownId]);
+  // What fills the screen comes first, and the rest right after it: nothing moves when it is added above.
+  const isWhole = useDeferredValue(true, show !== null);
+  const drawn = isWhole ? rows : rows.slice(-Math.ceil(innerHeight / ROW_PX));
+  const rowConversation = useRowConversation(conversation);
+  const openThread = useSteady(onOpenThread);
+  const openDiscussion = useSteady(onOpenDiscussion);
+
+  const sending = pending.findLast(({ failed }) => !failed);
+  useStayAtEnd(scroller, sending?.clientKey);
+  useShown(show, onShown);
+  const newest = messages.at(-1);
+  useTabStop(newest?.id);
+  useReadMark(end, conversation.id, inThread || hasNewer ? null : (newest?.seq ?? null), readSeq);
+  const reply = useReplyActions();
+  useSwipeToReply(scroller, (id) => {
+    const message = messages.find((one) => one.id === id);
+    if (message) reply?.set(message);
+  });
+
+  const name = conversationTitle(conversation);
+  const shared = {
+    conversation: rowConversation,
+    onOpenThread: inThread ? undefined : openThread,
+    onOpenDiscussion: openDiscussion,
+  };
+  return (
+    <div ref={scroller} className={classes(style.scroller, inThread && style.thread)}>
+      <div className={style.column}>
+        {above}
+        {hasMore && isWhole && (
+          <div className={style.more}>
+            <Button variant="ghost" size="sm" busy={loadingMore} onClick={loadMore}>
+              {translate('Show earlier messages')}
+            </Button>
+          </div>
+        )}
+        {messages.length + pending.length === 0 && empty}
+        {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- the rows take the focus */}
+        <div
+          role="log"
+          aria-label={translate('Messages in {name}', { name })}
+          onKeyDown={walkRows}
+          aria-live={loadingMore || loadingNewer ? 'off' : 'polite'}
+        >
+          {inStretches(drawn).map(([stretch, rows]) => (
+            <ol key={stretch} className={style.stretch}>
+              {rows.map(({ message, isFirstOfDay, isFirstUnread, isCompact }) => (
+                <Fragment key={message.id}>
+                  {isFirstOfDay && <li className={style.day}>{dayLabel(message.at)}</li>}
+                  {isFirstUnread && (
+                    <li className={classes(style.day, style.new)}>{translate('New messages')}</li>
+                  )}
+                  <MessageRow message={message} isCompact={isCompact} {...shared} />
+                </Fragment>
+              ))}
+            </ol>
+          ))}
+          {pending.length > 0 && (
+            <ol>
+              {pending.map((message, place) => (
+                <PendingMessageRow
+                  key={message.clientKey}
+                  message={message}
+                  sender={sender}
+                  isCompact={place > 0 || continuesWithPending(newest, ownId, message.at)}
+                />
+              ))}
+            </ol>
+          )}
+        </div>
+        {hasNewer && (
+          <div className={style.more}>
+            <Button variant="ghost" size="sm" busy={loadingNewer} onClick={loadNewer}>
+              {translate('Show later messages')}
+            </Button>
+            <Button variant="secondary" size="sm" onClick={onLatest}>
+              {translate('Jump to latest')}
+            </Button>
+          </div>
+        )}
+        <div ref={end} />
+      </div>
+    </div>
+  );
+}
+
+const STRETCH = 50;
+
+/** Always the same messages together, whatever is loaded before and after them: the browser skips those out of sight. */
+const inStretches = (rows: readonly ListedMessage[]) =>
+  Map.groupBy(rows, ({ message }) => Math.floor(message.seq / STRETCH))
+    .entries()
+    .toArray();

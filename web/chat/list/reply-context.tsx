@@ -1,0 +1,72 @@
+/** What a list of messages, its rows and its composer share: which message is being answered, and the way to another. */
+import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
+import type { ChatMessage, MessageQuote } from '#shared/records/chat.ts';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import type { RowConversation } from './message-row.tsx';
+import { scrollToMessage } from './scroll-to-message.ts';
+import { useSteady } from './steady.ts';
+
+export type ReplyActions = {
+  set: (message: ChatMessage) => void;
+  clear: () => void;
+  /** Brings a quoted message into view. */
+  jump: (quote: MessageQuote) => void;
+};
+/** `target`: the message that the composer answers. */
+export type ReplyContext = ReplyActions & { target: ChatMessage | null };
+
+const Target = createContext<ChatMessage | null>(null);
+const Actions = createContext<ReplyActions | null>(null);
+
+/** Null outside of a conversation. */
+export function useReplyContext(): ReplyContext | null {
+  const target = useContext(Target);
+  const actions = useContext(Actions);
+  return useMemo(() => actions && { ...actions, target }, [actions, target]);
+}
+
+/** For rows, which need not be drawn anew with every target. */
+export const useReplyActions = (): ReplyActions | null => useContext(Actions);
+
+/** `onJump` loads the messages around one that is not on the page. Without it, the person is told to scroll. */
+export function MessageJumpProvider({
+  onJump,
+  children,
+}: {
+  onJump?: (id: string, seq: number) => void;
+  children: ReactNode;
+}) {
+  const toast = useToast();
+  const loadAround = useSteady(onJump);
+  const [target, setTarget] = useState<ChatMessage | null>(null);
+  const actions = useMemo(
+    (): ReplyActions => ({
+      set: setTarget,
+      clear: () => setTarget(null),
+      jump: ({ id, seq, kind }) => {
+        if (kind === 'deleted' || scrollToMessage(id)) return;
+        if (loadAround) loadAround(id, seq);
+        else toast(translate('That message is further back. Scroll up to find it.'));
+      },
+    }),
+    [loadAround, toast],
+  );
+  return (
+    <Actions value={actions}>
+      <Target value={target}>{children}</Target>
+    </Actions>
+  );
+}
+
+/** Whether somebody can answer the message here. */
+export const canReplyTo = (
+  { deleted, kind }: ChatMessage,
+  { can, archived }: Pick<RowConversation, 'can' | 'archived'>,
+): boolean => !deleted && kind !== 'system' && can.post && !archived;
+
+export function quotedText({ kind, snippet }: MessageQuote): string {
+  if (kind === 'deleted') return translate('Original message deleted');
+  if (kind === 'voice') return translate('Voice note');
+  return snippet || translate('Message');
+}

@@ -1,0 +1,21 @@
+export const messageElementId = (id: string): string => `msg-${id}`;
+
+/** Brings a message that is on the page into view and marks it. Answers whether it was there. */
+export function scrollToMessage(id: string, behavior: ScrollBehavior = 'smooth'): boolean {
+  const row = document.getElementById(messageElementId(id));
+  if (!row) return false;
+  // On a long way the heights of messages out of sight are guesses, and the page would stop beside the goal.
+  const isFar = Math.abs(row.getBoundingClientRect().top) > 2 * innerHeight;
+  row.scrollIntoView({ block: 'center', behavior: isFar || isStill(row) ? 'instant' : behavior });
+  flash(row);
+  return true;
+}
+
+/** For people who want nothing to move, moves take no time. */
+const isStill = (element: Element) => parseFloat(getComputedStyle(element).getPropertyValue('--move')) === 0;
+
+/** The same in all looks: a ground that fades. */
+function flash(row: HTMLElement): void {
+  const ground = 'var(--fill-selected)';
+  row.animate({ background: [ground, ground, 'transparent'] }, { duration: 2400, id: 'flash' });
+}

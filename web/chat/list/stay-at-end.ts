@@ -1,0 +1,59 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { placeHolder } from './hold-place.ts';
+
+/** Whoever is this near to the newest message wants to see what comes. */
+const NEAR_PX = 80;
+
+/**
+ * Keeps the newest message in view for whoever is at the end, and leaves everyone else where they are. The scroller
+ * counts from its end: 0 is the newest message, and what lies before it is negative. `own` names the reader's newest
+ * message that is on its way, which they want to see wherever they are.
+ */
+export function useStayAtEnd(scroller: RefObject<HTMLElement | null>, own: string | undefined): void {
+  const isAtEnd = useRef(true);
+  const seen = useRef(own);
+
+  useLayoutEffect(() => {
+    if (own && own !== seen.current) {
+      isAtEnd.current = true;
+      scroller.current?.scrollTo({ top: 0 });
+    }
+    seen.current = own;
+  }, [scroller, own]);
+
+  useEffect(() => {
+    const element = scroller.current;
+    const column = element?.firstElementChild;
+    if (!element || !column) return undefined;
+    const place = placeHolder(element);
+    const measure = () => ({ top: element.scrollTop, height: element.scrollHeight });
+    let last = measure();
+    // It may have been opened at an older message.
+    isAtEnd.current = last.top > -NEAR_PX;
+    const look = () => {
+      const now = measure();
+      // What grows below moves the scroller by as much. Whoever goes up by more than that, if only a little, leaves.
+      const grown = Math.max(0, now.height - last.height);
+      if (now.top > -1) isAtEnd.current = true;
+      else if (now.top > last.top) isAtEnd.current = now.top > -NEAR_PX;
+      else if (now.top < last.top - grown - 1) isAtEnd.current = false;
+      last = now;
+    };
+    const follow = () => {
+      look();
+      place?.note();
+    };
+    // New messages, and pictures that arrive in older ones: both before anybody sees the change.
+    const sizes = new ResizeObserver(() => {
+      look();
+      if (isAtEnd.current) element.scrollTo({ top: 0 });
+      else place?.hold();
+    });
+    sizes.observe(column);
+    element.addEventListener('scroll', follow, { passive: true });
+    return () => {
+      sizes.disconnect();
+      element.removeEventListener('scroll', follow);
+    };
+  }, [scroller]);
+}

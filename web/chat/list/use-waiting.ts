@@ -1,0 +1,21 @@
+import { useEffect, useMemo } from 'react';
+import type { ChatMessage } from '#shared/records/chat.ts';
+import { forget, type PendingMessage } from '../data/sending.ts';
+
+/**
+ * Those of the reader's messages that are not among the loaded ones yet. The others have arrived, whatever became of the
+ * server's answer: a row never shows twice.
+ */
+export function useWaiting(
+  messages: readonly ChatMessage[],
+  pending: readonly PendingMessage[],
+): readonly PendingMessage[] {
+  const loaded = useMemo(
+    () => new Set(pending.length > 0 ? messages.map(({ clientKey }) => clientKey) : []),
+    [messages, pending],
+  );
+  useEffect(() => {
+    for (const { clientKey } of pending) if (loaded.has(clientKey)) forget(clientKey);
+  }, [pending, loaded]);
+  return useMemo(() => pending.filter(({ clientKey }) => !loaded.has(clientKey)), [pending, loaded]);
+}

@@ -1,0 +1,47 @@
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import type { ScheduledMessage, SentMessage } from '#shared/records/chat.ts';
+import { apiRequest, readList } from '#web/foundation/api.ts';
+import { isMemberSession } from '#web/foundation/me.tsx';
+import type { Place } from '../data/sending.ts';
+
+export const scheduledKey = ['varno', 'chat', 'scheduled'];
+
+/** Of one conversation with its threads, or of all. */
+const scheduledQuery = (conversationId?: string) =>
+  queryOptions({
+    queryKey: [...scheduledKey, conversationId ?? 'all'],
+    queryFn: () =>
+      readList<ScheduledMessage>(
+        conversationId ? `/chat/conversations/${conversationId}/scheduled` : '/chat/scheduled',
+      ),
+    select: (messages) => messages.filter(({ status }) => status !== 'sent'),
+    enabled: isMemberSession,
+  });
+
+/** What the person has written to be sent later. */
+export const useScheduledMessages = (conversationId?: string) => useQuery(scheduledQuery(conversationId));
+
+/** Absent is what the message does not have. */
+export type MessageForLater = {
+  text: string;
+  mentions: readonly string[];
+  sendAt: string;
+  fileIds?: readonly string[];
+  linkIds?: readonly string[];
+  quoteId?: string;
+  urgent?: boolean;
+  draftKey?: string;
+};
+
+export const scheduleMessage = ({ conversationId, parentId }: Place, message: MessageForLater) =>
+  apiRequest<ScheduledMessage>('POST', `/chat/conversations/${conversationId}/scheduled`, {
+    ...message,
+    ...(parentId && { parentId }),
+  });
+
+export const changeScheduled = (id: string, changes: { sendAt: string; text?: string }) =>
+  apiRequest<ScheduledMessage>('PATCH', `/chat/scheduled/${id}`, changes);
+
+export const sendScheduled = (id: string) => apiRequest<SentMessage>('POST', `/chat/scheduled/${id}/send`);
+
+export const deleteScheduled = (id: string) => apiRequest('DELETE', `/chat/scheduled/${id}`);

@@ -1,0 +1,64 @@
+import { Link } from 'react-router';
+import { conversationTitle, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
+import panel from '#web/foundation/look/panel.module.css';
+import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
+import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { PageHead } from '#web/foundation/ui/page.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { useScheduledMessages } from './queries.ts';
+import { ScheduledRow } from './scheduled-row.tsx';
+
+export function ScheduledPage() {
+  return (
+    <>
+      <PageHead
+        title={translate('Scheduled')}
+        lead={translate('Messages waiting to be sent. Only you can see them.')}
+      />
+      <div className={panel.column}>
+        <WaitingMessages />
+      </div>
+    </>
+  );
+}
+
+function WaitingMessages() {
+  const { data: messages, error } = useScheduledMessages();
+  const nameOf = useConversationNames();
+  if (error && !messages) return <ErrorNotice error={error} />;
+  if (!messages) return <SkeletonRows />;
+  if (messages.length === 0) {
+    return (
+      <EmptyState
+        tint="sky"
+        title={translate('Nothing scheduled')}
+        text={translate('Write a message and press the clock beside Send to send it later.')}
+      />
+    );
+  }
+  const byConversation = Map.groupBy(messages, ({ conversationId }) => conversationId);
+  return [...byConversation].map(([id, waiting]) => (
+    <section key={id} className={panel.panel} aria-label={nameOf(id)}>
+      <header className={panel.head}>
+        <h2 dir="auto">
+          <Link to={`/app/chat/${id}`}>{nameOf(id)}</Link>
+        </h2>
+      </header>
+      <ul className={panel.rows}>
+        {waiting.map((message) => (
+          <ScheduledRow key={message.id} message={message} hasLink />
+        ))}
+      </ul>
+    </section>
+  ));
+}
+
+function useConversationNames(): (id: string) => string {
+  const { data: side } = useChatSidebar();
+  const known = [...(side?.channels ?? []), ...(side?.direct ?? [])];
+  return (id) => {
+    const conversation = known.find((one) => one.id === id);
+    return conversation ? conversationTitle(conversation) : translate('Conversation');
+  };
+}

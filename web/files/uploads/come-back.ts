@@ -1,0 +1,7 @@
+/** Calls whenever there is new hope for a connection: the network is there again, or the person is. */
+export function onComeBack(listener: () => void, signal?: AbortSignal): void {
+  addEventListener('online', listener, { signal });
+  addEventListener('varno:app-active', listener, { signal });
+  const look = () => document.visibilityState === 'visible' && listener();
+  document.addEventListener('visibilitychange', look, { signal });
+}

@@ -1,0 +1,79 @@
+import type { FileInfo, TempLink } from '#shared/records/files.ts';
+import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
+import { ApiError } from '#web/foundation/api.ts';
+import {
+  type Arrival,
+  type ArrivalPath,
+  beginArrival,
+  type Piece,
+  readArrival,
+  sendPiece,
+} from '../queries.ts';
+import { inTurn } from './in-turn.ts';
+import { insistOn } from './insist.ts';
+import { cannotRead } from './send-whole.ts';
+import type { Road } from './upload-store.ts';
+
+type Ending = { dto: FileInfo } | { link: TempLink };
+
+/**
+ * Sends a file piece by piece, so that a lost connection costs one piece at most. Only the piece in hand is ever in
+ * memory. `finish` tells the server that all of it is there.
+ */
+export function sendInPieces(file: File, path: ArrivalPath, finish: (id: string) => Promise<Ending>): Road {
+  const count = Math.ceil(file.size / UPLOAD_PIECE_BYTES);
+  let id: string | undefined;
+  let next = 0;
+
+  return (tell, signal) => {
+    const take = ({ file: dto, link, pieces, received }: Arrival) => {
+      id = (dto ?? link)?.id;
+      next = pieces;
+      tell({ dto, link, received });
+    };
+    const lookAgain = async () => {
+      if (id) take(await readArrival(path, id));
+    };
+    const forget = (error: unknown) => {
+      if (!(error instanceof ApiError) || error.status !== 404) throw error;
+      id = undefined;
+      next = 0;
+      tell({ dto: undefined, link: undefined, received: 0 });
+    };
+    const sendNext = async () => {
+      signal.throwIfAborted();
+      const piece = await readPiece(file, next);
+      if (!id) {
+        take(await beginArrival(path, file, piece));
+        return;
+      }
+      await sendPiece(path, id, next, piece);
+      next += 1;
+      tell({ received: Math.min(file.size, next * UPLOAD_PIECE_BYTES) });
+    };
+    const takeStep = async () => {
+      if (id && next >= count) return finish(id);
+      await inTurn(sendNext);
+      return undefined;
+    };
+
+    return insistOn(async (insist) => {
+      // It was begun earlier. Where the server has lost it and no message waits for it, it begins anew.
+      await insist(lookAgain).catch(forget);
+      let ending: Ending | undefined;
+      // oxlint-disable-next-line no-await-in-loop -- the server takes them in their order
+      while (!ending) ending = await insist(takeStep, lookAgain);
+      return ending;
+    }, signal);
+  };
+}
+
+async function readPiece(file: File, number: number): Promise<Piece> {
+  const start = number * UPLOAD_PIECE_BYTES;
+  const bytes = file.slice(start, start + UPLOAD_PIECE_BYTES);
+  const read = await bytes.arrayBuffer().catch(() => {
+    throw cannotRead();
+  });
+  const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', read));
+  return { bytes, sha256: Array.from(hash, (byte) => byte.toString(16).padStart(2, '0')).join('') };
+}

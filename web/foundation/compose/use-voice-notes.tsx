@@ -1,0 +1,128 @@
+import { Check, Mic, Trash2 } from 'lucide-react';
+import { type MouseEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { IconButton } from '../ui/button.tsx';
+import { translate } from '../words.ts';
+import style from './compose-box.module.css';
+import { keepFocusProps } from './keep-focus.ts';
+import {
+  canRecordVoiceNotes,
+  microphoneErrorText,
+  type Recording,
+  secondsText,
+  startRecording,
+} from './voice-notes.ts';
+
+type VoiceNotes = {
+  /** Starts one. Absent where the browser records nothing. */
+  button: ReactNode;
+  /** Stands in place of the text box's tools while somebody speaks. */
+  bar: ReactNode;
+  /** Stands under the box. */
+  error: ReactNode;
+};
+
+type State = { seconds: number | null; isStarting: boolean; error: string };
+const IDLE: State = { seconds: null, isStarting: false, error: '' };
+
+/** Lets people speak where they write. `onNote` takes the finished recording. */
+export function useVoiceNotes(
+  box: RefObject<HTMLTextAreaElement | null>,
+  onNote: (note: File) => void,
+): VoiceNotes {
+  const [isPossible] = useState(canRecordVoiceNotes);
+  const [{ seconds, isStarting, error }, setState] = useState(IDLE);
+  const recording = useRef<Recording | null>(null);
+  const hasLeft = useRef(false);
+  useEffect(() => {
+    hasLeft.current = false;
+    return () => {
+      hasLeft.current = true;
+      recording.current?.cancel();
+    };
+  }, []);
+
+  const done = useRef<HTMLButtonElement>(null);
+  const goOnByKeys = useGoOnByKeys(seconds !== null, done, box);
+
+  async function start() {
+    setState({ ...IDLE, isStarting: true });
+    try {
+      const begun = await startRecording((now) => setState({ ...IDLE, seconds: now }));
+      recording.current = begun;
+      if (hasLeft.current) begun.cancel();
+      else setState({ ...IDLE, seconds: 0 });
+      const note = await begun.file;
+      setState(IDLE);
+      if (note) onNote(note);
+    } catch (failure) {
+      setState({ ...IDLE, error: microphoneErrorText(failure) });
+    }
+  }
+  return {
+    button: isPossible && (
+      <IconButton
+        {...keepFocusProps}
+        size="sm"
+        label={translate('Record a voice note')}
+        icon={<Mic />}
+        disabled={isStarting}
+        onClick={(press) => {
+          goOnByKeys(press);
+          void start();
+        }}
+      />
+    ),
+    bar: seconds !== null && (
+      <div className={style.tools}>
+        <IconButton
+          size="sm"
+          label={translate('Delete the recording')}
+          icon={<Trash2 />}
+          onClick={(press) => {
+            goOnByKeys(press);
+            recording.current?.cancel();
+          }}
+        />
+        <i className={style.recording} />
+        <time>{secondsText(seconds)}</time>
+        <span role="status">{translate('Recording a voice note')}</span>
+        <IconButton
+          ref={done}
+          size="sm"
+          label={translate('Done: attach the voice note')}
+          title={translate('Done')}
+          icon={<Check />}
+          className={style.done}
+          onClick={(press) => {
+            goOnByKeys(press);
+            recording.current?.finish();
+          }}
+        />
+      </div>
+    ),
+    error: error && (
+      <p role="alert" className={style.error}>
+        {error}
+      </p>
+    ),
+  };
+}
+
+/**
+ * The buttons make way for each other. Whoever pressed one by keyboard finds the focus where they go on. Returns what
+ * hears of each press.
+ */
+function useGoOnByKeys(
+  isRecording: boolean,
+  done: RefObject<HTMLElement | null>,
+  box: RefObject<HTMLElement | null>,
+): (press: MouseEvent) => void {
+  const isByKeys = useRef(false);
+  useEffect(() => {
+    const next = isRecording ? done.current : box.current;
+    if (isByKeys.current) next?.focus({ preventScroll: true });
+  }, [isRecording, done, box]);
+  return ({ detail }) => {
+    isByKeys.current = detail === 0;
+  };
+}

@@ -1,0 +1,122 @@
+/** Recording one's voice as a file that every browser plays. */
+import { nativeHost } from '../host.ts';
+import { translate } from '../words.ts';
+
+export const voiceNoteFormats = [
+  { type: 'audio/mp4;codecs=mp4a.40.2', extension: 'm4a' },
+  { type: 'audio/mp4', extension: 'm4a' },
+  { type: 'audio/ogg;codecs=opus', extension: 'ogg' },
+] as const;
+
+type Format = (typeof voiceNoteFormats)[number];
+
+const MOST_SECONDS = 300;
+const BITS_PER_SECOND = 64_000;
+
+/** The first format that the browser records; none where it records nothing. */
+export function pickVoiceNoteFormat(): Format | undefined {
+  // Browsers give the microphone to safe addresses only.
+  const canRecord = 'MediaRecorder' in globalThis && 'mediaDevices' in navigator;
+  return canRecord ? voiceNoteFormats.find(({ type }) => MediaRecorder.isTypeSupported(type)) : undefined;
+}
+
+export const canRecordVoiceNotes = (): boolean => pickVoiceNoteFormat() !== undefined;
+
+export type Recording = {
+  finish: () => void;
+  cancel: () => void;
+  /** Comes when the recording ends; null when it was cancelled or holds nothing. */
+  file: Promise<File | null>;
+};
+
+/** Asks for the microphone and begins. At the longest time it finishes by itself. */
+export async function startRecording(onSecond: (seconds: number) => void): Promise<Recording> {
+  const format = pickVoiceNoteFormat();
+  if (!format) throw new Error('This browser records no voice notes.');
+  const microphone = await navigator.mediaDevices.getUserMedia({
+    audio: { echoCancellation: true, noiseSuppression: true },
+  });
+  const stopListening = () => {
+    for (const track of microphone.getTracks()) track.stop();
+  };
+  try {
+    const recorder = new MediaRecorder(microphone, {
+      mimeType: format.type,
+      audioBitsPerSecond: BITS_PER_SECOND,
+    });
+    const file = fileOf(recorder, format);
+    recorder.start(1000);
+    const began = Date.now();
+    let isCancelled = false;
+    const end = () => recorder.state !== 'inactive' && recorder.stop();
+    const timer = setInterval(() => {
+      const seconds = Math.floor((Date.now() - began) / 1000);
+      onSecond(Math.min(seconds, MOST_SECONDS));
+      if (seconds >= MOST_SECONDS) end();
+    }, 250);
+    return {
+      finish: end,
+      cancel: () => {
+        isCancelled = true;
+        end();
+      },
+      file: file
+        .then((note) => (isCancelled ? null : note))
+        .finally(() => {
+          clearInterval(timer);
+          stopListening();
+        }),
+    };
+  } catch (error) {
+    stopListening();
+    throw error;
+  }
+}
+
+function fileOf(recorder: MediaRecorder, { type, extension }: Format): Promise<File | null> {
+  const pieces: Blob[] = [];
+  recorder.addEventListener('dataavailable', ({ data }) => data.size > 0 && pieces.push(data));
+  return new Promise((resolve) => {
+    recorder.addEventListener('stop', () => {
+      const [plainType] = (recorder.mimeType || type).split(';');
+      const name = voiceNoteFileName(new Date(), extension);
+      resolve(pieces.length > 0 ? new File(pieces, name, { type: plainType }) : null);
+    });
+  });
+}
+
+/** The same in every language: "Voice note 2026-03-07 09.05.m4a". */
+export function voiceNoteFileName(at: Date, extension: string): string {
+  const [year, ...others] = [
+    at.getFullYear(),
+    at.getMonth() + 1,
+    at.getDate(),
+    at.getHours(),
+    at.getMinutes(),
+  ];
+  const [month, day, hour, minute] = others.map((part) => String(part).padStart(2, '0'));
+  return `Voice note ${year}-${month}-${day} ${hour}.${minute}.${extension}`;
+}
+
+export const secondsText = (seconds: number): string =>
+  `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+
+/** Why there is no recording. */
+export function microphoneErrorText(error: unknown): string {
+  switch ((error as Error).name) {
+    case 'NotAllowedError':
+    case 'SecurityError':
+      return nativeHost
+        ? translate(
+            "Halvo Varno is not allowed to use the microphone. Turn it on in the phone's Settings, under Halvo Varno.",
+          )
+        : translate(
+            "The browser did not allow the microphone. Allow it for this site in the browser's settings and try again.",
+          );
+    case 'NotFoundError':
+    case 'OverconstrainedError':
+      return translate('No microphone was found.');
+    default:
+      return translate('Recording could not start. Try again.');
+  }
+}

@@ -1,0 +1,39 @@
+import type { ReactNode } from 'react';
+import { useLocation } from 'react-router';
+import { SidebarLink } from '#web/foundation/ui/sidebar-link.tsx';
+import { placeIcons } from '../place-icons.ts';
+import style from './sidebar.module.css';
+
+export type Place = {
+  to: string;
+  icon: keyof typeof placeIcons;
+  name: string;
+  /** Current on its own path only, not on those below it. */
+  end?: boolean;
+  /** The beginning of another path that belongs to it. */
+  around?: string;
+  count?: ReactNode;
+};
+
+/** Places of the app, each where it is shown to this person. */
+export function PlaceLinks({ places, children }: { places: (Place | false)[]; children?: ReactNode }) {
+  const { pathname } = useLocation();
+  return (
+    <ul className={style.list}>
+      {places
+        .filter((place) => place !== false)
+        .map(({ to, icon, name, end = false, around, count }) => {
+          const Icon = placeIcons[icon];
+          const isAround = around !== undefined && pathname.startsWith(around);
+          return (
+            <li key={to}>
+              <SidebarLink {...{ to, name, end, isAround }} icon={<Icon />}>
+                {count}
+              </SidebarLink>
+            </li>
+          );
+        })}
+      {children}
+    </ul>
+  );
+}
