@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { useComposerTarget } from '#web/files/public/composer-target.tsx';
 import { useDropArea } from '#web/files/public/drop-area.ts';
@@ -39,7 +39,7 @@ function Composer({ ticket, isBesideDraft, onSaveDraft }: ReplyComposerProps) {
   const { text, isOpen } = useStore(store);
   const recipients = useRecipients(store, ticket, isOpen);
   const uploads = useReplyFiles(store, id);
-  const [place, setPlace] = useState<HTMLElement | null>(null);
+  const place = useRef<HTMLDivElement>(null);
   // Not for the box as the page found it: the person may want to read first.
   const [seen, setSeen] = useState({ isOpen, isFirst: true });
   if (seen.isOpen !== isOpen) setSeen({ isOpen, isFirst: false });
@@ -68,13 +68,14 @@ function Composer({ ticket, isBesideDraft, onSaveDraft }: ReplyComposerProps) {
         email: recipients.to || translate('the customer'),
       })
     : translate('Drop to send to {customer} in the chat', { customer });
-  useDropArea(place, dropLabel, product ? undefined : addFiles);
-  useComposerTarget(addFiles, () => place?.querySelector('textarea')?.focus());
+  const isThere = isOpen || !isBesideDraft;
+  useDropArea(place, dropLabel, product || !isThere ? undefined : addFiles);
+  useComposerTarget(addFiles, () => place.current?.querySelector('textarea')?.focus());
 
   const isShown = isOpen || (!isEmail && !isBesideDraft);
-  if (isBesideDraft && !isOpen) return null;
+  if (!isThere) return null;
   return (
-    <div ref={setPlace}>
+    <div ref={place}>
       {isShown ? (
         <ReplyForm {...{ ticket, store, uploads, recipients, isBesideDraft, takesFocus, onSaveDraft }} />
       ) : (
