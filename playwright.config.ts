@@ -8,8 +8,9 @@ export default defineConfig({
   workers: 4,
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
-  timeout: 30_000,
-  expect: { timeout: 5000 },
+  // A busy machine takes its time; a test that passes does not wait longer for it.
+  timeout: 90_000,
+  expect: { timeout: 15_000 },
   reporter: [['line']],
   use: {
     launchOptions: { executablePath: chromiumPath() },

@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -22,11 +23,21 @@ const compressed: Plugin = {
   },
 };
 
+/** While one edits pages, the server runs beside them and starts anew when its own files change. */
+const besideServer: Plugin = {
+  name: 'beside-server',
+  apply: 'serve',
+  configureServer() {
+    const child = spawn(process.execPath, ['--watch', 'server/main.ts'], { stdio: 'inherit' });
+    process.once('exit', () => child.kill());
+  },
+};
+
 export default defineConfig({
   root: 'web',
   publicDir: '../app/www',
   cacheDir: '../.cache/vite',
-  plugins: [react(), compressed],
+  plugins: [react(), compressed, besideServer],
   build: {
     outDir: '../dist/www',
     emptyOutDir: true,

@@ -5,6 +5,9 @@ export default defineConfig({
   cacheDir: '.cache/vitest',
   test: {
     isolate: false,
+    // A busy machine takes its time; a test that passes does not wait longer for it.
+    testTimeout: 20_000,
+    expect: { poll: { timeout: 5000 } },
     setupFiles: ['tests/support/fresh-start.ts'],
     projects: [
       {

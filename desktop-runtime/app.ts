@@ -7,7 +7,7 @@ import { emitPreventable } from './events.ts';
 import { ownLocale, preferredLanguages } from './languages.ts';
 import { registerScheme } from './link-schemes.ts';
 import { getPath, setPath } from './paths.ts';
-import { holdsLock, releaseLock, takeLock } from './single-instance.ts';
+import { takeLock } from './single-instance.ts';
 
 type PathName = Parameters<Electron.App['getPath']>[0];
 type Package = { name?: string; productName?: string; version?: string };
@@ -17,33 +17,27 @@ export const openWindows = new Set<BrowserWindow>();
 export const focusedWindow = (): BrowserWindow | undefined =>
   [...openWindows].find((window) => window.isFocused());
 
-/** The folder of the nearest package file at or above the main script, and what that file says. */
-function findPackage(): { folder: string; about: Package } {
+/** What the nearest package file at or above the main script says. */
+function readPackage(): Package {
   for (let folder = resolve(process.argv[1] ?? '.'); ; folder = dirname(folder)) {
     try {
-      return { folder, about: JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8')) as Package };
+      return JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8')) as Package;
     } catch {
-      if (folder === dirname(folder)) return { folder: process.cwd(), about: {} };
+      if (folder === dirname(folder)) return {};
     }
   }
 }
 
-const { folder: appFolder, about } = findPackage();
+const about = readPackage();
 
 class App extends EventEmitter implements Partial<Omit<Electron.App, keyof NodeJS.EventEmitter>> {
   readonly isPackaged: boolean = false;
-  name = about.productName ?? about.name ?? 'Electron';
-  readonly commandLine = commandLine as unknown as Electron.CommandLine;
+  readonly name = about.productName ?? about.name ?? 'Electron';
   #ready = false;
   /** `closing` until every window has agreed to close, then `ending`. */
   #quitting: 'no' | 'closing' | 'ending' = 'no';
 
-  getName = () => this.name;
-  setName(name: string): void {
-    this.name = name;
-  }
   getVersion = () => about.version ?? '0.0.0';
-  getAppPath = () => appFolder;
   getPath = (name: PathName) => getPath(name, this.name);
   setPath = setPath;
 
@@ -60,7 +54,6 @@ class App extends EventEmitter implements Partial<Omit<Electron.App, keyof NodeJ
     this.badgeCount = count;
     return true;
   }
-  getBadgeCount = () => this.badgeCount;
   setLoginItemSettings(settings: Electron.Settings): void {
     this.loginItem = settings;
   }
@@ -78,7 +71,6 @@ class App extends EventEmitter implements Partial<Omit<Electron.App, keyof NodeJ
     this.linkSchemes[scheme] = [path, ...args];
     return headless || registerScheme(scheme, this.name, [path, ...args]);
   }
-  isDefaultProtocolClient = (scheme: string) => scheme in this.linkSchemes;
   setAppUserModelId(id: string): void {
     this.userModelId = id;
   }
@@ -104,8 +96,6 @@ class App extends EventEmitter implements Partial<Omit<Electron.App, keyof NodeJ
       else this.once('ready', () => setImmediate(tell));
     });
   }
-  hasSingleInstanceLock = holdsLock;
-  releaseSingleInstanceLock = releaseLock;
 
   /** Closes every window, each of which may refuse, and ends the process when all have closed. */
   quit(): void {
@@ -146,20 +136,12 @@ class App extends EventEmitter implements Partial<Omit<Electron.App, keyof NodeJ
   }
 }
 
-/** The switches that Chromium starts with: those of the command line and those that the app adds. */
+/** The switches of the command line, which are also Chromium's. */
 const switches = new Map<string, string>();
 for (const argument of process.argv.slice(2)) {
   const [, name, value = ''] = /^--([^=]+)(?:=(.*))?$/s.exec(argument) ?? [];
   if (name) switches.set(name, value);
 }
-
-const commandLine = {
-  appendSwitch: (name: string, value = '') => void switches.set(name, value),
-  removeSwitch: (name: string) => void switches.delete(name),
-  hasSwitch: (name: string) => switches.has(name),
-  getSwitchValue: (name: string) => switches.get(name) ?? '',
-  appendArgument: () => {},
-} satisfies Partial<Electron.CommandLine>;
 
 /** Without a display there is nobody to show anything to: everything is kept for tests to read. */
 export const headless = switches.has('headless');

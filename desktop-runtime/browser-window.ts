@@ -41,7 +41,6 @@ export class BrowserWindow
 
   static getAllWindows = () => [...openWindows];
   static getFocusedWindow = () => focused ?? null;
-  static fromId = (id: number) => [...openWindows].find((window) => window.id === id) ?? null;
   static fromWebContents = (contents: Electron.WebContents) =>
     [...openWindows].find((window) => window.webContents === contents) ?? null;
 
@@ -115,7 +114,6 @@ export class BrowserWindow
   isMinimized = () => this.#shown === 'minimized';
   isMaximized = () => this.#shown === 'maximized';
   isFullScreen = () => this.#shown === 'fullscreen';
-  isNormal = () => this.#shown === 'normal';
   isDestroyed = () => this.#destroyed;
   /** For tests: all of the above in one word. */
   state = () => this.#shown;
@@ -188,9 +186,6 @@ export class BrowserWindow
     if (this.#shown === 'maximized') return { ...display.workArea };
     return this.#shown === 'fullscreen' ? { ...display.bounds } : this.getNormalBounds();
   }
-  getContentBounds = () => this.getBounds();
-  getSize = () => [this.getBounds().width, this.getBounds().height];
-  getPosition = () => [this.getBounds().x, this.getBounds().y];
   setBounds(bounds: Partial<Electron.Rectangle>): void {
     const before = this.#bounds;
     const { minWidth = 0, minHeight = 0 } = this.look;
@@ -202,8 +197,6 @@ export class BrowserWindow
     if (width !== before.width || height !== before.height) this.#tell('resize', 'resized');
     this.#follow();
   }
-  setSize = (width: number, height: number) => this.setBounds({ width, height });
-  setPosition = (x: number, y: number) => this.setBounds({ x, y });
 
   getTitle = () => this.look.title ?? '';
   setTitle(title: string): void {
@@ -223,12 +216,8 @@ export class BrowserWindow
   setOverlayIcon(icon: Electron.NativeImage | null, description: string): void {
     this.look.overlayIcon = icon ? description : '';
   }
-  setAutoHideMenuBar(autoHideMenuBar: boolean): void {
-    this.look.autoHideMenuBar = autoHideMenuBar;
-  }
   getMediaSourceId = () => `window:${this.id}:0`;
   capturePage = () => this.webContents.capturePage();
-  getParentWindow = () => (this.look.parent as Electron.BrowserWindow | undefined) ?? null;
 
   /** Asks the app and the page, each of which may keep the window open. */
   close(): void {

@@ -38,8 +38,10 @@ const PROGRAMS = ['chromium', 'chromium-browser', 'google-chrome-stable', 'googl
 
 /** The browser that CHROMIUM names, or the first one on the search path. */
 function findProgram(): string {
-  if (process.env.CHROMIUM) return process.env.CHROMIUM;
-  const folders = (process.env.PATH ?? '').split(delimiter);
+  const { CHROMIUM: named, PATH = '' } = process.env;
+  if (named && isProgram(named)) return named;
+  if (named) throw new Error(`CHROMIUM names ${named}, which is no program.`);
+  const folders = PATH.split(delimiter);
   const found = PROGRAMS.flatMap((name) => folders.map((folder) => join(folder, name))).find(isProgram);
   if (!found) throw new Error('Chromium is missing: install it, or name the program in CHROMIUM.');
   return found;

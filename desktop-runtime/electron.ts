@@ -8,15 +8,16 @@
  * - A page of `app://varno` stands at `https://varno.app.localhost`. Handlers, events and senders see `app://varno`;
  *   pages use relative addresses.
  * - The app is asked what an origin may do when its first page loads, not when a page first wants to.
- * - Tray, menus, notifications, badge, login item and message boxes are only kept, for tests to read and press.
- *   Shortcuts of menus work. With a display, a hidden window is minimized, and one that a person closes is closed for
- *   good: no tray would bring it back.
+ * - Tray, menus, badge and login item are only kept, for tests to read and press. Shortcuts of menus work. With a
+ *   display, a hidden window is minimized, and one that a person closes is closed for good: no tray would bring it back.
+ * - With a display, the browser itself asks whether to leave a page that wants to stay, and not the app.
  *
  * Tests (`tests/desktop/support/desktop.ts`) start the app with `startDesktop()` and get:
  * - `page('/app')`: the Playwright page at that path; `startAgain('halvovarno://…')`: a second start.
  * - `system.look()`: windows, tray, menus, notifications, badge, dialogs, opened links, printed pages, downloads.
  * - `system.press('tray', 'Quit …')`, `press('app', 'File', 'Print…')`, `press('context', 'Copy')`: a menu item.
  * - `system.clickTray()`, `clickNotification(title)`, `pressDialog(button)`, `clickDock()`, `openLink(link)` (macOS).
+ * - `system.answerDialogs(button)`: what to press in later boxes that the whole app waits for.
  * - `system.useWindow(id, 'close')`, `moveWindow(id, bounds)`: what a window's frame offers.
  * - `system.chooseLanguages([…])`, `addDisplay(width, height)`, `refuseLinks()`: another system around the app.
  * - `startDesktop({ platform: 'win32', keyring: true, env, args })`: the app as it is elsewhere.

@@ -61,9 +61,6 @@ export class Menu extends EventEmitter {
   insert(place: number, item: Template | MenuItem): void {
     this.items.splice(place, 0, item instanceof MenuItem ? item : new MenuItem(item));
   }
-  getMenuItemById(id: string): MenuItem | null {
-    return allItems(this).find((item) => item.id === id) ?? null;
-  }
 
   popup({ callback }: Electron.PopupOptions = {}): void {
     openMenu?.closePopup();

@@ -29,10 +29,6 @@ export class NativeImage {
     if ('png' in this.#content) return this.#content.png;
     throw new Error('This runtime does not encode pictures.');
   }
-  toBitmap(): Buffer {
-    if ('bitmap' in this.#content) return this.#content.bitmap;
-    throw new Error('This runtime does not decode pictures.');
-  }
   toDataURL = () => `data:image/png;base64,${this.isEmpty() ? '' : this.toPNG().toString('base64')}`;
 }
 

@@ -87,6 +87,8 @@ export class Page
   /** What the page asked to open last, and the window that it may open for it. */
   #lastOpened = '';
   #allowedWindow: NewWindow | undefined;
+  /** A page that refuses to close takes no second request until its scripts go on. */
+  #staying: Promise<unknown> = Promise.resolve();
   /** Set for a page that another one opened, until its first document is asked for. */
   #openedBy: Page | undefined;
 
@@ -181,9 +183,20 @@ export class Page
     });
     target.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return;
-      const accept = emitPreventable(this, 'will-prevent-unload');
-      if (!accept) app.windowStays();
-      target.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+      const hear = (leaves: boolean) => {
+        if (!leaves) app.windowStays();
+      };
+      if (headless) {
+        const accept = emitPreventable(this, 'will-prevent-unload');
+        hear(accept);
+        this.#staying = target
+          .send('Page.handleJavaScriptDialog', { accept })
+          .then(() => target.send('Runtime.evaluate', { expression: '' }))
+          .catch(() => {});
+      } else {
+        // The browser itself asks the person.
+        target.once('Page.javascriptDialogClosed', ({ result }) => hear(result));
+      }
     });
     target.on('Inspector.targetCrashed', () => {
       this.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 1 });
@@ -425,7 +438,6 @@ export class Page
 
   getURL = () => this.#address;
   getTitle = () => this.#title;
-  isLoading = () => this.#loading;
   isLoadingMainFrame = () => this.#loading;
   isDestroyed = () => this.#life.signal.aborted;
   get mainFrame(): Electron.WebFrameMain {
@@ -441,7 +453,10 @@ export class Page
   }
   /** Closes the page, unless it keeps itself open. */
   close(): void {
-    this.do((target) => target.send('Page.close'));
+    this.do(async (target) => {
+      await this.#staying;
+      await target.send('Page.close');
+    });
   }
 
   /** Called once the browser has closed the page. */

@@ -20,8 +20,6 @@ export type LaterStart = { argv: string[]; workingDirectory: string; additionalD
 
 let held: { folder: string; watcher: FSWatcher } | undefined;
 
-export const holdsLock = (): boolean => held !== undefined;
-
 /** Answers false when another start holds the lock; that one then gets `here`. */
 export function takeLock(
   userData: string,
@@ -50,7 +48,7 @@ export function takeLock(
   return true;
 }
 
-export function releaseLock(): void {
+function releaseLock(): void {
   held?.watcher.close();
   if (held) rmSync(held.folder, { recursive: true, force: true });
   held = undefined;

@@ -5,7 +5,7 @@
 import { app, openWindows } from './app.ts';
 import { browserTarget } from './browser.ts';
 import { clipboard } from './clipboard.ts';
-import { openDialogs } from './dialog.ts';
+import { answers, openDialogs } from './dialog.ts';
 import { chooseLanguages } from './languages.ts';
 import { getOpenMenu, Menu, type MenuItem } from './menu.ts';
 import { shownNotifications } from './notification.ts';
@@ -96,12 +96,15 @@ export const surface = {
   clickNotification: (title: string) => {
     const found = [...shownNotifications].find((notification) => notification.title === title);
     if (!found) throw new Error(`No notification says “${title}”.`);
-    shownNotifications.delete(found);
-    found.emit('click', {});
+    found.click();
   },
   pressDialog: (button: string) => {
     const [open] = openDialogs;
     open?.press((open.options.buttons ?? ['OK']).indexOf(button));
+  },
+  /** What the person will press in the boxes that the whole app waits for; otherwise they cancel. */
+  answerDialogs: (button: string) => {
+    answers.next = button;
   },
   /** What the frame of a window offers: `useWindow(1, 'close')`. */
   useWindow: (

@@ -16,9 +16,6 @@ export class Tray extends EventEmitter {
     shownTrays.add(this);
   }
 
-  setImage(image: NativeImage | string): void {
-    this.image = typeof image === 'string' ? nativeImage.createFromPath(image) : image;
-  }
   setToolTip(toolTip: string): void {
     this.toolTip = toolTip;
   }

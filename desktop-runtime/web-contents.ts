@@ -41,7 +41,6 @@ export class WebContents extends Page {
     void this.executeJavaScript(`document.documentElement.style.zoom = ${1.2 ** this.#zoomLevel}`);
   }
 
-  isDevToolsOpened = () => this.#devTools;
   toggleDevTools(): void {
     this.#devTools = !this.#devTools;
     this.emit(this.#devTools ? 'devtools-opened' : 'devtools-closed');

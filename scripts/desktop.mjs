@@ -2,10 +2,9 @@
 import { spawn } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { fail, run } from './setup.mjs';
+import { fail, hasDisplay, run } from './setup.mjs';
 
-const { platform, env } = process;
-if (platform === 'linux' && !env.DISPLAY && !env.WAYLAND_DISPLAY) {
+if (!hasDisplay()) {
   fail(
     'The desktop app needs a display, and there is none here. `npm start` serves the same app to browsers.',
   );
@@ -14,7 +13,7 @@ if (!existsSync('dist/www')) run('npm', ['run', '--silent', 'build'], 'The pages
 run('npm', ['run', '--silent', 'build:desktop'], 'The desktop app could not be built.');
 
 // The browser in which people sign in comes back with a link, which would otherwise open nothing.
-const settings = { VARNO_DESKTOP_REGISTER_LINKS: '1', ...env };
+const settings = { VARNO_DESKTOP_REGISTER_LINKS: '1', ...process.env };
 const app = spawn(program(), ['.', ...process.argv.slice(2)], { stdio: 'inherit', env: settings });
 app.on('exit', (code) => process.exit(code ?? 0));
 app.on('error', () => fail('The desktop app could not be started.'));
@@ -26,6 +25,7 @@ function program() {
   const name = join(electron, 'path.txt');
   const installed = existsSync(name) && join(electron, 'dist', readFileSync(name, 'utf8').trim());
   if (installed && existsSync(installed)) return installed;
-  if (platform === 'win32') fail('Install the program that shows the app first: npx install-electron');
+  if (process.platform === 'win32')
+    fail('Install the program that shows the app first: npx install-electron');
   return 'desktop-runtime/electron';
 }

@@ -40,6 +40,10 @@ export function run(command, parameters, sentence) {
   if (status !== 0) fail(sentence);
 }
 
+/** Whether anybody could see a window here. */
+export const hasDisplay = () =>
+  process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+
 export function fail(sentence) {
   console.error(sentence);
   process.exit(1);

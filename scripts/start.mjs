@@ -1,5 +1,5 @@
 import { spawn, spawnSync } from 'node:child_process';
-import { fail, installPackages, run } from './setup.mjs';
+import { fail, hasDisplay, installPackages, run } from './setup.mjs';
 
 await installPackages();
 run('npm', ['run', '--silent', 'build', '--', '--logLevel', 'warn'], 'The pages could not be built.');
@@ -11,20 +11,42 @@ const node = spawnSync('npx', ['node', '-p', 'process.execPath'], {
 const server = spawn(node.stdout.trim(), ['--env-file-if-exists=.env', 'server/main.ts'], {
   stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
 });
-server.on('message', ({ address }) => openInBrowser(address));
+const running = [server];
+let isStopping = false;
+server.on('message', ({ address }) => openApp(address));
 server.on('exit', (code) => process.exit(code ?? 0));
 server.on('error', () => fail('The server could not be started.'));
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => server.kill(signal));
+for (const signal of ['SIGINT', 'SIGTERM']) {
+  process.on(signal, () => {
+    isStopping = true;
+    for (const child of running) child.kill(signal);
+  });
+}
 
-/** Without a display the address that the server printed is all there is to do. */
+function openApp(address) {
+  if (!hasDisplay()) console.log('There is no display here: open the address in a browser.');
+  // The desktop app trusts no certificate that a server made for itself; people may.
+  else if (address.startsWith('https:')) openInBrowser(address);
+  else openDesktop(address);
+}
+
+/** What the desktop app lacks, it says itself. The browser shows the same pages. */
+function openDesktop(address) {
+  const env = { ...process.env, VARNO_URL: address };
+  const app = spawn(process.execPath, ['scripts/desktop.mjs'], { stdio: 'inherit', env });
+  running.push(app);
+  app.on('exit', (code) => {
+    if (code && !isStopping) openInBrowser(address);
+  });
+}
+
 function openInBrowser(address) {
-  const { platform, env } = process;
-  if (platform === 'linux' && !env.DISPLAY && !env.WAYLAND_DISPLAY) {
-    console.log('There is no display here: open the address in a browser.');
-    return;
-  }
-  const opener = { darwin: 'open', win32: 'explorer' }[platform] ?? 'xdg-open';
+  console.log('Opening it in your browser…');
+  const opener = { darwin: 'open', win32: 'explorer' }[process.platform] ?? 'xdg-open';
+  const tellAddress = () => console.log(`Your browser could not be opened. Open ${address}/app in it.`);
   spawn(opener, [`${address}/app`], { stdio: 'ignore', detached: true })
-    .on('error', () => console.log('Open the address in a browser.'))
+    .on('error', tellAddress)
+    // Windows' opener always answers 1.
+    .on('exit', (code) => code > 1 && tellAddress())
     .unref();
 }

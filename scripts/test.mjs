@@ -2,25 +2,30 @@ import { spawnSync } from 'node:child_process';
 import { fail, installPackages, run } from './setup.mjs';
 
 await installPackages();
-findBrowser();
+findPrograms();
 run('npm', ['run', '--silent', 'check'], 'The checks found something to mend.');
 run('npm', ['run', '--silent', 'words', '--', '--check'], 'The word catalogues need mending.');
 run('npm', ['run', '--silent', 'build', '--', '--logLevel', 'warn'], 'The pages could not be built.');
 run('npm', ['run', '--silent', 'build:desktop'], 'The desktop app could not be built.');
 run('npm', ['run', '--silent', 'browser'], 'A browser test failed.');
 
-/** The browser tests drive Chromium; where we may, we install Debian's. */
-function findBrowser() {
-  const missing = () => !process.env.CHROMIUM && spawnSync('which', ['chromium']).status !== 0;
-  if (!missing()) return;
-  if (process.getuid?.() === 0 && spawnSync('which', ['apt-get']).status === 0) {
-    console.log('Installing Chromium for the browser tests…');
+/** The browser tests drive Chromium, and mail is read from a real mail server; where we may, we install Debian's. */
+function findPrograms() {
+  const has = (program) => spawnSync('which', [program]).status === 0;
+  const hasBrowser = () => Boolean(process.env.CHROMIUM) || has('chromium');
+  const missing = [
+    ...(hasBrowser() ? [] : ['chromium', 'fonts-noto-core']),
+    ...(has('dovecot') ? [] : ['dovecot-imapd']),
+  ];
+  if (missing.length > 0 && process.getuid?.() === 0 && has('apt-get')) {
+    console.log(`Installing ${missing.join(', ')} for the tests…`);
     const quiet = {
       stdio: ['ignore', 'ignore', 'inherit'],
       env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
     };
     spawnSync('apt-get', ['update', '-qq'], quiet);
-    spawnSync('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-core'], quiet);
+    spawnSync('apt-get', ['install', '-y', '-qq', ...missing], quiet);
   }
-  if (missing()) fail('The browser tests need Chromium: install it, or name the program in CHROMIUM.');
+  if (!hasBrowser()) fail('The browser tests need Chromium: install it, or name the program in CHROMIUM.');
+  if (!has('dovecot')) console.log('Tests with a real mail server are left out: Dovecot is not installed.');
 }

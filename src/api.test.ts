@@ -127,14 +127,19 @@ describe('an answer to the page', () => {
 });
 
 describe('changing the organization', () => {
-  const change = () => ask('/api/v1/me/active-organization', { method: 'POST', body: '{}' });
+  const PATH = '/api/v1/me/active-organization';
+  const change = (path = PATH) => ask(path, { method: 'POST', body: '{}' });
 
-  it('keeps the new token from the page', async () => {
-    answer = () => Response.json({ access_token: 'next', name: 'Bakery' });
-    expect(await (await change()).json()).toEqual({ name: 'Bakery' });
-    expect(sessionToken()).toBe('next');
-    expect(afterSwitch).toHaveBeenCalledOnce();
-  });
+  it.each([PATH, '/api/v1/me/%61ctive%2dorganization'])(
+    'keeps the new token from the page: %s',
+    async (path) => {
+      answer = () => Response.json({ access_token: 'next', name: 'Bakery' });
+      expect(await (await change(path)).json()).toEqual({ name: 'Bakery' });
+      expect(new URL(sent[0]?.url ?? '').pathname).toBe(PATH);
+      expect(sessionToken()).toBe('next');
+      expect(afterSwitch).toHaveBeenCalledOnce();
+    },
+  );
 
   it.each([
     ['an answer without a token', Response.json({ name: 'Bakery' }), { name: 'Bakery' }],

@@ -49,18 +49,21 @@ export async function errorCode(answer: Response): Promise<string | undefined> {
 }
 
 /** Answers a page's request for a path under `/api/`. */
-export async function forward(
-  request: Request,
-  { pathname, search }: URL,
-  signedOut: () => void,
-): Promise<Response> {
+export async function forward(request: Request, url: URL, signedOut: () => void): Promise<Response> {
+  const pathname = plainPath(url.pathname);
   const headers = without(request.headers, NOT_FORWARDED);
   const token = headers.has('authorization') ? undefined : sessionToken();
   if (pathname === '/api/v1/events' && token) headers.set('x-varno-device', hooks.deviceId());
   const method = request.method.toUpperCase();
   const body = ['GET', 'HEAD'].includes(method) ? undefined : await request.arrayBuffer();
   const { signal } = request;
-  const answer = await varnoFetch(pathname + search, { method, headers, body, signal, token: token ?? null });
+  const answer = await varnoFetch(pathname + url.search, {
+    method,
+    headers,
+    body,
+    signal,
+    token: token ?? null,
+  });
 
   if (answer.status === 401 && token && pathname.startsWith('/api/v1/')) {
     const code = await errorCode(answer);
@@ -72,6 +75,13 @@ export async function forward(
   }
   return answerPage(answer, answer.body);
 }
+
+/** Servers read `%61` as `a`. So that no path passes for another one here, it is written in one way only. */
+const plainPath = (pathname: string): string =>
+  pathname.replace(/%[\da-f]{2}/gi, (escaped) => {
+    const character = String.fromCharCode(Number.parseInt(escaped.slice(1), 16));
+    return /[\w.~-]/.test(character) ? character : escaped;
+  });
 
 /** The server gives a new token for another organization. Answers what the page may know. */
 async function keepNewToken(answer: Response): Promise<unknown> {

@@ -2,9 +2,16 @@
  * What pages may ask of the main process. Whoever gets a script into a page could send any of these messages, so each
  * is checked for where it comes from, and its argument for what it is.
  */
-import { app, desktopCapturer, type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from 'electron';
-import type { AskChannels, ScreenSource, SendChannels } from '#shared/desktop-bridge.ts';
-import { signInIntentOf } from '#shared/vocabulary/sign-in.ts';
+import {
+  app,
+  desktopCapturer,
+  type IpcMainEvent,
+  type IpcMainInvokeEvent,
+  ipcMain,
+  type WebContents,
+} from 'electron';
+import type { AskChannels, ScreenSource, SendChannels, SignInResult } from '#shared/desktop-bridge.ts';
+import { type SignInIntent, signInIntentOf } from '#shared/vocabulary/sign-in.ts';
 import { signOut } from './api.ts';
 import { fromApp } from './app-pages.ts';
 import { cancelSignIn, connectMailbox, signIn } from './auth.ts';
@@ -32,16 +39,12 @@ type Answer<Channel extends keyof AskChannels> = ReturnType<AskChannels[Channel]
 const ASKED: {
   [Channel in keyof AskChannels]: {
     refused: Answer<Channel>;
-    answer: (told: unknown) => Promise<Answer<Channel>> | Answer<Channel>;
+    answer: (told: unknown, page: WebContents) => Promise<Answer<Channel>> | Answer<Channel>;
   };
 } = {
   'varno:sign-in': {
     refused: { ok: false, canceled: false, message: 'Not allowed.' },
-    answer: async (intent) => {
-      const result = await signIn(signInIntentOf(intent));
-      if (result.ok) void registerDevice();
-      return result;
-    },
+    answer: (intent, page) => signInFrom(page, signInIntentOf(intent)),
   },
   'varno:connect-mailbox': {
     refused: null,
@@ -84,7 +87,9 @@ const SENT: {
 
 export function openChannels(): void {
   for (const [channel, { refused, answer }] of Object.entries(ASKED)) {
-    ipcMain.handle(channel, (sender, told: unknown) => (trusted(sender) ? answer(told) : refused));
+    ipcMain.handle(channel, (sender, told: unknown) =>
+      trusted(sender) ? answer(told, sender.sender) : refused,
+    );
   }
   for (const [channel, [by, hear]] of Object.entries(SENT)) {
     ipcMain.on(channel, (sender, told: unknown) => {
@@ -95,6 +100,21 @@ export function openChannels(): void {
   ipcMain.on('varno:own-title-bar', (sender) => {
     sender.returnValue = OWN_TITLE_BAR && isMainPage(sender);
   });
+}
+
+async function signInFrom(page: WebContents, intent: SignInIntent): Promise<SignInResult> {
+  let isLoadedAnew = false;
+  const notice = () => {
+    isLoadedAnew = true;
+  };
+  page.once('did-navigate', notice);
+  const result = await signIn(intent);
+  page.off('did-navigate', notice);
+  if (!result.ok) return result;
+  void registerDevice();
+  // Nothing of the page waits for the answer any more. Who only confirmed who they are may be at work in it.
+  if (isLoadedAnew && intent !== 'reauth' && !page.isDestroyed()) page.reload();
+  return result;
 }
 
 async function listScreens(): Promise<ScreenSource[]> {

@@ -1,5 +1,5 @@
 /** The main window. Closing only hides it, so that calls and notifications go on. */
-import { BrowserWindow } from 'electron';
+import { BrowserWindow, dialog } from 'electron';
 import { APP_ORIGIN, ICON, pagePreferences } from './app-pages.ts';
 import { openedAtLogin } from './login-item.ts';
 import { isMac } from './settings.ts';
@@ -46,6 +46,7 @@ export function createWindow(isFirst: boolean): BrowserWindow {
   }
   keepBounds(win);
   hideOnClose(win);
+  askBeforeLeaving(win);
   void win.loadURL(`${APP_ORIGIN}/app`);
   return win;
 }
@@ -59,5 +60,23 @@ function hideOnClose(win: BrowserWindow): void {
       win.once('leave-full-screen', () => win.hide());
       win.setFullScreen(false);
     } else win.hide();
+  });
+}
+
+/** A page that is still sending something wants to stay. */
+function askBeforeLeaving(win: BrowserWindow): void {
+  win.webContents.on('will-prevent-unload', (event) => {
+    // The question belongs to the window, which may be hidden.
+    win.show();
+    const answer = dialog.showMessageBoxSync(win, {
+      type: 'question',
+      message: 'Files are still being sent.',
+      detail: 'What has not arrived yet is lost if you leave now.',
+      buttons: ['Stay', 'Leave Anyway'],
+      defaultId: 0,
+      cancelId: 0,
+    });
+    if (answer === 1) event.preventDefault();
+    else isQuitting = false;
   });
 }

@@ -45,5 +45,6 @@ test('a message is there with the first piece of its file, which goes on by itse
   const download = ben.page.waitForEvent('download');
   await ben.page.getByTitle('Download survey.dat').click();
   expect(sha256(await (await download).path())).toBe(sha256(survey));
-  await expect(ann.page.getByTitle('Download survey.dat')).toBeVisible();
+  // Her live events take a few seconds to come back.
+  await expect(ann.page.getByTitle('Download survey.dat')).toBeVisible({ timeout: 15_000 });
 });

@@ -58,6 +58,15 @@ for (const [kind, mails] of Object.entries(hostileMails)) {
   });
 }
 
+test('boxes in boxes never keep the app from working', async ({ page }) => {
+  await openMail(page, '');
+  for (const style of ['display:grid', 'columns:2', 'display:inline-block', 'filter:blur(50px)']) {
+    const html = cleanHtml(`<div style="${style}">a`.repeat(900))?.html ?? '';
+    await page.evaluate((html) => window.showMail({ html }), html);
+    await page.getByRole('button', { name: 'The app' }).click({ timeout: 3000 });
+  }
+});
+
 const REMOTE = 'https://shop.example/';
 
 test('pictures wait until the person asks, and their sender learns nothing more', async ({ page }) => {

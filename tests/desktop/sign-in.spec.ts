@@ -84,6 +84,9 @@ test('who breaks off can begin anew, and the old way in is closed', async ({
   const address = await startSigningIn(desktop, page);
   await desktop.startAgain(oldLink);
   await expect(waitingText(page)).toBeVisible();
+  // The page then no longer knows that it waits.
+  await page.reload();
+  await expect(signInButton(page)).toBeVisible();
   await desktop.startAgain(await signInInBrowser(browser, address, ann));
   await expect(page.locator('#main')).toBeVisible();
 

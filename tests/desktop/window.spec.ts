@@ -73,3 +73,23 @@ test('the window comes back as it was, and at login only when it is wanted', asy
   await system.press('tray', 'Quit Halvo Varno');
   await ended;
 });
+
+test('who quits while files are being sent is asked, and can stay', async ({ startDesktop }) => {
+  const { page: pageAt, system, ended } = await startDesktop();
+  const page = await pageAt('/app');
+  // Otherwise the test's own browser would answer.
+  page.on('dialog', () => {});
+  await page.evaluate(() => addEventListener('beforeunload', (event) => event.preventDefault()));
+  await page.getByRole('heading').click();
+  const window = async () => (await system.look()).windows;
+
+  await system.useWindow(1, 'close');
+  await system.press('tray', 'Quit Halvo Varno');
+  await expect.poll(window).toMatchObject([{ visible: true }]);
+  await system.useWindow(1, 'close');
+  expect(await window(), 'it goes on in the tray as before').toMatchObject([{ visible: false }]);
+
+  await system.answerDialogs('Leave Anyway');
+  await system.press('tray', 'Quit Halvo Varno');
+  expect(await ended).toBe(0);
+});

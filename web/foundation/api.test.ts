@@ -1,5 +1,52 @@
-import { expect, test, vi } from 'vitest';
-import { apiRequest } from './api.ts';
+import { afterEach, expect, test, vi } from 'vitest';
+import { apiRequest, queryString, uploadFile } from './api.ts';
+
+afterEach(() => vi.restoreAllMocks());
+
+const answering = (body: BodyInit | null, status: number) =>
+  vi.spyOn(window, 'fetch').mockResolvedValue(new Response(body, { status }));
+const failure = (status: number, code: string, message: string, fields: string[] = []) =>
+  expect.objectContaining({ status, code, message, fields });
+const refusal = JSON.stringify({
+  error: { code: 'invalid', message: 'Too long.', details: [{ path: 'b.0' }, { path: 'a' }] },
+});
+
+test.each([
+  [204, null, undefined],
+  [200, '', {}],
+  [200, '<p>Hello</p>', {}],
+  [200, 'null', null],
+  [200, '[1]', [1]],
+])('an answer %i with the body %j reads as %j', async (status, body, read) => {
+  answering(body, status);
+  expect(await apiRequest('DELETE', '/x')).toEqual(read);
+});
+
+test.each([
+  [500, '<h1>Error</h1>', failure(500, 'internal', 'Something went wrong.')],
+  [502, 'null', failure(502, 'internal', 'Something went wrong.')],
+  [422, refusal, failure(422, 'invalid', 'Too long.', ['b.0', 'a'])],
+])('an answer %i with the body %j fails with what it tells', async (status, body, error) => {
+  answering(body, status);
+  await expect(apiRequest('POST', '/x')).rejects.toEqual(error);
+});
+
+test('no answer names the product, and a file that is too large its limit', async () => {
+  vi.spyOn(window, 'fetch').mockRejectedValueOnce(new TypeError('offline'));
+  await expect(apiRequest('GET', '/x')).rejects.toEqual(
+    failure(0, 'network', 'Could not reach Halvo CRM. Check your connection and try again.'),
+  );
+  const sent = answering('', 413);
+  await expect(uploadFile('/files', new File(['a'], 'Café plan.pdf'))).rejects.toEqual(
+    failure(413, 'internal', 'The file is larger than 25 MB.'),
+  );
+  expect(new Headers(sent.mock.lastCall?.[1]?.headers).get('x-file-name')).toBe('Caf%C3%A9%20plan.pdf');
+});
+
+test('a query holds what has a value', () => {
+  expect(queryString({ q: '', page: 0, done: false, x: null, who: 'a b' })).toBe('?page=0&who=a+b');
+  expect(queryString({})).toBe('');
+});
 
 test('what did not change since is not sent again', async () => {
   const fetched = vi.spyOn(window, 'fetch');

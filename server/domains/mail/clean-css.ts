@@ -3,7 +3,7 @@
  * out of the e-mail or depends on what a browser makes of characters that are written in a roundabout way.
  */
 import { type CssNode, type Declaration, generate, ident, type List, parse, walk } from 'css-tree';
-import { isOwnClass, MAIL_STYLE_FUNCTIONS } from '#shared/vocabulary/mail-html.ts';
+import { isEndlessLayout, isOwnClass, MAIL_STYLE_FUNCTIONS } from '#shared/vocabulary/mail-html.ts';
 import { webAddress } from './web-address.ts';
 
 const PSEUDO_CLASSES = new Set(
@@ -96,8 +96,10 @@ function takePicture({ property, value }: Declaration): string | undefined {
 
 function isPlainDeclaration({ property, value }: Declaration): boolean {
   if (value.type !== 'Value' || value.children.isEmpty || !PLAIN_NAME.test(property)) return false;
+  if (isEndlessLayout(property, generate(value))) return false;
   return everyNode(value, (node) => {
     if (node.type === 'Function') return MAIL_STYLE_FUNCTIONS.includes(node.name.toLowerCase());
+    if (node.type === 'Identifier') return !node.name.includes('\\');
     return node.type !== 'Url' && node.type !== 'Raw';
   });
 }

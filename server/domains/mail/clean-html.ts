@@ -23,9 +23,11 @@ export type CleanHtml = {
   pictures: ReadonlyMap<string, string>;
 };
 
-const LONGEST_HTML = 2_000_000;
-/** Browsers stop at half of this, and parsers get slow far beyond it. */
+const LONGEST_HTML = 1_000_000;
+/** Reading gets slow far beyond this. */
 const DEEPEST_HTML = 1000;
+/** Boxes in boxes that browsers can lay out. The words of deeper ones stay. */
+const DEEPEST_SHOWN = 200;
 
 /** Nothing for HTML that is longer or nested deeper than any mail program would make it. */
 export function cleanHtml(html: string): CleanHtml | undefined {
@@ -40,6 +42,7 @@ export function cleanHtml(html: string): CleanHtml | undefined {
       // They are chosen in `cleanAttributes`.
       allowedAttributes: false,
       parseStyleAttributes: false,
+      nestingLimit: DEEPEST_SHOWN,
       nonTextTags: MAIL_SILENT_ELEMENTS.filter((name) => name !== 'style'),
       transformTags: {
         '*': (tagName, attributes) => ({ tagName, attribs: cleanAttributes(tagName, attributes, seen) }),

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { moveClock } from '#server/core/clock.ts';
 import { get, sql, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
@@ -58,10 +59,22 @@ test('mail that arrives becomes tickets, through breaks and a new numbering', { 
   deliver('First');
   await expect.poll(subjects, soon).toEqual(['First']);
 
+  const folder = settings.data;
+  settings.data = '/dev/null';
+  const page = { Subject: 'With a file', 'Content-Type': 'application/pdf' };
+  mailServer.deliver(address, rawMail(page));
+  deliver('Behind it');
+  await expect.poll(subjects, soon).toEqual(['Behind it', 'First']);
+  expect(await state()).toEqual(['failing', 'ingest_failed']);
+  settings.data = folder;
+  moveClock(61_000);
+  await expect.poll(subjects, soon).toEqual(['Behind it', 'First', 'With a file']);
+  await expect.poll(state, soon).toEqual(['working', null]);
+
   await mailServer.stop();
   deliver('Second');
   mailServer.renumber(address);
   await mailServer.start();
-  await expect.poll(subjects, soon).toEqual(['First', 'Second']);
+  await expect.poll(subjects, soon).toEqual(['Behind it', 'First', 'Second', 'With a file']);
   expect(mailServer.marks(address).filter(Boolean)).toEqual([]);
 });

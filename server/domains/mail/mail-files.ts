@@ -8,23 +8,30 @@ import { fileFrom, type Mail, type MailFile, MOST_FILES } from './read-mail.ts';
 
 export type KeptFiles = { attachments: NewAttachment[]; html: string | null };
 
-/** Stores them, and gives the HTML their ids. */
+/** Stores them, all or none, and gives the HTML their ids. */
 export async function keepFiles(organizationId: string, { files, html }: Mail): Promise<KeptFiles> {
   const shown = await picturesIn(html?.pictures ?? new Map(), files);
   const kept: KeptFiles = { attachments: [], html: html?.html ?? null };
-  for (const file of new Set([...files, ...shown.keys()])) {
-    const { name, content } = file;
-    const attachment = { name, size: content.byteLength, inline: shown.has(file) };
-    if (content.byteLength > MAX_FILE_BYTES) {
-      kept.attachments.push({ ...attachment, fileId: null, note: 'Not kept: it is too large.' });
-    } else {
+  try {
+    for (const file of new Set([...files, ...shown.keys()])) {
       // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would fill the memory
-      const { id } = await addFile([content], { organizationId, name, uploadedById: null });
-      kept.attachments.push({ ...attachment, fileId: id });
-      kept.html = kept.html?.replaceAll(shown.get(file) ?? id, id) ?? null;
+      const attachment = await keepFile(organizationId, file);
+      kept.attachments.push({ ...attachment, inline: shown.has(file) });
+      const mark = shown.get(file);
+      if (mark && attachment.fileId) kept.html = kept.html?.replaceAll(mark, attachment.fileId) ?? null;
     }
+    return kept;
+  } catch (error) {
+    dropFiles(kept);
+    throw error;
   }
-  return kept;
+}
+
+async function keepFile(organizationId: string, { name, content }: MailFile): Promise<NewAttachment> {
+  const size = content.byteLength;
+  if (size > MAX_FILE_BYTES) return { fileId: null, name, size, note: 'Not kept: it is too large.' };
+  const { id } = await addFile([content], { organizationId, name, uploadedById: null });
+  return { fileId: id, name, size };
 }
 
 /** For an e-mail that could not be taken in after all. */

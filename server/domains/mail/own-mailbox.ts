@@ -16,10 +16,11 @@ export function setUpOwnMailbox(): void {
   }
   write(() => {
     const kept = isGiven && canSeal() ? keepMailbox(address) : null;
-    run(
-      sql`delete from mailPasswords where mailboxId in
-          (select id from mailboxes where fromSettings and id is not ${kept})`,
-    );
+    const gone = sql`(select id from mailboxes where fromSettings and id is not ${kept})`;
+    run(sql`delete from mailPasswords where mailboxId in ${gone}`);
+    // When they name it again, it begins with what comes then.
+    run(sql`delete from mailPlaces where mailboxId in ${gone}`);
+    run(sql`delete from waitingMails where mailboxId in ${gone}`);
     update(
       'mailboxes',
       { removedAt: now(), imap: null, smtp: null },

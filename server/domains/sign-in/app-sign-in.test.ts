@@ -151,6 +151,19 @@ test('confirming who one is leads back to the organization one works in', async 
   expect(me.organization?.name).toBe('Bakery');
 });
 
+test('confirming who one is goes by way of the authenticator where the organization asks for it', async () => {
+  const organizationId = server.organization();
+  write(() => run(sql`update organizations set authenticatorRequired = 1 where id = ${organizationId}`));
+  const ann = server.join(organizationId, 'Ann', 'owner');
+  const app = openApp({ intent: 'reauth' });
+  const browser = openBrowser(server);
+  const toAuthenticator = await passAccount(browser, ann.userId, app.start);
+  const { goesTo } = await browser.visit(await passAccount(browser, ann.userId, toAuthenticator));
+  const { body } = await app.exchange(handedOver(goesTo).code ?? '');
+  const me = (await server.asking(body.access_token)<Me>('GET', '/me')).body;
+  expect(me.authenticatorRequired).toBe(false);
+});
+
 test('an app learns the token of the organization it switched to; a browser’s page never sees one', async () => {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann');

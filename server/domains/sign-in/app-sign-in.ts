@@ -4,7 +4,7 @@
  * a session.
  */
 import { createHash } from 'node:crypto';
-import { type Account, accountOfToken, startSession } from '#server/core/accounts.ts';
+import { type Account, accountOfToken, memberOf, startSession } from '#server/core/accounts.ts';
 import { get, sql } from '#server/core/database.ts';
 import { oneTimeValues } from '#server/core/one-time.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
@@ -115,7 +115,14 @@ export function signInApp(request: Request, person: { userId: string; authentica
   // The app does not tell which session it has; who only confirms who they are goes on where they were.
   const isAgain = app.intent !== 'login';
   const organizationId = (isAgain ? lastOrganizationOf : onlyOrganizationOf)(person.userId);
-  return answerApp(app, codeFor(app, { ...person, organizationId }));
+  const here = signedInHere(request);
+  const authenticator = person.authenticator || (here?.userId === person.userId && here.authenticator);
+  const session = { userId: person.userId, organizationId, authenticator };
+  // Or the app would send them to the browser once more.
+  if (isAgain && memberOf({ ...session, sessionId: '' })?.authenticatorMissing) {
+    return visitAccount('mfa', FOR_THE_APP);
+  }
+  return answerApp(app, codeFor(app, session));
 }
 
 const codeFor = (app: AppSignIn, session: Session) => ({ code: codes.keep({ app, session }) });

@@ -34,5 +34,8 @@ export function useSending(file: FileInfo): Sending | undefined {
       ? as('stopped', translate('Sending stopped at {n}% · Tap to carry on', { n: percent }))
       : as('lost', upload.error ?? lost);
   }
-  return as(upload ? 'own' : 'coming', translate('Still sending · {n}%', { n: percent }));
+  return as(
+    upload && upload.state !== 'ready' ? 'own' : 'coming',
+    translate('Still sending · {n}%', { n: percent }),
+  );
 }

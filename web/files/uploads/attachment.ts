@@ -110,6 +110,8 @@ export function createAttachment(first: UploadItem, way?: Way): Attachment {
   };
 }
 
+const A_MINUTE = 60_000;
+
 /** Takes over what becomes of an upload, until it has arrived. */
 function follow(key: string, change: (news: Partial<UploadItem>) => void): void {
   let seen: unknown;
@@ -126,7 +128,10 @@ function follow(key: string, change: (news: Partial<UploadItem>) => void): void 
     const { dto: file, link, received, error, canRetry } = entry;
     const state = entry.state === 'preparing' ? 'uploading' : entry.state;
     change({ state, file, link, received, error, canRetry });
-    if (state === 'ready') cancelUpload(key);
+    if (state !== 'ready') return;
+    stop();
+    // After a lost connection its message hears a little later than this page that all of it is there.
+    setTimeout(() => cancelUpload(key), A_MINUTE);
   }
 }
 

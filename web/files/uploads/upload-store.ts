@@ -4,7 +4,6 @@
  */
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
 import { ApiError } from '#web/foundation/api.ts';
-import { varnoDesktop } from '#web/foundation/host.ts';
 import { createStore } from '#web/foundation/store.ts';
 import { errorText, UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -64,8 +63,7 @@ export function startUpload({ name, size }: File, road: Road): string {
   const key = `up-${started}`;
   if (started === 1) {
     onComeBack(goOn);
-    // The desktop app has no such question: it would only refuse to quit.
-    if (!varnoDesktop) addEventListener('beforeunload', askBeforeLeaving);
+    addEventListener('beforeunload', askBeforeLeaving);
   }
   uploads.set((others) =>
     new Map(others).set(key, {

@@ -15,27 +15,22 @@ import { cleanDeclarations, cleanRules } from './clean-styles.ts';
 
 export type CleanMail = { nodes: DocumentFragment; styles: CSSStyleSheet };
 
-const styleTexts: string[] = [];
-
 const purifier = createPurifier(window);
 purifier.setConfig({
-  ALLOWED_TAGS: [...MAIL_ELEMENTS],
+  ALLOWED_TAGS: [...MAIL_ELEMENTS, 'style'],
   ALLOWED_ATTR: [...MAIL_ATTRIBUTES, ...Object.values(PICTURE_MARKS)],
   ALLOW_DATA_ATTR: false,
   ALLOW_ARIA_ATTR: false,
-  FORBID_CONTENTS: [...MAIL_SILENT_ELEMENTS],
+  FORBID_CONTENTS: MAIL_SILENT_ELEMENTS.filter((name) => name !== 'style'),
   // Styles that stand before all words would else be taken for the head of a page.
   FORCE_BODY: true,
   RETURN_DOM: true,
 });
-purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
-  if (tagName === 'style') styleTexts.push(node.textContent ?? '');
-});
-
 /** Reads it in a document without scripts, in which nothing loads. */
 export function cleanMail(html: string): CleanMail {
-  styleTexts.length = 0;
-  const body = purifier.sanitize(html) as unknown as HTMLElement;
+  // There is none in a page that is made of frames.
+  const body = (purifier.sanitize(html) as unknown as HTMLElement | null) ?? document.createElement('body');
+  const styles = takeStyles(body);
   for (const link of body.querySelectorAll('a')) openApart(link);
   for (const element of body.querySelectorAll<HTMLElement>('[style]')) cleanDeclarations(element.style);
   for (const element of body.querySelectorAll('[class*="halvo-" i]')) {
@@ -43,13 +38,15 @@ export function cleanMail(html: string): CleanMail {
   }
   const all = new Range();
   all.selectNodeContents(body);
-  return { nodes: all.extractContents(), styles: styleSheetOf(styleTexts.join('\n')) };
+  return { nodes: all.extractContents(), styles };
 }
 
-function styleSheetOf(css: string): CSSStyleSheet {
+function takeStyles(body: HTMLElement): CSSStyleSheet {
+  const elements = [...body.querySelectorAll('style')];
+  for (const element of elements) element.remove();
   const sheet = new CSSStyleSheet();
   try {
-    sheet.replaceSync(neutraliseColourScheme(css));
+    sheet.replaceSync(neutraliseColourScheme(elements.map(({ textContent }) => textContent).join('\n')));
     cleanRules(sheet);
     return sheet;
   } catch {

@@ -1,5 +1,5 @@
 /** Checks styles as the browser has understood them: however an address was written, it now reads `url(`. */
-import { MAIL_STYLE_FUNCTIONS } from '#shared/vocabulary/mail-html.ts';
+import { isEndlessLayout, MAIL_STYLE_FUNCTIONS } from '#shared/vocabulary/mail-html.ts';
 
 /** Selectors that reach out of the e-mail, and those of the view's own buttons. */
 const REACHES_OUT = /:host|::slotted|::part|halvo-/i;
@@ -16,9 +16,12 @@ export function cleanRules(list: CSSStyleSheet | CSSGroupingRule): void {
 }
 
 export function cleanDeclarations(style: CSSStyleDeclaration): void {
-  if (!style.cssText.includes('(')) return;
+  if (!/[(]|grid|column/.test(style.cssText)) return;
   const names = Array.from(style);
-  for (const name of names) if (!isPlain(style.getPropertyValue(name))) style.removeProperty(name);
+  for (const name of names) {
+    const value = style.getPropertyValue(name);
+    if (!isPlain(value) || isEndlessLayout(name, value)) style.removeProperty(name);
+  }
 }
 
 /** The value is empty where it depends on other declarations. */

@@ -1,7 +1,7 @@
 const SMALLEST = 0.85;
 
 /** Makes an e-mail that is a little too wide smaller. What is still too wide then scrolls sideways. */
-export function fitMail(content: HTMLElement): void {
+function fitMail(content: HTMLElement): void {
   content.style.zoom = '';
   const { clientWidth, scrollWidth } = content;
   if (clientWidth > 0 && scrollWidth > clientWidth + 1) {
@@ -9,15 +9,23 @@ export function fitMail(content: HTMLElement): void {
   }
 }
 
-/** Fits it now and whenever its place or one of its pictures gets another size. Returns what ends that. */
+/**
+ * Fits it now and whenever its place gets another width or one of its pictures has loaded. Returns what ends that. Each
+ * time the browser lays out the whole e-mail twice, so nothing else may cause it.
+ */
 export function keepFitting(root: HTMLElement, content: HTMLElement): () => void {
   let frame = 0;
+  let width = root.clientWidth;
   const fitSoon = () => {
     cancelAnimationFrame(frame);
     frame = requestAnimationFrame(() => fitMail(content));
   };
   fitMail(content);
-  const watcher = new ResizeObserver(fitSoon);
+  const watcher = new ResizeObserver(() => {
+    if (root.clientWidth === width) return;
+    width = root.clientWidth;
+    fitSoon();
+  });
   watcher.observe(root);
   // Pictures tell only themselves that they have loaded.
   root.addEventListener('load', fitSoon, { capture: true });

@@ -52,15 +52,12 @@ const MOST_BUTTONS = 500;
 
 export function addContactButtons(mail: HTMLElement): void {
   for (const link of [...mail.querySelectorAll('a')].slice(0, MOST_BUTTONS)) addToLink(link);
-  const walker = document.createTreeWalker(mail, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) =>
-    node instanceof Element && node.matches(NOT_LOOKED_INTO)
-      ? NodeFilter.FILTER_REJECT
-      : NodeFilter.FILTER_ACCEPT,
-  );
+  // Without a filter of its own the walk stays in the browser's hands.
+  const walker = document.createTreeWalker(mail, NodeFilter.SHOW_TEXT);
   const texts: Text[] = [];
   while (walker.nextNode()) {
-    const node = walker.currentNode;
-    if (node instanceof Text && /[\d@.]/.test(node.data)) texts.push(node);
+    const text = walker.currentNode as Text;
+    if (/[\d@.]/.test(text.data) && !text.parentElement?.closest(NOT_LOOKED_INTO)) texts.push(text);
   }
   let left = MOST_BUTTONS;
   for (const text of texts) {

@@ -19,7 +19,7 @@ export function placePictures(
   for (const picture of mail.querySelectorAll('img')) {
     picture.referrerPolicy = 'no-referrer';
     // Without this text, screen readers would read out the address.
-    picture.alt ||= '';
+    if (!picture.hasAttribute('alt')) picture.alt = '';
     const fileId = picture.getAttribute(PICTURE_MARKS.file);
     const address = remoteAddress(picture, PICTURE_MARKS.remote);
     if (fileId !== null) {
@@ -44,13 +44,13 @@ export function placePictures(
 function showBehind(element: Element, address: string, styles: CSSStyleSheet): void {
   const place = styles.cssRules.length;
   element.classList.add(`halvo-picture-${place}`);
-  const picture = `url(${JSON.stringify(address)})`;
+  const picture = `url(${JSON.stringify(URL.parse(address)?.href ?? '')})`;
   styles.insertRule(`.halvo-picture-${place} { background-image: ${picture} !important }`, place);
 }
 
 function remoteAddress(element: Element, mark: string): string | undefined {
-  const address = URL.parse(element.getAttribute(mark) ?? '');
-  return address?.protocol === 'https:' || address?.protocol === 'http:' ? address.href : undefined;
+  const address = element.getAttribute(mark) ?? '';
+  return /^https?:\/\//i.test(address) ? address : undefined;
 }
 
 async function showFile(picture: HTMLImageElement, file: MailFile | undefined): Promise<void> {

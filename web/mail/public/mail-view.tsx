@@ -21,6 +21,7 @@ type MailHtmlViewProps = {
 
 /** An e-mail's HTML as its sender made it, apart from the app's own page. */
 export function MailHtmlView({ html, files, size = 'medium', print = false }: MailHtmlViewProps) {
+  const frame = useRef<HTMLDivElement>(null);
   const host = useRef<HTMLDivElement>(null);
   const contactButtons = useContactButtons();
   const [showPictures, setShowPictures] = useState(false);
@@ -43,6 +44,12 @@ export function MailHtmlView({ html, files, size = 'medium', print = false }: Ma
     return print ? undefined : keepFitting(mail.root, mail.content);
   }, [mail, size, isFolded, print]);
 
+  function onShowPictures() {
+    setShowPictures(true);
+    // The button that had the focus goes.
+    frame.current?.focus({ preventScroll: true });
+  }
+
   return (
     <>
       {mail !== null && mail.remotePictures > 0 && !showPictures && (
@@ -52,13 +59,13 @@ export function MailHtmlView({ html, files, size = 'medium', print = false }: Ma
             {translate(
               'Pictures from the internet are hidden, so the sender cannot tell you opened this email.',
             )}{' '}
-            <button type="button" className={look.link} onClick={() => setShowPictures(true)}>
+            <button type="button" className={look.link} onClick={onShowPictures}>
               {translate('Show pictures')}
             </button>
           </span>
         </p>
       )}
-      <div className={style.frame}>
+      <div ref={frame} tabIndex={-1} className={style.frame}>
         <div ref={host} />
       </div>
       {canFold && (

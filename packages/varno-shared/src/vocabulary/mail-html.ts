@@ -22,12 +22,16 @@ export const MAIL_ATTRIBUTES: readonly string[] = (
   'id lang noshade nowrap reversed role rowspan rules scope size span start style title type valign value vspace width'
 ).split(' ');
 
-/** What values of styles may call: none of these loads anything. */
+/** What values of styles may call: none of these loads anything, or takes long to paint as filters do. */
 export const MAIL_STYLE_FUNCTIONS: readonly string[] = (
-  'blur brightness calc clamp color color-mix conic-gradient contrast counter grayscale hsl hsla hwb inset lab lch ' +
-  'linear-gradient matrix max min oklab oklch opacity radial-gradient rect repeating-linear-gradient ' +
-  'repeating-radial-gradient rgb rgba rotate scale scalex scaley skew skewx skewy translate translatex translatey'
+  'calc clamp color color-mix conic-gradient counter hsl hsla hwb inset lab lch linear-gradient matrix max min oklab ' +
+  'oklch radial-gradient rect repeating-linear-gradient repeating-radial-gradient rgb rgba rotate scale scalex scaley ' +
+  'skew skewx skewy translate translatex translatey'
 ).split(' ');
+
+/** With boxes in boxes, browsers lay these out for ever. */
+export const isEndlessLayout = (property: string, value: string): boolean =>
+  /^column(s|-count|-width)$/i.test(property) || (/^display$/i.test(property) && /grid/i.test(value));
 
 /** The server's own marks on pictures, in place of a source: nothing loads by itself. */
 export const PICTURE_MARKS = {
