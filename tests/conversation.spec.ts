@@ -17,7 +17,10 @@ const unreadOf = async ({ api }: Colleague) => {
 test('one sees that a colleague types, then what, and answers it in a thread', async ({ team }) => {
   const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
   const id = makeConversation([ann, ben], { name: 'tea' });
+  // Nobody is told later who typed before they listened.
+  const listening = ben.page.waitForResponse('**/api/v1/events');
   for (const { page } of [ann, ben]) await page.goto(`/app/chat/${id}`);
+  await listening;
 
   await composer(ann.page, 'Message #tea').fill('The kettle is on.');
   await expect(ben.page.getByText('Ann is typing…')).toBeVisible();
