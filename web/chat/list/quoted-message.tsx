@@ -1,6 +1,7 @@
 import { FileText, Mic } from 'lucide-react';
 import { useState } from 'react';
 import type { MessageQuote } from '#shared/records/chat.ts';
+import { posterUrl, thumbUrl } from '#web/files/public/file-addresses.ts';
 import { useLocalFileUrl } from '#web/files/public/local-addresses.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './quoted-message.module.css';
@@ -42,7 +43,7 @@ export function QuotedWords({ quote }: { quote: MessageQuote }) {
 /** A small picture of the quoted file, or a frame of the video. */
 export function QuotedThumb({ fileId, video }: NonNullable<MessageQuote['thumb']>) {
   const [hasFailed, setFailed] = useState(false);
-  const address = useLocalFileUrl(`/api/v1/files/${fileId}?${video ? 'poster' : 'thumb'}=1`);
+  const address = useLocalFileUrl(video ? posterUrl({ id: fileId }) : thumbUrl({ id: fileId }));
   if (!address || hasFailed) return null;
   return <img src={address} alt="" loading="lazy" className={style.thumb} onError={() => setFailed(true)} />;
 }
