@@ -138,3 +138,27 @@ test('messages count as read once somebody looks', async ({ team }) => {
   });
   await expect.poll(() => unreadOf(ann)).toBe(0);
 });
+
+test('with the keys alone, one changes and deletes a message and goes on from there', async ({ team }) => {
+  const ann = await team.join('Ann');
+  const id = makeConversation([ann], { name: 'tea' });
+  talk(id, ann.membershipId, 2);
+  const { page } = ann;
+  await page.goto(`/app/chat/${id}`);
+  await row(page, 'Message 2').focus();
+  const choose = async (action: string) => {
+    for (let press = 0; press < 3; press += 1) await page.keyboard.press('Tab');
+    await page.keyboard.press('Enter');
+    await page.getByRole('menuitem', { name: action }).press('Enter');
+  };
+  await choose('Edit');
+  await expect(page.getByRole('textbox', { name: 'Edit message' })).toBeFocused();
+  await page.keyboard.type(', and a half');
+  await page.keyboard.press('Enter');
+  await expect(row(page, 'Message 2, and a half')).toBeFocused();
+  await choose('Delete');
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).press('Enter');
+  await expect(row(page, 'Message deleted')).toBeFocused();
+  await page.keyboard.press('ArrowUp');
+  await expect(row(page, 'Message 1')).toBeFocused();
+});

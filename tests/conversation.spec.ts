@@ -1,4 +1,5 @@
 /** Talking with colleagues, as two browsers see it. */
+import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { makeConversation, talk } from '#server/domains/chat/testing.ts';
 import type { ChatSidebar } from '#shared/records/chat.ts';
@@ -41,6 +42,33 @@ test('one sees that a colleague types, then what, and answers it in a thread', a
   await expect(ann.page.getByRole('alert')).toBeVisible();
   await expect(composer(ann.page, 'Message #tea')).toHaveValue('Half a sentence');
   await expect(message(ann.page, 'The kettle is on.')).toBeVisible();
+});
+
+test('on a phone a thread covers the conversation: what comes there meanwhile stays unread', async ({
+  team,
+}) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const id = makeConversation([ann, ben], { name: 'tea' });
+  const ids = talk(id, ben.membershipId, 60);
+  const { page } = ann;
+  await page.setViewportSize({ width: 390, height: 800 });
+  await page.goto(`/app/chat/${id}`);
+  await expect.poll(() => unreadOf(ann)).toEqual([0]);
+  await page.getByText('Message 58', { exact: true }).click();
+  await button(page, 'Reply in thread').click();
+
+  const thread = page.getByRole('complementary', { name: 'Thread' });
+  await expect(thread).toContainText('Message 58');
+  for (const parentId of [undefined, ids[57]]) {
+    const said = { text: 'The kettle is on.', clientKey: randomUUID(), parentId };
+    await ben.api.post(`/api/v1/chat/conversations/${id}/messages`, { data: said });
+  }
+  await expect(thread).toContainText('The kettle is on.');
+  expect(await unreadOf(ann)).toEqual([1]);
+  await expectAccessible(page);
+  await button(page, 'Close thread').click();
+  await expect(page.getByText('The kettle is on.')).toBeInViewport();
+  await expect.poll(() => unreadOf(ann)).toEqual([0]);
 });
 
 test('a new channel gets its people, who find it at once', async ({ team }) => {

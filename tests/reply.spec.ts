@@ -21,6 +21,26 @@ async function attach(page: Page, name: string): Promise<void> {
 const ticketOf = async ({ api }: Colleague, id: string) =>
   (await (await api.get(`/api/v1/tickets/${id}`)).json()) as Ticket;
 
+test('the box opens in view with its buttons, and stays where it is while a colleague answers', async ({
+  team,
+}) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const { page } = ann;
+  const mailboxId = makeMailbox(ann.organizationId);
+  const id = makeTicket(ann.organizationId, { mailboxId }, { text: 'It drips.\n'.repeat(60) });
+  await page.goto(`/app/tickets/${id}`);
+  await button(page, 'Reply to Helen Ashworth by email').click();
+  await expect(button(page, 'Send email')).toBeInViewport({ ratio: 1 });
+  await page.keyboard.type('We come at ten.');
+  const top = async () => (await email(page).boundingBox())?.y ?? 0;
+  const before = await top();
+  await ben.api.post(`/api/v1/tickets/${id}/messages`, { data: { kind: 'reply', text: 'Hello Helen' } });
+  await expect(page.getByText('Written by Ben')).toBeAttached();
+  expect(Math.abs((await top()) - before)).toBeLessThan(2);
+  for (let line = 0; line < 12; line += 1) await page.keyboard.press('Enter');
+  await expect(button(page, 'Send email')).toBeInViewport({ ratio: 1 });
+});
+
 test('a reply outlives its page and a colleague’s draft, and goes once though its answer was lost', async ({
   team,
 }) => {

@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { readdirSync, writeFileSync } from 'node:fs';
 import { request as httpRequest } from 'node:http';
+import { connect, constants, createServer as createHttp2Server } from 'node:http2';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { serve } from '@hono/node-server';
@@ -107,6 +108,30 @@ test('what does not arrive whole leaves nothing', async () => {
   await expect(keepFile(text('abc'), { organizationId, name: 'a.txt' }, refuse)).rejects.toThrow('No record');
   expect(onDisk()).toEqual(before);
   expect(all(sql`select id from files`)).toHaveLength(before.length);
+});
+
+test('over HTTP/2 neither', async () => {
+  const before = onDisk();
+  let refusal: unknown;
+  const server = serve({
+    port: 0,
+    createServer: createHttp2Server,
+    fetch: async (request, { incoming }) => {
+      await once(incoming, 'close');
+      await keep(uploadOf(request, 100)).catch((error) => {
+        refusal = error;
+      });
+      return new Response();
+    },
+  });
+  await once(server, 'listening');
+  const connection = connect(`http://localhost:${(server.address() as AddressInfo).port}`);
+  const torn = connection.request({ ':method': 'PUT', 'content-length': 20 });
+  torn.write('0123456789', () => torn.close(constants.NGHTTP2_CANCEL));
+  await expect.poll(() => refusal).toMatchObject({ code: 'incomplete' });
+  expect(onDisk()).toEqual(before);
+  connection.destroy();
+  server.close();
 });
 
 test('a file goes with its record, and stays when that does', async () => {

@@ -66,7 +66,8 @@ export async function* uploadOf(request: Request, most: number): AsyncGenerator<
     if (size <= most) return;
     throw new Refusal(413, 'too_large', `That is larger than ${Math.floor(most / 1024 / 1024)} MB.`);
   };
-  needRoom(Number(request.headers.get('content-length')));
+  const announced = request.headers.get('content-length');
+  needRoom(Number(announced));
   let size = 0;
   try {
     for await (const bytes of request.body ?? []) {
@@ -74,6 +75,8 @@ export async function* uploadOf(request: Request, most: number): AsyncGenerator<
       needRoom(size);
       yield bytes;
     }
+    // Over HTTP/2, a body that broke off before anyone read it comes as an empty one.
+    if (announced === null ? request.signal.aborted : size !== Number(announced)) throw new Error('Torn');
   } catch (error) {
     if (error instanceof Refusal) throw error;
     throw new Refusal(400, 'incomplete', 'The upload broke off. Try again.');

@@ -23,7 +23,7 @@ import {
   Type,
   X,
 } from 'lucide-react';
-import { type ReactNode, type Ref, useState } from 'react';
+import { type ReactNode, type Ref, useRef, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { Me } from '#shared/records/me.ts';
 import { THEMES } from '#shared/vocabulary/appearance.ts';
@@ -528,11 +528,11 @@ function Writing() {
   const toast = useToast();
   const [message, setMessage] = useState('');
   const [isLater, setIsLater] = useState(false);
-  const [place, setPlace] = useState<HTMLElement | null>(null);
+  const place = useRef<HTMLElement>(null);
   const uploads = useUploads();
   useDropArea(place, 'Drop to attach to your message', uploads.add);
   return (
-    <Part title="Writing" ref={setPlace}>
+    <Part title="Writing" ref={place}>
       <WriteBox
         label="Details"
         optional

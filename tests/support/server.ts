@@ -6,6 +6,8 @@ export type TestServer = {
   address: string;
   data: string;
   moveClock: (ms: number) => void;
+  /** Undoes every move. */
+  resetClock: () => void;
   stop: () => Promise<void>;
   /** As when the power goes. */
   kill: () => Promise<void>;
@@ -24,10 +26,16 @@ export async function startServer(data: string, settings: NodeJS.ProcessEnv = {}
     child.kill(signal);
     await once(child, 'exit');
   };
+  let movedBy = 0;
+  const moveClock = (ms: number) => {
+    movedBy += ms;
+    child.send({ moveClock: ms });
+  };
   return {
     address,
     data,
-    moveClock: (ms) => child.send({ moveClock: ms }),
+    moveClock,
+    resetClock: () => moveClock(-movedBy),
     stop: () => end('SIGTERM'),
     kill: () => end('SIGKILL'),
   };

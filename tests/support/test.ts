@@ -48,6 +48,7 @@ export const test = base.extend<{ team: Team }, { server: TestServer }>({
   team: async ({ browser, server }, use) => {
     const organizationId = makeOrganization();
     await use({ join: (name, role = 'staff') => joinTeam(browser, server, organizationId, name, role) });
+    server.resetClock();
   },
 });
 

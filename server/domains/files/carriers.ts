@@ -2,6 +2,7 @@
  * What files go with: a ticket's message, a reply that waits, a chat message. Whoever writes such a record says so
  * here, in the same transaction; who may read the files follows from it.
  */
+import { now } from '#server/core/clock.ts';
 import { all, anyOf, get, run, sql } from '#server/core/database.ts';
 import { removeFile } from '#server/core/files.ts';
 
@@ -25,6 +26,10 @@ export function isCarried(fileId: string): boolean {
 
 /** Part of a write: the files stay, as after an Undo. Those that nothing else carries are their senders' own again. */
 export function releaseFiles(carrierId: string): void {
+  run(
+    sql`update fileRecords set releasedAt = ${now()}
+        where id in (select fileId from fileCarriers where carrierId = ${carrierId})`,
+  );
   run(sql`delete from fileCarriers where carrierId = ${carrierId}`);
 }
 

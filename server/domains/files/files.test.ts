@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { accountOfToken, memberOf } from '#server/core/accounts.ts';
+import { moveClock } from '#server/core/clock.ts';
 import { write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, type TestPerson } from '#server/core/testing.ts';
@@ -14,6 +15,8 @@ import { makeTicket } from '#server/domains/tickets/testing.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import { needFiles } from './access.ts';
 import { carryFiles, dropCarriers, releaseFiles } from './carriers.ts';
+import { fileInfos } from './records.ts';
+import { removeUnsentFiles } from './unsent-files.ts';
 
 const server = openTestServer();
 const organizationId = server.organization();
@@ -21,6 +24,8 @@ const ann = server.join(organizationId, 'Ann');
 const ben = server.join(organizationId, 'Ben');
 const gus = server.join(organizationId, 'Gus', 'guest');
 const sam = server.join(server.organization(), 'Sam', 'owner');
+
+const DAY = 24 * 60 * 60_000;
 
 type Sent = { method?: string; body?: string | Uint8Array<ArrayBuffer>; name?: string };
 const request = ({ token }: TestPerson, path: string, { name = '', ...sent }: Sent = {}) => {
@@ -83,6 +88,26 @@ test('a file can be deleted and renamed until something carries it', async () =>
   expect(await readers(id)).toEqual(['ann']);
   expect((await remove()).status).toBe(204);
   expect(await readers(id)).toEqual([]);
+});
+
+test('a file that nobody sends goes a month after somebody last had a use for it', async () => {
+  const [unsent, sent, takenBack] = await Promise.all(['a', 'b', 'c'].map((name) => upload(ann, name)));
+  const conversationId = makeConversation([ann], { private: true });
+  const carry = (file: FileInfo | undefined, id: string) =>
+    write(() => carryFiles([file?.id ?? ''], { id, conversationId }));
+  carry(sent, randomUUID());
+  carry(takenBack, 'waiting');
+  const left = () => {
+    removeUnsentFiles();
+    return [unsent, sent, takenBack].map((file) => fileInfos([file?.id ?? '']).size);
+  };
+  moveClock(20 * DAY);
+  write(() => releaseFiles('waiting'));
+  expect(left()).toEqual([1, 1, 1]);
+  moveClock(11 * DAY);
+  expect(left()).toEqual([0, 1, 1]);
+  moveClock(20 * DAY);
+  expect(left()).toEqual([0, 1, 0]);
 });
 
 test('a picture is shown as it was written anew, and goes with its file', async () => {

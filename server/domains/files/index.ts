@@ -5,6 +5,7 @@
  * records.ts   `addFile` keeps one, `fileInfos` tells of them
  * carriers.ts  what they go with: `carryFiles`, `releaseFiles`, `dropCarriers`
  * arrivals.ts  large ones come in pieces; uploads.ts has the requests
+ * unsent-files.ts  removes what nobody sent
  * temp-links.ts  links under which anybody can download a large file for a while
  */
 import type { Member } from '#server/core/accounts.ts';
@@ -22,6 +23,7 @@ import { addFile, fileInfos, pictureOf } from './records.ts';
 import { storageOf } from './storage.ts';
 import { fileTables } from './tables.ts';
 import { tempLinkRoutes } from './temp-links.ts';
+import { keepRemovingUnsentFiles } from './unsent-files.ts';
 import { uploadRoutes } from './uploads.ts';
 
 /** What opens in the page as it was sent. Pictures are missing: they are shown as this server wrote them anew. */
@@ -37,6 +39,7 @@ const OPENS_AS: Partial<Record<FileKind, InlineType>> = {
 export const fileRecords: Domain = {
   name: 'file-records',
   tables: fileTables,
+  start: keepRemovingUnsentFiles,
   routes: [
     route('POST', '/files', { guests: true, headers: uploadHeaders }, ({ member, headers, request }) =>
       addFile(uploadOf(request, MAX_FILE_BYTES), {

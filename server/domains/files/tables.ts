@@ -46,4 +46,6 @@ export const fileTables = [
     messageId text references messages (id) on delete cascade     -- that it came with
   ) strict, without rowid;
   create index linksOfMessage on tempLinks (messageId);`,
+
+  `alter table fileRecords add column releasedAt text;     -- when something that carried it last let go of it`,
 ];

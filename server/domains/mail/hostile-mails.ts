@@ -87,6 +87,7 @@ export const hostileMails: Readonly<Record<string, readonly string[]>> = {
     `<div style="outline:2000px solid red;box-shadow:0 0 0 3000px red;transform:scale(100)">x</div>`,
     `<style>html,body,main,button,*{display:none!important}</style><dialog open style="position:fixed;inset:0">x</dialog>`,
     `<div popover id=p>x</div><button popovertarget=p>x</button><p slot=x part=x is=x>x</p>`,
+    `<div style="height:1e9px;background:red">x</div>`,
     `<div style="position:sticky;top:0;height:100vh;background:red">x</div><div style="float:left;width:100vw;height:100vh">x</div>`,
   ],
   'markup that parsers understand differently': [

@@ -1,6 +1,7 @@
 /** Reads an e-mail as mail servers hand it out. */
 import { createHash } from 'node:crypto';
 import { type AddressObject, type Attachment, type ParsedMail, simpleParser } from 'mailparser';
+import { emailAddress } from '#shared/rules/form.ts';
 import { downloadName, type FileKind } from '#shared/vocabulary/files.ts';
 import { isAutomatic, isAutomaticAnswer } from './automatic-mail.ts';
 import { type CleanHtml, cleanHtml } from './clean-html.ts';
@@ -32,7 +33,9 @@ export type Mail = {
 const LONGEST_TEXT = 500_000;
 const LONGEST_SUBJECT = 300;
 const LONGEST_NAME = 200;
+/** Of an e-mail that is only kept as it came. */
 const LONGEST_HEAD = 100_000;
+const MOST_HEAD_LINES = 1000;
 /** Of one e-mail. */
 export const MOST_FILES = 100;
 
@@ -78,9 +81,10 @@ export async function readMail(source: Buffer, ownAddress: string, size = source
 
 /** An e-mail that cannot be read, with what its first lines tell and itself as a file. */
 export async function mailAsItCame(source: Buffer, ownAddress: string): Promise<Mail> {
-  const end = source.indexOf('\r\n\r\n');
-  const head = source.subarray(0, Math.min(end < 0 ? source.length : end, LONGEST_HEAD));
-  const mail = await readMail(Buffer.concat([head, Buffer.from('\r\n\r\n')]), ownAddress, source.length);
+  const lines = source.toString('latin1', 0, LONGEST_HEAD).split(/\r?\n/, MOST_HEAD_LINES);
+  const end = lines.indexOf('');
+  const head = [...(end < 0 ? lines : lines.slice(0, end)), '', ''].join('\r\n');
+  const mail = await readMail(Buffer.from(head, 'latin1'), ownAddress, source.length);
   const text = 'This email could not be read. It is attached as it came.';
   return { ...mail, text, html: null, files: [wholeMail(source)], report: undefined };
 }
@@ -111,7 +115,8 @@ function peopleIn(header: AddressObject | AddressObject[] | undefined): Person[]
     .flatMap((person) => person.group ?? person)
     .map(({ name, address }) => ({
       name: oneLine(name, LONGEST_NAME) || null,
-      email: address?.includes('@') ? address.trim().toLowerCase() : null,
+      // Somebody may have written several into one, and an answer would go to all of them.
+      email: emailAddress.safeParse(address).data ?? null,
     }));
 }
 

@@ -238,12 +238,25 @@ test.each([
     rawMail({ 'Content-Type': 'multipart/mixed; boundary=a' }, '--a\n\nx\n'.repeat(5000)),
   ],
   ['headers are too long', rawMail({ 'X-Long': 'x'.repeat(3_000_000) })],
+  ['headers are too many', rawMail({ X: 'Y\nX: '.repeat(50_000) })],
+  [
+    'parts are too many and whose lines end in another way',
+    Buffer.from(
+      `From: helen@mail.example\nContent-Type: multipart/mixed; boundary=a\n\n${'--a\n\nx\n'.repeat(5000)}`,
+    ),
+  ],
 ])('an e-mail whose %s is kept whole, beside what can be shown of it', async (_, mail) => {
   const { take, newest } = makeCompany();
   await take(mail);
   const { customer, messages } = await newest();
   expect(customer?.email).toBe('helen@mail.example');
   expect(messages[0]).toMatchObject({ html: null, attachments: [{ name: 'Email.eml', size: mail.length }] });
+});
+
+test('an answer never goes to several addresses that somebody wrote into one', async () => {
+  const { take, newest } = makeCompany();
+  await take(rawMail({ From: 'Helen <helen@mail.example,eve@evil.example>' }));
+  expect(await newest()).toMatchObject({ customer: { name: 'Helen', email: null }, replyTo: null });
 });
 
 test('a pretended e-mail goes the same way, for those who see the mailbox', async () => {

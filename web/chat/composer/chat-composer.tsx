@@ -83,7 +83,7 @@ function Composer({
   const id = useId();
   const box = useRef<HTMLTextAreaElement>(null);
   const voice = useVoiceNotes(box, (note) => uploads.add([note]));
-  const [frame, setFrame] = useState<HTMLElement | null>(null);
+  const frame = useRef<HTMLDivElement>(null);
   const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
   const [showsFormats, setShowsFormats] = useState(false);
   const [isChoosingTime, setChoosingTime] = useState(false);
@@ -103,7 +103,7 @@ function Composer({
     setChoosingTime(false);
     if (isFull) toggle();
     // Also when the Send button had it, which is off now.
-    if (frame?.contains(document.activeElement)) box.current?.focus({ preventScroll: true });
+    if (frame.current?.contains(document.activeElement)) box.current?.focus({ preventScroll: true });
   });
   const canSend = (text.trim() !== '' || uploads.count > 0) && !uploads.failed;
   const canSchedule = canSend && isMemberSession() && whyNotLater(uploads) === undefined;
@@ -130,7 +130,7 @@ function Composer({
       >
         {isFull && expandedHeader && <div className={style.above}>{expandedHeader}</div>}
         <TypingLine conversationId={conversationId} parentId={parentId} />
-        <div ref={setFrame} className={classes(compose.box, style.box)}>
+        <div ref={frame} className={classes(compose.box, style.box)}>
           <ReplyingBar />
           {showsFormats && <FormatBar box={box} />}
           <div className={style.text}>

@@ -1,5 +1,5 @@
 import { AtSign, CircleAlert, Ellipsis, Type } from 'lucide-react';
-import { type MouseEvent, type ReactNode, type RefObject, useState } from 'react';
+import { type MouseEvent, type ReactNode, type RefObject, useRef, useState } from 'react';
 import { AttachButton } from '#web/files/public/attach-button.tsx';
 import type { Uploads } from '#web/files/public/uploads.ts';
 import compose from '#web/foundation/compose/compose-box.module.css';
@@ -39,7 +39,7 @@ export function ComposerTools({
   sending,
   sendingButtons,
 }: ComposerToolsProps) {
-  const [row, setRow] = useState<HTMLElement | null>(null);
+  const row = useRef<HTMLDivElement>(null);
   const [isOpen, setOpen] = useState(false);
   const movable = composerTools.filter((tool) => tool !== 'voice' || Boolean(voice));
   const moved = movable.slice(0, useToolOverflow(row, 1 + sendingButtons, movable.length));
@@ -110,7 +110,7 @@ export function ComposerTools({
           {moved.map((tool) => buttons[tool])}
         </div>
       )}
-      <div ref={setRow} className={classes(compose.tools, style.tools)}>
+      <div ref={row} className={classes(compose.tools, style.tools)}>
         <AttachButton uploads={uploads} size="sm" />
         {inRow('format')}
         {inRow('mention')}

@@ -13,6 +13,7 @@ import { unsentStore } from '#web/foundation/unsent.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useRefreshMessage } from '../conversation/refresh-message.ts';
 import { takeMessage } from '../data/loaded-messages.ts';
+import { leaveFocusInRow } from '../list/row-keys.ts';
 import style from './message-edit-form.module.css';
 import { editMessage } from './queries.ts';
 import { mentionsOf } from './unsent-message.ts';
@@ -58,6 +59,7 @@ export function MessageEditForm({ message, onDone }: { message: ChatMessage; onD
   }
   return (
     <form
+      ref={leaveFocusInRow}
       className={style.form}
       onSubmit={(event) => {
         event.preventDefault();

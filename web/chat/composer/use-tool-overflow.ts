@@ -1,21 +1,23 @@
-import { useLayoutEffect, useState } from 'react';
+import { type RefObject, useLayoutEffect, useState } from 'react';
 
 /** How many of the movable buttons find no room in their row. Those that stay leave a place for the one that opens the others. */
-export function useToolOverflow(row: HTMLElement | null, fixed: number, movable: number): number {
-  const [room, setRoom] = useState(Number.POSITIVE_INFINITY);
+export function useToolOverflow(row: RefObject<HTMLElement | null>, fixed: number, movable: number): number {
+  const [moved, setMoved] = useState(0);
   useLayoutEffect(() => {
-    if (!row) return undefined;
+    const element = row.current;
+    if (!element) return undefined;
     const sizes = new ResizeObserver(([entry]) => {
-      const button = row.querySelector('button');
+      const button = element.querySelector('button');
       if (!entry || !button) return;
-      const gap = Number.parseFloat(getComputedStyle(row).columnGap) || 0;
+      const gap = Number.parseFloat(getComputedStyle(element).columnGap) || 0;
       // Half a pixel may be lost to rounding.
-      setRoom(Math.floor((entry.contentRect.width + gap + 0.5) / (button.offsetWidth + gap)));
+      const room = Math.floor((entry.contentRect.width + gap + 0.5) / (button.offsetWidth + gap));
+      setMoved(overflow(room, fixed, movable));
     });
-    sizes.observe(row);
+    sizes.observe(element);
     return () => sizes.disconnect();
-  }, [row]);
-  return overflow(room, fixed, movable);
+  }, [row, fixed, movable]);
+  return moved;
 }
 
 export function overflow(room: number, fixed: number, movable: number): number {

@@ -13,6 +13,7 @@ import { useMessageSender } from '../data/use-message-sender.ts';
 import { MessageList } from '../list/message-list.tsx';
 import { MessageRow } from '../list/message-row.tsx';
 import { MessageJumpProvider } from '../list/reply-context.tsx';
+import { THREAD_ROOT_ELEMENT } from '../list/scroll-to-message.ts';
 import { threadQuery } from '../queries.ts';
 import { useChatAction } from '../use-chat-action.ts';
 import style from './conversation.module.css';
@@ -40,7 +41,7 @@ export function ThreadPanel({ conversationId, rootId, replyId, onClose }: Thread
     >
       {thread ? (
         <ComposerTargetProvider>
-          <MessageJumpProvider>
+          <MessageJumpProvider rootId={rootId}>
             <Thread thread={thread} conversationId={conversationId} replyId={replyId} />
           </MessageJumpProvider>
         </ComposerTargetProvider>
@@ -58,9 +59,9 @@ function Thread({ thread, conversationId, replyId }: ThreadProps) {
   const sender = useMessageSender(conversationId, root.id);
   const [show, setShow] = useState(replyId);
   useEffect(() => setShow(replyId), [replyId]);
-  const rootRow = (
+  const rootRow = (elementId: string) => (
     <ol>
-      <MessageRow message={root} conversation={conversation} />
+      <MessageRow message={root} conversation={conversation} elementId={elementId} />
     </ol>
   );
   return (
@@ -72,7 +73,7 @@ function Thread({ thread, conversationId, replyId }: ThreadProps) {
         inThread
         above={
           <>
-            {rootRow}
+            {rootRow(THREAD_ROOT_ELEMENT)}
             <ThreadTools thread={thread} />
           </>
         }
@@ -85,7 +86,7 @@ function Thread({ thread, conversationId, replyId }: ThreadProps) {
         placeholder={translate('Reply in the thread…')}
         audience={translate('Reply in thread · only your team sees this')}
         autoFocus
-        expandedHeader={rootRow}
+        expandedHeader={rootRow('answered')}
       />
     </>
   );

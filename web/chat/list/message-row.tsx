@@ -11,6 +11,7 @@ import { MessageHead, UrgentBadge } from './message-head.tsx';
 import style from './message-row.module.css';
 import { QuotedMessage } from './quoted-message.tsx';
 import { canReplyTo, useReplyActions } from './reply-context.tsx';
+import { leaveFocusInRow } from './row-keys.ts';
 import { messageElementId } from './scroll-to-message.ts';
 import { SentMark } from './sent-mark.tsx';
 import { SystemMessageRow } from './system-message-row.tsx';
@@ -23,6 +24,8 @@ export type RowConversation = Omit<Conversation, 'unread' | 'lastReadSeq' | 'las
 export type MessageRowProps = {
   message: ChatMessage;
   conversation: RowConversation;
+  /** Where the page shows the message a second time. */
+  elementId?: string;
   /** It goes on what stands above it, so it shows no picture and no name. */
   isCompact?: boolean;
   onOpenThread?: ((rootId: string) => void) | undefined;
@@ -41,6 +44,7 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
 function WrittenRow({
   message,
   conversation,
+  elementId = messageElementId(message.id),
   isCompact = false,
   onOpenThread,
   onOpenDiscussion,
@@ -55,7 +59,7 @@ function WrittenRow({
   return (
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions, jsx-a11y/click-events-have-key-events -- the keys reach its buttons by themselves
     <li
-      id={messageElementId(id)}
+      id={elementId}
       tabIndex={-1}
       data-answerable={canReply && !isEditing ? id : undefined}
       className={classes(
@@ -95,7 +99,7 @@ function WrittenRow({
         />
       </div>
       {isReached && !deleted && !isEditing && (
-        <div className={style.actions}>
+        <div ref={leaveFocusInRow} className={style.actions}>
           <MessageActions
             message={message}
             conversation={conversation}

@@ -4,7 +4,7 @@ import type { ChatMessage, MessageQuote } from '#shared/records/chat.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { RowConversation } from './message-row.tsx';
-import { scrollToMessage } from './scroll-to-message.ts';
+import { scrollToMessage, scrollToRow, THREAD_ROOT_ELEMENT } from './scroll-to-message.ts';
 import { useSteady } from './steady.ts';
 
 export type ReplyActions = {
@@ -29,12 +29,17 @@ export function useReplyContext(): ReplyContext | null {
 /** For rows, which need not be drawn anew with every target. */
 export const useReplyActions = (): ReplyActions | null => useContext(Actions);
 
-/** `onJump` loads the messages around one that is not on the page. Without it, the person is told to scroll. */
+/**
+ * `onJump` loads the messages around one that is not on the page. Without it, the person is told to scroll. `rootId`: the
+ * first message, where this is a thread.
+ */
 export function MessageJumpProvider({
   onJump,
+  rootId,
   children,
 }: {
   onJump?: (id: string, seq: number) => void;
+  rootId?: string;
   children: ReactNode;
 }) {
   const toast = useToast();
@@ -45,12 +50,13 @@ export function MessageJumpProvider({
       set: setTarget,
       clear: () => setTarget(null),
       jump: ({ id, seq, kind }) => {
-        if (kind === 'deleted' || scrollToMessage(id)) return;
+        if (kind === 'deleted') return;
+        if (id === rootId ? scrollToRow(THREAD_ROOT_ELEMENT) : scrollToMessage(id)) return;
         if (loadAround) loadAround(id, seq);
         else toast(translate('That message is further back. Scroll up to find it.'));
       },
     }),
-    [loadAround, toast],
+    [loadAround, rootId, toast],
   );
   return (
     <Actions value={actions}>

@@ -1,8 +1,13 @@
 export const messageElementId = (id: string): string => `msg-${id}`;
+/** A thread shows its first message again, beside the conversation that it stands in. */
+export const THREAD_ROOT_ELEMENT = 'thread-root';
 
 /** Brings a message that is on the page into view and marks it. Answers whether it was there. */
-export function scrollToMessage(id: string, behavior: ScrollBehavior = 'smooth'): boolean {
-  const row = document.getElementById(messageElementId(id));
+export const scrollToMessage = (id: string, behavior?: ScrollBehavior): boolean =>
+  scrollToRow(messageElementId(id), behavior);
+
+export function scrollToRow(elementId: string, behavior: ScrollBehavior = 'smooth'): boolean {
+  const row = document.getElementById(elementId);
   if (!row) return false;
   // On a long way the heights of messages out of sight are guesses, and the page would stop beside the goal.
   const isFar = Math.abs(row.getBoundingClientRect().top) > 2 * innerHeight;

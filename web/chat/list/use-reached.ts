@@ -13,7 +13,7 @@ export function useReached() {
       leaveLast();
       setReached(true);
       leaveLast = () => {
-        const isInUse = row.matches(':has([aria-expanded="true"], dialog, :focus)');
+        const isInUse = row.matches(':focus-within, :has([aria-expanded="true"], dialog)');
         if (!isInUse) setReached(false);
       };
     },

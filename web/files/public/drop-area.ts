@@ -2,7 +2,7 @@
  * Files can be dropped anywhere on a screen that has a composer. One set of handlers for the whole page finds the
  * place under the pointer, lights it up and says where the files will go.
  */
-import { useEffect, useEffectEvent } from 'react';
+import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { translate } from '#web/foundation/words.ts';
 import { droppedFiles } from '../drop/dropped-files.ts';
 import type { DropNote } from '../drop/folder-walk.ts';
@@ -18,13 +18,17 @@ const areas = new WeakMap<Element, Area>();
 
 /**
  * Makes the nearest marked part around an element a place for files, or the element itself. Without `onFiles` nothing
- * can be dropped there.
+ * can be dropped there, and the element may be missing.
  */
-export function useDropArea(element: Element | null, label: string, onFiles?: TakeFiles): void {
+export function useDropArea(
+  inside: RefObject<Element | null>,
+  label: string,
+  onFiles: TakeFiles | undefined,
+): void {
   const takesFiles = onFiles !== undefined;
   const take = useEffectEvent<TakeFiles>((...dropped) => onFiles?.(...dropped));
   useEffect(() => {
-    const place = element?.closest('[data-drop-area]') ?? element;
+    const place = inside.current?.closest('[data-drop-area]') ?? inside.current;
     if (!place || !takesFiles) return undefined;
     listenOnce();
     const area: Area = { label, onFiles: (...dropped) => take(...dropped) };
@@ -37,7 +41,7 @@ export function useDropArea(element: Element | null, label: string, onFiles?: Ta
       place.removeAttribute('data-drop-ok');
       place.removeAttribute('data-drop-target');
     };
-  }, [element, label, takesFiles]);
+  }, [inside, label, takesFiles]);
 }
 
 let listens = false;

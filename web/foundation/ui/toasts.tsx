@@ -6,8 +6,9 @@ import style from './toasts.module.css';
 
 type ToastKind = 'ok' | 'error';
 type ToastAction = { label: string; onClick: () => void };
-type Toast = { id: string; text: ReactNode; kind: ToastKind; action?: ToastAction };
-type ShowToast = (text: ReactNode, kind?: ToastKind, action?: ToastAction) => void;
+type Toast = { id: string; text: ReactNode; kind: ToastKind; action?: ToastAction; about?: string };
+/** `about`: the id of what it tells of. What earlier toasts told of that is past, and so is what they offered. */
+type ShowToast = (text: ReactNode, kind?: ToastKind, action?: ToastAction, about?: string) => void;
 
 /** `hosts`: the places on the screen that can show toasts, oldest first. */
 type Toaster = { toasts: Store<readonly Toast[]>; hosts: Store<readonly object[]>; show: ShowToast };
@@ -24,9 +25,12 @@ function createToaster(): Toaster {
   return {
     toasts,
     hosts: createStore<readonly object[]>([]),
-    show: (text, kind = 'ok', action) => {
-      const toast = { id: crypto.randomUUID(), text, kind, action };
-      toasts.set((shown) => [...shown.slice(1 - MOST_TOASTS), toast]);
+    show: (text, kind = 'ok', action, about) => {
+      const toast = { id: crypto.randomUUID(), text, kind, action, about };
+      toasts.set((shown) => {
+        const current = shown.filter((earlier) => about === undefined || earlier.about !== about);
+        return [...current.slice(1 - MOST_TOASTS), toast];
+      });
       setTimeout(() => remove(toasts, toast), timeOf(toast));
     },
   };

@@ -1,5 +1,5 @@
 import { ChevronDown, Search } from 'lucide-react';
-import { type MouseEvent, useSyncExternalStore } from 'react';
+import { type MouseEvent, useEffect, useState } from 'react';
 import { Link, useLocation, useNavigate } from 'react-router';
 import { effectiveTheme, useAppearance } from '#web/foundation/appearance.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -20,7 +20,7 @@ import style from './top-bar.module.css';
 export function TopBar() {
   const isNarrow = usePhoneLayout();
   const isGlass = effectiveTheme(useAppearance()).startsWith('glass');
-  const isScrolled = useSyncExternalStore(followScrolling, () => window.scrollY > 4);
+  const isScrolled = useScrolled();
   if (!isNarrow && !isGlass) return null;
   return (
     <header className={classes('topbar', style.bar, isScrolled && style.scrolled)}>
@@ -39,9 +39,16 @@ export function TopBar() {
   );
 }
 
-function followScrolling(changed: () => void): () => void {
-  window.addEventListener('scroll', changed, { passive: true });
-  return () => window.removeEventListener('scroll', changed);
+/** Asks only when the page scrolls: with every other change, the browser would have to lay the page out at once. */
+function useScrolled(): boolean {
+  const [isScrolled, setScrolled] = useState(false);
+  useEffect(() => {
+    const follow = () => setScrolled(window.scrollY > 4);
+    follow();
+    window.addEventListener('scroll', follow, { passive: true });
+    return () => window.removeEventListener('scroll', follow);
+  }, []);
+  return isScrolled;
 }
 
 function JumpButton() {

@@ -22,9 +22,11 @@ export function useHoldActions({ hold, ticketId, onDone, onRestore }: HoldProps)
   const { id, to, draftId } = hold;
   const toast = useToast();
   const refreshAll = useRefreshAll();
+  /** Takes the place of the toast that offered to undo it. */
+  const tell = (text: string, kind?: 'ok' | 'error') => toast(text, kind, undefined, id);
   const onError = (error: Error) => {
     refreshAll();
-    if (hasGone(error)) toast(error.message, 'error');
+    if (hasGone(error)) tell(error.message, 'error');
   };
   return {
     undoing: useMutation({
@@ -33,9 +35,9 @@ export function useHoldActions({ hold, ticketId, onDone, onRestore }: HoldProps)
         await onDone(ticket);
         if (draftId === null) {
           onRestore(hold);
-          toast(translate('Not sent. Your email is back in the reply box.'));
+          tell(translate('Not sent. Your email is back in the reply box.'));
         } else {
-          toast(translate('Not sent. The draft is back.'));
+          tell(translate('Not sent. The draft is back.'));
         }
       },
       onError,
@@ -45,9 +47,9 @@ export function useHoldActions({ hold, ticketId, onDone, onRestore }: HoldProps)
       onSuccess: async (ticket) => {
         await onDone(ticket);
         const delivery = ticket.messages.at(-1)?.delivery;
-        if (delivery === 'failed') toast(translate('The email was not sent'), 'error');
-        else if (delivery === 'dev_outbox') toast(translate('Reply saved (development: not sent)'));
-        else toast(translate('Email sent to {email}', { email: to }));
+        if (delivery === 'failed') tell(translate('The email was not sent'), 'error');
+        else if (delivery === 'dev_outbox') tell(translate('Reply saved (development: not sent)'));
+        else tell(translate('Email sent to {email}', { email: to }));
       },
       onError,
     }),

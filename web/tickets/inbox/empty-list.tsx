@@ -18,12 +18,19 @@ export function EmptyList({ place: { view, whose }, isNarrowed, change }: EmptyL
         title={translate('Nothing here')}
         text={translate('No tickets in this view.')}
         action={
-          <Button
-            variant="secondary"
-            onClick={() => change({ q: '', match: '', category: '', mailbox: '', client: '' })}
-          >
-            {translate('Clear search and filters')}
-          </Button>
+          <>
+            {whose !== 'all' && (
+              <Button variant="secondary" onClick={() => change({ who: 'all' })}>
+                {translate('Show everyone’s')}
+              </Button>
+            )}
+            <Button
+              variant={whose === 'all' ? 'secondary' : 'ghost'}
+              onClick={() => change({ q: '', match: '', category: '', mailbox: '', client: '' })}
+            >
+              {translate('Clear search and filters')}
+            </Button>
+          </>
         }
       />
     );

@@ -29,10 +29,15 @@ import { useReplyFiles } from './use-reply-files.ts';
 import { useSending } from './use-sending.ts';
 import { useSentToast } from './use-sent-toast.ts';
 
-type DraftCardProps = { ticket: Ticket; draft: TicketDraft };
+type DraftCardProps = {
+  ticket: Ticket;
+  draft: TicketDraft;
+  /** The person has just saved it, and the box in which they wrote is gone. */
+  takesFocus: boolean;
+};
 
 /** The team's draft, to be checked, changed and sent by anyone who answers customers. */
-export function DraftCard({ ticket, draft }: DraftCardProps) {
+export function DraftCard({ ticket, draft, takesFocus }: DraftCardProps) {
   const { id, product, liveChat } = ticket;
   const isEmail = !product && !liveChat;
   // What one makes of it stays one's own until it is saved, also when one looks up something else meanwhile.
@@ -46,7 +51,7 @@ export function DraftCard({ ticket, draft }: DraftCardProps) {
   const limitBytes = useEmailLimit(ticket);
   const [isChoosingTime, setChoosingTime] = useState(false);
   // Not for the card as the page found it.
-  const [hasChosen, setChosen] = useState(false);
+  const [hasChosen, setChosen] = useState(takesFocus);
   const toast = useToast();
   const tellSent = useSentToast();
 

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import type { TicketHold } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
@@ -21,6 +21,7 @@ import {
 /** What the team writes to the customer next, for those who may: its draft, or one's own reply. */
 export function ReplyArea({ ticket }: { ticket: Ticket }) {
   const { draft, holds } = ticket;
+  const [isSaving, setSaving] = useState(false);
   useRestoreFromRoute(useRestoreReply(ticket));
   useOrphanedChanges(ticket);
   const isDraftOnItsWay = holds.some(({ draftId }) => draftId !== null);
@@ -28,9 +29,13 @@ export function ReplyArea({ ticket }: { ticket: Ticket }) {
   const hasDraft = waiting !== null && !waiting.noReply;
   return (
     <>
-      {hasDraft && <DraftCard key={waiting.id} ticket={ticket} draft={waiting} />}
+      {hasDraft && <DraftCard key={waiting.id} ticket={ticket} draft={waiting} takesFocus={isSaving} />}
       {waiting?.noReply && <NoReplyCard ticket={ticket} draft={waiting} />}
-      <ReplyComposer ticket={ticket} isBesideDraft={hasDraft || isDraftOnItsWay} />
+      <ReplyComposer
+        ticket={ticket}
+        isBesideDraft={hasDraft || isDraftOnItsWay}
+        onSaveDraft={() => setSaving(true)}
+      />
     </>
   );
 }

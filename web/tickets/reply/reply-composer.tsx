@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { useComposerTarget } from '#web/files/public/composer-target.tsx';
 import { useDropArea } from '#web/files/public/drop-area.ts';
@@ -16,28 +16,30 @@ type ReplyComposerProps = {
   ticket: Ticket;
   /** The team's draft stands above it, or is on its way: then only what somebody has begun already stays. */
   isBesideDraft: boolean;
+  /** The text is about to become the team's draft. */
+  onSaveDraft: () => void;
 };
 
 /** The box in which a person answers the customer. */
-export function ReplyComposer({ ticket, isBesideDraft }: ReplyComposerProps) {
-  if (ticket.status === 'spam') {
+export function ReplyComposer(props: ReplyComposerProps) {
+  if (props.ticket.status === 'spam') {
     return (
       <Notice kind="info">
         {translate('This ticket is marked as spam, so there is no one to reply to.')}
       </Notice>
     );
   }
-  return <Composer ticket={ticket} isBesideDraft={isBesideDraft} />;
+  return <Composer {...props} />;
 }
 
-function Composer({ ticket, isBesideDraft }: ReplyComposerProps) {
+function Composer({ ticket, isBesideDraft, onSaveDraft }: ReplyComposerProps) {
   const { id, product, liveChat } = ticket;
   const isEmail = !product && !liveChat;
   const store = useReplyStore(id);
   const { text, isOpen } = useStore(store);
   const recipients = useRecipients(store, ticket, isOpen);
   const uploads = useReplyFiles(store, id);
-  const [place, setPlace] = useState<HTMLElement | null>(null);
+  const place = useRef<HTMLDivElement>(null);
   // Not for the box as the page found it: the person may want to read first.
   const [seen, setSeen] = useState({ isOpen, isFirst: true });
   if (seen.isOpen !== isOpen) setSeen({ isOpen, isFirst: false });
@@ -66,15 +68,16 @@ function Composer({ ticket, isBesideDraft }: ReplyComposerProps) {
         email: recipients.to || translate('the customer'),
       })
     : translate('Drop to send to {customer} in the chat', { customer });
-  useDropArea(place, dropLabel, product ? undefined : addFiles);
-  useComposerTarget(addFiles, () => place?.querySelector('textarea')?.focus());
+  const isThere = isOpen || !isBesideDraft;
+  useDropArea(place, dropLabel, product || !isThere ? undefined : addFiles);
+  useComposerTarget(addFiles, () => place.current?.querySelector('textarea')?.focus());
 
   const isShown = isOpen || (!isEmail && !isBesideDraft);
-  if (isBesideDraft && !isOpen) return null;
+  if (!isThere) return null;
   return (
-    <div ref={setPlace}>
+    <div ref={place}>
       {isShown ? (
-        <ReplyForm {...{ ticket, store, uploads, recipients, isBesideDraft, takesFocus }} />
+        <ReplyForm {...{ ticket, store, uploads, recipients, isBesideDraft, takesFocus, onSaveDraft }} />
       ) : (
         <ClosedReply ticket={ticket} hasText={!isEmpty} takesFocus={takesFocus} onOpen={open} />
       )}

@@ -38,10 +38,19 @@ type ReplyFormProps = {
   recipients: Recipients;
   isBesideDraft: boolean;
   takesFocus: boolean;
+  onSaveDraft: () => void;
 };
 
 /** The open box. */
-export function ReplyForm({ ticket, store, uploads, recipients, isBesideDraft, takesFocus }: ReplyFormProps) {
+export function ReplyForm({
+  ticket,
+  store,
+  uploads,
+  recipients,
+  isBesideDraft,
+  takesFocus,
+  onSaveDraft,
+}: ReplyFormProps) {
   const { id, product, liveChat } = ticket;
   const isEmail = !product && !liveChat;
   const { text } = useStore(store);
@@ -154,7 +163,10 @@ export function ReplyForm({ ticket, store, uploads, recipients, isBesideDraft, t
                 disabled={text.trim() === '' || sending.isPending || isBesideDraft}
                 title={isBesideDraft ? translate('This ticket has a draft already.') : undefined}
                 busy={saving.isPending}
-                onClick={() => saving.mutate()}
+                onClick={() => {
+                  onSaveDraft();
+                  saving.mutate();
+                }}
               >
                 {translate('Save draft')}
               </Button>

@@ -32,6 +32,8 @@ export function ReplyText({
   useEffect(() => {
     const field = box.current;
     if (!takesFocus || !field) return;
+    // With its buttons, where there is room; the text in any case.
+    field.form?.scrollIntoView?.({ block: 'nearest' });
     field.focus();
     field.setSelectionRange(field.value.length, field.value.length);
   }, [box, takesFocus]);

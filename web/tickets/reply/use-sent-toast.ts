@@ -25,7 +25,7 @@ export function useSentToast(onUndo?: (hold: TicketHold) => void) {
       const values = { email: hold.to, secs: holdSecondsLeft(hold) };
       if (onUndo) {
         const undo = { label: translate('Undo'), onClick: () => onUndo(hold) };
-        toast(translate('Sending to {email} in {secs} s', values), 'ok', undo);
+        toast(translate('Sending to {email} in {secs} s', values), 'ok', undo, hold.id);
       } else {
         toast(translate('Sending to {email} in {secs} s. Undo on the ticket if you need to.', values));
       }

@@ -33,6 +33,7 @@ describe('shared forms', () => {
     ['a missing count without default', form.countFromText({ least: 0, most: 9 }), undefined],
     ['an empty count', form.countFromText({ least: 0, most: 9 }), ''],
     ['a script as address', form.webUrl(100), 'javascript:alert(1)'],
+    ['two addresses in one', form.emailAddress, 'ann,eve@evil.example'],
     ['a short client key', form.clientKey, 'abc'],
   ])('refuses %s', (_, rule, value) => {
     expect(form.applyRule(rule, value).ok).toBe(false);
