@@ -53,7 +53,8 @@ function render(): void {
   // The boundary that catches an error logs it, without what people wrote.
   createRoot(element, { onCaughtError: () => {} }).render(
     <QueryClientProvider client={appQueryCache}>
-      <BrowserRouter>
+      {/* Another screen is there sooner when it is drawn in one go; what can wait says so itself. */}
+      <BrowserRouter useTransitions={false}>
         <ScreenErrorBoundary>
           <ToastProvider>
             <AppRoot />
