@@ -36,11 +36,11 @@ export function listTickets(member: Member, query: TicketListQuery): TicketListI
     view === 'drafts' ? sql`${drafts} cross join tickets on tickets.id = ticketId` : sql`tickets`;
   // First which ones, from the index alone, and only then what they are.
   const found = sql`select tickets.rowKey from ${source} where ${joinSql(conditions, ' and ')}
-      order by lastMessageAt desc limit ${limit}`;
+      order by lastMessageAt desc, rowKey desc limit ${limit}`;
   const rows = all<Row>(
     sql`select ${headColumns}, drafts.madeBy as draftBy, noReply
         from tickets ${headJoins} left join ${drafts} on drafts.ticketId = tickets.id
-        where tickets.rowKey in (${found}) order by lastMessageAt desc`,
+        where tickets.rowKey in (${found}) order by lastMessageAt desc, tickets.rowKey desc`,
   );
   return rows.map((row) => ({
     ...asHead(row),

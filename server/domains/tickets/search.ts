@@ -6,25 +6,25 @@ import { MESSAGE_ROWS } from './tables.ts';
  * customer, or is the ticket's number. `inMessages`: words that messages begin with or hold count too.
  */
 export function ticketsFound(search: string, inMessages = false): Sql {
-  const words = search.split(/\s+/).filter(Boolean);
-  return joinSql(
+  const words = wordsOf(search);
+  return everyOne(
     words.map((word) => {
       const places = [named(word), ...numbered(word), ...(inMessages ? [written(word)] : [])];
       return sql`(${joinSql(places, ' or ')})`;
     }),
-    ' and ',
   );
 }
 
 /** The same for the names and addresses of customers alone. */
 export function customersFound(search: string): Sql {
-  const words = search.split(/\s+/).filter(Boolean);
+  const words = wordsOf(search);
   const people = sql`concat_ws(' ', customerName, customerEmail)`;
-  return joinSql(
-    words.map((word) => named(word, people, 'people : ')),
-    ' and ',
-  );
+  return everyOne(words.map((word) => named(word, people, 'people : ')));
 }
+
+/** The index reads no further than a control character. */
+const wordsOf = (search: string) => search.split(/[\s\p{Cc}]+/u).filter(Boolean);
+const everyOne = (conditions: readonly Sql[]) => joinSql([sql`true`, ...conditions], ' and ');
 
 const names = sql`concat_ws(' ', subject, customerName, customerEmail, clientName)`;
 

@@ -173,9 +173,11 @@ test('tickets are found by any part of their subject and customer, and by their 
     ['%', [3]],
     ['"off" OR', [3]],
     ['valve', []],
+    ['eizu\0ng', [1]],
     ['Ashworth', [3]],
   ];
   expect(await Promise.all(cases.map(async ([q]) => [q, await found(q)]))).toEqual(cases);
+  expect(await found('\0')).toHaveLength(3);
   expect(await found('drips nothing', '&match=words')).toEqual([3]);
   write(() => changeTicket(office, { subject: 'Erledigt' }));
   expect([await found('Büro'), await found('ledig')]).toEqual([[], [1]]);
