@@ -130,6 +130,7 @@ async function scrolling(): Promise<{ rows: number; frames: number[] }> {
   const page = await open(ann, long);
   const rows = page.getByRole('log').locator('li[id]');
   const more = page.getByRole('button', { name: 'Show earlier messages' });
+  await more.waitFor();
   while (await more.isVisible()) {
     const before = await rows.count();
     await more.dispatchEvent('click');

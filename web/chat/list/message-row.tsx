@@ -2,7 +2,6 @@ import { Pin } from 'lucide-react';
 import { memo, useState } from 'react';
 import type { ChatMessage, Conversation, TicketCard } from '#shared/records/chat.ts';
 import { classes } from '#web/foundation/look/classes.ts';
-import { PersonAvatar } from '#web/foundation/people.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { MessageActions } from '../conversation/message-actions.tsx';
 import { authorName } from './author-name.ts';
@@ -11,6 +10,7 @@ import { MessageHead, UrgentBadge } from './message-head.tsx';
 import style from './message-row.module.css';
 import { QuotedMessage } from './quoted-message.tsx';
 import { canReplyTo, useReplyActions } from './reply-context.tsx';
+import { RowAvatar } from './row-avatar.tsx';
 import { leaveFocusInRow } from './row-keys.ts';
 import { messageElementId } from './scroll-to-message.ts';
 import { SentMark } from './sent-mark.tsx';
@@ -74,12 +74,10 @@ function WrittenRow({
     >
       <span className={style.gutter}>
         {!isCompact && (
-          <PersonAvatar
+          <RowAvatar
             membershipId={author?.membershipId}
             seed={author?.membershipId ?? app?.id}
             name={authorName(message)}
-            size={36}
-            square
           />
         )}
         {isCompact && message.pinned && <Pin role="img" aria-label={translate('Pinned')} />}

@@ -4,13 +4,13 @@ import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
-import { PersonAvatar } from '#web/foundation/people.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { PendingMessage } from '../data/sending.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
 import style from './message-row.module.css';
 import { QuotedMessage } from './quoted-message.tsx';
+import { RowAvatar } from './row-avatar.tsx';
 
 type PendingRowProps = {
   message: PendingMessage;
@@ -33,11 +33,7 @@ export function PendingMessageRow({ message, sender, isCompact }: PendingRowProp
   return (
     <li className={classes(style.row, isCompact && style.compact)}>
       <span className={style.gutter}>
-        {isCompact ? (
-          state
-        ) : (
-          <PersonAvatar membershipId={membership?.id} seed={membership?.id} name={name} size={36} square />
-        )}
+        {isCompact ? state : <RowAvatar membershipId={membership?.id} name={name} />}
       </span>
       <div className={style.content}>
         {!isCompact && (

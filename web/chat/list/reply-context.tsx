@@ -1,6 +1,7 @@
 /** What a list of messages, its rows and its composer share: which message is being answered, and the way to another. */
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
 import type { ChatMessage, MessageQuote } from '#shared/records/chat.ts';
+import { usePictureVersions } from '#web/foundation/people.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { RowConversation } from './message-row.tsx';
@@ -18,6 +19,7 @@ export type ReplyContext = ReplyActions & { target: ChatMessage | null };
 
 const Target = createContext<ChatMessage | null>(null);
 const Actions = createContext<ReplyActions | null>(null);
+const Pictures = createContext<ReadonlyMap<string, string>>(new Map());
 
 /** Null outside of a conversation. */
 export function useReplyContext(): ReplyContext | null {
@@ -28,6 +30,9 @@ export function useReplyContext(): ReplyContext | null {
 
 /** For rows, which need not be drawn anew with every target. */
 export const useReplyActions = (): ReplyActions | null => useContext(Actions);
+
+/** The versions of people's pictures. Hundreds of rows would otherwise each follow them by themselves. */
+export const useRowPictures = (): ReadonlyMap<string, string> => useContext(Pictures);
 
 /**
  * `onJump` loads the messages around one that is not on the page. Without it, the person is told to scroll. `rootId`: the
@@ -43,6 +48,7 @@ export function MessageJumpProvider({
   children: ReactNode;
 }) {
   const toast = useToast();
+  const pictures = usePictureVersions();
   const loadAround = useSteady(onJump);
   const [target, setTarget] = useState<ChatMessage | null>(null);
   const actions = useMemo(
@@ -60,7 +66,9 @@ export function MessageJumpProvider({
   );
   return (
     <Actions value={actions}>
-      <Target value={target}>{children}</Target>
+      <Target value={target}>
+        <Pictures value={pictures}>{children}</Pictures>
+      </Target>
     </Actions>
   );
 }

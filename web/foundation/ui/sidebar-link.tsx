@@ -1,15 +1,19 @@
-import type { ComponentProps, ReactNode } from 'react';
+import type { ComponentProps, MouseEvent, ReactNode } from 'react';
 import { Link, NavLink } from 'react-router';
+import { askNavigate } from '../host.ts';
 import { classes } from '../look/classes.ts';
 import text from '../look/text.module.css';
 import style from './sidebar-link.module.css';
 
-type SidebarLinkProps = Omit<ComponentProps<typeof NavLink>, 'children' | 'className' | 'style'> & {
+type SidebarLinkProps = Omit<ComponentProps<typeof NavLink>, 'children' | 'className' | 'style' | 'to'> & {
+  to: string;
   icon: ReactNode;
   name: string;
   className?: string;
   /** The page belongs to this place, though its path does not begin with it. */
   isAround?: boolean;
+  /** Where there may be hundreds of links: whoever knows this spares each of them following the router. */
+  isCurrent?: boolean;
   /** What stands behind the name. */
   children?: ReactNode;
 };
@@ -19,6 +23,7 @@ export function SidebarLink({
   name,
   className,
   isAround = false,
+  isCurrent,
   end,
   children,
   ...link
@@ -33,6 +38,20 @@ export function SidebarLink({
       {children}
     </>
   );
+  if (isCurrent !== undefined) {
+    const { to, ...attributes } = link;
+    return (
+      <a
+        {...attributes}
+        href={to}
+        className={look}
+        aria-current={isCurrent ? 'page' : undefined}
+        onClick={(event) => openHere(event, to)}
+      >
+        {content}
+      </a>
+    );
+  }
   return isAround ? (
     <Link {...link} className={look} aria-current="true">
       {content}
@@ -42,6 +61,13 @@ export function SidebarLink({
       {content}
     </NavLink>
   );
+}
+
+/** Unless the person wants it in another window. */
+function openHere(event: MouseEvent, path: string): void {
+  if (event.metaKey || event.ctrlKey || event.shiftKey || event.altKey) return;
+  event.preventDefault();
+  askNavigate(path);
 }
 
 export function Count({ label, children }: { label: string; children: ReactNode }) {

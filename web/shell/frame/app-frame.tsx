@@ -9,6 +9,7 @@ import { translate } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
 import { PhoneBottomBar } from '../phone-layout/phone-bottom-bar.tsx';
 import { ReplaceRedirect } from '../replace-redirect.tsx';
+import { useTellPath } from '../sidebar/current-path.ts';
 import { Sidebar } from '../sidebar/sidebar.tsx';
 import style from './app-frame.module.css';
 import { useArrival } from './arrival.ts';
@@ -27,6 +28,7 @@ export function AppFrame() {
   const isNarrow = usePhoneLayout();
   const main = useRef<HTMLElement>(null);
   useArrival(pathname, main, key);
+  useTellPath(pathname);
   // A single conversation, ticket or board, which has a phone's whole screen to itself.
   const isFocused = /^\/app\/(chat|tickets|lumra)\/(?!scheduled$)[^/]/.test(pathname);
   const isSharing = /^\/app\/share\/?$/.test(pathname);

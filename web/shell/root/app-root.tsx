@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { isHosted } from '#web/foundation/host.ts';
 import { DevBanner } from '#web/foundation/ui/notice.tsx';
 import { useLanguage } from '#web/foundation/words.ts';
 import { AppRoutes } from '../routes.tsx';
@@ -18,7 +17,7 @@ export function AppRoot() {
   return (
     <>
       {hasOutbox && <DevBanner />}
-      {isHosted() && <NavigateRequestListener />}
+      <NavigateRequestListener />
       <AppRoutes signedIn={signedIn} refresh={refresh} />
     </>
   );

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { useNavigate } from 'react-router';
 import { takeNavigate } from '#web/foundation/host.ts';
 
-/** Opens the paths that the desktop or the phone app asks for. */
+/** Opens the paths that the desktop or the phone app asks for, and links that do not follow the router by themselves. */
 export function NavigateRequestListener() {
   const navigate = useNavigate();
   useEffect(() => {

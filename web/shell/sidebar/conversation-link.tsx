@@ -9,6 +9,7 @@ import { Count, SidebarLink } from '#web/foundation/ui/sidebar-link.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { usePrefetchMessages } from '../feature-hooks.ts';
 import { openDialog } from '../frame/dialogs.tsx';
+import { useIsCurrent } from './current-path.ts';
 import style from './sidebar.module.css';
 
 type ConversationLinkProps = {
@@ -31,9 +32,11 @@ export const ConversationLink = memo(function ConversationLink({
   const prefetch = usePrefetchMessages();
   const { id, title, unread } = conversation;
   const isMuted = conversation.notify === 'muted';
+  const path = `/app/chat/${id}`;
   return (
     <SidebarLink
-      to={`/app/chat/${id}`}
+      to={path}
+      isCurrent={useIsCurrent(path)}
       name={title}
       icon={<ConversationIcon conversation={conversation} />}
       className={classes(unread > 0 && style.unread, isMuted && style.muted)}

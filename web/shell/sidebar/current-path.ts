@@ -1,0 +1,12 @@
+import { useLayoutEffect, useSyncExternalStore } from 'react';
+import { createStore } from '#web/foundation/store.ts';
+
+const currentPath = createStore(location.pathname);
+
+/** The frame tells where the person is. */
+export const useTellPath = (pathname: string): void =>
+  useLayoutEffect(() => currentPath.set(pathname), [pathname]);
+
+/** Draws a link anew only when it becomes the current one, or no longer is. */
+export const useIsCurrent = (path: string): boolean =>
+  useSyncExternalStore(currentPath.subscribe, () => currentPath.get() === path);
