@@ -59,8 +59,8 @@ export async function startBrowser(
     ],
     [headless ? 'about:blank' : '--no-startup-window'],
   );
-  // Node only loads what answers requests when it is first used: now, while the browser starts.
-  void new Response('').text();
+  // Node only loads what requests and answers need with the first one: now, while the browser starts.
+  void fetch('data:,');
   app.endBrowser = chromium.end;
   process.on('exit', chromium.kill);
   void chromium.exited.then(() => app.exit(1));

@@ -31,8 +31,8 @@ export async function placeFrame(targetId: string, { shown, bounds }: Frame): Pr
   if (!headless) await settle(targetId, bounds);
 }
 
-/** Window managers take their time, and have the last word. */
-async function settle(targetId: string, wanted: Electron.Rectangle, tries = 20): Promise<void> {
+/** Window managers take their time, the more so on a busy computer, and have the last word. */
+async function settle(targetId: string, wanted: Electron.Rectangle, tries = 60): Promise<void> {
   const { bounds } = await readFrame(targetId);
   const arrived = bounds.x === wanted.x && bounds.y === wanted.y && bounds.width === wanted.width;
   if (arrived || tries === 0) return;

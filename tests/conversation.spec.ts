@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { makeConversation, talk } from '#server/domains/chat/testing.ts';
+import { makeTicket } from '#server/domains/tickets/testing.ts';
 import type { ChatSidebar } from '#shared/records/chat.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { type Colleague, expect, test } from './support/test.ts';
@@ -114,4 +115,16 @@ test('a link leads to its message three pages back, and reads nothing on the way
   await page.keyboard.press('Enter');
   await expect(message(page, 'Found it.')).toBeInViewport();
   await expect.poll(() => unreadOf(ann)).toEqual([0]);
+});
+
+test('the team talks about a ticket on its page', async ({ team }) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const id = makeTicket(ann.organizationId);
+  for (const { page } of [ann, ben]) await page.goto(`/app/tickets/${id}`);
+  await expect(
+    ann.page.getByText('Team only · discussion of #1. The customer never sees this.'),
+  ).toBeVisible();
+  await composer(ann.page, 'Write to your team about this ticket…').fill('Who has the key?');
+  await ann.page.keyboard.press('Enter');
+  await expect(message(ben.page, 'Who has the key?')).toBeVisible();
 });

@@ -39,6 +39,17 @@ test('the box opens in view with its buttons, and stays where it is while a coll
   expect(Math.abs((await top()) - before)).toBeLessThan(2);
   for (let line = 0; line < 12; line += 1) await page.keyboard.press('Enter');
   await expect(button(page, 'Send email')).toBeInViewport({ ratio: 1 });
+
+  await button(page, 'Send email').click();
+  const own = page
+    .getByRole('region', { name: 'Reply waiting to be sent' })
+    .filter({ hasText: 'We come at ten.' });
+  await own.getByRole('button', { name: 'Undo' }).click();
+  await expect(page.getByRole('status').getByText('Your email is back in the reply box.')).toBeVisible();
+  await expect(page.getByRole('status').getByRole('button', { name: 'Undo' })).toBeHidden();
+  await button(page, 'Save draft').click();
+  await expect(button(page, 'Change')).toBeFocused();
+  await expect(button(page, 'Change')).toBeInViewport({ ratio: 1 });
 });
 
 test('a reply outlives its page and a colleague’s draft, and goes once though its answer was lost', async ({

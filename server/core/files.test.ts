@@ -110,6 +110,19 @@ test('what does not arrive whole leaves nothing', async () => {
   expect(all(sql`select id from files`)).toHaveLength(before.length);
 });
 
+test('what fails at once leaves nothing either', async () => {
+  const before = onDisk();
+  async function* failing(): AsyncGenerator<Uint8Array> {
+    yield* [];
+    throw new Error('Broken');
+  }
+  for (let time = 0; time < 100; time += 1) {
+    // oxlint-disable-next-line no-await-in-loop -- those at the same time would wait for each other
+    await expect(keep(failing())).rejects.toThrow('Broken');
+  }
+  expect(onDisk()).toEqual(before);
+});
+
 test('over HTTP/2 neither', async () => {
   const before = onDisk();
   let refusal: unknown;

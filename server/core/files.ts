@@ -91,7 +91,12 @@ export async function withTemporaryFile<Result>(
   const path = join(arrivals(), randomUUID());
   await mkdir(arrivals(), { recursive: true });
   try {
-    await pipeline(content, createWriteStream(path, { flags: 'wx', flush: true }));
+    const file = createWriteStream(path, { flags: 'wx', flush: true });
+    // Later than the pipeline ends: until then a file may still be about to appear, or not be safe on the disk.
+    const closed = new Promise<void>((resolve) => {
+      file.once('close', resolve);
+    });
+    await pipeline(content, file).finally(() => closed);
     return await work(path);
   } finally {
     await rm(path, { force: true });

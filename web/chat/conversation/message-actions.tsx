@@ -9,7 +9,7 @@ import {
   SquarePen,
   Trash2,
 } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import { isPhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
@@ -19,6 +19,7 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { RowConversation } from '../list/message-row.tsx';
 import { useChatAction } from '../use-chat-action.ts';
+import { menuItems } from './menu-items.tsx';
 import { deleteMessage, pinMessage, saveMessage } from './queries.ts';
 import { useRefreshMessage } from './refresh-message.ts';
 
@@ -60,20 +61,7 @@ export function MessageActions({
           <IconButton size="sm" label={translate('More actions')} icon={<Ellipsis />} {...attributes} />
         )}
         items={(close) => {
-          const item = (icon: ReactNode, label: string, action: () => void, isDanger = false) => (
-            <button
-              type="button"
-              role="menuitem"
-              data-danger={isDanger || undefined}
-              onClick={() => {
-                close();
-                action();
-              }}
-            >
-              {icon}
-              {label}
-            </button>
-          );
+          const item = menuItems(close);
           return (
             <>
               {onReply && item(<Reply />, translate('Reply'), onReply)}

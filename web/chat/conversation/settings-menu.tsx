@@ -1,5 +1,4 @@
 import { BellRing, Ellipsis, LogOut, Search, SquarePen, UserRoundPlus } from 'lucide-react';
-import type { ReactNode } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
 import { wordKey } from '#shared/words.ts';
@@ -10,6 +9,7 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { leaveChannel, setNotifyLevel, useRefreshConversations } from '../channels/queries.ts';
 import { useChatAction } from '../use-chat-action.ts';
+import { menuItems } from './menu-items.tsx';
 import type { OpenSettings } from './settings-dialogs.tsx';
 
 const LEVELS = {
@@ -49,19 +49,7 @@ export function SettingsMenu({ conversation, onOpen, onSearch }: SettingsMenuPro
         <IconButton label={translate('Conversation settings')} icon={<Ellipsis />} {...attributes} />
       )}
       items={(close) => {
-        const item = (icon: ReactNode, label: string, action: () => void) => (
-          <button
-            type="button"
-            role="menuitem"
-            onClick={() => {
-              close();
-              action();
-            }}
-          >
-            {icon}
-            {label}
-          </button>
-        );
+        const item = menuItems(close);
         return (
           <>
             {onSearch && item(<Search />, translate('Search in this conversation'), onSearch)}

@@ -29,7 +29,8 @@ export function ScheduledRow({ message, hasLink = false }: ScheduledRowProps) {
   return (
     <li className={classes(style.row, hasFailed && style.failed)}>
       <div>
-        <p dir="auto">{scheduledPreviewText(message)}</p>
+        {/* Nothing else has the words of one that failed: its writer may want to copy them. */}
+        <p dir="auto">{hasFailed && text ? text : scheduledPreviewText(message)}</p>
         <small>{stateText(message)}</small>
       </div>
       <div className={style.actions}>
