@@ -73,6 +73,39 @@ test('words that did not arrive are still there after leaving, and after a reloa
   await expect(page.getByText('Not sent.', { exact: true })).toBeHidden();
 });
 
+test('a second window leaves a message to the one that sends it, and takes over when that one is gone', async ({
+  team,
+}) => {
+  const ann = await team.join('Ann');
+  const id = makeConversation([ann], { name: 'tea' });
+  const { page } = ann;
+  await page.goto(`/app/chat/${id}`);
+  // The file never gets anywhere, and the words of the other message neither.
+  await page.route(/\/(files|file-arrivals|messages)(\?|$)/, (route) =>
+    route.request().method() === 'POST' ? undefined : route.continue(),
+  );
+  const chosen = page.waitForEvent('filechooser');
+  await button(page, 'Attach files').click();
+  await (await chosen).setFiles({ name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Plan') });
+  await send(page, 'Here is the plan.');
+  await expect(row(page, 'Here is the plan.')).toContainText('Sending…');
+
+  const second = await page.context().newPage();
+  await second.goto(`/app/chat/${id}`);
+  await send(second, 'Two sugars?');
+  await expect(row(second, 'Two sugars?')).toBeVisible();
+  await expect(row(second, 'Here is the plan.')).toHaveCount(0);
+  await expect(second.getByRole('form', { name: 'Message #tea' }).getByRole('textbox')).toHaveValue('');
+
+  await send(page, 'The kettle is on.');
+  await expect(row(page, 'The kettle is on.')).toContainText('Sending…');
+  await page.close();
+  await expect(row(second, 'The kettle is on.')).toBeVisible();
+  await expect(row(second, 'Here is the plan.')).toContainText('These files did not go along.');
+  await expect(second.getByText('Not sent.', { exact: true })).toHaveCount(1);
+  await expect(second.getByText('Sending…', { exact: true })).toHaveCount(0);
+});
+
 /** Safari moves what one reads when something grows below it. */
 function withoutAnchors() {
   CSS.supports = () => false;

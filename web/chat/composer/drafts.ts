@@ -6,6 +6,7 @@ import { newClientKey } from '#web/foundation/client-key.ts';
 import type { MentionPerson } from '#web/foundation/compose/mentions.ts';
 import { peopleQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { keptMessages } from '../data/kept-messages.ts';
 import { allPending, type Place } from '../data/sending.ts';
 import { readPage, threadQuery } from '../queries.ts';
 import { putDraft, readDrafts } from './queries.ts';
@@ -65,7 +66,9 @@ export async function restoreDraft(place: Place, store: UnsentStore): Promise<vo
     ]);
     const draft = drafts.find(
       ({ conversationId, parentId, draftKey }) =>
-        conversationId === place.conversationId && parentId === place.parentId && !isOnItsWay(draftKey),
+        conversationId === place.conversationId &&
+        parentId === place.parentId &&
+        !isOnItsWay(place.writerId, draftKey),
     );
     const others = people.filter(({ membershipId }) => membershipId !== place.writerId);
     store.set((now) => (now === before ? withDraft(now, draft, others) : now));
@@ -75,9 +78,11 @@ export async function restoreDraft(place: Place, store: UnsentStore): Promise<vo
   await saveDraft(place, store);
 }
 
-/** The server forgets a draft only when its message arrives. */
-const isOnItsWay = (draftKey: string | null) =>
-  draftKey !== null && (wasTaken(draftKey) || allPending().some((message) => message.draftKey === draftKey));
+/** The server forgets a draft only when its message arrives, which another window may be sending. */
+const isOnItsWay = (writerId: string, draftKey: string | null) =>
+  draftKey !== null &&
+  (wasTaken(draftKey) ||
+    [...allPending(), ...keptMessages(writerId)].some((message) => message.draftKey === draftKey));
 
 /** What a box holds once it is known what the server has for it. */
 export function withDraft(

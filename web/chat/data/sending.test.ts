@@ -100,6 +100,7 @@ test('words outlive the page for their writer alone, until they arrive or somebo
   next.restoreMessages('ben', toast);
   expect(next.allPending()).toEqual([]);
   next.restoreMessages('ann', toast);
+  await later();
   // What was on its way goes on by itself.
   expect(next.allPending().map(({ text, failed }) => [text, failed])).toEqual([
     ['Tea?', true],

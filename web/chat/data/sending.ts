@@ -15,6 +15,7 @@ import { type NewMessage, postMessage } from '../queries.ts';
 import { markJustSent } from './just-sent.ts';
 import { forgetMessage, keepMessage, keptMessages, onForgotten } from './kept-messages.ts';
 import { insertSentMessage } from './loaded-messages.ts';
+import { thisPage, whenHeirOf } from './page-life.ts';
 
 /** What a composer hands over. */
 export type Outgoing = {
@@ -38,6 +39,8 @@ export type PendingMessage = Outgoing &
     /** The server takes a message with the same key once. */
     clientKey: string;
     at: string;
+    /** The page that began to send it. An earlier version of the app did not keep it. */
+    page?: string;
     failed: boolean;
     /** Names of files that went with the page in which they were chosen. */
     lostFiles?: readonly string[];
@@ -63,7 +66,7 @@ const without = (clientKey: string) => (all: readonly PendingMessage[]) =>
 export async function sendMessages(place: Place, messages: readonly Outgoing[], toast: Toast): Promise<void> {
   const began = messages.map((message): PendingMessage => {
     const at = new Date().toISOString();
-    return { ...message, ...place, clientKey: newClientKey(), at, failed: false };
+    return { ...message, ...place, clientKey: newClientKey(), at, page: thisPage, failed: false };
   });
   for (const message of began) show(message);
   await began.reduce(async (before, message) => {
@@ -88,12 +91,24 @@ export function discardMessage({ clientKey, batch, draftKey, ...place }: Pending
 
 const restored = new Set<string>();
 
-/** Brings back what a person's earlier pages could not deliver. What was on its way a moment ago goes on by itself. */
+/**
+ * Brings back what a person's earlier pages could not deliver. What another window has is left to it until that window is
+ * gone: it alone has the files, and knows what becomes of them.
+ */
 export function restoreMessages(writerId: string, toast: Toast): void {
   if (restored.has(writerId)) return;
   if (restored.size === 0) onForgotten(forgetFailed);
   restored.add(writerId);
-  const kept = keptMessages(writerId);
+  for (const page of new Set(keptMessages(writerId).map((message) => message.page))) {
+    if (page === undefined) takeOver(writerId, page, toast);
+    else if (page !== thisPage) void whenHeirOf(page).then(() => takeOver(writerId, page, toast));
+  }
+}
+
+/** What was on its way a moment ago goes on by itself. */
+function takeOver(writerId: string, page: string | undefined, toast: Toast): void {
+  // That page may have sent or begun others since.
+  const kept = keptMessages(writerId).filter((message) => message.page === page);
   pending.set((all) => [...kept.map((message) => ({ ...message, failed: true })), ...all]);
   for (const message of kept) {
     const { at, failed, lostFiles = [] } = message;
