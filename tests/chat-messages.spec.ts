@@ -44,7 +44,7 @@ test('a message that is held up counts as not sent after 20 seconds, and arrives
   await expect(row(ben.page, 'The kettle is on.')).toBeVisible();
   await send(page, 'Two sugars?');
   await expect(row(ben.page, 'Two sugars?')).toBeVisible();
-  await expect(page.getByText(/^(Sending…|Not sent\.)$/)).toHaveCount(0);
+  await expect(page.getByText(/Sending…|Not sent\./)).toHaveCount(0);
   for (const one of [page, ben.page]) await expect(row(one, 'The kettle is on.')).toHaveCount(1);
 });
 
@@ -61,16 +61,16 @@ test('words that did not arrive are still there after leaving, and after a reloa
   await expect(row(page, 'The kettle is on.')).toContainText('Not sent.');
   await page.getByRole('link', { name: 'milk' }).first().click();
   await expect(page.getByRole('log', { name: 'Messages in #milk' })).toBeAttached();
-  await expect(page.getByText('Not sent.', { exact: true })).toBeHidden();
+  await expect(page.getByText(/Not sent\./)).toBeHidden();
   await page.goto(`/app/chat/${other}`);
   await page.getByRole('link', { name: 'tea' }).first().click();
   await expect(row(page, 'The kettle is on.')).toContainText('Not sent.');
   await page.unrouteAll();
   await button(page, 'Try again').click();
-  await expect(page.getByText('Not sent.', { exact: true })).toBeHidden();
+  await expect(page.getByText(/Not sent\./)).toBeHidden();
   await page.reload();
   await expect(row(page, 'The kettle is on.')).toHaveCount(1);
-  await expect(page.getByText('Not sent.', { exact: true })).toBeHidden();
+  await expect(page.getByText(/Not sent\./)).toBeHidden();
 });
 
 test('a second window leaves a message to the one that sends it, and takes over when that one is gone', async ({
@@ -102,8 +102,8 @@ test('a second window leaves a message to the one that sends it, and takes over 
   await page.close();
   await expect(row(second, 'The kettle is on.')).toBeVisible();
   await expect(row(second, 'Here is the plan.')).toContainText('These files did not go along.');
-  await expect(second.getByText('Not sent.', { exact: true })).toHaveCount(1);
-  await expect(second.getByText('Sending…', { exact: true })).toHaveCount(0);
+  await expect(second.getByText(/Not sent\./)).toHaveCount(1);
+  await expect(second.getByText('Sending…')).toHaveCount(0);
 });
 
 /** Safari moves what one reads when something grows below it. */
