@@ -1,6 +1,8 @@
 import { spawnSync } from 'node:child_process';
 import { fail, installPackages, run } from './setup.mjs';
 
+// Debian keeps its servers where ordinary people's paths do not look.
+process.env.PATH += ':/usr/sbin';
 await installPackages();
 findPrograms();
 run('npm', ['run', '--silent', 'check'], 'The checks found something to mend.');
