@@ -32,8 +32,9 @@ import { sidebarRoutes } from './sidebar.ts';
 import { chatTables } from './tables.ts';
 import { threadRoutes } from './threads.ts';
 
-export const chat: Domain = {
+export const domain: Domain = {
   name: 'chat',
+  after: ['tickets'],
   tables: chatTables,
   demo: writeDemoChat,
   demoFiles: addChatFiles,

@@ -22,8 +22,9 @@ import { setUpOwnMailbox } from './own-mailbox.ts';
 import { takePretendMail } from './pretend-mail.ts';
 import { mailTables } from './tables.ts';
 
-export const mail: Domain = {
+export const domain: Domain = {
   name: 'mail',
+  after: ['people'],
   tables: mailTables,
   demo: writeDemoMailboxes,
   start: () => {

@@ -8,7 +8,7 @@ import { sortingRuleRoutes, sortingRuleTables } from './sorting-rules.ts';
 import { starterSetRoute } from './starter-sets.ts';
 import { changeSettings, settingsFor } from './vavado-settings.ts';
 
-export const settings: Domain = {
+export const domain: Domain = {
   name: 'settings',
   tables: [
     `create table vavadoSettings (
