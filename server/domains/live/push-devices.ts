@@ -5,8 +5,9 @@ import { now } from '#server/core/clock.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
 import type { PushDevice, WebPush } from '#shared/rules/push.ts';
 
-export const pushTables = [
-  `create table pushDevices (
+export const pushTables = {
+  'push devices': `
+  create table pushDevices (
     id text primary key,
     userId text not null references users,
     sessionId text references sessions on delete set null, -- none: signed out there, so nothing is sent
@@ -20,8 +21,8 @@ export const pushTables = [
   ) strict;
   create index pushDevicesOfUser on pushDevices (userId);`,
   // A desktop app has the platform "desktop", and as its token the id that it made for itself.
-  `alter table pushDevices add column appVersion text;`,
-];
+  'push devices tell the app’s version': `alter table pushDevices add column appVersion text;`,
+};
 
 /**
  * Keeps a browser's subscription for this sign-in; whoever used the browser before gets nothing there any more.

@@ -10,8 +10,9 @@ import type { Category } from '#shared/records/tickets.ts';
 import { categoryChangeRule, type NewCategory, newCategoryRule } from '#shared/rules/categories.ts';
 import { freePlace, placeAtEnd } from './places.ts';
 
-export const categoryTables = [
-  `create table categories (
+export const categoryTables = {
+  categories: `
+  create table categories (
     id text primary key,
     organizationId text not null references organizations on delete cascade,
     name text not null collate nocase,
@@ -19,7 +20,7 @@ export const categoryTables = [
     position integer not null,
     unique (organizationId, name)
   ) strict;`,
-];
+};
 
 const table = sql`categories`;
 

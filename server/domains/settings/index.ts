@@ -10,15 +10,16 @@ import { changeSettings, settingsFor } from './vavado-settings.ts';
 
 export const settings: Domain = {
   name: 'settings',
-  tables: [
-    `create table vavadoSettings (
+  tables: {
+    'changed settings': `
+    create table vavadoSettings (
       organizationId text primary key references organizations on delete cascade,
       changed text not null             -- the settings that were changed, as JSON
     ) strict, without rowid;`,
     ...categoryTables,
     ...sortingRuleTables,
     ...savedReplyTables,
-  ],
+  },
   routes: [
     route('GET', '/varno-settings', {}, ({ member }) => settingsFor(member)),
     route(
