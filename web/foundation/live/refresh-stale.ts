@@ -37,23 +37,23 @@ function refreshInRounds(queries: QueryClient, gatherMs: number): (isStale: IsSt
   let rules: IsStale[] = [];
   let isBusy = false;
 
-  const run = async () => {
-    isBusy = true;
-    while (rules.length > 0) {
-      await pause(gatherMs);
-      const now = rules;
-      rules = [];
-      const answers = queries.invalidateQueries({
-        predicate: (query) => now.some((isStale) => isStale(query)),
-      });
-      await Promise.race([answers, pause(LONGEST_ROUND_MS)]);
-    }
-    isBusy = false;
+  const runRound = async () => {
+    await pause(gatherMs);
+    const now = rules;
+    rules = [];
+    const answers = queries.invalidateQueries({
+      predicate: (query) => now.some((isStale) => isStale(query)),
+    });
+    await Promise.race([answers, pause(LONGEST_ROUND_MS)]);
+    if (rules.length > 0) void runRound();
+    else isBusy = false;
   };
 
   return (isStale) => {
     rules.push(isStale);
-    if (!isBusy) void run();
+    if (isBusy) return;
+    isBusy = true;
+    void runRound();
   };
 }
 
