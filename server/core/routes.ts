@@ -7,6 +7,7 @@ import type { z } from 'zod';
 import { applyRule } from '#shared/rules/form.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
+import { namingChange } from './live-events.ts';
 import { forbidden, Refusal } from './refusal.ts';
 import { nextTurn } from './turns.ts';
 
@@ -137,7 +138,9 @@ function apiRoute<Path extends string, Body, Query, Headers, Who>(
       });
       return method === 'GET' ? unlessKnown(request, answer) : answer;
     });
-  return { method, path: `/api/v1${path}`, answer };
+  const named = (request: Request, values: Record<string, string>) =>
+    namingChange(request.headers.get('x-varno-change'), () => answer(request, values));
+  return { method, path: `/api/v1${path}`, answer: named };
 }
 
 /** Pages read most things again and again. An answer that they have already is not sent another time. */

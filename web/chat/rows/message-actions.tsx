@@ -16,10 +16,10 @@ import { IconButton } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { Menu } from '#web/foundation/ui/menu.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { deleteMessage, pinMessage, saveMessage } from '../data/queries.ts';
-import { useRefreshMessage } from '../data/refresh-message.ts';
-import { useChatAction } from '../use-chat-action.ts';
+import { refreshMessage } from '../data/refresh-message.ts';
 import { menuItems } from './menu-items.tsx';
 import type { RowConversation } from './row-conversation.ts';
 
@@ -88,12 +88,11 @@ export function MessageActions({
 
 function useSave(message: ChatMessage): () => void {
   const toast = useToast();
-  const refresh = useRefreshMessage(message);
   const { id, saved } = message;
-  const { mutate } = useChatAction(
+  const { mutate } = useAction(
     () => saveMessage(id, !saved),
     () => {
-      refresh();
+      refreshMessage(message);
       if (saved) return;
       toast(
         isPhoneLayout() ? translate('Saved. Find it in Activity.') : translate('Saved. Find it in My Work.'),
@@ -105,12 +104,10 @@ function useSave(message: ChatMessage): () => void {
 
 function usePin(message: ChatMessage): () => void {
   const toast = useToast();
-  const refresh = useRefreshMessage(message);
   const { id, pinned } = message;
-  const { mutate } = useChatAction(
+  const { mutate } = useAction(
     () => pinMessage(id, !pinned),
     () => {
-      refresh();
       if (!pinned) toast(translate('Pinned to the conversation'));
     },
   );
@@ -120,14 +117,7 @@ function usePin(message: ChatMessage): () => void {
 type DeleteDialogProps = { message: ChatMessage; isOpen: boolean; onClose: () => void };
 
 function DeleteDialog({ message, isOpen, onClose }: DeleteDialogProps) {
-  const refresh = useRefreshMessage(message);
-  const deleting = useChatAction(
-    () => deleteMessage(message.id),
-    () => {
-      onClose();
-      refresh();
-    },
-  );
+  const deleting = useAction(() => deleteMessage(message.id), onClose);
   return (
     <ConfirmDialog
       open={isOpen}

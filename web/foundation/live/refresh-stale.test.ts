@@ -1,15 +1,14 @@
-import { QueryClient, QueryObserver } from '@tanstack/react-query';
+import { QueryObserver } from '@tanstack/react-query';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { appQueryCache } from '../query-cache.ts';
 import { createRefresher } from './refresh-stale.ts';
 import type { StaleOn } from './stale-on.ts';
 
-let queries: QueryClient;
 beforeEach(() => {
   vi.useFakeTimers();
-  queries = new QueryClient();
 });
 afterEach(() => {
-  queries.clear();
+  appQueryCache.clear();
   vi.useRealTimers();
 });
 
@@ -19,7 +18,7 @@ async function show(name: string, answerMs: number, staleOn?: StaleOn) {
     await new Promise((resolve) => setTimeout(resolve, answerMs));
     return Date.now();
   });
-  const observer = new QueryObserver(queries, {
+  const observer = new QueryObserver(appQueryCache, {
     queryKey: ['varno', name],
     queryFn: fetch,
     staleTime: 10_000,
@@ -38,7 +37,7 @@ test('hundreds of events read once again what they make stale', async () => {
     show('another ticket', 20, { ticket: ({ ticketId }) => ticketId === 'x', settings: true }),
     show('what names no events', 20),
   ]);
-  const refresh = createRefresher(queries);
+  const refresh = createRefresher();
   for (let count = 0; count < 300; count += 1) refresh.after({ type: 'ticket', ticketId: `t${count}` });
   await vi.advanceTimersByTimeAsync(500);
   expect(tickets.fetch).toHaveBeenCalledOnce();
@@ -53,7 +52,7 @@ test('a steady flow of events keeps the screen moving, and one slow query holds 
   const counts = await show('counts', 20, { ticket: true });
   const unnamed = await show('what names no events', 20);
   await show('my-work', 60_000, { ticket: true });
-  const refresh = createRefresher(queries);
+  const refresh = createRefresher();
   const start = Date.now();
   const flow = setInterval(() => refresh.after({ type: 'ticket', ticketId: 't1' }), 60);
   await vi.advanceTimersByTimeAsync(6000);

@@ -5,6 +5,7 @@ import { get, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { forbidden } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
+import type { ReadMark } from '#shared/records/chat.ts';
 import { readMarkRule } from '#shared/rules/chat.ts';
 import { notifyForAllRule, notifyLevelRule } from '#shared/rules/conversations.ts';
 import { needConversation } from '../public/access.ts';
@@ -18,7 +19,12 @@ export const attentionRoutes = [
     { guests: true, body: readMarkRule },
     ({ member, path, body }) => {
       needConversation(member, path.id);
-      write(() => markRead(member, path.id, body.seq));
+      return write(() => {
+        markRead(member, path.id, body.seq);
+        return get<ReadMark>(
+          sql`select lastReadSeq from conversationMembers where ${placeOf(member, path.id)}`,
+        );
+      });
     },
   ),
   route(
@@ -33,7 +39,7 @@ export const attentionRoutes = [
       write(() => {
         rememberReader(member, path.id);
         run(sql`update conversationMembers set notify = ${body.notify} where ${placeOf(member, path.id)}`);
-        emit({ membershipIds: [member.membershipId] }, { type: 'sidebar' });
+        emit({ membershipIds: [member.membershipId] }, { type: 'conversation', conversationId: path.id });
       });
     },
   ),
