@@ -48,7 +48,7 @@ export async function namingChange<Answer>(
   change: string | null,
   answer: () => Promise<Answer>,
 ): Promise<Answer> {
-  const request = { change };
+  const request = { change: change && /^\w{1,64}$/.test(change) ? change : null };
   try {
     return await requests.run(request, answer);
   } finally {

@@ -1,6 +1,7 @@
 import { QueryObserver } from '@tanstack/react-query';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { appQueryCache } from '../query-cache.ts';
+import { apiRequest } from '../api.ts';
+import { appQueryCache, showAnswer } from '../query-cache.ts';
 import { createRefresher } from './refresh-stale.ts';
 import type { StaleOn } from './stale-on.ts';
 
@@ -45,6 +46,25 @@ test('hundreds of events read once again what they make stale', async () => {
   await vi.advanceTimersByTimeAsync(5000);
   expect(unnamed.fetch).toHaveBeenCalledOnce();
   expect(other.fetch).not.toHaveBeenCalled();
+});
+
+test('the answer to the page’s own change is not read a second time; news of others is', async () => {
+  let change: string | undefined;
+  vi.stubGlobal('fetch', async (_: string, { headers }: { headers: Record<string, string> }) => {
+    change = headers['X-Varno-Change'];
+    return Response.json({ status: 'done' });
+  });
+  const ticket = await show('ticket', 20, { ticket: true });
+  const counts = await show('counts', 20, { ticket: true });
+  const refresh = createRefresher();
+  await showAnswer({ queryKey: ['varno', 'ticket'] }, await apiRequest<object>('PATCH', '/tickets/t1'));
+  vi.unstubAllGlobals();
+  refresh.after({ type: 'ticket', ticketId: 't1', change });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([ticket, counts].map(({ fetch }) => fetch.mock.calls.length)).toEqual([0, 1]);
+  refresh.after({ type: 'ticket', ticketId: 't1', change: 'another' });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(ticket.fetch).toHaveBeenCalledOnce();
 });
 
 test('a steady flow of events keeps the screen moving, and one slow query holds up no other', async () => {
