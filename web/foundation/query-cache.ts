@@ -41,7 +41,9 @@ export async function showAnswer<Answer extends object>(
 export function noteShown(queryKey: QueryKey, answer: object): void {
   const query = appQueryCache.getQueryCache().find({ queryKey, exact: true });
   const change = changeOf(answer);
-  if (query && change) shown.set(query, change);
+  // What is on its way may be older than the answer, and take its place.
+  const isSettled = query?.state.data !== undefined && query.state.fetchStatus === 'idle';
+  if (isSettled && change) shown.set(query, change);
 }
 
 /** Whether the query shows the answer to the change that the event tells of. */
