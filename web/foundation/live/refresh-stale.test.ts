@@ -1,7 +1,7 @@
 import { QueryObserver } from '@tanstack/react-query';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { apiRequest } from '../api.ts';
-import { appQueryCache, showAnswer } from '../query-cache.ts';
+import { appQueryCache, noteShown, showAnswer } from '../query-cache.ts';
 import { createRefresher } from './refresh-stale.ts';
 import type { StaleOn } from './stale-on.ts';
 
@@ -57,14 +57,22 @@ test('the answer to the page’s own change is not read a second time; news of o
   const ticket = await show('ticket', 20, { ticket: true });
   const counts = await show('counts', 20, { ticket: true });
   const refresh = createRefresher();
-  await showAnswer({ queryKey: ['varno', 'ticket'] }, await apiRequest<object>('PATCH', '/tickets/t1'));
-  vi.unstubAllGlobals();
+  const queryKey = ['varno', 'ticket'] as const;
+  await showAnswer({ queryKey }, await apiRequest<object>('PATCH', '/tickets/t1'));
   refresh.after({ type: 'ticket', ticketId: 't1', change });
   await vi.advanceTimersByTimeAsync(1000);
   expect([ticket, counts].map(({ fetch }) => fetch.mock.calls.length)).toEqual([0, 1]);
   refresh.after({ type: 'ticket', ticketId: 't1', change: 'another' });
   await vi.advanceTimersByTimeAsync(1000);
   expect(ticket.fetch).toHaveBeenCalledOnce();
+
+  // What was on its way when the answer came may lack the change.
+  void appQueryCache.refetchQueries({ queryKey });
+  noteShown(queryKey, await apiRequest<object>('PATCH', '/tickets/t1'));
+  refresh.after({ type: 'ticket', ticketId: 't1', change });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(ticket.fetch).toHaveBeenCalledTimes(3);
+  vi.unstubAllGlobals();
 });
 
 test('a steady flow of events keeps the screen moving, and one slow query holds up no other', async () => {
