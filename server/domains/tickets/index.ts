@@ -22,6 +22,7 @@ import { ticketCounts } from './inbox/counts.ts';
 import { suggestCustomers } from './inbox/customers.ts';
 import { savedWhose, saveWhose } from './inbox/inbox-whose.ts';
 import { listTickets } from './inbox/list.ts';
+import { takeMail } from './messages/incoming-mail.ts';
 import { messageRoutes } from './messages/message-routes.ts';
 import { visibleTickets } from './public/access.ts';
 import { allDelivered, endInterrupted } from './replies/delivering.ts';
@@ -43,6 +44,7 @@ export const tickets: Domain = {
     return () => {};
   },
   settled: allDelivered,
+  takeMail,
   readableFiles: (member) =>
     sql`exists (select 1 from tickets where tickets.id = fileCarriers.placeId and ${visibleTickets(member)})`,
   routes: [

@@ -8,7 +8,8 @@ import { notFound } from '#server/core/refusal.ts';
 import { onLoopback } from '#server/core/settings.ts';
 import type { DevEmail } from '#shared/rules/mailboxes.ts';
 import { hiddenMailboxes } from '../public/access.ts';
-import { type Receiver, takeIn } from './take-in.ts';
+import type { Receiver } from '../public/incoming-mail.ts';
+import { takeIn } from './take-in.ts';
 
 /** Only on one's own computer: anybody could write in a customer's name. */
 export async function takePretendMail(member: Member, mailboxId: string, email: DevEmail): Promise<void> {
