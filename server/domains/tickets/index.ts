@@ -15,9 +15,9 @@ import { route } from '#server/core/routes.ts';
 import type { InboxWhose } from '#shared/records/tickets.ts';
 import { customerSuggestQuery } from '#shared/rules/emails.ts';
 import { inboxWhoseRule, ticketBulkRule, ticketListQuery } from '#shared/rules/tickets.ts';
-import { addDemoFiles } from './demo/files.ts';
 import { writeDemoTickets } from './demo/tickets.ts';
 import { changeMany } from './inbox/bulk.ts';
+import { categoriesFor } from './inbox/categories.ts';
 import { ticketCounts } from './inbox/counts.ts';
 import { suggestCustomers } from './inbox/customers.ts';
 import { savedWhose, saveWhose } from './inbox/inbox-whose.ts';
@@ -25,6 +25,7 @@ import { listTickets } from './inbox/list.ts';
 import { takeMail } from './messages/incoming-mail.ts';
 import { messageRoutes } from './messages/message-routes.ts';
 import { visibleTickets } from './public/access.ts';
+import { addDemoFiles } from './public/demo-files.ts';
 import { allDelivered, endInterrupted } from './replies/delivering.ts';
 import { holdRoutes } from './replies/hold-routes.ts';
 import { replyRoutes } from './replies/reply-routes.ts';
@@ -57,6 +58,7 @@ export const domain: Domain = {
       changeMany(member, body),
     ),
     route('GET', '/tickets/:id', { can: 'ticket.view' }, ({ member, path }) => ticketFor(member, path.id)),
+    route('GET', '/categories', {}, ({ member }) => ({ data: categoriesFor(member) })),
     route('GET', '/inbox-whose', {}, ({ member }) => savedWhose(member) ?? unsaved),
     route('PUT', '/inbox-whose', { body: inboxWhoseRule }, ({ member, body }) => {
       saveWhose(member, body);
