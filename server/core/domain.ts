@@ -33,6 +33,11 @@ export type Domain = {
   tellOfFile?: (fileId: string, arrival: FileArrival | 'over') => void;
   /** Part of the write that takes an e-mail in: what becomes of it, or of the message that it reports on. */
   takeMail?: (mail: IncomingMail) => void;
+  /**
+   * What an organization gets of the area when it takes its data along: a statement for each sheet, by the sheet's name.
+   * Passwords, tokens and links that open something stay here.
+   */
+  exports?: Readonly<Record<string, (organizationId: string) => Sql>>;
   /** What the area does when something ends that it knows of. Each is part of the write that ends it. */
   atEnd?: { [Ending in keyof Endings]?: (what: Endings[Ending]) => void };
 };

@@ -47,6 +47,15 @@ export const domain: Domain = {
   },
   settled: allDelivered,
   takeMail,
+  exports: {
+    Tickets: (organizationId) =>
+      sql`select number, subject, status, priority, customerName, customerEmail, createdAt, deletedAt
+          from tickets where organizationId = ${organizationId} order by number`,
+    Emails: (organizationId) =>
+      sql`select number as ticket, kind, at, fromName, fromEmail, "to", cc, ticketMessages.subject, text
+          from ticketMessages join tickets on tickets.id = ticketId
+          where tickets.organizationId = ${organizationId} order by number, at`,
+  },
   readableFiles: (member) =>
     sql`exists (select 1 from tickets where tickets.id = fileCarriers.placeId and ${visibleTickets(member)})`,
   routes: [
