@@ -22,7 +22,7 @@ test('areas stand on each other in one direction', () => {
     [...used].some((other) => other !== area && uses.has(other));
   for (let before = 0; before !== uses.size; ) {
     before = uses.size;
-    for (const entry of [...uses]) if (!restsOnOthers(entry)) uses.delete(entry[0]);
+    for (const entry of uses) if (!restsOnOthers(entry)) uses.delete(entry[0]);
   }
   // Those that are left stand in a circle, or on one.
   expect(uses).toEqual(new Map());
