@@ -4,6 +4,8 @@
  */
 import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
+import type { StoredFile } from '#server/core/files.ts';
+import { recordOf } from '#server/core/records.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { readableMessages } from '#server/domains/chat/public/access.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
@@ -21,6 +23,12 @@ export function readableFiles(member: Member): Sql {
       or exists (${carriers} join scheduledMessages on scheduledMessages.id = carrierId
         where ${ofFile} and authorId = ${membershipId}))`;
 }
+
+export const readableFile = recordOf<StoredFile>(
+  sql`(select * from fileRecords join files using (id, organizationId)) as fileRecords`,
+  readableFiles,
+  'That file is not here any more.',
+);
 
 /** Part of every request that names files: nobody sends on what they cannot read. */
 export function needFiles(member: Member, fileIds: readonly string[]): void {
