@@ -4,7 +4,7 @@ import { MessageFiles } from '#web/files/public/message-files.tsx';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './system-message.module.css';
-import { SystemTime } from './system-message-row.tsx';
+import { SystemTime } from './system-time.tsx';
 
 const REPORT_PLATFORM_LABELS = {
   ios: wordKey('iPhone app'),

@@ -1,8 +1,8 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useCallback } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
-import { takeMessage } from '../data/loaded-messages.ts';
-import { pinsQuery, readMessage, threadQuery } from '../queries.ts';
+import { takeMessage } from './loaded-messages.ts';
+import { pinsQuery, readMessage, threadQuery } from './queries.ts';
 
 /** After the person changed a message: every place that shows it shows it as it is now. */
 export function useRefreshMessage({ id, parentId, conversationId }: ChatMessage): () => void {

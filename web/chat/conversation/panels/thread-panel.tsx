@@ -8,16 +8,15 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { ChatComposer } from '../composer/chat-composer.tsx';
-import { useMessageSender } from '../data/use-message-sender.ts';
-import { MessageList } from '../list/message-list.tsx';
-import { MessageRow } from '../list/message-row.tsx';
-import { MessageJumpProvider } from '../list/reply-context.tsx';
-import { THREAD_ROOT_ELEMENT } from '../list/scroll-to-message.ts';
-import { threadQuery } from '../queries.ts';
-import { useChatAction } from '../use-chat-action.ts';
-import style from './conversation.module.css';
-import { followThread } from './queries.ts';
+import { ChatComposer } from '../../composer/chat-composer.tsx';
+import { followThread, threadQuery } from '../../data/queries.ts';
+import { useMessageSender } from '../../data/use-message-sender.ts';
+import { MessageList } from '../../list/message-list.tsx';
+import { MessageRow } from '../../rows/message-row.tsx';
+import { MessageJumpProvider } from '../../rows/reply-context.tsx';
+import { THREAD_ROOT_ELEMENT } from '../../rows/scroll-to-message.ts';
+import { useChatAction } from '../../use-chat-action.ts';
+import style from '../conversation.module.css';
 import { ChatSidePanel } from './side-panel.tsx';
 
 type ThreadPanelProps = {

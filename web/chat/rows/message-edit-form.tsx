@@ -2,6 +2,7 @@ import { useMutation, useQueryClient } from '@tanstack/react-query';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
+import { taggedIn } from '#shared/vocabulary/chat-messages.ts';
 import compose from '#web/foundation/compose/compose-box.module.css';
 import { formatByKey } from '#web/foundation/compose/format-bar.tsx';
 import { isSendKey } from '#web/foundation/compose/send-key.ts';
@@ -11,12 +12,11 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { unsentStore } from '#web/foundation/unsent.ts';
 import { translate } from '#web/foundation/words.ts';
-import { useRefreshMessage } from '../conversation/refresh-message.ts';
 import { takeMessage } from '../data/loaded-messages.ts';
-import { leaveFocusInRow } from '../list/row-keys.ts';
+import { editMessage } from '../data/queries.ts';
+import { useRefreshMessage } from '../data/refresh-message.ts';
 import style from './message-edit-form.module.css';
-import { editMessage } from './queries.ts';
-import { mentionsOf } from './unsent-message.ts';
+import { leaveFocusInRow } from './row-keys.ts';
 
 const UNCHANGED: { text: string | null } = { text: null };
 
@@ -39,7 +39,12 @@ export function MessageEditForm({ message, onDone }: { message: ChatMessage; onD
     onDone();
   }
   const saving = useMutation({
-    mutationFn: () => editMessage(id, text.trim(), mentionsOf({ text, tagged: mentions })),
+    mutationFn: () =>
+      editMessage(
+        id,
+        text.trim(),
+        taggedIn(text, mentions).map(({ membershipId }) => membershipId),
+      ),
     onSuccess: (edited) => {
       takeMessage(queries, edited);
       refresh();

@@ -17,11 +17,11 @@ import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { Menu } from '#web/foundation/ui/menu.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import type { RowConversation } from '../list/message-row.tsx';
+import { deleteMessage, pinMessage, saveMessage } from '../data/queries.ts';
+import { useRefreshMessage } from '../data/refresh-message.ts';
 import { useChatAction } from '../use-chat-action.ts';
 import { menuItems } from './menu-items.tsx';
-import { deleteMessage, pinMessage, saveMessage } from './queries.ts';
-import { useRefreshMessage } from './refresh-message.ts';
+import type { RowConversation } from './row-conversation.ts';
 
 type MessageActionsProps = {
   message: ChatMessage;

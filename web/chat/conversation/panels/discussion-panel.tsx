@@ -2,7 +2,7 @@ import { Link } from 'react-router';
 import type { TicketCard } from '#shared/records/chat.ts';
 import text from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
-import { TicketDiscussion } from '../public/ticket-discussion.tsx';
+import { TicketDiscussion } from '../../public/ticket-discussion.tsx';
 import { ChatSidePanel } from './side-panel.tsx';
 
 type TicketDiscussionPanelProps = {

@@ -1,14 +1,14 @@
 import { Link } from 'react-router';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
-import { agoText, formatDateTime } from '#web/foundation/format.ts';
 import look from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
+import type { RowConversation } from '../row-conversation.ts';
+import { messageElementId } from '../scroll-to-message.ts';
 import { JoinedLine } from './joined-line.tsx';
-import type { RowConversation } from './message-row.tsx';
 import { ProblemReport } from './problem-report.tsx';
-import { messageElementId } from './scroll-to-message.ts';
 import style from './system-message.module.css';
+import { SystemTime } from './system-time.tsx';
 
 /** What nobody wrote into the conversation: who came, a reported problem, where a ticket came from. */
 export function SystemMessageRow({
@@ -31,12 +31,6 @@ export function SystemMessageRow({
     </li>
   );
 }
-
-export const SystemTime = ({ at }: { at: string }) => (
-  <time dateTime={at} title={formatDateTime(at)}>
-    {agoText(at)}
-  </time>
-);
 
 function MadeFrom({ message: { source, text, at } }: { message: ChatMessage }) {
   return (

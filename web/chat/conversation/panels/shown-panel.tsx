@@ -1,11 +1,11 @@
 import type { Conversation, TicketCard } from '#shared/records/chat.ts';
+import type { OpenSettings } from '../../channels/settings-dialogs.tsx';
+import { conversationParts } from '../later-parts.ts';
+import type { JumpTarget } from '../use-jump.ts';
 import { ConversationAboutPanel } from './about-panel.tsx';
 import { TicketDiscussionPanel } from './discussion-panel.tsx';
-import { conversationParts } from './later-parts.ts';
 import type { Panel } from './panel.ts';
-import type { OpenSettings } from './settings-dialogs.tsx';
 import { ThreadPanel } from './thread-panel.tsx';
-import type { JumpTarget } from './use-jump.ts';
 
 type ShownPanelProps = {
   conversation: Conversation;

@@ -1,14 +1,10 @@
 import type { Conversation } from '#shared/records/chat.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 
-const AddPeopleDialog = onDemand(
-  async () => (await import('../channels/add-people-dialog.tsx')).AddPeopleDialog,
-);
-const ChannelEditDialog = onDemand(
-  async () => (await import('../channels/channel-edit-dialog.tsx')).ChannelEditDialog,
-);
+const AddPeopleDialog = onDemand(async () => (await import('./add-people-dialog.tsx')).AddPeopleDialog);
+const ChannelEditDialog = onDemand(async () => (await import('./channel-edit-dialog.tsx')).ChannelEditDialog);
 const ChannelNotifyRuleDialog = onDemand(
-  async () => (await import('../channels/notify-rule-dialog.tsx')).ChannelNotifyRuleDialog,
+  async () => (await import('./notify-rule-dialog.tsx')).ChannelNotifyRuleDialog,
 );
 
 export type SettingsDialog = 'add' | 'edit' | 'rule';

@@ -4,7 +4,7 @@ import type { ChatMessage, MessageQuote } from '#shared/records/chat.ts';
 import { usePictureVersions } from '#web/foundation/people.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import type { RowConversation } from './message-row.tsx';
+import type { RowConversation } from './row-conversation.ts';
 import { scrollToMessage, scrollToRow, THREAD_ROOT_ELEMENT } from './scroll-to-message.ts';
 import { useSteady } from './steady.ts';
 

@@ -5,13 +5,13 @@ import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { ContactText } from '#web/foundation/contact/contact-text.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
+import type { OpenSettings } from '../../channels/settings-dialogs.tsx';
+import { conversationParts } from '../later-parts.ts';
+import type { JumpTarget } from '../use-jump.ts';
 import style from './about.module.css';
 import { ConversationPeople } from './conversation-people.tsx';
-import { conversationParts } from './later-parts.ts';
 import { PinnedMessages } from './pinned-messages.tsx';
-import type { OpenSettings } from './settings-dialogs.tsx';
 import { ChatSidePanel } from './side-panel.tsx';
-import type { JumpTarget } from './use-jump.ts';
 
 type ConversationAboutPanelProps = {
   conversation: Conversation;

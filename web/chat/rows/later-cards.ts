@@ -1,7 +1,7 @@
 /** What other features add to the rows of messages: one line for each, here. What is not there yet is not shown. */
 import type { ComponentType } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
-import type { RowConversation } from './message-row.tsx';
+import type { RowConversation } from './row-conversation.ts';
 
 export type RowCardProps = { message: ChatMessage; conversation: RowConversation };
 

@@ -4,8 +4,8 @@ import type { ChatMessage } from '#shared/records/chat.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { currentLanguage, translate } from '#web/foundation/words.ts';
-import { authorName } from '../list/author-name.ts';
-import { pinsQuery } from '../queries.ts';
+import { pinsQuery } from '../../data/queries.ts';
+import { authorName } from '../../rows/author-name.ts';
 import style from './about.module.css';
 
 type PinnedMessagesProps = { conversationId: string; onOpen: (pin: ChatMessage) => void };

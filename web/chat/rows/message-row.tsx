@@ -1,25 +1,23 @@
 import { Pin } from 'lucide-react';
 import { memo, useState } from 'react';
-import type { ChatMessage, Conversation, TicketCard } from '#shared/records/chat.ts';
+import type { ChatMessage, TicketCard } from '#shared/records/chat.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { translate } from '#web/foundation/words.ts';
-import { MessageActions } from '../conversation/message-actions.tsx';
 import { authorName } from './author-name.ts';
+import { MessageActions } from './message-actions.tsx';
 import { MessageBody } from './message-body.tsx';
 import { MessageHead, UrgentBadge } from './message-head.tsx';
 import style from './message-row.module.css';
 import { QuotedMessage } from './quoted-message.tsx';
 import { canReplyTo, useReplyActions } from './reply-context.tsx';
 import { RowAvatar } from './row-avatar.tsx';
+import type { RowConversation } from './row-conversation.ts';
 import { leaveFocusInRow } from './row-keys.ts';
 import { messageElementId } from './scroll-to-message.ts';
 import { SentMark } from './sent-mark.tsx';
-import { SystemMessageRow } from './system-message-row.tsx';
+import { SystemMessageRow } from './system/system-message-row.tsx';
 import { usePicked } from './use-picked.ts';
 import { useReached } from './use-reached.ts';
-
-/** What rows need to know of their conversation: nothing that changes with every message. */
-export type RowConversation = Omit<Conversation, 'unread' | 'lastReadSeq' | 'lastMessageAt'>;
 
 export type MessageRowProps = {
   message: ChatMessage;

@@ -10,8 +10,8 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { currentLanguage, translate } from '#web/foundation/words.ts';
-import { removeMember, useRefreshConversations } from '../channels/queries.ts';
-import { useChatAction } from '../use-chat-action.ts';
+import { removeMember, useRefreshConversations } from '../../channels/queries.ts';
+import { useChatAction } from '../../use-chat-action.ts';
 import style from './about.module.css';
 
 type ConversationPeopleProps = { conversation: Conversation; onAdd: () => void };

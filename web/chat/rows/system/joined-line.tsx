@@ -4,11 +4,11 @@ import { listText } from '#web/foundation/format.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { currentLanguage, translate } from '#web/foundation/words.ts';
-import { useRefreshMessage } from '../conversation/refresh-message.ts';
-import { sayHi } from '../queries.ts';
-import { useChatAction } from '../use-chat-action.ts';
-import type { RowConversation } from './message-row.tsx';
-import { SystemTime } from './system-message-row.tsx';
+import { sayHi } from '../../data/queries.ts';
+import { useRefreshMessage } from '../../data/refresh-message.ts';
+import { useChatAction } from '../../use-chat-action.ts';
+import type { RowConversation } from '../row-conversation.ts';
+import { SystemTime } from './system-time.tsx';
 
 type JoinedLineProps = { message: ChatMessage; joined: JoinedNote; conversation: RowConversation };
 

@@ -3,11 +3,11 @@ import { MessageFiles } from '#web/files/public/message-files.tsx';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
 import { agoText } from '#web/foundation/format.ts';
 import { translate } from '#web/foundation/words.ts';
-import { ChatTicketCard } from '../composer/chat-ticket-card.tsx';
-import { MessageEditForm } from '../composer/message-edit-form.tsx';
 import { TempLinkCard } from '../links/temp-link-card.tsx';
+import { ChatTicketCard } from './chat-ticket-card.tsx';
 import { EmailText } from './email-text.tsx';
 import { type RowCard, type RowCardProps, rowCards } from './later-cards.ts';
+import { MessageEditForm } from './message-edit-form.tsx';
 import style from './message-row.module.css';
 
 type BodyProps = RowCardProps & {

@@ -6,7 +6,7 @@ import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
-import type { PendingMessage } from '../data/sending.ts';
+import type { PendingMessage } from '../data/pending-message.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
 import style from './message-row.module.css';
 import { QuotedMessage } from './quoted-message.tsx';
