@@ -18,7 +18,7 @@ const ownReport = recordOf<{ screenshotId: string | null }>(
   ({ membershipId }) => sql`membershipId = ${membershipId} and withScreenshot`,
 );
 
-export const bugReports: Domain = {
+export const domain: Domain = {
   name: 'bug-reports',
   tables: {
     'bug reports': `
