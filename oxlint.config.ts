@@ -69,7 +69,7 @@ export default defineConfig({
     'jsx-a11y/label-has-associated-control': ['error', { controlComponents: ['Switch'] }],
     // Dialogs of the kit put the focus where their content asks for it.
     'jsx-a11y/no-autofocus': ['error', { ignoreNonDOM: true }],
-    'import/no-cycle': 'error',
+    'import/no-cycle': ['error', { ignoreTypes: false }],
     'import/no-unassigned-import': ['error', { allow: ['**/*.css'] }],
     // Answers, rows and stored texts are read as the type that their writer is checked against.
     'typescript/no-unsafe-type-assertion': 'off',
@@ -117,6 +117,8 @@ export default defineConfig({
         }),
       })),
     ),
+    // What an area may give is typed by what stands on the database, which asks the areas for their tables.
+    { files: ['server/core/**'], rules: { 'import/no-cycle': 'error' } },
     {
       files: ['server/**'],
       rules: restrict(
