@@ -5,6 +5,7 @@ export type LiveEvent = { change?: string } & (
   | { type: 'push'; push: PushPayload }
   | {
       type:
+        | 'people'
         | 'pictures'
         | 'scheduled'
         | 'scheduled_email'
