@@ -119,8 +119,12 @@ export function accountRoute<
   handle: (given: Given<Sees, Body, Query, Headers> & { account: Account }) => unknown,
 ): Route {
   const admit = (account: Account) => account;
-  return apiRoute(method, path, needs, admit, (account, given: Given<Sees, Body, Query, Headers>) =>
-    handle({ ...given, account }),
+  return apiRoute(
+    method,
+    path,
+    { ...needs, guests: true },
+    admit,
+    (account, given: Given<Sees, Body, Query, Headers>) => handle({ ...given, account }),
   );
 }
 
