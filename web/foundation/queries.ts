@@ -23,7 +23,12 @@ export const chatSidebarQuery = (owner: HomeOwner) =>
   queryOptions({
     queryKey: sidebarKey,
     meta: {
-      staleOn: { message: true, conversation: true, sidebar: true, notification: true },
+      staleOn: {
+        message: ({ onlyChanged }) => !onlyChanged,
+        conversation: true,
+        sidebar: true,
+        notification: true,
+      },
       inBadge: true,
     },
     queryFn: async () => {
