@@ -11,7 +11,10 @@ export const settings = {
   data: process.env.VARNO_DATA || '.data',
   /** HTTP/2 with a certificate of its own: a browser then opens more than six pages at once. */
   http2: process.env.VARNO_HTTP2 === '1',
-  /** Seals the passwords that are stored: any long text that nobody can guess. */
+  /**
+   * Seals the passwords that are stored: any long text that nobody can guess. Without it the server keeps a key of its
+   * own in its data folder.
+   */
   secretKey: process.env.VARNO_SECRET_KEY ?? '',
   /** An e-mail address for the first company, so that anyone can try the app with their own. */
   mailbox: {

@@ -63,8 +63,8 @@ export const bugReports: Domain = {
         return row.screenshotId;
       };
       screenshot();
-      await withTemporaryFile(uploadOf(request, MAX_SCREENSHOT_BYTES), (picture) =>
-        keepFile(asJpeg(picture), { organizationId, name: 'screenshot.jpg' }, ({ id }) => {
+      await withTemporaryFile(uploadOf(request, MAX_SCREENSHOT_BYTES), async (picture) =>
+        keepFile([await asJpeg(picture)], { organizationId, name: 'screenshot.jpg' }, ({ id }) => {
           const earlier = screenshot();
           update('bugReports', { screenshotId: id }, report);
           if (earlier) removeFile(earlier);
