@@ -7,8 +7,9 @@ import { permissionsOf } from './permissions.ts';
 
 export const accounts = {
   name: 'accounts',
-  tables: [
-    `create table users (
+  tables: {
+    'people, organizations, memberships and sessions': `
+    create table users (
       id text primary key,
       displayName text not null,
       email text not null unique,
@@ -44,8 +45,13 @@ export const accounts = {
       authenticator integer not null default 0,           -- signed in with an authenticator app
       createdAt text not null
     ) strict;`,
-    `alter table sessions add column lastSeenAt text; -- when the person last did something on a page`,
-  ],
+    'when a session was last used': `alter table sessions add column lastSeenAt text; -- when the person last did something on a page`,
+    // Whoever leaves keeps their membership's row, and so their name on everything they wrote. Statements that ask who is
+    // on the team read the view.
+    'members and former members': `
+    alter table memberships add column leftAt text;
+    create view members as select * from memberships where leftAt is null;`,
+  },
 };
 
 /** A signed-in person; the organization is missing until one is chosen. */
@@ -107,8 +113,8 @@ export function endSession(sessionId: string): void {
 /** The person as a member of the session's organization, or nothing when they are not, or no longer. */
 export function memberOf(account: Account): Member | undefined {
   const row = get<{ id: string; role: MemberRole; guest: number; authenticatorRequired: number }>(
-    sql`select memberships.id, role, guest, authenticatorRequired
-        from memberships join organizations on organizations.id = organizationId
+    sql`select members.id, role, guest, authenticatorRequired
+        from members join organizations on organizations.id = organizationId
         where organizationId = ${account.organizationId} and userId = ${account.userId}`,
   );
   if (!row || !account.organizationId) return undefined;

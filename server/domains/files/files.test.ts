@@ -8,14 +8,14 @@ import { moveClock } from '#server/core/clock.ts';
 import { write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, type TestPerson } from '#server/core/testing.ts';
-import { addMessage } from '#server/domains/chat/add-message.ts';
-import { makeConversation } from '#server/domains/chat/testing.ts';
-import { makeMailbox } from '#server/domains/mail/testing.ts';
-import { makeTicket } from '#server/domains/tickets/testing.ts';
+import { addMessage } from '#server/domains/chat/public/add-message.ts';
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { FileInfo } from '#shared/records/files.ts';
-import { needFiles } from './access.ts';
-import { carryFiles, dropCarriers, releaseFiles } from './carriers.ts';
-import { fileInfos } from './records.ts';
+import { needFiles } from './public/access.ts';
+import { carryFiles, dropCarriers, releaseFiles } from './public/carriers.ts';
+import { fileInfos } from './public/records.ts';
 import { removeUnsentFiles } from './unsent-files.ts';
 
 const server = openTestServer();
@@ -50,7 +50,7 @@ test('a file is read by who sent it, then by those who see what carries it', asy
   expect(await readers(id)).toEqual(['ann']);
 
   const hidden = makeTicket(organizationId, { mailboxId: makeMailbox(organizationId, [ben]) });
-  const message = { id: randomUUID(), ticketId: hidden };
+  const message = { id: randomUUID(), area: 'tickets', placeId: hidden };
   write(() => carryFiles([id], message));
   expect(await readers(id)).toEqual(['ben']);
 
@@ -78,7 +78,7 @@ test('a file can be deleted and renamed until something carries it', async () =>
   expect(await (await rename('Q3')).json()).toMatchObject({ name: 'Q3.pdf', kind: 'pdf' });
   expect((await remove(ben)).status).toBe(404);
 
-  const message = { id: randomUUID(), ticketId: makeTicket(organizationId) };
+  const message = { id: randomUUID(), area: 'tickets', placeId: makeTicket(organizationId) };
   write(() => carryFiles([id], message));
   expect((await rename('Q4')).status).toBe(403);
   expect((await remove()).status).toBe(204);
@@ -94,7 +94,7 @@ test('a file that nobody sends goes a month after somebody last had a use for it
   const [unsent, sent, takenBack] = await Promise.all(['a', 'b', 'c'].map((name) => upload(ann, name)));
   const conversationId = makeConversation([ann], { private: true });
   const carry = (file: FileInfo | undefined, id: string) =>
-    write(() => carryFiles([file?.id ?? ''], { id, conversationId }));
+    write(() => carryFiles([file?.id ?? ''], { area: 'chat', placeId: conversationId, id }));
   carry(sent, randomUUID());
   carry(takenBack, 'waiting');
   const left = () => {
@@ -135,7 +135,7 @@ test('a picture is shown as it was written anew, and goes with its file', async 
   const others = await Promise.all(['thumb=1', 'view=1'].map((query) => request(ben, `/${id}?${query}`)));
   expect(others.map(({ status }) => status)).toEqual([404, 404]);
 
-  write(() => carryFiles([id], { id, ticketId: makeTicket(organizationId) }));
+  write(() => carryFiles([id], { area: 'tickets', placeId: makeTicket(organizationId), id }));
   write(() => dropCarriers([id]));
   await expect.poll(added).toEqual([]);
 });

@@ -1,0 +1,23 @@
+/** Who sees a mailbox's tickets: everyone on the team, or only the people chosen for it, whatever their role. */
+import type { Member } from '#server/core/accounts.ts';
+import { all, get, sql } from '#server/core/database.ts';
+
+/** Mailboxes that were removed are among them, since their tickets stay. */
+export function hiddenMailboxes({ organizationId, membershipId }: Member): string[] {
+  const rows = all<{ id: string }>(
+    sql`select id from mailboxes
+        where organizationId = ${organizationId} and access = 'chosen' and not exists
+          (select 1 from mailboxPeople where mailboxId = id and membershipId = ${membershipId})`,
+  );
+  return rows.map(({ id }) => id);
+}
+
+/** The people chosen for a mailbox; null when everyone on the team sees it. */
+export function chosenPeople(mailboxId: string | null): string[] | null {
+  const mailbox = get<{ access: string }>(sql`select access from mailboxes where id = ${mailboxId}`);
+  if (mailbox?.access !== 'chosen') return null;
+  const rows = all<{ membershipId: string }>(
+    sql`select membershipId from mailboxPeople join members on members.id = membershipId where mailboxId = ${mailboxId}`,
+  );
+  return rows.map(({ membershipId }) => membershipId);
+}
