@@ -1,5 +1,10 @@
 /** Lays the long texts of an e-mail out in blocks, see `web/foundation/long-text/`. Others stay as they came. */
-import { BLOCK_LENGTH, LONGEST_LINE, textBlocks, withFewMarks } from '#web/foundation/long-text/text-blocks.ts';
+import {
+  BLOCK_LENGTH,
+  LONGEST_LINE,
+  textBlocks,
+  withFewMarks,
+} from '#web/foundation/long-text/text-blocks.ts';
 
 /** An e-mail with less text is laid out at once. */
 const SHORT_MAIL = 10_000;
@@ -36,7 +41,7 @@ function partLines(parent: Element): number {
     lines = [];
     length = 0;
   };
-  for (const child of [...parent.childNodes]) {
+  for (const child of Array.from(parent.childNodes)) {
     if (child instanceof Text && child.length > LONGEST_LINE) {
       if (lines.length > 0) closeBlock();
       child.replaceWith(...textBlocks(child.data).map(blockOf));
