@@ -7,6 +7,7 @@ import type { z } from 'zod';
 import { applyRule } from '#shared/rules/form.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
+import { readJson } from './bodies.ts';
 import { forbidden, Refusal } from './refusal.ts';
 import { nextTurn } from './turns.ts';
 
@@ -173,13 +174,4 @@ export function checked<Value>(rule: z.ZodType<Value> | undefined, value: unknow
   if (result.ok) return result.value;
   const paths = result.failures.map(({ path }) => path);
   throw new Refusal(422, 'invalid', result.failures[0]?.message ?? 'That is not valid.', paths);
-}
-
-export async function readJson(request: Request): Promise<unknown> {
-  const text = await request.text();
-  try {
-    return text === '' ? undefined : JSON.parse(text);
-  } catch {
-    throw new Refusal(400, 'not_json', 'That request could not be read.');
-  }
 }

@@ -1,9 +1,10 @@
 /** What people tell the makers of Halvo Varno when something went wrong. */
 import { randomUUID } from 'node:crypto';
+import { uploadOf } from '#server/core/bodies.ts';
 import { now } from '#server/core/clock.ts';
 import { get, insert, sql, update, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { keepFile, removeFile, uploadOf, withTemporaryFile } from '#server/core/files.ts';
+import { keepFile, removeFile, withTemporaryFile } from '#server/core/files.ts';
 import { asJpeg } from '#server/core/pictures.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';

@@ -9,9 +9,10 @@
  * unsent-files.ts       removes what nobody sent
  */
 import type { Member } from '#server/core/accounts.ts';
+import { uploadOf } from '#server/core/bodies.ts';
 import { get, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { fileAnswer, type InlineType, renameFile, type StoredFile, uploadOf } from '#server/core/files.ts';
+import { fileAnswer, type InlineType, renameFile, type StoredFile } from '#server/core/files.ts';
 import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { type FileQuery, fileQuery, renameFileRule, uploadHeaders } from '#shared/rules/files.ts';

@@ -2,8 +2,9 @@
 import { randomUUID } from 'node:crypto';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
-import { notFound } from '#server/core/refusal.ts';
+import { notFound, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
+import { needMembers } from '#server/domains/people/public/members.ts';
 import type { SortingRule } from '#shared/records/tickets.ts';
 import {
   type NewSortingRule,
@@ -38,6 +39,7 @@ export const sortingRuleRoutes = [
   route('POST', '/rules', { can: 'varno.manage', body: newSortingRule }, ({ member, body }) =>
     write(() => {
       const { organizationId } = member;
+      needActions(organizationId, body.actions);
       const id = addSortingRule(organizationId, body, 'person');
       emit({ organizationId }, { type: 'settings' });
       return sortingRulesOf(organizationId).find((rule) => rule.id === id);
@@ -53,6 +55,7 @@ export const sortingRuleRoutes = [
         if (!get(sql`select id from sortingRules where ${rule}`)) throw notFound();
         freePlace(table, organizationId, id, body.position);
         const { conditions, actions, ...plain } = body;
+        if (actions) needActions(organizationId, actions);
         update(
           'sortingRules',
           {
@@ -75,6 +78,18 @@ export const sortingRuleRoutes = [
     }),
   ),
 ];
+
+/** Tickets can only go to a category and a person that the organization has. */
+function needActions(organizationId: string, { categoryId, assigneeMembershipId }: RuleActions): void {
+  if (assigneeMembershipId) {
+    needMembers(organizationId, [assigneeMembershipId], 'actions.assigneeMembershipId');
+  }
+  if (!categoryId) return;
+  const category = sql`id = ${categoryId} and organizationId = ${organizationId}`;
+  if (!get(sql`select id from categories where ${category}`)) {
+    throw new Refusal(422, 'invalid', 'That category is not here any more.', ['actions.categoryId']);
+  }
+}
 
 /** Part of a write. `source` tells who set the rule up. */
 export function addSortingRule(
