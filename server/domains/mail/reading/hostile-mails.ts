@@ -7,8 +7,8 @@ const runs = 'alert(1)';
 const picture = `<img src=x onerror=${runs}>`;
 const leak = 'https://evil.example/seen';
 
-/** So long that browsers are busy for ten seconds and more, or crash. */
-const endlessMails: readonly string[] = [
+/** Over these, browsers are busy for ten seconds and more, or crash. */
+export const endlessMails: readonly string[] = [
   // Tables
   `<table border=1>${'<tr><td colspan=1000 rowspan=65534>x'.repeat(3000)}</table>`,
   `<table border=1><tr>${'<td>x'.repeat(12_000)}${'<tr><td>x'.repeat(12_000)}</table>`,
@@ -137,7 +137,6 @@ export const hostileMails: Readonly<Record<string, readonly string[]>> = {
     `<svg><script href="data:,${runs}"/><script>${runs}</script></svg><svg onload=${runs}><g onload=${runs}></svg>`,
     `<math><maction actiontype="statusline#x" xlink:href="javascript:${runs}">x</maction></math>`,
   ],
-  'what keeps browsers busy': endlessMails,
   'names that programs trip over': [
     `<img name=getElementById><img name=body><form name=attributes><input name=nodeName><input name=parentNode></form>`,
     `<a id=location href="https://evil.example">x</a><a id=defaultView></a><a id=defaultView name=x></a>`,
