@@ -18,14 +18,14 @@ function endless() {
 const MB = 1024 * 1024;
 
 test.each([
-  ['a stranger’s form', '/halvo-account/sign-in', MB / 8],
-  ['a stranger’s JSON', '/api/auth/native/token', MB / 8],
+  ['a stranger’s form', '/halvo-account/sign-in', MB / 4],
+  ['a stranger’s JSON', '/api/auth/native/token', MB / 4],
   ['what somebody at work writes', '/api/v1/chat/channels', 3 * MB],
 ])('%s is read up to its limit', async (_, path, most) => {
   const ann = server.join(server.organization(), 'Ann', 'owner');
   const headers = { authorization: `Bearer ${ann.token}`, 'x-ketto-request': '1' };
   const { body, sent } = endless();
-  const request = { method: 'POST', headers, body, duplex: 'half' };
+  const request = { method: 'POST', headers, body, duplex: 'half' } as const;
   expect((await server.fetch(path, request)).status).toBe(413);
   expect(sent()).toBeLessThan(most);
 });

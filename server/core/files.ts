@@ -17,7 +17,7 @@ import { FILE_NAME_MAX, splitFileName } from '#shared/vocabulary/files.ts';
 import { now } from './clock.ts';
 import { all, insert, run, sql, whenWritten, write } from './database.ts';
 import type { Domain } from './domain.ts';
-import { notFound, Refusal } from './refusal.ts';
+import { notFound } from './refusal.ts';
 import { settings } from './settings.ts';
 
 export type StoredFile = {

@@ -279,5 +279,5 @@ test('a sender’s name never turns the words around it', async () => {
   const { take, newest } = makeCompany();
   const name = Buffer.from('\u202Enna\u2066 Ann').toString('base64');
   await take(rawMail({ From: `=?utf-8?b?${name}?= <ann@mail.example>` }, 'Hello'));
-  expect((await newest()).customerName).toBe('nna Ann');
+  expect((await newest()).customer?.name).toBe('nna Ann');
 });
