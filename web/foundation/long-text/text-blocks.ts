@@ -28,6 +28,12 @@ export function textBlocks(text: string): string[] {
   return rest === '' ? blocks : [...blocks, rest];
 }
 
+const LINE_LENGTH = 80;
+
+/** About how many lines the text takes, so that a page is nearly as high as it will be. */
+export const linesIn = (length: number, breaks: number): number =>
+  Math.ceil(length / LINE_LENGTH + breaks / 2);
+
 function endWithinLine(line: string): number {
   const blank = line.lastIndexOf(' ', BLOCK_LENGTH);
   if (blank > BLOCK_LENGTH / 2) return blank + 1;

@@ -34,17 +34,15 @@ function partLines(parent: Element): number {
   let lines: ChildNode[] = [];
   let length = 0;
   const closeBlock = () => {
-    const block = document.createElement('span');
-    block.className = BLOCK_CLASS;
-    lines[0]?.before(block);
-    block.append(...lines);
+    const next = lines.at(-1)?.nextSibling ?? null;
+    parent.insertBefore(blockOf(...lines), next);
     lines = [];
     length = 0;
   };
   for (const child of Array.from(parent.childNodes)) {
     if (child instanceof Text && child.length > LONGEST_LINE) {
       if (lines.length > 0) closeBlock();
-      child.replaceWith(...textBlocks(child.data).map(blockOf));
+      child.replaceWith(...textBlocks(child.data).map((text) => blockOf(text)));
       continue;
     }
     const inside = child instanceof Element ? partLines(child) : (child as Text).length;
@@ -62,9 +60,11 @@ function partLines(parent: Element): number {
   return length;
 }
 
-function blockOf(text: string): HTMLElement {
+function blockOf(...lines: (Node | string)[]): HTMLElement {
   const block = document.createElement('span');
   block.className = BLOCK_CLASS;
-  block.textContent = text;
+  block.append(...lines);
+  const length = linesIn(block.textContent.length, block.querySelectorAll('br').length);
+  block.style.setProperty('--lines', String(length));
   return block;
 }

@@ -1,0 +1,89 @@
+/**
+ * Somebody signed in to a company of their own sends the largest bodies and pictures and the oddest searches that are
+ * allowed, one after the other of each. Meanwhile the inbox of a busy company has to answer within 50 ms (19 of 20
+ * times), and the memory that the server takes has to level off.
+ */
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import sharp from 'sharp';
+import { closeDatabase, openDatabase } from '#server/core/database.ts';
+import { makeOrganization, makePerson } from '#server/core/testing.ts';
+import { domains } from '#server/domains/index.ts';
+import { seedBusyCompany, signInAs } from '../tests/support/busy-company.ts';
+import { startServer } from '../tests/support/server.ts';
+import { monitoring, sinceLast } from '../tests/support/server-monitor.ts';
+
+const PARTS = 3;
+const PART_MS = 10_000;
+
+const data = seedBusyCompany();
+openDatabase(join(data, 'varno.db'), domains);
+const reader = signInAs('Priya Nair');
+const stranger = makePerson(makeOrganization(), 'Sam', 'owner').token;
+closeDatabase();
+const server = await startServer(data, monitoring);
+
+async function ask(token: string, path: string, request: RequestInit = {}): Promise<number> {
+  const headers = { authorization: `Bearer ${token}`, 'x-ketto-request': '1', ...request.headers };
+  const answer = await fetch(`${server.address}/api/v1${path}`, { ...request, headers });
+  await answer.arrayBuffer();
+  return answer.status;
+}
+
+const body = JSON.stringify({ name: 'x'.repeat(2 * 1024 * 1024 - 100) });
+const picture = await sharp({ create: { width: 7000, height: 7000, channels: 3, background: 'teal' } })
+  .png({ palette: true, compressionLevel: 9 })
+  .toBuffer();
+
+/** Each number gives another kind of search: words of one letter, of three, and numbers, in another order. */
+const search = (number: number) =>
+  Array.from(number.toString(3).padStart(40, '0'), (digit) => ['a', '1', 'the'][Number(digit)]).join(' ');
+
+let isOver = false;
+const done: Record<string, number> = {};
+/** Counts the answers by their status. */
+async function again(what: string, send: (time: number) => Promise<number>): Promise<void> {
+  for (let time = 0; !isOver; time += 1) {
+    // oxlint-disable-next-line no-await-in-loop
+    const key = `${what} (${await send(time)})`;
+    done[key] = (done[key] ?? 0) + 1;
+  }
+}
+const sending = [
+  again('bodies', () => ask(stranger, '/rules', { method: 'POST', body })),
+  again('pictures', (time) =>
+    ask(stranger, '/files', {
+      method: 'POST',
+      body: new Uint8Array(picture),
+      headers: { 'x-file-name': `${time}.png` },
+    }),
+  ),
+  again('searches', (time) =>
+    ask(stranger, `/tickets?view=all&match=words&q=${encodeURIComponent(search(time))}`),
+  ),
+];
+
+console.log(`Pictures have ${(picture.length / 1024).toFixed(0)} KB. Every ${PART_MS / 1000} seconds:`);
+for (let part = 0; part < PARTS; part += 1) {
+  const times: number[] = [];
+  const end = performance.now() + PART_MS;
+  while (performance.now() < end) {
+    const start = performance.now();
+    // oxlint-disable no-await-in-loop -- as a page asks, now and then
+    await ask(reader, '/tickets');
+    times.push(performance.now() - start);
+    await pause(50);
+  }
+  const inOrder = times.toSorted((a, b) => a - b);
+  const at = (share: number) => `${inOrder[Math.floor(inOrder.length * share)]?.toFixed(0)} ms`;
+  const { memory } = await sinceLast();
+  console.log(
+    `the inbox answers within ${at(0.5)} (half), ${at(0.95)} (19 of 20); ${memory} MB; ${JSON.stringify(done)}`,
+  );
+}
+isOver = true;
+await Promise.all(sending);
+await server.stop();
+rmSync(data, { recursive: true, force: true });
+process.exit();
