@@ -2,6 +2,7 @@
 import {
   BLOCK_LENGTH,
   LONGEST_LINE,
+  linesIn,
   textBlocks,
   withFewMarks,
 } from '#web/foundation/long-text/text-blocks.ts';
