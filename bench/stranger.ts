@@ -24,7 +24,9 @@ const stranger = makePerson(makeOrganization(), 'Sam', 'owner').token;
 closeDatabase();
 const server = await startServer(data, monitoring);
 
-async function ask(token: string, path: string, request: RequestInit = {}): Promise<number> {
+type Asked = { method?: string; body?: BodyInit; headers?: Record<string, string> };
+
+async function ask(token: string, path: string, request: Asked = {}): Promise<number> {
   const headers = { authorization: `Bearer ${token}`, 'x-ketto-request': '1', ...request.headers };
   const answer = await fetch(`${server.address}/api/v1${path}`, { ...request, headers });
   await answer.arrayBuffer();
@@ -40,11 +42,11 @@ const picture = await sharp({ create: { width: 7000, height: 7000, channels: 3, 
 const search = (number: number) =>
   Array.from(number.toString(3).padStart(40, '0'), (digit) => ['a', '1', 'the'][Number(digit)]).join(' ');
 
-let isOver = false;
+const over = new AbortController();
 const done: Record<string, number> = {};
 /** Counts the answers by their status. */
 async function again(what: string, send: (time: number) => Promise<number>): Promise<void> {
-  for (let time = 0; !isOver; time += 1) {
+  for (let time = 0; !over.signal.aborted; time += 1) {
     // oxlint-disable-next-line no-await-in-loop
     const key = `${what} (${await send(time)})`;
     done[key] = (done[key] ?? 0) + 1;
@@ -82,7 +84,7 @@ for (let part = 0; part < PARTS; part += 1) {
     `the inbox answers within ${at(0.5)} (half), ${at(0.95)} (19 of 20); ${memory} MB; ${JSON.stringify(done)}`,
   );
 }
-isOver = true;
+over.abort();
 await Promise.all(sending);
 await server.stop();
 rmSync(data, { recursive: true, force: true });

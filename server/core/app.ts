@@ -1,6 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { HttpBindings } from '@hono/node-server';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { Hono } from 'hono';
 import { compress } from 'hono/compress';
@@ -9,9 +8,12 @@ import { rememberCaller } from './callers.ts';
 import type { Domain } from './domain.ts';
 import { settings } from './settings.ts';
 
+/** What the web server knows of where a request comes from. */
+type Connection = { incoming?: { socket: { remoteAddress?: string } } };
+
 /** Everything the server answers: the areas' routes, and the built web application for all other paths. */
 export function createApp(domains: readonly Domain[], pages: string) {
-  const app = new Hono<{ Bindings: Partial<HttpBindings> }>();
+  const app = new Hono<{ Bindings: Connection }>();
   for (const { method, path, answer } of domains.flatMap(({ routes = [] }) => routes)) {
     app.on(method, path, (c) => {
       rememberCaller(c.req.raw, c.env.incoming?.socket.remoteAddress);

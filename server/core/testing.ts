@@ -9,7 +9,6 @@
  */
 import { randomUUID } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
-import type { HttpBindings } from '@hono/node-server';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import type { MemberRole } from '#shared/vocabulary/membership.ts';
 import { domains } from '../domains/index.ts';
@@ -66,7 +65,7 @@ export type Answer<Body> = { status: number; body: Body; headers: Headers };
 type Ask = <Body = unknown>(method: string, path: string, body?: unknown) => Promise<Answer<Body>>;
 
 /** Requests come from this computer, as those of its browsers do. */
-const here = { incoming: { socket: { remoteAddress: '127.0.0.1' } } } as HttpBindings;
+const here = { incoming: { socket: { remoteAddress: '127.0.0.1' } } };
 
 export function openTestServer() {
   openDatabase(':memory:', domains);
