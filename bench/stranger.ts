@@ -7,6 +7,7 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import sharp from 'sharp';
+import { MAX_JSON_BYTES } from '#server/core/bodies.ts';
 import { closeDatabase, openDatabase } from '#server/core/database.ts';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
 import { domains } from '#server/domains/index.ts';
@@ -33,14 +34,19 @@ async function ask(token: string, path: string, request: Asked = {}): Promise<nu
   return answer.status;
 }
 
-const body = JSON.stringify({ name: 'x'.repeat(2 * 1024 * 1024 - 100) });
+const body = JSON.stringify({ name: 'x'.repeat(MAX_JSON_BYTES - 100) });
 const picture = await sharp({ create: { width: 7000, height: 7000, channels: 3, background: 'teal' } })
   .png({ palette: true, compressionLevel: 9 })
   .toBuffer();
 
-/** Each number gives another kind of search: words of one letter, of three, and numbers, in another order. */
-const search = (number: number) =>
-  Array.from(number.toString(3).padStart(40, '0'), (digit) => ['a', '1', 'the'][Number(digit)]).join(' ');
+/** Each number gives another kind of search: words of one letter, words of three, and numbers, in another order. */
+function search(number: number): string {
+  const kinds = number.toString(3).padStart(26, '0');
+  return Array.from(kinds, (kind, place) => {
+    const letter = String.fromCharCode(97 + place);
+    return [letter, place, `${letter}he`][Number(kind)];
+  }).join(' ');
+}
 
 const over = new AbortController();
 const done: Record<string, number> = {};

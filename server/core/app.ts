@@ -13,10 +13,10 @@ type Connection = { incoming?: { socket: { remoteAddress?: string } } };
 
 /** Everything the server answers: the areas' routes, and the built web application for all other paths. */
 export function createApp(domains: readonly Domain[], pages: string) {
-  const app = new Hono<{ Bindings: Connection }>();
+  const app = new Hono<{ Bindings: Connection | undefined }>();
   for (const { method, path, answer } of domains.flatMap(({ routes = [] }) => routes)) {
     app.on(method, path, (c) => {
-      rememberCaller(c.req.raw, c.env.incoming?.socket.remoteAddress);
+      rememberCaller(c.req.raw, c.env?.incoming?.socket.remoteAddress);
       return answer(c.req.raw, c.req.param() as Record<string, string>);
     });
   }

@@ -20,7 +20,7 @@ const MB = 1024 * 1024;
 test.each([
   ['a stranger’s form', '/halvo-account/sign-in', MB / 4],
   ['a stranger’s JSON', '/api/auth/native/token', MB / 4],
-  ['what somebody at work writes', '/api/v1/chat/channels', 3 * MB],
+  ['what somebody at work writes', '/api/v1/chat/channels', MB],
 ])('%s is read up to its limit', async (_, path, most) => {
   const ann = server.join(server.organization(), 'Ann', 'owner');
   const headers = { authorization: `Bearer ${ann.token}`, 'x-ketto-request': '1' };

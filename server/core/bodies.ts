@@ -2,8 +2,8 @@
 import { Refusal } from './refusal.ts';
 
 const MB = 1024 * 1024;
-/** The longest e-mail with its pictures is half as large. */
-const MAX_JSON_BYTES = 2 * MB;
+/** The longest texts that people write take half of it. Reading more would keep everyone else waiting. */
+export const MAX_JSON_BYTES = MB / 2;
 /** Of anyone who is not signed in yet. */
 export const MAX_STRANGER_BYTES = 16 * 1024;
 

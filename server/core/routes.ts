@@ -22,6 +22,8 @@ export type PathValues<Path extends string> = Path extends `${string}:${infer Na
 
 type Rules<Body, Query, Headers> = {
   body?: z.ZodType<Body>;
+  /** How long the body may be, where that is more than usual. */
+  maxBytes?: number;
   query?: z.ZodType<Query>;
   /** By their lower-case names. */
   headers?: z.ZodType<Headers>;
@@ -131,7 +133,7 @@ function apiRoute<Path extends string, Body, Query, Headers, Who>(
       const who = admit(signedIn(request));
       const answer = await handle(who, {
         path: values as PathValues<Path>,
-        body: checked(rules.body, rules.body && (await readJson(request))),
+        body: checked(rules.body, rules.body && (await readJson(request, rules.maxBytes))),
         query: checked(rules.query, rules.query && Object.fromEntries(new URL(request.url).searchParams)),
         headers: checked(rules.headers, rules.headers && Object.fromEntries(request.headers)),
         request,

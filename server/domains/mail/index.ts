@@ -8,7 +8,9 @@
  *              clean-html.ts. Pretended mail joins at take-in.ts
  * sending/     what hands an e-mail to a mail server
  */
+import { isFromHere } from '#server/core/callers.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { notFound } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { devEmailRule, finishMailConnectRule } from '#shared/rules/mailboxes.ts';
 import { consentProblem } from './connecting/consents.ts';
@@ -19,6 +21,9 @@ import { fileLinkRoutes } from './public/file-links.ts';
 import { startReadingMail } from './reading/imap-connections.ts';
 import { takePretendMail } from './reading/pretend-mail.ts';
 import { mailTables } from './tables.ts';
+
+/** With its pictures. */
+const PRETENDED_MAIL_BYTES = 4 * 1024 * 1024;
 
 export const domain: Domain = {
   name: 'mail',
@@ -34,8 +39,12 @@ export const domain: Domain = {
     route(
       'POST',
       '/mailboxes/:id/dev-email',
-      { can: 'ticket.work', body: devEmailRule },
-      ({ member, path, body }) => takePretendMail(member, path.id, body),
+      { can: 'ticket.work', body: devEmailRule, maxBytes: PRETENDED_MAIL_BYTES },
+      ({ member, path, body, request }) => {
+        // Anybody could write in a customer's name.
+        if (!isFromHere(request)) throw notFound();
+        return takePretendMail(member, path.id, body);
+      },
     ),
     route('POST', '/mail-connect/finish', { body: finishMailConnectRule }, ({ member, body }) => ({
       // No provider is set up that would take the code.
