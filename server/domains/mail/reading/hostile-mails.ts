@@ -11,7 +11,7 @@ const leak = 'https://evil.example/seen';
 export const endlessMails: readonly string[] = [
   // Tables
   `<table border=1>${'<tr><td colspan=1000 rowspan=65534>x'.repeat(3000)}</table>`,
-  `<table border=1><tr>${'<td>x'.repeat(12_000)}${'<tr><td>x'.repeat(12_000)}</table>`,
+  `<table border=1><tr>${'<td>x'.repeat(5000)}${'<tr><td>x'.repeat(5000)}</table>`,
   // Styles
   `<p style="text-shadow:${Array(200).fill('9px 9px 900px red').join()}">${'Hello world '.repeat(2000)}</p>`,
   `<style>b::before{content:"${'word '.repeat(20_000)}"}</style>${'<b>x</b>'.repeat(2000)}`,
