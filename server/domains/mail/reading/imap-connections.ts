@@ -9,8 +9,8 @@ import { all, get, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { isThisComputer } from '#server/core/settings.ts';
 import { type MailLogin, mailLogin } from '../connecting/mail-servers.ts';
+import type { Receiver } from '../public/incoming-mail.ts';
 import { findNewMails, takeWaitingMails } from './imap-inbox.ts';
-import type { Receiver } from './take-in.ts';
 
 /** Servers that tell nothing are asked this often, and connections that died unnoticed are found. */
 const CHECK_MS = 60_000;
