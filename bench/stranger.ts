@@ -15,7 +15,7 @@ import { seedBusyCompany, signInAs } from '../tests/support/busy-company.ts';
 import { startServer } from '../tests/support/server.ts';
 import { monitoring, sinceLast } from '../tests/support/server-monitor.ts';
 
-const PARTS = 3;
+const PARTS = 8;
 const PART_MS = 10_000;
 
 const data = seedBusyCompany();
@@ -35,9 +35,12 @@ async function ask(token: string, path: string, request: Asked = {}): Promise<nu
 }
 
 const body = JSON.stringify({ name: 'x'.repeat(MAX_JSON_BYTES - 100) });
-const picture = await sharp({ create: { width: 7000, height: 7000, channels: 3, background: 'teal' } })
-  .png({ palette: true, compressionLevel: 9 })
-  .toBuffer();
+/** 49 megapixels in 47 KB. */
+const picture = new Uint8Array(
+  await sharp({ create: { width: 7000, height: 7000, channels: 3, background: 'teal' } })
+    .png({ palette: true, compressionLevel: 9 })
+    .toBuffer(),
+);
 
 /** Each number gives another kind of search: words of one letter, words of three, and numbers, in another order. */
 function search(number: number): string {
@@ -53,43 +56,41 @@ const done: Record<string, number> = {};
 /** Counts the answers by their status. */
 async function again(what: string, send: (time: number) => Promise<number>): Promise<void> {
   for (let time = 0; !over.signal.aborted; time += 1) {
-    // oxlint-disable-next-line no-await-in-loop
+    // oxlint-disable-next-line no-await-in-loop -- one after the other
     const key = `${what} (${await send(time)})`;
     done[key] = (done[key] ?? 0) + 1;
   }
 }
-const sending = [
-  again('bodies', () => ask(stranger, '/rules', { method: 'POST', body })),
-  again('pictures', (time) =>
-    ask(stranger, '/files', {
-      method: 'POST',
-      body: new Uint8Array(picture),
-      headers: { 'x-file-name': `${time}.png` },
-    }),
-  ),
-  again('searches', (time) =>
-    ask(stranger, `/tickets?view=all&match=words&q=${encodeURIComponent(search(time))}`),
-  ),
-];
+const sendBody = () => ask(stranger, '/rules', { method: 'POST', body });
+const sendPicture = (time: number) =>
+  ask(stranger, '/files', { method: 'POST', body: picture, headers: { 'x-file-name': `${time}.png` } });
+const sendSearch = (time: number) =>
+  ask(stranger, `/tickets?view=all&match=words&q=${encodeURIComponent(search(time))}`);
 
-console.log(`Pictures have ${(picture.length / 1024).toFixed(0)} KB. Every ${PART_MS / 1000} seconds:`);
-for (let part = 0; part < PARTS; part += 1) {
+/** Reads the inbox as a page does, now and then. */
+async function timeInbox(): Promise<void> {
   const times: number[] = [];
   const end = performance.now() + PART_MS;
   while (performance.now() < end) {
     const start = performance.now();
-    // oxlint-disable no-await-in-loop -- as a page asks, now and then
+    // oxlint-disable-next-line no-await-in-loop
     await ask(reader, '/tickets');
     times.push(performance.now() - start);
+    // oxlint-disable-next-line no-await-in-loop
     await pause(50);
   }
   const inOrder = times.toSorted((a, b) => a - b);
-  const at = (share: number) => `${inOrder[Math.floor(inOrder.length * share)]?.toFixed(0)} ms`;
+  const at = (share: number) => `${inOrder[Math.floor(inOrder.length * share)]?.toFixed(0).padStart(4)} ms`;
   const { memory } = await sinceLast();
-  console.log(
-    `the inbox answers within ${at(0.5)} (half), ${at(0.95)} (19 of 20); ${memory} MB; ${JSON.stringify(done)}`,
-  );
+  console.log(`${at(0.5)} (half), ${at(0.95)} (19 of 20), ${memory} MB  ${JSON.stringify(done)}`);
 }
+
+console.log(`The inbox by itself, then while the stranger is there, every ${PART_MS / 1000} seconds:`);
+await timeInbox();
+const sending = [again('bodies', sendBody), again('pictures', sendPicture), again('searches', sendSearch)];
+// oxlint-disable-next-line no-await-in-loop
+for (let part = 0; part < PARTS; part += 1) await timeInbox();
+
 over.abort();
 await Promise.all(sending);
 await server.stop();
