@@ -173,8 +173,10 @@ function prepare({ text }: Sql): StatementSync {
   statements.delete(text);
   statements.set(text, statement);
   if (statements.size > MOST_STATEMENTS) {
-    const [oldest = ''] = statements.keys();
+    const [[oldest, unused] = ['', undefined]] = statements;
     statements.delete(oldest);
+    // Whoever collects the garbage does not know how much memory it takes. The types do not know that it can end.
+    (unused as Partial<Disposable> | undefined)?.[Symbol.dispose]?.();
   }
   return statement;
 }
