@@ -4,10 +4,17 @@ import { type DummyRuleMap, defineConfig } from 'oxlint';
 
 /** The features of the web application: every folder under `web/` that is none of these. */
 const noFeature = ['foundation', 'shell', 'words'];
-const features = readdirSync(join(import.meta.dirname, 'web'), { withFileTypes: true })
-  .filter((entry) => entry.isDirectory() && !noFeature.includes(entry.name))
-  .map(({ name }) => name)
+const features = foldersIn('web')
+  .filter((name) => !noFeature.includes(name))
   .join('|');
+/** The areas of the server. */
+const areas = foldersIn('server/domains').join('|');
+
+function foldersIn(room: string): string[] {
+  return readdirSync(join(import.meta.dirname, room), { withFileTypes: true })
+    .filter((entry) => entry.isDirectory())
+    .map(({ name }) => name);
+}
 
 /** `../` that climbs out of one's own room; other rooms are reached by their `#…` names. */
 const otherRoomByPath = {
@@ -114,7 +121,18 @@ export default defineConfig({
     { files: ['server/core/**'], rules: { 'import/no-cycle': 'error' } },
     {
       files: ['server/**'],
-      rules: restrict(otherRoomByPath, { regex: '^#web/', message: 'The server knows no pages.' }),
+      rules: restrict(
+        otherRoomByPath,
+        { regex: '^#web/', message: 'The server knows no pages.' },
+        {
+          group: ['#server/domains/*/**', '!#server/domains/*/public/**'],
+          message: 'Use another area through the files of its public/ folder only.',
+        },
+        {
+          regex: `^\\.\\./(\\.\\./)*(${areas})/`,
+          message: 'Reach another area by its name: #server/domains/….',
+        },
+      ),
     },
     {
       files: ['src/**'],
