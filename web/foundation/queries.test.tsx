@@ -9,7 +9,6 @@ import {
   useMailboxes,
   useOrgUnread,
   usePeople,
-  useRefreshAll,
   useTicketCounts,
   useVavadoSettings,
 } from './queries.ts';
@@ -47,13 +46,12 @@ test('what only members may read is never asked for a guest, not even when all i
     </MeProvider>
   );
   answers['/people'] = { data: [] };
-  const { result } = renderHook(
-    () => [useTicketCounts(), useInboxWhose(), useVavadoSettings(), usePeople(), useRefreshAll()] as const,
-    { wrapper: asGuest },
-  );
+  renderHook(() => [useTicketCounts(), useInboxWhose(), useVavadoSettings(), usePeople()], {
+    wrapper: asGuest,
+  });
   await pass(60_000);
   expect(asked).toEqual(['/people']);
-  result.current[4]();
+  void queries.invalidateQueries();
   await pass(0);
   expect(asked).toEqual(['/people', '/people']);
 });
