@@ -1,4 +1,5 @@
-import type { TableChanges } from './database.ts';
+import type { Member } from './accounts.ts';
+import type { Sql, TableChanges } from './database.ts';
 import type { Route } from './routes.ts';
 
 /** One area of the server: a folder under `domains/` or `outside/`, listed in `domains/index.ts`. */
@@ -18,4 +19,23 @@ export type Domain = {
   demo?: () => void;
   /** Adds the files of its demo data, once all of that is written. */
   demoFiles?: () => Promise<void>;
+
+  /**
+   * Who reads the files that go with the area's records (see `carryFiles`): a condition on the table `fileCarriers`,
+   * whose `carrierId` is the record and whose `placeId` is where it stands.
+   */
+  readableFiles?: (member: Member) => Sql;
+  /** Part of a write: more of a file has come, or it is over. Tells whoever looks at a record with it. */
+  tellOfFile?: (fileId: string, arrival: FileArrival | 'over') => void;
+  /** What the area does when something ends that it knows of. Each is part of the write that ends it. */
+  atEnd?: { [Ending in keyof Endings]?: (what: Endings[Ending]) => void };
+};
+
+export type FileArrival = { state: 'arriving' | 'ready' | 'failed'; received: number };
+
+export type Endings = {
+  /** Somebody has left an organization. Their membership's row stays, and with it all that is theirs. */
+  membership: { organizationId: string; membershipId: string };
+  /** A ticket is about to be erased. The database removes what refers to it; files have to be let go. */
+  ticket: { ticketId: string };
 };
