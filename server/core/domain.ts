@@ -1,5 +1,7 @@
+import type { MessageCards } from '#shared/records/chat.ts';
 import type { Member } from './accounts.ts';
 import type { Sql, TableChanges } from './database.ts';
+import type { MessageCard } from './message-card.ts';
 import type { Route } from './routes.ts';
 
 /** One area of the server: a folder under `domains/` or `outside/`, listed in `domains/index.ts`. */
@@ -27,6 +29,8 @@ export type Domain = {
   readableFiles?: (member: Member) => Sql;
   /** Part of a write: more of a file has come, or it is over. Tells whoever looks at a record with it. */
   tellOfFile?: (fileId: string, arrival: FileArrival | 'over') => void;
+  /** Its cards on the messages of team chat, by their names in `MessageCards`. */
+  messageCards?: { [Name in keyof MessageCards]?: MessageCard<MessageCards[Name]> };
   /** What the area does when something ends that it knows of. Each is part of the write that ends it. */
   atEnd?: { [Ending in keyof Endings]?: (what: Endings[Ending]) => void };
 };

@@ -28,9 +28,11 @@ export const messageChangeRoutes = [
   route('DELETE', '/chat/messages/:id', { guests: true }, ({ member, path }) =>
     write(() => {
       const { links } = needRight(member, path.id, 'delete');
-      const nothing = { text: '', quoteId: null, ticketId: null, fileIds: '[]', linkIds: '[]', extras: '{}' };
+      const nothing = { text: '', quoteId: null, fileIds: '[]', linkIds: '[]', extras: '{}' };
       update('messages', { ...nothing, deletedAt: now(), pinnedAt: null }, sql`id = ${path.id}`);
-      run(sql`delete from mentions where messageId = ${path.id}`);
+      for (const table of [sql`mentions`, sql`messageCards`]) {
+        run(sql`delete from ${table} where messageId = ${path.id}`);
+      }
       dropCarriers([path.id]);
       for (const { id } of links) expireLink(id);
       tellOfMessage(messageFor(member, path.id));
