@@ -26,8 +26,9 @@ import { threadRoutes } from './messages/threads.ts';
 import { sidebarRoutes } from './public/sidebar.ts';
 import { chatTables } from './tables.ts';
 
-export const chat: Domain = {
+export const domain: Domain = {
   name: 'chat',
+  after: ['tickets'],
   tables: chatTables,
   demo: writeDemoChat,
   demoFiles: addChatFiles,

@@ -13,7 +13,7 @@ import { DEFAULT_EMAIL_TEXT_SIZE, type EmailTextSize } from '#shared/vocabulary/
 import { writeDemoPeople } from './demo.ts';
 import { meOf } from './me.ts';
 
-export const people: Domain = {
+export const domain: Domain = {
   name: 'people',
   tables: { 'text size of e-mails': 'alter table users add column emailTextSize text;' },
   demo: writeDemoPeople,

@@ -34,8 +34,9 @@ import { ticketFor } from './ticket/ticket.ts';
 
 const unsaved: InboxWhose = { whose: 'me', people: [], unassigned: false };
 
-export const tickets: Domain = {
+export const domain: Domain = {
   name: 'tickets',
+  after: ['mail'],
   tables: ticketTables,
   demo: writeDemoTickets,
   demoFiles: addDemoFiles,

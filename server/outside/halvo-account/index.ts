@@ -27,7 +27,7 @@ export const signInPage = (state: string, intent: string) =>
 
 export const redeemCode = (code: string): SignIn | undefined => codes.take(code);
 
-export const halvoAccount: Domain = {
+export const domain: Domain = {
   name: 'halvo-account',
   routes: [
     openRoute('GET', '/halvo-account/sign-in', (request) => {
