@@ -9,6 +9,8 @@ export type MessageCard<Shown> = {
    * rights of that moment. A message whose record is missing here has no card.
    */
   read: (reader: Member, recordIds: readonly string[]) => ReadonlyMap<string, Shown>;
+  /** It stands in place of the text, which is not edited then. */
+  inPlaceOfText?: true;
   /** How people post it. Absent where only the server itself does, with `addMessage`. */
   post?: CardPost;
 };

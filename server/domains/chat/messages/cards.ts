@@ -33,6 +33,12 @@ export function cardsOn(reader: Member, messageIds: readonly string[]): Map<stri
   return cards;
 }
 
+/** Whether one of a message's cards stands in place of its text. */
+export const inPlaceOfText = (cards: Partial<MessageCards>): boolean =>
+  fromAreas('messageCards').some(([, given]) =>
+    Object.entries(given).some(([name, card]) => card.inPlaceOfText && name in cards),
+  );
+
 type NamedPost = CardPost & Pick<Carried, 'name'>;
 
 /** What people post as a card, by the field of the request that carries it. */

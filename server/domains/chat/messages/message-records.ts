@@ -6,11 +6,11 @@ import { linkInfos } from '#server/domains/files/public/temp-links.ts';
 import type { ChatMessage, MessageCards, MessageQuote } from '#shared/records/chat.ts';
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
-import type { Place } from '../conversations/conversations.ts';
+import type { ReadingPlace } from '../conversations/conversations.ts';
 import { joinedNoteFor } from '../conversations/joined-notes.ts';
 import type { StoredExtras } from '../public/add-message.ts';
 import { type AuthorRow, authorColumns, authorJoins, authorOf } from './authors.ts';
-import { cardsOn } from './cards.ts';
+import { cardsOn, inPlaceOfText } from './cards.ts';
 import { quotesOf } from './quotes.ts';
 
 type Row = AuthorRow & {
@@ -36,7 +36,7 @@ type Row = AuthorRow & {
 };
 
 /** Messages of one conversation. `which` is a condition, and may end with an order and a limit. */
-export function messagesWhere(reader: Member, place: Place, which: Sql): ChatMessage[] {
+export function messagesWhere(reader: Member, place: ReadingPlace, which: Sql): ChatMessage[] {
   const rows = all<Row>(
     sql`select messages.*, ${authorColumns}, exists (select 1 from savedMessages
             where messageId = messages.id and membershipId = ${reader.membershipId}) as saved
@@ -65,8 +65,9 @@ type Parts = {
   cards: Map<string, Partial<MessageCards>>;
 };
 
-function asMessage(row: Row, parts: Parts, reader: Member, place: Place): ChatMessage {
+function asMessage(row: Row, parts: Parts, reader: Member, place: ReadingPlace): ChatMessage {
   const { id, seq, parentId, kind, at, clientKey, quoteId, replyCount, lastReplyAt } = row;
+  const cards = parts.cards.get(id) ?? {};
   const links = found(parts.links, row.linkIds);
   const linkNote = row.text === '' && links.length > 0;
   const { joined, ...extras } = JSON.parse(row.extras) as StoredExtras;
@@ -93,14 +94,14 @@ function asMessage(row: Row, parts: Parts, reader: Member, place: Place): ChatMe
     quote: (quoteId && parts.quotes.get(quoteId)) || null,
     files: found(parts.files, row.fileIds),
     links,
-    ...parts.cards.get(id),
+    ...cards,
     ...extras,
     ...(joined && { joined: joinedNoteFor(reader, place, id, joined) }),
     replyCount,
     lastReplyAt,
     can: {
       pin: !isFixed && place.can.post,
-      edit: !isFixed && mine && !linkNote,
+      edit: !isFixed && mine && !linkNote && !inPlaceOfText(cards),
       delete: !isFixed && (mine || place.can.manage),
     },
   };
