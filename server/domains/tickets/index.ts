@@ -1,7 +1,7 @@
 /**
  * The organization's tickets: what customers write, and what becomes of it.
  *
- * public/    who sees a ticket (access.ts): `canSeeTicket`, and `visibleTickets` as a condition for lists
+ * public/    who sees a ticket (access.ts): `visibleTicket` for routes, `visibleTickets` as a condition for lists
  * inbox/     the lists and their counts; bulk.ts changes up to 200 at once; search.ts finds tickets by their words
  * ticket/    one ticket: `openTicket` makes it with its number, `ticketFor` is what every change answers; edits.ts
  *            changes it with a line in its history, changes.ts its columns alone, and tells the open pages
@@ -23,7 +23,7 @@ import { suggestCustomers } from './inbox/customers.ts';
 import { savedWhose, saveWhose } from './inbox/inbox-whose.ts';
 import { listTickets } from './inbox/list.ts';
 import { messageRoutes } from './messages/message-routes.ts';
-import { visibleTickets } from './public/access.ts';
+import { visibleTicket, visibleTickets } from './public/access.ts';
 import { allDelivered, endInterrupted } from './replies/delivering.ts';
 import { holdRoutes } from './replies/hold-routes.ts';
 import { replyRoutes } from './replies/reply-routes.ts';
@@ -56,9 +56,14 @@ export const domain: Domain = {
     route('POST', '/tickets/bulk', { can: 'ticket.work', body: ticketBulkRule }, ({ member, body }) =>
       changeMany(member, body),
     ),
-    route('GET', '/tickets/:id', { can: 'ticket.view' }, ({ member, path }) => ticketFor(member, path.id)),
+    route(
+      'GET',
+      '/tickets/:ticket',
+      { can: 'ticket.view', sees: { ticket: visibleTicket } },
+      ({ member, ticket }) => ticketFor(member, ticket.id),
+    ),
     route('GET', '/inbox-whose', {}, ({ member }) => savedWhose(member) ?? unsaved),
-    route('PUT', '/inbox-whose', { body: inboxWhoseRule }, ({ member, body }) => {
+    route('PUT', '/inbox-whose', { can: 'everyone', body: inboxWhoseRule }, ({ member, body }) => {
       saveWhose(member, body);
       return savedWhose(member);
     }),

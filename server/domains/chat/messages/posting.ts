@@ -17,12 +17,12 @@ import {
 } from '#shared/rules/chat.ts';
 import { conversationFor } from '../conversations/conversations.ts';
 import { greetingKey } from '../conversations/joined-notes.ts';
-import { readableMessages } from '../public/access.ts';
+import { readableConversation, readableMessages } from '../public/access.ts';
 import { addMessage } from '../public/add-message.ts';
 import type { Carried } from '../public/cards.ts';
 import { cardPosts } from './cards.ts';
 import { forgetDraft } from './drafts.ts';
-import { messageFor } from './messages.ts';
+import { messageFor, wholeMessage } from './messages.ts';
 import { followThread } from './threads.ts';
 
 const cardRules = () =>
@@ -35,24 +35,33 @@ const cardRules = () =>
 export const postingRoutes = [
   route(
     'POST',
-    '/chat/conversations/:id/messages',
-    { guests: true, can: 'chat.use', body: newMessageRule(cardRules) },
-    ({ member, path, body }) => postMessage(member, path.id, body),
+    '/chat/conversations/:conversation/messages',
+    {
+      can: 'chat.use',
+      guests: true,
+      sees: { conversation: readableConversation },
+      body: newMessageRule(cardRules),
+    },
+    ({ member, conversation, body }) => postMessage(member, conversation.id, body),
   ),
-  route('POST', '/chat/messages/:id/say-hi', { guests: true, can: 'chat.use' }, ({ member, path }) =>
-    write(() => {
-      const { conversationId, joined } = messageFor(member, path.id);
-      if (!joined) throw notFound();
-      if (joined.saidHi) return;
-      if (!joined.canSayHi) throw forbidden();
-      const names = joined.people.map(({ name }) => `@${name}`).join(', ');
-      addMessage(conversationId, {
-        authorId: member.membershipId,
-        clientKey: greetingKey(path.id),
-        text: settingsOf(member.organizationId).welcomeText.replaceAll('{name}', () => names),
-        mentions: joined.people,
-      });
-    }),
+  route(
+    'POST',
+    '/chat/messages/:message/say-hi',
+    { can: 'chat.use', guests: true, sees: { message: wholeMessage } },
+    ({ member, message }) =>
+      write(() => {
+        const { conversationId, joined } = message;
+        if (!joined) throw notFound();
+        if (joined.saidHi) return;
+        if (!joined.canSayHi) throw forbidden();
+        const names = joined.people.map(({ name }) => `@${name}`).join(', ');
+        addMessage(conversationId, {
+          authorId: member.membershipId,
+          clientKey: greetingKey(message.id),
+          text: settingsOf(member.organizationId).welcomeText.replaceAll('{name}', () => names),
+          mentions: joined.people,
+        });
+      }),
   ),
 ];
 

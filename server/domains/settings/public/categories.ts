@@ -3,7 +3,8 @@ import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
-import { notFound, Refusal } from '#server/core/refusal.ts';
+import { ofOrganization, recordOf } from '#server/core/records.ts';
+import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import type { Category } from '#shared/records/tickets.ts';
@@ -23,6 +24,7 @@ export const categoryTables = {
 };
 
 const table = sql`categories`;
+const category = recordOf(table, ofOrganization);
 
 export const categoryRoutes = [
   route('GET', '/categories', {}, ({ member }) => ({ data: categoriesFor(member) })),
@@ -36,26 +38,25 @@ export const categoryRoutes = [
   ),
   route(
     'PATCH',
-    '/categories/:id',
-    { can: 'varno.manage', body: categoryChangeRule },
-    ({ member: { organizationId }, path: { id }, body }) =>
+    '/categories/:category',
+    { can: 'varno.manage', sees: { category }, body: categoryChangeRule },
+    ({ member: { organizationId }, category: { id }, body }) =>
       write(() => {
-        const category = sql`id = ${id} and organizationId = ${organizationId}`;
-        if (!get(sql`select id from categories where ${category}`)) throw notFound();
         if (body.name) needFreeName(organizationId, body.name, id);
         freePlace(table, organizationId, id, body.position);
-        update('categories', body, category);
+        update('categories', body, sql`id = ${id}`);
         emit({ organizationId }, { type: 'settings' });
       }),
   ),
-  route('DELETE', '/categories/:id', { can: 'varno.manage' }, ({ member: { organizationId }, path }) =>
-    write(() => {
-      const removed = run(
-        sql`delete from categories where id = ${path.id} and organizationId = ${organizationId}`,
-      );
-      if (!removed) throw notFound();
-      emit({ organizationId }, { type: 'settings' });
-    }),
+  route(
+    'DELETE',
+    '/categories/:category',
+    { can: 'varno.manage', sees: { category } },
+    ({ member, category }) =>
+      write(() => {
+        run(sql`delete from categories where id = ${category.id}`);
+        emit({ organizationId: member.organizationId }, { type: 'settings' });
+      }),
   ),
 ];
 

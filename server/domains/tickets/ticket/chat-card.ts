@@ -4,12 +4,12 @@ import { all, anyOf, sql } from '#server/core/database.ts';
 import { cardPost, type MessageCard } from '#server/core/message-card.ts';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
 import { sharedTicketRule } from '#shared/rules/tickets.ts';
-import { needTicket, visibleTickets } from '../public/access.ts';
+import { visibleTicket, visibleTickets } from '../public/access.ts';
 
 export const ticketCard: MessageCard<TicketCard> = {
   read: ticketCardsFor,
   post: cardPost('ticketId', sharedTicketRule, (member, { ticketId, text, mentions }) => {
-    needTicket(member, ticketId);
+    visibleTicket(ticketId, member);
     return { recordId: ticketId, text, mentions };
   }),
 };
