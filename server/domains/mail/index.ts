@@ -5,7 +5,7 @@
  *              SMTP or into the development outbox; files that go as a link, since they are too large for an e-mail
  * connecting/  the mail servers of a mailbox, and providers' consent
  * reading/     imap-connections.ts → imap-inbox.ts → take-in.ts, which reads an e-mail with read-mail.ts and
- *              clean-html.ts. Pretended mail joins at take-in.ts
+ *              clean-html.ts and gives it to the areas that take mail. Pretended mail joins at take-in.ts
  * sending/     what hands an e-mail to a mail server
  */
 import type { Domain } from '#server/core/domain.ts';

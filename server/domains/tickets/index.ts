@@ -15,15 +15,17 @@ import { route } from '#server/core/routes.ts';
 import type { InboxWhose } from '#shared/records/tickets.ts';
 import { customerSuggestQuery } from '#shared/rules/emails.ts';
 import { inboxWhoseRule, ticketBulkRule, ticketListQuery } from '#shared/rules/tickets.ts';
-import { addDemoFiles } from './demo/files.ts';
 import { writeDemoTickets } from './demo/tickets.ts';
 import { changeMany } from './inbox/bulk.ts';
+import { categoriesFor } from './inbox/categories.ts';
 import { ticketCounts } from './inbox/counts.ts';
 import { suggestCustomers } from './inbox/customers.ts';
 import { savedWhose, saveWhose } from './inbox/inbox-whose.ts';
 import { listTickets } from './inbox/list.ts';
+import { takeMail } from './messages/incoming-mail.ts';
 import { messageRoutes } from './messages/message-routes.ts';
 import { visibleTicket, visibleTickets } from './public/access.ts';
+import { addDemoFiles } from './public/demo-files.ts';
 import { allDelivered, endInterrupted } from './replies/delivering.ts';
 import { holdRoutes } from './replies/hold-routes.ts';
 import { replyRoutes } from './replies/reply-routes.ts';
@@ -45,6 +47,16 @@ export const domain: Domain = {
     return () => {};
   },
   settled: allDelivered,
+  takeMail,
+  exports: {
+    Tickets: (organizationId) =>
+      sql`select number, subject, status, priority, customerName, customerEmail, createdAt, deletedAt
+          from tickets where organizationId = ${organizationId} order by number`,
+    Emails: (organizationId) =>
+      sql`select number as ticket, kind, at, fromName, fromEmail, "to", cc, ticketMessages.subject, text
+          from ticketMessages join tickets on tickets.id = ticketId
+          where tickets.organizationId = ${organizationId} order by number, at`,
+  },
   readableFiles: (member) =>
     sql`exists (select 1 from tickets where tickets.id = fileCarriers.placeId and ${visibleTickets(member)})`,
   messageCards: { ticket: ticketCard },
@@ -62,6 +74,7 @@ export const domain: Domain = {
       { can: 'ticket.view', sees: { ticket: visibleTicket } },
       ({ member, ticket }) => ticketFor(member, ticket.id),
     ),
+    route('GET', '/categories', {}, ({ member }) => ({ data: categoriesFor(member) })),
     route('GET', '/inbox-whose', {}, ({ member }) => savedWhose(member) ?? unsaved),
     route('PUT', '/inbox-whose', { can: 'everyone', body: inboxWhoseRule }, ({ member, body }) => {
       saveWhose(member, body);

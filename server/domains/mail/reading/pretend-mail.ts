@@ -5,7 +5,8 @@ import { now } from '#server/core/clock.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { onLoopback } from '#server/core/settings.ts';
 import type { DevEmail } from '#shared/rules/mailboxes.ts';
-import { type Receiver, takeIn } from './take-in.ts';
+import type { Receiver } from '../public/incoming-mail.ts';
+import { takeIn } from './take-in.ts';
 
 /** Only on one's own computer: anybody could write in a customer's name. */
 export async function takePretendMail(mailbox: Receiver, email: DevEmail): Promise<void> {

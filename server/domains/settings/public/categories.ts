@@ -1,12 +1,10 @@
-/** The organization's own labels for its tickets. */
+/** The organization's own labels for its tickets. Their list, with its counts, is the tickets' area's to answer. */
 import { randomUUID } from 'node:crypto';
-import type { Member } from '#server/core/accounts.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
-import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import type { Category } from '#shared/records/tickets.ts';
 import { categoryChangeRule, type NewCategory, newCategoryRule } from '#shared/rules/categories.ts';
 import { freePlace, placeAtEnd } from '../places.ts';
@@ -27,7 +25,6 @@ const table = sql`categories`;
 const category = recordOf(table, ofOrganization);
 
 export const categoryRoutes = [
-  route('GET', '/categories', {}, ({ member }) => ({ data: categoriesFor(member) })),
   route('POST', '/categories', { can: 'varno.manage', body: newCategoryRule }, ({ member, body }) =>
     write((): Category => {
       const { organizationId } = member;
@@ -67,14 +64,8 @@ export function addCategory(organizationId: string, category: NewCategory): stri
   return id;
 }
 
-export function categoriesFor(member: Member): Category[] {
-  const open = sql`select categoryId, count(*) as openCount from tickets
-      where ${visibleTickets(member)} and inboxView in ('needs_reply', 'waiting', 'snoozed') group by categoryId`;
-  return all<Category>(
-    sql`select id, name, color, coalesce(openCount, 0) as openCount
-        from categories left join (${open}) on categoryId = id
-        where organizationId = ${member.organizationId} order by position`,
-  );
+export function categoriesOf(organizationId: string): Pick<Category, 'id' | 'name'>[] {
+  return all(sql`select id, name from categories where organizationId = ${organizationId} order by position`);
 }
 
 function needFreeName(organizationId: string, name: string, exceptId?: string): void {

@@ -13,30 +13,9 @@ import { carryFiles, releaseFiles } from '#server/domains/files/public/carriers.
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import type { TicketHold } from '#shared/records/messages.ts';
 import { SCHEDULE_MAX_LEAD_MS } from '#shared/vocabulary/chat.ts';
-import type { AfterSending } from '#shared/vocabulary/tickets.ts';
 import { tellOfTicket } from '../ticket/changes.ts';
+import type { HoldRow } from './hold-row.ts';
 import { holdIsDue } from './sending.ts';
-
-export type HoldRow = {
-  id: string;
-  organizationId: string;
-  ticketId: string;
-  scheduled: number;
-  sendAt: string;
-  to: string;
-  /** Addresses and ids of files, as JSON. */
-  cc: string;
-  fileIds: string;
-  text: string;
-  signature: string | null;
-  then: AfterSending;
-  authorId: string | null;
-  draftId: string | null;
-  clientKey: string | null;
-  at: string;
-  /** The message that it became, until a mail server has taken that; null while it waits. */
-  messageId: string | null;
-};
 
 export type NewHold = Pick<
   HoldRow,

@@ -14,7 +14,7 @@ import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { addMessage } from '../messages/messages.ts';
 import { deliver } from './delivering.ts';
 import { finishDraft } from './drafts.ts';
-import type { HoldRow } from './holds.ts';
+import type { HoldRow } from './hold-row.ts';
 import { replySubject } from './reply-email.ts';
 
 export const holdIsDue = dueJob('send-reply', ({ id }: { id: string }) => {
