@@ -8,7 +8,6 @@ import {
   useMailboxes,
   useOrgUnread,
   usePeople,
-  useRefreshAll,
   useTicketCounts,
   useVavadoSettings,
 } from './queries.ts';
@@ -42,13 +41,10 @@ const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 test('what only members may read is never asked for a guest, not even when all is refreshed', async () => {
   setGuestSession(true);
   answers['/people'] = { data: [] };
-  const { result } = renderHook(
-    () => [useTicketCounts(), useInboxWhose(), useVavadoSettings(), usePeople(), useRefreshAll()] as const,
-    { wrapper },
-  );
+  renderHook(() => [useTicketCounts(), useInboxWhose(), useVavadoSettings(), usePeople()], { wrapper });
   await pass(60_000);
   expect(asked).toEqual(['/people']);
-  result.current[4]();
+  void queries.invalidateQueries();
   await pass(0);
   expect(asked).toEqual(['/people', '/people']);
 });

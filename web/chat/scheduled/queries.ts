@@ -4,12 +4,11 @@ import { apiRequest, readList } from '#web/foundation/api.ts';
 import { isMemberSession } from '#web/foundation/me.tsx';
 import type { WritingPlace } from '../data/pending-message.ts';
 
-export const scheduledKey = ['varno', 'chat', 'scheduled'];
-
 /** Of one conversation with its threads, or of all. */
 const scheduledQuery = (conversationId?: string) =>
   queryOptions({
-    queryKey: [...scheduledKey, conversationId ?? 'all'],
+    queryKey: ['varno', 'chat', 'scheduled', conversationId ?? 'all'],
+    meta: { staleOn: { scheduled: true } },
     queryFn: () =>
       readList<ScheduledMessage>(
         conversationId ? `/chat/conversations/${conversationId}/scheduled` : '/chat/scheduled',

@@ -7,20 +7,19 @@ import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { isMemberSession, useMe } from '#web/foundation/me.tsx';
-import { useOrgUnread } from '#web/foundation/queries.ts';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { Menu, type MenuTrigger } from '#web/foundation/ui/menu.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { placeIn, useNewsElsewhere } from '../organizations.ts';
+import { placeIn, useNewsElsewhere, useUnreadMessages } from '../organizations.ts';
 import { useSwitchOrganization } from '../root/switch-organization.ts';
 import style from './sidebar.module.css';
 
 /** The active organization, and the way to the others. */
 export function OrganizationMenu() {
   const { organizations, organization: active } = useMe().me;
-  const unread = useOrgUnread().data;
+  const unread = useUnreadMessages();
   const hasNewsElsewhere = useNewsElsewhere();
   const [isSwitching, switchTo] = useSwitch();
   return (
@@ -49,7 +48,7 @@ export function OrganizationMenu() {
               <OrganizationItem
                 organization={organization}
                 isActive={organization.id === active?.id}
-                unread={unread?.get(organization.id) ?? 0}
+                unread={unread.get(organization.id) ?? 0}
               />
             </button>
           ))}
