@@ -13,7 +13,7 @@ import type { Domain } from '#server/core/domain.ts';
 import { attentionRoutes } from './conversations/attention.ts';
 import { channelRoutes } from './conversations/channels.ts';
 import { directRoutes } from './conversations/direct.ts';
-import { discussionRoutes, eraseDiscussion } from './conversations/discussions.ts';
+import { beginDiscussion, discussionRoutes, eraseDiscussion } from './conversations/discussions.ts';
 import { memberRoutes, tellOfLeaving } from './conversations/members.ts';
 import { writeDemoChat } from './demo/conversations.ts';
 import { addChatFiles } from './demo/files.ts';
@@ -43,6 +43,7 @@ export const domain: Domain = {
           order by conversationId, seq`,
   },
   tellOfFile: tellOfChatFile,
+  beginDiscussion,
   atEnd: {
     ticket: ({ ticketId }) => eraseDiscussion(ticketId),
     membership: ({ membershipId }) => tellOfLeaving(membershipId),
