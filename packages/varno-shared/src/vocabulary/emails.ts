@@ -29,7 +29,7 @@ const PDF_NAME_MAX = 80;
 /** What the PDF of an e-mail is called, on every system. */
 export function pdfFileName(subject: string | null): string {
   const name = (subject ?? '')
-    .replace(/[\0-\u001F\u007F"\\/:*?<>|]+/g, ' ')
+    .replace(/[\p{Cc}"\\/:*?<>|]+/gu, ' ')
     .replace(/\s+/g, ' ')
     .trim()
     .slice(0, PDF_NAME_MAX)

@@ -2,7 +2,11 @@ import { expect, test } from 'vitest';
 import { findCode } from './find-code.ts';
 
 test.each([
-  ['Your verification code', 'Enter this code to sign in:\n\n482913\n\nIt expires in 10 minutes.\n© 2027 Slate Inc.', '482913'],
+  [
+    'Your verification code',
+    'Enter this code to sign in:\n\n482913\n\nIt expires in 10 minutes.\n© 2027 Slate Inc.',
+    '482913',
+  ],
   ['482 913 is your sign-in code', '', '482 913'],
   ['Google', 'G-482913 is your Google verification code.', '482913'],
   ['Sign in', 'Your one-time code is 7F3K9A. Questions? Call 415 555 2671.', '7F3K9A'],
@@ -42,6 +46,7 @@ test.each([
 });
 
 test('it is valid for as long as the email says', () => {
-  const minutes = (text: string) => (findCode('Sign in', `Your code is 104422. ${text}`, true)?.validMs ?? 0) / 60_000;
+  const minutes = (text: string) =>
+    (findCode('Sign in', `Your code is 104422. ${text}`, true)?.validMs ?? 0) / 60_000;
   expect(['It expires in 5 minutes.', 'Valid for 2 hours.', ''].map(minutes)).toEqual([5, 120, 15]);
 });

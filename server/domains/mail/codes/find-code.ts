@@ -54,13 +54,17 @@ const NUMBERS =
 const YEAR = /^(?:19|20)\d\d$/;
 
 const MINUTES = /(\d{1,3})[\s\u00A0-]*(?:min|dakika|phút|分|분|دق|منٹ|मिनट|মিনিট|ਮਿੰਟ|நிமிட|මිනිත්තු|മിനിറ്റ)/iu;
-const HOURS = /(\d{1,2})[\s\u00A0-]*(?:hour|hr|stunde|std|heure|hora|ore|ora|godz|saat|giờ|小时|小時|時間|시간|ساع|گھنٹ|घंट|ঘণ্টা|ਘੰਟ|மணி|පැය|മണിക്കൂ|oras)/iu;
+const HOURS =
+  /(\d{1,2})[\s\u00A0-]*(?:hour|hr|stunde|std|heure|hora|ore|ora|godz|saat|giờ|小时|小時|時間|시간|ساع|گھنٹ|घंट|ঘণ্টা|ਘੰਟ|மணி|පැය|മണിക്കൂ|oras)/iu;
 
 /** `byMachine`: nobody typed the e-mail. */
 export function findCode(subject: string, text: string, byMachine: boolean): FoundCode | undefined {
   const whole = `${subject}\n${text.slice(0, LONGEST_TEXT)}`;
   const words = [...whole.matchAll(CODE_WORDS)].filter(({ 0: word, index }) => {
-    const [before, after] = [whole.slice(Math.max(0, index - 20), index), whole.slice(index + word.length, index + word.length + 24)];
+    const [before, after] = [
+      whole.slice(Math.max(0, index - 20), index),
+      whole.slice(index + word.length, index + word.length + 24),
+    ];
     return !OTHER_BEFORE.test(before) && !OTHER_AFTER.test(after);
   });
   if (words.length === 0 || (!byMachine && !PURPOSE.test(whole))) return undefined;
@@ -72,7 +76,8 @@ export function findCode(subject: string, text: string, byMachine: boolean): Fou
       const between = isBehind ? index - place - word.length : (place - index - found.length) * 3;
       // A year is in every footer, and seldom a code.
       const distance = between + (YEAR.test(code) ? 100 : 0);
-      if (between >= 0 && distance <= FARTHEST && distance < (best?.distance ?? Infinity)) best = { code, distance };
+      if (between >= 0 && distance <= FARTHEST && distance < (best?.distance ?? Infinity))
+        best = { code, distance };
     }
   }
   return best && { code: best.code, validMs: validMinutes(whole) * MINUTE };

@@ -43,7 +43,8 @@ function companyOf(name: string | null, email: string): string {
   if (name && !name.includes('@') && !isNoReplyAddress(`${name.replaceAll(' ', '')}@`)) return name;
   const labels = email.split('@').at(-1)?.split('.') ?? [];
   // example.com, example.co.uk
-  const label = labels.findLast((one, place) => place < labels.length - 1 && one.length > 3) ?? labels[0] ?? email;
+  const label =
+    labels.findLast((one, place) => place < labels.length - 1 && one.length > 3) ?? labels[0] ?? email;
   return label.charAt(0).toUpperCase() + label.slice(1);
 }
 

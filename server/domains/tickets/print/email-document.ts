@@ -1,8 +1,8 @@
 /** An e-mail as a page of its own that nothing has to be fetched for: its pictures stand in it, and no script runs. */
 import { readFile } from 'node:fs/promises';
 import { pathOf } from '#server/core/files.ts';
-import type { Attachment, TicketMessage } from '#shared/records/messages.ts';
 import type { Language } from '#shared/languages.ts';
+import type { Attachment, TicketMessage } from '#shared/records/messages.ts';
 import type { FileKind } from '#shared/vocabulary/files.ts';
 import { PICTURE_MARKS } from '#shared/vocabulary/mail-html.ts';
 

@@ -15,7 +15,14 @@ import { messageOnTicket, messagesOf } from '../messages/messages.ts';
 import { visibleTicket } from '../public/access.ts';
 import { emailDocument, type Reader } from './email-document.ts';
 
-const BROWSERS = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome', 'msedge'];
+const BROWSERS = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'chrome',
+  'msedge',
+];
 const LONGEST_MS = 30_000;
 /** Each takes up 200 MB, so they are printed one after the other. */
 const MOST_WAITING = 10;
@@ -28,10 +35,13 @@ export const emailPdfRoute = route(
     const message = messagesOf(ticket.id, member).find((one) => one.id === id);
     if (message?.via !== 'email') throw notFound('This email could not be found.');
     const browser = await firstThere();
-    if (!browser) return sentence('This server has no browser that could make PDFs. Print the email instead.');
+    if (!browser)
+      return sentence('This server has no browser that could make PDFs. Print the email instead.');
     if (waiting >= MOST_WAITING) return sentence('Many PDFs are being made just now. Try again in a minute.');
     try {
-      const pdf = await inTurn(async () => printed(browser, await emailDocument(message, readerOf(member)), request.signal));
+      const pdf = await inTurn(async () =>
+        printed(browser, await emailDocument(message, readerOf(member)), request.signal),
+      );
       return new Response(new Uint8Array(pdf), {
         headers: {
           'content-type': 'application/pdf',

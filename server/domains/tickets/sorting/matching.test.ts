@@ -2,8 +2,10 @@ import { expect, test } from 'vitest';
 import type { RuleCondition } from '#shared/rules/sorting-rules.ts';
 import { matcherOf, type SortedEmail } from './matching.ts';
 
-const matches = (email: Partial<SortedEmail>, [field, op, value]: [RuleCondition['field'], RuleCondition['op'], string]) =>
-  matcherOf({ mailboxId: 'm1', from: null, subject: '', text: '', ...email })({ field, op, value });
+const matches = (
+  email: Partial<SortedEmail>,
+  [field, op, value]: [RuleCondition['field'], RuleCondition['op'], string],
+) => matcherOf({ mailboxId: 'm1', from: null, subject: '', text: '', ...email })({ field, op, value });
 
 test.each([
   ['ann@example.com', 'example.com', true],

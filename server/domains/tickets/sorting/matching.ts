@@ -13,18 +13,11 @@ export function matcherOf({ mailboxId, from, subject, text }: SortedEmail): Emai
   const [inSubject, inText] = [searcher(subject), searcher(text)];
 
   return ({ field, op, value }) => {
-    switch (field) {
-      case 'mailbox':
-        return value === mailboxId;
-      case 'from':
-        return op === 'ends_with' ? isFromDomain(address, comparable(value)) : searcher(address)(op, value);
-      case 'subject':
-        return inSubject(op, value);
-      case 'body':
-        return inText(op, value);
-      case 'subject_or_body':
-        return inSubject(op, value) || inText(op, value);
+    if (field === 'mailbox') return value === mailboxId;
+    if (field === 'from') {
+      return op === 'ends_with' ? isFromDomain(address, comparable(value)) : searcher(address)(op, value);
     }
+    return (field !== 'body' && inSubject(op, value)) || (field !== 'subject' && inText(op, value));
   };
 }
 
@@ -32,7 +25,10 @@ export function matcherOf({ mailboxId, from, subject, text }: SortedEmail): Emai
 function isFromDomain(address: string, value: string): boolean {
   if (!value.slice(1).includes('@')) {
     const domain = value.replace(/^[@.]+/, '');
-    return domain !== '' && (address.endsWith(`@${domain}`) || /@.*\./.test(address) && address.endsWith(`.${domain}`));
+    return (
+      domain !== '' &&
+      (address.endsWith(`@${domain}`) || (/@.*\./.test(address) && address.endsWith(`.${domain}`)))
+    );
   }
   return address === value;
 }
@@ -68,7 +64,11 @@ function wordsIn(text: string): Set<string> {
 }
 
 /** As people separate them, in their own script too. */
-const listed = (value: string): string[] => value.split(/[,;،、，\n]/).map(comparable).filter(Boolean);
+const listed = (value: string): string[] =>
+  value
+    .split(/[,;،、，\n]/)
+    .map(comparable)
+    .filter(Boolean);
 
 /**
  * Letters and digits that make one word with their neighbours. Some scripts put no spaces between words, and Korean

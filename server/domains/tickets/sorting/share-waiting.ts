@@ -46,7 +46,9 @@ export async function shareWaiting(member: Member, since: string | null): Promis
   const loads: Loads = new Map();
   const result: SharedOut = { shared: 0, left: 0 };
   for (let start = 0; start < tickets.length; start += AT_ONCE) {
-    const { shared, left } = write(() => shareSome(organizationId, tickets.slice(start, start + AT_ONCE), loads));
+    const { shared, left } = write(() =>
+      shareSome(organizationId, tickets.slice(start, start + AT_ONCE), loads),
+    );
     result.shared += shared;
     result.left += left;
     // oxlint-disable-next-line no-await-in-loop -- requests get their turn in between
@@ -72,7 +74,8 @@ function shareSome(organizationId: string, tickets: readonly Waiting[], loads: L
     if (!stillWaiting.has(id)) continue;
     const { how, people } = takers.get(mailboxId) ?? { how: 'shared', people: [] };
     const uncounted = people.filter((person) => !loads.has(person));
-    if (uncounted.length > 0) for (const [person, load] of loadsOf(organizationId, uncounted)) loads.set(person, load);
+    if (uncounted.length > 0)
+      for (const [person, load] of loadsOf(organizationId, uncounted)) loads.set(person, load);
     const next = nextTaker(people, loads);
     if (!next) {
       result.left += 1;

@@ -54,4 +54,3 @@ export function shareNewTicket(ticketId: string): void {
   const next = nextTaker(takers.people, loadsOf(ticket.organizationId, takers.people));
   if (next) assignTicket(ticketId, next, {}, { how: takers.how });
 }
-

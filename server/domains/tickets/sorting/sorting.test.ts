@@ -29,7 +29,12 @@ function company() {
     },
     category: async (name: string) => (await set('POST', '/categories', { name })).id,
     /** Answers the ticket that it is on. */
-    mail: async (subject: string, headers: Record<string, string> = {}, text?: string, mailbox = mailboxId) => {
+    mail: async (
+      subject: string,
+      headers: Record<string, string> = {},
+      text?: string,
+      mailbox = mailboxId,
+    ) => {
       const receiver = { id: mailbox, organizationId, address: 'service@test.example' };
       await receive(receiver, rawMail({ Subject: subject, ...headers }, text));
       const { body } = await olga.ask<{ data: TicketListItem[] }>('GET', '/tickets?view=all');
@@ -39,7 +44,8 @@ function company() {
   };
 }
 
-const told = ({ events }: Ticket) => events.map(({ kind, rule, detail }) => [kind, rule, 'to' in detail ? detail.to : null]);
+const told = ({ events }: Ticket) =>
+  events.map(({ kind, rule, detail }) => [kind, rule, 'to' in detail ? detail.to : null]);
 
 test('rules file a new ticket in their order; what is left goes round the team', async () => {
   const { organizationId, olga, set, rule, category, mail } = company();
@@ -79,7 +85,11 @@ test('a rule whose category and person are gone still does the rest', async () =
   await rule('Later', 'leak', { priority: 'low', categoryId: await category('Later') });
   await olga.ask('DELETE', `/categories/${gone}`);
   await set('PATCH', '/varno-settings', { assignment: 'none' });
-  expect(await mail('A leak')).toMatchObject({ priority: 'high', category: { name: 'Later' }, assignee: null });
+  expect(await mail('A leak')).toMatchObject({
+    priority: 'high',
+    category: { name: 'Later' },
+    assignee: null,
+  });
 });
 
 test('on replies, rules only fill in what is missing, and read no quotes', async () => {
@@ -118,13 +128,19 @@ test('what waits with nobody is shared out, but for mailboxes that give nothing 
   const ann = server.join(organizationId, 'Ann');
   const byHand = makeMailbox(organizationId);
   await set('PUT', `/mailboxes/${byHand}/assignment`, { mode: 'none' });
-  await set('PATCH', '/varno-settings', { assignment: 'share_evenly', teamMembershipIds: [ann.membershipId] });
+  await set('PATCH', '/varno-settings', {
+    assignment: 'share_evenly',
+    teamMembershipIds: [ann.membershipId],
+  });
   const old = makeTicket(organizationId, { mailboxId }, { at: fromNow(-86_400_000) });
   for (const mailbox of [mailboxId, mailboxId, byHand]) makeTicket(organizationId, { mailboxId: mailbox });
   const since = fromNow(-3_600_000);
   const path = `/tickets/share-unassigned?since=${encodeURIComponent(since)}`;
   expect((await olga.ask('GET', path)).body).toEqual({ waiting: 3 });
-  expect((await olga.ask<SharedOut>('POST', '/tickets/share-unassigned', { since })).body).toEqual({ shared: 2, left: 1 });
+  expect((await olga.ask<SharedOut>('POST', '/tickets/share-unassigned', { since })).body).toEqual({
+    shared: 2,
+    left: 1,
+  });
   expect((await olga.ask<Ticket>('GET', `/tickets/${old}`)).body.assignee).toBeNull();
   expect((await ann.ask('POST', '/tickets/share-unassigned', {})).status).toBe(403);
 });

@@ -22,7 +22,9 @@ export function sortNewTicket(ticketId: string, email?: SortedEmail): void {
 export const sortReply = (ticketId: string, email: SortedEmail): void => applyRules(ticketId, email, false);
 
 function applyRules(ticketId: string, email: SortedEmail, isNew: boolean): void {
-  const ticket = get<{ organizationId: string }>(sql`select organizationId from tickets where id = ${ticketId}`);
+  const ticket = get<{ organizationId: string }>(
+    sql`select organizationId from tickets where id = ${ticketId}`,
+  );
   if (!ticket) return;
   const matches = matcherOf(email);
   for (const rule of sortingRulesOf(ticket.organizationId)) {
@@ -55,7 +57,10 @@ function applyRule(ticketId: string, { id: ruleId, name, actions }: SortingRule,
       assigneeId &&
       takersAmong(ticket.mailboxId, [assigneeId]).length > 0 &&
       (() => assignTicket(ticketId, assigneeId, by)),
-    ticket.priority === 'normal' && priority && priority !== 'normal' && (() => setPriority(ticketId, priority, by)),
+    ticket.priority === 'normal' &&
+      priority &&
+      priority !== 'normal' &&
+      (() => setPriority(ticketId, priority, by)),
     // A customer who writes again is never put away unseen.
     isNew && ticket.status === 'needs_reply' && status && (() => setStatus(ticketId, status, by)),
   ].filter((step) => typeof step === 'function');

@@ -5,11 +5,11 @@ import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { reminderRule, snoozeRule } from '#shared/rules/tickets.ts';
 import { visibleTicket } from '../public/access.ts';
+import { tellOfTicket } from './changes.ts';
 import { changed } from './edit-routes.ts';
 import type { Doer } from './events.ts';
 import { addReminder, ownReminder } from './reminders.ts';
 import { needSnoozable, snoozeTicket, wakeTicket } from './snooze.ts';
-import { tellOfTicket } from './changes.ts';
 
 const onTicket = { can: 'ticket.work', sees: { ticket: visibleTicket } } as const;
 
@@ -17,11 +17,15 @@ export const laterRoutes = [
   route('PUT', '/tickets/:ticket/snooze', { ...onTicket, body: snoozeRule }, ({ member, ticket, body }) =>
     changed(member, ticket.id, (by) => snooze(ticket.id, body.until, by)),
   ),
-  route('POST', '/tickets/:ticket/reminders', { ...onTicket, body: reminderRule }, ({ member, ticket, body }) =>
-    changed(member, ticket.id, () => {
-      needFuture(body.at, 'at');
-      addReminder(ticket.id, member.membershipId, body.at);
-    }),
+  route(
+    'POST',
+    '/tickets/:ticket/reminders',
+    { ...onTicket, body: reminderRule },
+    ({ member, ticket, body }) =>
+      changed(member, ticket.id, () => {
+        needFuture(body.at, 'at');
+        addReminder(ticket.id, member.membershipId, body.at);
+      }),
   ),
   route(
     'DELETE',

@@ -84,5 +84,8 @@ test('an internal ticket is made once, and its discussion begins with what its m
 
   await olga.ask('PATCH', '/varno-settings', { internalTickets: 'chosen' });
   expect((await make(ann, { clientKey: 'other-key' })).status).toBe(403);
-  expect((await make(olga, { assigneeMembershipId: server.join(organizationId, 'Gus', 'guest').membershipId })).status).toBe(422);
+  expect(
+    (await make(olga, { assigneeMembershipId: server.join(organizationId, 'Gus', 'guest').membershipId }))
+      .status,
+  ).toBe(422);
 });

@@ -26,7 +26,9 @@ export function addReminder(ticketId: string, membershipId: string, time: string
   const at = new Date(time).toISOString();
   if (remindersOf(ticketId, membershipId).some((known) => known.at === at)) return false;
   const id = randomUUID();
-  const ticket = get<{ organizationId: string }>(sql`select organizationId from tickets where id = ${ticketId}`);
+  const ticket = get<{ organizationId: string }>(
+    sql`select organizationId from tickets where id = ${ticketId}`,
+  );
   insert('ticketReminders', { id, ticketId, membershipId, organizationId: ticket?.organizationId, at });
   schedule(reminderIsDue, at, { id });
   tellOfTicket(ticketId);

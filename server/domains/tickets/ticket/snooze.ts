@@ -8,7 +8,8 @@ import { type Doer, recordTicketEvent } from './events.ts';
 
 /** What is done or deleted does not come back to anybody. */
 export function needSnoozable(id: string): void {
-  if (get(sql`select 1 from tickets where id = ${id} and inboxView not in ('done', 'spam', 'deleted')`)) return;
+  if (get(sql`select 1 from tickets where id = ${id} and inboxView not in ('done', 'spam', 'deleted')`))
+    return;
   throw new Refusal(422, 'left_alone', 'Only open tickets can be snoozed.');
 }
 
