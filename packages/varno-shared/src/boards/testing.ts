@@ -60,5 +60,5 @@ export function makeItem<Kind extends BoardItem['kind']>(
     ...place,
     data: { ...usual[kind], ...data },
   };
-  return item as unknown as ItemOf<Kind>;
+  return item as never;
 }
