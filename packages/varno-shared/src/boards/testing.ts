@@ -45,7 +45,7 @@ export function makeItem<Kind extends BoardItem['kind']>(
     ...place
   }: Partial<Omit<ItemOf<Kind>, 'kind' | 'data'>> & { data?: Partial<ItemDataByKind[Kind]> } = {},
 ): ItemOf<Kind> {
-  const item = {
+  const item: unknown = {
     id: idOf(number),
     pageId: PAGE,
     kind,
@@ -60,5 +60,5 @@ export function makeItem<Kind extends BoardItem['kind']>(
     ...place,
     data: { ...usual[kind], ...data },
   };
-  return item as never;
+  return item as ItemOf<Kind>;
 }
