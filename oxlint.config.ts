@@ -30,6 +30,14 @@ const noRulesAtStart = {
   message: 'Request rules bring the validator with them: import them with import() where they are needed.',
 };
 
+/** Folders of a feature that stand on each other: each uses those before it, never those after it. */
+const layers = {
+  chat: ['data', 'links', 'rows', 'list', 'scheduled', 'channels', 'composer', 'conversation'],
+  tickets: ['addresses', 'reply', 'holds', 'messages', 'status', 'inbox', 'ticket'],
+};
+
+const forFeatures = [otherRoomByPath, noServer, noShell, noFeatureInsides, noRulesAtStart];
+
 const restrict = (...patterns: object[]): DummyRuleMap => ({
   'no-restricted-imports': ['error', { patterns }],
 });
@@ -54,6 +62,7 @@ export default defineConfig({
     'jsx-a11y/label-has-associated-control': ['error', { controlComponents: ['Switch'] }],
     // Dialogs of the kit put the focus where their content asks for it.
     'jsx-a11y/no-autofocus': ['error', { ignoreNonDOM: true }],
+    'import/no-cycle': 'error',
     'import/no-unassigned-import': ['error', { allow: ['**/*.css'] }],
     // Answers, rows and stored texts are read as the type that their writer is checked against.
     'typescript/no-unsafe-type-assertion': 'off',
@@ -90,8 +99,17 @@ export default defineConfig({
     { files: ['web/shell/**'], rules: restrict(otherRoomByPath, noServer, noRulesAtStart) },
     {
       files: [`web/{${features.replaceAll('|', ',')}}/**`],
-      rules: restrict(otherRoomByPath, noServer, noShell, noFeatureInsides, noRulesAtStart),
+      rules: restrict(...forFeatures),
     },
+    ...Object.entries(layers).flatMap(([feature, folders]) =>
+      folders.slice(0, -1).map((folder, place) => ({
+        files: [`web/${feature}/${folder}/**`],
+        rules: restrict(...forFeatures, {
+          regex: `^\\.\\./(\\.\\./)*(${folders.slice(place + 1).join('|')})/`,
+          message: `web/${feature} is built in layers: ${folders.join(' ← ')}.`,
+        }),
+      })),
+    ),
     {
       files: ['server/**'],
       rules: restrict(otherRoomByPath, { regex: '^#web/', message: 'The server knows no pages.' }),

@@ -1,6 +1,7 @@
-import type { Conversation, TicketCard } from '#shared/records/chat.ts';
+import type { Conversation } from '#shared/records/chat.ts';
+import type { TicketCard } from '#shared/records/ticket-card.ts';
 import type { OpenSettings } from '../../channels/settings-dialogs.tsx';
-import { conversationParts } from '../later-parts.ts';
+import { panels } from '../../features.ts';
 import type { JumpTarget } from '../use-jump.ts';
 import { ConversationAboutPanel } from './about-panel.tsx';
 import { TicketDiscussionPanel } from './discussion-panel.tsx';
@@ -28,7 +29,6 @@ export function ShownPanel({
   onJump,
   onSettings,
 }: ShownPanelProps) {
-  const { ConversationFindPanel } = conversationParts;
   if (discussed?.visible) return <TicketDiscussionPanel ticket={discussed} onClose={onClose} />;
   if (panel?.kind === 'thread') {
     return (
@@ -45,7 +45,8 @@ export function ShownPanel({
     const { atPeople = false } = panel;
     return <ConversationAboutPanel {...{ conversation, atPeople, onClose, onJump, onSettings }} />;
   }
-  return panel && ConversationFindPanel ? (
-    <ConversationFindPanel {...{ conversation, onClose, onJump }} onOpenThread={openThread} />
+  const { Panel: FeaturePanel } = panels.find(({ name }) => name === panel?.name) ?? {};
+  return FeaturePanel ? (
+    <FeaturePanel {...{ conversation, onClose, onJump }} onOpenThread={openThread} />
   ) : null;
 }
