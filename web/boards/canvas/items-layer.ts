@@ -46,8 +46,10 @@ export function createItemsLayer() {
     }
   }
   const tiles = createTiles(paintArea);
-  /** Something is to be painted, or has been and is not shown yet. */
+  /** Something is to be painted. */
   let isWaiting = true;
+  /** Something has been painted or moved, and is not shown yet. */
+  let isOutdated = true;
 
   const repaintItems = (ids: Iterable<string>) => {
     for (const id of ids) {
@@ -86,6 +88,7 @@ export function createItemsLayer() {
       }
       const { areas, onTop } = changeBetween(before, scene);
       areas.forEach(tiles.repaint);
+      if (onTop.length > 0) isOutdated = true;
       for (const ink of onTop) {
         const bounds = scene.byId.get(ink.id)?.bounds;
         if (bounds)
@@ -118,11 +121,11 @@ export function createItemsLayer() {
       }
       if (!lifted) setChanged(new Map(items.map((item) => [item.id, null])));
       lifted = { items: lifted?.items ?? items, dx, dy, picture: lifted?.picture ?? null };
-      isWaiting = true;
+      isOutdated = isWaiting = true;
     },
     drop: () => {
+      if (lifted) isOutdated = true;
       lifted = null;
-      isWaiting = true;
       setChanged(new Map());
     },
 
@@ -132,12 +135,14 @@ export function createItemsLayer() {
       isWaiting = true;
     },
 
-    /** Paints for a moment and shows what is there. */
-    paint: (target: CanvasRenderingContext2D, view: Viewport, scale: number) => {
-      const { isDone } = tiles.work(view, target.canvas, scale, performance.now() + PAINT_MS);
+    /** Paints for a moment and shows what is new. `isMoved`: the view is another one. */
+    paint: (target: CanvasRenderingContext2D, view: Viewport, scale: number, isMoved: boolean) => {
+      const { isNew, isDone } = tiles.work(view, target.canvas, scale, performance.now() + PAINT_MS);
+      isWaiting = !isDone;
+      if (!isNew && !isMoved && !isOutdated) return;
+      isOutdated = false;
       tiles.show(target, view, scale);
       if (lifted) lifted = { ...lifted, picture: showLifted(target, view, scale, lifted, options) };
-      isWaiting = !isDone;
     },
   };
 }

@@ -36,6 +36,15 @@ const READABLE_ZOOM = 0.17;
 /** Once the zoom has stood still for so long, it is painted for. */
 const REST_MS = 120;
 
+/** The paper's dots, in board units. */
+const DOT_PITCH = 22;
+/** From far away only each second one shows, or each fourth: the paper would be grey with them. */
+function dotPitch(zoom: number): number {
+  let pitch = DOT_PITCH * zoom;
+  while (pitch < 14) pitch *= 2;
+  return pitch;
+}
+
 export type StageOptions = {
   tool: BoardTool;
   editingId: string | null;
@@ -156,7 +165,8 @@ export function createStage(parts: Parts, first: StageOptions) {
     if (differs('viewport')) {
       changed.view = changed.live = true;
       const { x, y, z } = state.viewport;
-      element.style.backgroundSize = `${22 * z}px ${22 * z}px`;
+      const pitch = dotPitch(z);
+      element.style.backgroundSize = `${pitch}px ${pitch}px`;
       element.style.backgroundPosition = `${-x * z}px ${-y * z}px`;
       element.dataset.view = `${Math.round(x)},${Math.round(y)},${z.toFixed(3)}`;
       if (z !== before.viewport.z) restSoon();
@@ -181,8 +191,8 @@ export function createStage(parts: Parts, first: StageOptions) {
     frame = requestAnimationFrame(drawFrame);
     takeItems();
     if (itemsPaper && (changed.view || items.isWaiting)) {
+      items.paint(itemsPaper, view(), scale(), changed.view);
       changed.view = false;
-      items.paint(itemsPaper, view(), scale());
     }
     if (!changed.live || !livePaper) return;
     changed.live = false;

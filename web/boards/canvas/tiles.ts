@@ -205,13 +205,14 @@ export function createTiles(paint: PaintArea) {
       }
     },
 
-    /** Goes on painting until `until`. Answers whether all is there. */
+    /** Goes on painting until `until`. Answers whether there is something new to show, and whether all is there. */
     work: (
       view: Viewport,
       { width, height }: { width: number; height: number },
       scale: number,
       until: number,
-    ): { isDone: boolean } => {
+    ): { isNew: boolean; isDone: boolean } => {
+      let isNew = false;
       const shown = shownBy(view, width, height, scale);
       for (;;) {
         job ??= nextJob(shown, scale === current.scale);
@@ -219,14 +220,15 @@ export function createTiles(paint: PaintArea) {
           // Everything is there, so nothing has to stand in any more.
           if (scale === current.scale) older = null;
           forgetFarTiles(shown);
-          return { isDone: true };
+          return { isNew, isDone: true };
         }
         const { done } = job.steps.next();
         if (done) {
           finish(job);
+          isNew = true;
           job = null;
         }
-        if (performance.now() >= until) return { isDone: false };
+        if (performance.now() >= until) return { isNew, isDone: false };
       }
     },
 

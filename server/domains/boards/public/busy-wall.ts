@@ -71,7 +71,7 @@ export function busyWall(place: Place, count: number): BoardItem[] {
     }),
   );
   const left = count - frames.length;
-  const columns = Math.ceil(Math.sqrt((left * 1.6) / DAYS.length) / 1.6 + 1) * DAYS.length;
+  const columns = Math.round(Math.sqrt(left * 1.7) / DAYS.length) * DAYS.length;
   const rows = Math.ceil(left / columns);
   const cell = { w: (worldWidth - 400) / columns, h: (worldHeight - 600) / rows };
   const side = Math.round(Math.min(cell.w, cell.h) * 0.92);

@@ -218,7 +218,7 @@ function drawFrame(paper: Paper, frame: ItemOf<'frame'>, dark: boolean): void {
   const { x, y, w, data } = frame;
   const size = Math.round(Math.max(24, Math.min(110, 0.045 * w)));
   const palette = framePalette(dark);
-  let colour = palette.label;
+  let colour = palette.ink;
   if (data.colour === 'chalk') {
     fillRounded(paper, frame, 24, chalkPalette.fill);
     paper.strokeStyle = chalkPalette.edge;
