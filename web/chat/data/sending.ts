@@ -12,7 +12,7 @@ import { translate } from '#web/foundation/words.ts';
 import { markJustSent } from './just-sent.ts';
 import { forgetMessage, keepMessage, keptMessages, onForgotten } from './kept-messages.ts';
 import { insertSentMessage } from './loaded-messages.ts';
-import { thisPage, whenHeirOf } from './page-life.ts';
+import { thisPage, whenHeirOf } from '#web/foundation/page-life.ts';
 import type { Outgoing, PendingMessage, WritingPlace } from './pending-message.ts';
 import { type NewMessage, postMessage, putDraft } from './queries.ts';
 

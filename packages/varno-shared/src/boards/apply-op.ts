@@ -134,7 +134,9 @@ function update(content: BoardContent, id: string, patch: ItemPatch, { isAccepte
   const { data, ...place } = patch;
   if (patch.pageId !== undefined || patch.groupId) refusePlace(content, item, patch);
   const changed = { ...item, ...place };
-  if (data) {
+  // Of a card with numbers the server tells all that the reader gets.
+  if (data && isAccepted && item.kind === 'report') changed.data = data as never;
+  else if (data) {
     const merged = { ...item.data, ...data };
     // Votes change by voting alone.
     if (item.kind === 'note') Object.assign(merged, { votes: item.data.votes });

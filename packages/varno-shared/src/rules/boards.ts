@@ -27,7 +27,7 @@ import {
   worldHeight,
   worldWidth,
 } from '../vocabulary/boards.ts';
-import { clientKey, day, id, text, trimmedText } from './form.ts';
+import { clientKey, countFromText, day, id, text, trimmedText } from './form.ts';
 
 const whole = (least: number, most: number) => z.int().min(least).max(most);
 const within = (least: number, most: number) => z.number().min(least).max(most);
@@ -195,6 +195,11 @@ const boardOp: z.ZodType<BoardOp> = z.discriminatedUnion('type', [
 export const boardOpsRule = z.array(boardOp).min(1).max(maxBatchOps);
 /** Names a batch, so that one that is sent again counts once. */
 export const batchHeadersRule = z.looseObject({ 'x-batch-key': clientKey });
+
+/** The last change that a page has. Without one, the stream tells everything from the first on. */
+export const streamQueryRule = z.object({
+  lastEventId: countFromText({ least: 0, most: 2 ** 50, byDefault: 0 }),
+});
 
 const viewRule = z.object({ pageId: id, x: z.number(), y: z.number(), z: within(minZoom, maxZoom) });
 

@@ -39,8 +39,8 @@ export const personColour = (person: Pick<BoardPerson, 'colour'> | undefined): s
 
 export const framePalette = (dark: boolean) =>
   dark
-    ? { label: '#e6dcf7', outline: '#a59bc0', tint: 0.12 }
-    : { label: '#5e566b', outline: '#8f84a3', tint: 0.45 };
+    ? { ink: '#e6dcf7', outline: '#a59bc0', tint: 0.12 }
+    : { ink: '#5e566b', outline: '#8f84a3', tint: 0.45 };
 
 /** Black ink is light on a dark page; every other colour stays. */
 export const inkForTheme = (colour: string, dark: boolean): string =>

@@ -32,18 +32,20 @@ export type ItemDrawOptions = {
 const OUTLINE_DISTANCE = 6;
 const OUTLINE_WIDTH = 3;
 
-/** Everything that painting an item may touch: also its shadow, its outline and the line to what it is pinned to. */
-export function paintedBounds(item: BoardItem, zoom: number, all?: ReadonlyMap<string, BoardItem>): Box {
-  const around = (OUTLINE_DISTANCE + OUTLINE_WIDTH) / zoom;
+/** How far the outline of a selected item reaches, in board units. */
+export const outlineReach = (zoom: number): number => (OUTLINE_DISTANCE + OUTLINE_WIDTH) / zoom;
+
+/** Shadows, and texts and lines that are larger than their box. */
+const PAINTED_AROUND = 36;
+
+/** Everything that painting an item may touch, also the line to what it is pinned to. Outlines are not in it. */
+export function paintedBounds(item: BoardItem, all?: ReadonlyMap<string, BoardItem>): Box {
   const box = itemBounds(item);
-  if (item.kind === 'ink' || item.kind === 'shape') {
-    return widened(box, Math.max(around, item.data.width * 2 + 16));
-  }
+  if (item.kind === 'ink' || item.kind === 'shape') return widened(box, item.data.width * 2 + 16);
   const pin = item.kind === 'note' && item.data.pin && all?.get(item.data.pin.itemId);
   const whole = pin ? union(box, itemBounds(pin)) : box;
-  // Texts of a fixed size may be larger than their box.
   const size = item.kind === 'text' ? (item.data.fmt?.size ?? 0) : 0;
-  return widened(whole, Math.max(around, 36, size));
+  return widened(whole, Math.max(PAINTED_AROUND, size));
 }
 
 /** Paints a page's items for a view, from the lowest to the topmost. */
@@ -57,8 +59,9 @@ export function drawItems(
   const shown = { x: view.x, y: view.y, w: paper.canvas.width / scale, h: paper.canvas.height / scale };
   const all = options.all ?? new Map(items.map((item) => [item.id, item]));
   paper.setTransform(scale, 0, 0, scale, -view.x * scale, -view.y * scale);
+  const inSight = widened(shown, outlineReach(view.z));
   for (const item of items.filter(({ deleted }) => !deleted).toSorted(byDepth)) {
-    if (meets(paintedBounds(item, view.z, all), shown)) paintItem(paper, item, view.z, { ...options, all });
+    if (meets(paintedBounds(item, all), inSight)) paintItem(paper, item, view.z, { ...options, all });
   }
   paper.setTransform(1, 0, 0, 1, 0, 0);
 }
@@ -215,7 +218,7 @@ function drawFrame(paper: Paper, frame: ItemOf<'frame'>, dark: boolean): void {
   const { x, y, w, data } = frame;
   const size = Math.round(Math.max(24, Math.min(110, 0.045 * w)));
   const palette = framePalette(dark);
-  let colour = palette.label;
+  let colour = palette.ink;
   if (data.colour === 'chalk') {
     fillRounded(paper, frame, 24, chalkPalette.fill);
     paper.strokeStyle = chalkPalette.edge;
