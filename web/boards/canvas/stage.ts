@@ -178,7 +178,6 @@ export function createStage(parts: Parts, first: StageOptions) {
     ) {
       repaint();
     }
-    if (differs('me', 'pageId')) lookFirst();
     camera.follow(state, before);
   }
 
@@ -190,6 +189,8 @@ export function createStage(parts: Parts, first: StageOptions) {
   function drawFrame(): void {
     frame = requestAnimationFrame(drawFrame);
     takeItems();
+    // By now the bars over the board are there, which take some of its room.
+    if (!hasLooked) lookFirst();
     if (itemsPaper && (changed.view || items.isWaiting)) {
       items.paint(itemsPaper, view(), scale(), changed.view);
       changed.view = false;
@@ -222,7 +223,6 @@ export function createStage(parts: Parts, first: StageOptions) {
     }
     if (isOtherScreen) repaint();
     changed.view = changed.live = true;
-    lookFirst();
     items.rest(scale());
   }
 
@@ -269,13 +269,12 @@ export function createStage(parts: Parts, first: StageOptions) {
 
   const ending = new AbortController();
   const until = { signal: ending.signal };
-  const live = canvases.live;
-  live.addEventListener('pointerdown', input.down, until);
-  live.addEventListener('pointermove', input.move, until);
-  live.addEventListener('pointerup', input.up, until);
-  live.addEventListener('pointercancel', input.cancel, until);
+  element.addEventListener('pointerdown', input.down, until);
+  element.addEventListener('pointermove', input.move, until);
+  element.addEventListener('pointerup', input.up, until);
+  element.addEventListener('pointercancel', input.cancel, until);
   element.addEventListener('lostpointercapture', input.cancel, until);
-  live.addEventListener('contextmenu', (event) => event.preventDefault(), until);
+  element.addEventListener('contextmenu', (event) => event.preventDefault(), until);
   element.addEventListener('wheel', turnWheel, { ...until, passive: false });
   element.addEventListener('keydown', (event) => pressKey(desk, event), until);
   document.addEventListener('touchend', input.fingersGone, until);

@@ -30,7 +30,7 @@ import {
   noteColours,
   type ShapeKind,
 } from '#shared/vocabulary/boards.ts';
-import { type Word, wordKey } from '#shared/words.ts';
+import { inEnglish, type Word, wordKey } from '#shared/words.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { BoardTool } from '../board-tool.ts';
@@ -148,14 +148,14 @@ export function BoardToolbar(props: Props) {
         <div className={style.history}>
           <IconButton
             label={translate('Undo')}
-            title={`${translate('Undo')} (Ctrl+Z)`}
+            title={translate('Undo') + inEnglish(' (Ctrl+Z)')}
             icon={<Undo2 className="icon-flip" />}
             disabled={!canUndo}
             onClick={onUndo}
           />
           <IconButton
             label={translate('Redo')}
-            title={`${translate('Redo')} (Ctrl+Shift+Z)`}
+            title={translate('Redo') + inEnglish(' (Ctrl+Shift+Z)')}
             icon={<Redo2 className="icon-flip" />}
             disabled={!canRedo}
             onClick={onRedo}
