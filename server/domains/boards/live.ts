@@ -123,7 +123,7 @@ export function tellBoard(boardId: string, eventFor: (reader: OnBoard) => BoardE
 
 /** Somebody is not on the board any more, or nobody is (null): their pages say so, and hear nothing else. */
 export function takeOff(boardId: string, personId: string | null): void {
-  for (const { reader, stream } of [...(boards.get(boardId)?.pages ?? [])]) {
+  for (const { reader, stream } of boards.get(boardId)?.pages ?? []) {
     if (personId !== null && reader.personId !== personId) continue;
     stream.send(asEvent({ type: 'removed', deleted: personId === null }));
     stream.end();
