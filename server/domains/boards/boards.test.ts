@@ -132,7 +132,7 @@ test('what people do right now is told, and kept nowhere', async () => {
   await expect
     .poll(() => told().events.filter(({ type }) => type === 'live'))
     .toMatchObject([{ personId: here.personId, cursor: { x: 3, y: 4 } }]);
-  expect(told().events).toContainEqual({ type: 'followers', count: 1 });
+  await expect.poll(() => told().events).toContainEqual({ type: 'followers', count: 1 });
   expect((await there.snapshot()).board.hostView).toMatchObject({ z: 1 });
 });
 
@@ -144,7 +144,7 @@ test('a key lasts as long as its person is there', async () => {
   const told = await listen(page.key, page.seq);
   endMembership(cleo.membershipId);
   expect((await page.ask('GET', '/snapshot')).status).toBe(403);
-  expect(told().events).toContainEqual({ type: 'removed', deleted: false });
+  await expect.poll(() => told().events).toContainEqual({ type: 'removed', deleted: false });
 
   const outsider = server.join(server.organization(), 'Oda', 'owner');
   expect((await outsider.ask('POST', `/boards/${boardId}/open`)).status).toBe(404);

@@ -1,10 +1,14 @@
 /** Boards as records, and what each person gets of their cards with numbers. */
 import { all, get, type Sql, sql } from '#server/core/database.ts';
+import { ofOrganization, recordOf } from '#server/core/records.ts';
 import { notFound } from '#server/core/refusal.ts';
 import type { Board, BoardItem, BoardPageInfo, ReportData } from '#shared/records/boards.ts';
 import type { BoardSettingsPatch } from '#shared/rules/boards.ts';
 import type { ReportVisibility } from '#shared/vocabulary/boards.ts';
 import type { OnBoard } from './people.ts';
+
+/** Every member may open every board of the organization. */
+export const visibleBoard = recordOf(sql`boards`, ofOrganization, 'This board is not here any more.');
 
 type BoardSettings = Required<Omit<BoardSettingsPatch, 'title'>>;
 

@@ -4,7 +4,7 @@ import { get, sql, write } from '#server/core/database.ts';
 import { demoTeam, MARLOW_FINCH } from '#server/core/demo.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { addFile } from '#server/domains/files/public/records.ts';
-import { makeDemoFile } from '#server/domains/tickets/demo/files.ts';
+import { makeDemoFile } from '#server/domains/tickets/public/demo-files.ts';
 import type { BoardItem, ItemOf, ReportData } from '#shared/records/boards.ts';
 import type { NoteColour } from '#shared/vocabulary/boards.ts';
 import { itemsWhere } from './boards.ts';

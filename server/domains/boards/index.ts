@@ -18,7 +18,7 @@ import {
   presenceRule,
   streamQueryRule,
 } from '#shared/rules/boards.ts';
-import { boardRecord, boardRow } from './boards.ts';
+import { boardRecord, boardRow, visibleBoard } from './boards.ts';
 import { applyBatch, keepForgettingBatches } from './changes.ts';
 import { deleteBoard } from './delete-board.ts';
 import { addDemoPicture, writeDemoBoards } from './demo.ts';
@@ -47,10 +47,18 @@ export const domain: Domain = {
     },
   },
   routes: [
-    route('POST', '/boards/:id/open', {}, ({ member, path, request }) =>
-      openBoard(member, path.id, sessionToken(request) ?? ''),
+    route(
+      'POST',
+      '/boards/:board/open',
+      { can: 'everyone', sees: { board: visibleBoard } },
+      ({ member, board, request }) => openBoard(member, board.id, sessionToken(request) ?? ''),
     ),
-    route('DELETE', '/boards/:id', {}, ({ member, path }) => deleteBoard(member, path.id)),
+    route(
+      'DELETE',
+      '/boards/:board',
+      { can: 'everyone', sees: { board: visibleBoard } },
+      ({ member, board }) => deleteBoard(member, board.id),
+    ),
 
     keyedRoute('GET', '/snapshot', {}, ({ person }) => {
       const headers = { 'content-type': 'application/json', 'cache-control': 'no-store' };

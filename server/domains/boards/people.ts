@@ -2,7 +2,7 @@
 import { createHash, createHmac, randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { all, get, insert, run, sql, write } from '#server/core/database.ts';
-import { notFound, Refusal } from '#server/core/refusal.ts';
+import { Refusal } from '#server/core/refusal.ts';
 import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { BoardPerson, OpenedBoard } from '#shared/records/boards.ts';
 import type { BoardRole, PersonKind } from '#shared/vocabulary/boards.ts';
@@ -25,9 +25,6 @@ export function openBoard(member: Member, boardId: string, token: string): Opene
   const { organizationId, sessionId } = member;
   if (!settingsOf(organizationId).lumra) {
     throw new Refusal(403, 'switched_off', 'Lumra is switched off in this vavado.');
-  }
-  if (!get(sql`select 1 from boards where id = ${boardId} and organizationId = ${organizationId}`)) {
-    throw notFound('This board is not here any more.');
   }
   return write(() => {
     const personId = personFor(member, boardId);

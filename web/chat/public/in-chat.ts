@@ -10,7 +10,7 @@ import type { ChatMessage, Conversation, MessageCards } from '#shared/records/ch
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
 import type { Word } from '#shared/words.ts';
-import type { JumpTarget } from '../conversation/use-jump.ts';
+import type { JumpTarget } from '../data/jump-target.ts';
 import type { RowConversation } from '../rows/row-conversation.ts';
 
 export type InChat = {

@@ -1,13 +1,13 @@
 import { type CSSProperties, type ReactNode, type RefObject, useRef } from 'react';
 import { Outlet, useLocation } from 'react-router';
 import { useCallMinimized, useCallStore } from '#web/foundation/call-state.ts';
-import { GUEST_PAGE_PATHS } from '#web/foundation/guest-pages.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { isGuestSession, isMemberSession } from '#web/foundation/me.tsx';
 import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
+import { isOpenToGuests } from '../guest-pages.ts';
 import { PhoneBottomBar } from '../phone-layout/phone-bottom-bar.tsx';
 import { ReplaceRedirect } from '../replace-redirect.tsx';
 import { useTellPath } from '../sidebar/current-path.ts';
@@ -46,7 +46,7 @@ export function AppFrame() {
               {OneTimeCodesBar && isMemberSession() && <OneTimeCodesBar />}
               {LockScreenCallsBanner && <LockScreenCallsBanner />}
             </div>
-            {isGuestSession() && !GUEST_PAGE_PATHS.test(pathname) ? (
+            {isGuestSession() && !isOpenToGuests(pathname) ? (
               <ReplaceRedirect to="/app" />
             ) : (
               <ScreenErrorBoundary resetKey={pathname}>

@@ -1,7 +1,7 @@
 /** Text on a board is as large as fits its box. This finds the size, the lines and where they stand. */
 import type { BoardItem, TextFormat } from '../records/boards.ts';
 import { type TextAlign, textAligns, textSizes } from '../vocabulary/boards.ts';
-import { type TextPaper, textMeasurer } from './text-widths.ts';
+import { type Measure, type TextPaper, textMeasurer } from './text-widths.ts';
 
 /** All in board units; `ratio` is the height of a line per unit of font size. */
 export type TextLayout = {
@@ -34,9 +34,6 @@ export type TextFit = {
   /** Not all of the lines have room. */
   overflow: boolean;
 };
-
-/** How wide a text is at a font size. */
-export type Measure = (text: string, size: number) => number;
 
 /** Widths are sums of rounded numbers. */
 const SLACK = 0.01;

@@ -1,5 +1,7 @@
 /** How wide texts are. Measuring is the slow part of drawing them, so each word is measured once. */
-import type { Measure } from './text-fit.ts';
+
+/** How wide a text is at a font size. */
+export type Measure = (text: string, size: number) => number;
 
 /** What measuring needs of a canvas. */
 export type TextPaper = { font: string; measureText: (text: string) => { width: number } };

@@ -1,8 +1,8 @@
 import type { Conversation } from '#shared/records/chat.ts';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
 import type { OpenSettings } from '../../channels/settings-dialogs.tsx';
+import type { JumpTarget } from '../../data/jump-target.ts';
 import { panels } from '../../features.ts';
-import type { JumpTarget } from '../use-jump.ts';
 import { ConversationAboutPanel } from './about-panel.tsx';
 import { TicketDiscussionPanel } from './discussion-panel.tsx';
 import type { Panel } from './panel.ts';
