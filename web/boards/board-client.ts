@@ -6,6 +6,9 @@
 import { inEnglish } from '#shared/words.ts';
 import { ApiError, type Method } from '#web/foundation/api.ts';
 
+/** The board's key is not good any more: the person was taken off it, or signed out. */
+export const isKeyGone = (error: unknown): boolean => error instanceof ApiError && error.code === 'no_board';
+
 type Options = {
   method?: Method;
   /** Sent as JSON. */

@@ -44,12 +44,18 @@ async function listen(key: string, from: number) {
   const response = await server.fetch(`/api/j/${key}/stream?tf=1&lastEventId=${from}`);
   let text = '';
   const read = new WritableStream<string>({ write: (part) => void (text += part) });
-  void response.body?.pipeThrough(new TextDecoderStream()).pipeTo(read);
+  let isOver = false;
+  void response.body
+    ?.pipeThrough(new TextDecoderStream())
+    .pipeTo(read)
+    .then(() => {
+      isOver = true;
+    });
   return () => {
     const events = [...text.matchAll(/^data: (.+)$/gm)].map(
       ([, data]) => JSON.parse(data ?? '') as BoardEvent,
     );
-    return { events, hasReset: text.includes('event: reset') };
+    return { events, hasReset: text.includes('event: reset'), isOver };
   };
 }
 
@@ -144,7 +150,7 @@ test('a key lasts as long as its person is there', async () => {
   const told = await listen(page.key, page.seq);
   endMembership(cleo.membershipId);
   expect((await page.ask('GET', '/snapshot')).status).toBe(403);
-  await expect.poll(() => told().events).toContainEqual({ type: 'removed', deleted: false });
+  await expect.poll(() => told().isOver).toBe(true);
 
   const outsider = server.join(server.organization(), 'Oda', 'owner');
   expect((await outsider.ask('POST', `/boards/${boardId}/open`)).status).toBe(404);

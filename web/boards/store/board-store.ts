@@ -23,7 +23,7 @@ import { maxBatchOps } from '#shared/vocabulary/boards.ts';
 import { inEnglish } from '#shared/words.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
-import { boardRequest } from '../board-client.ts';
+import { boardRequest, isKeyGone } from '../board-client.ts';
 import { applyOwn, withAccepted, withPending } from './content.ts';
 import { createCore } from './core.ts';
 import { createFollowing } from './following.ts';
@@ -81,6 +81,10 @@ export function createBoardStore(key: string) {
       if (turn === generation) take(snapshot);
     } catch (error) {
       if (turn !== generation) return;
+      if (get().board && isKeyGone(error)) {
+        onRemoved(false);
+        return;
+      }
       patch({ status: 'error', error: storeErrorText(error) });
       const isRefused = error instanceof ApiError && error.status >= 400 && error.status < 500;
       if (isRefused) return;

@@ -11,6 +11,8 @@ const streamRetryDelay = (tries: number) => Math.min(10_000, 1000 * 2 ** tries);
 type Handlers = {
   onStatus: (status: 'live' | 'reconnecting') => void;
   onReset: () => void;
+  /** The server would not have it. */
+  onRefused: () => void;
   onEvent: (event: BoardEvent) => void;
 };
 
@@ -20,7 +22,7 @@ export type OpenStream = { close: () => void };
 export function openBoardStream(
   key: string,
   readSeq: () => number,
-  { onStatus, onReset, onEvent }: Handlers,
+  { onStatus, onReset, onRefused, onEvent }: Handlers,
 ): OpenStream {
   if (!nativeHost && typeof EventSource === 'undefined') return { close: () => {} };
   let close = () => {};
@@ -47,6 +49,7 @@ export function openBoardStream(
       clearTimeout(nextTry);
       nextTry = setTimeout(open, streamRetryDelay(tries));
       tries += 1;
+      onRefused();
     };
     stream.addEventListener('reset', onReset);
     stream.addEventListener('board', ({ data }: { data: string }) => {
@@ -87,6 +90,8 @@ export function connectBoardStream(store: BoardStore, key: string): OpenStream {
       stream = openBoardStream(key, () => store.getState().seq, {
         onStatus: store.setStatus,
         onReset: () => void store.load(),
+        // Loading tells why.
+        onRefused: () => void store.load(),
         onEvent: (event) => tell(store, event),
       });
     } else if (!isWanted && stream) {

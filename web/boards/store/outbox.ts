@@ -1,6 +1,6 @@
 /** Brings this page's changes to the server: in their order, one batch at a time, until they have arrived. */
 import { ApiError } from '#web/foundation/api.ts';
-import { boardRequest } from '../board-client.ts';
+import { boardRequest, isKeyGone } from '../board-client.ts';
 import type { StoreCore } from './core.ts';
 import { forgetBatch } from './kept-work.ts';
 import type { PendingBatch } from './state.ts';
@@ -63,7 +63,7 @@ export function createOutbox(core: StoreCore, key: string, onRefused: (error: un
     if (refusal) {
       failures = 0;
       // The key is not good any more. The work stays on the device until the board is opened with a new one.
-      const isKept = refusal instanceof ApiError && refusal.code === 'no_board';
+      const isKept = isKeyGone(refusal);
       if (isKept) change(batch, { sent: false });
       else drop(batch);
       await onRefused(refusal);
