@@ -48,7 +48,7 @@ async function listen(key: string, from: number) {
   void response.body
     ?.pipeThrough(new TextDecoderStream())
     .pipeTo(read)
-    .then(() => {
+    .finally(() => {
       isOver = true;
     });
   return () => {
