@@ -1,4 +1,3 @@
-import { QueryClient } from '@tanstack/react-query';
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import type { FileInfo } from '#shared/records/files.ts';
@@ -54,7 +53,7 @@ test('each file shows as what it is', () => {
 test('a film on its way tells how far it is, and goes on after a stop', async () => {
   const film = stored('film.mp4', { arriving: { state: 'arriving', received: MB } });
   const hear = (state: string, received: number) =>
-    act(() => takeLiveEvent({ type: 'file', fileId: film.id, state, received }, new QueryClient(), () => {}));
+    act(() => takeLiveEvent({ type: 'file', fileId: film.id, state, received }, () => {}));
   render(<MessageFiles files={[film]} />);
   expect(screen.getByText('Still sending · 10%')).toBeTruthy();
   hear('arriving', 2.5 * MB);
