@@ -11,6 +11,8 @@ import { worldHeight, worldWidth } from '#shared/vocabulary/boards.ts';
 export const TILE = 512;
 /** Pixels per board unit of the small picture. */
 const OVERVIEW_SCALE = 0.2;
+/** Where painting is cut off, pixels come out a little different. So many more are painted, and not used. */
+const BEYOND = 2;
 /** Tiles are about 1 MB each. */
 const MOST_TILES = 160;
 
@@ -30,7 +32,8 @@ type Level = { scale: number; tiles: Map<string, Tile> };
 /** Paints a part of the page, and pauses after each item. */
 export type PaintArea = (context: CanvasRenderingContext2D, area: Box, scale: number) => Iterator<void>;
 
-type Job = { tile: Tile; level: Level; area: Box; steps: Iterator<void> };
+/** `pixels`: the part of the tile that is painted anew. */
+type Job = { tile: Tile; pixels: Box; steps: Iterator<void> };
 
 const keyOf = (column: number, row: number) => `${column},${row}`;
 
@@ -93,16 +96,23 @@ export function createTiles(paint: PaintArea) {
       const { stale } = tile;
       if (!stale || !draft) return null;
       tile.stale = null;
-      const area = onPixels(level, tile, stale);
+      const pixels = pixelsOf(level, tile, stale);
       draft.setTransform(1, 0, 0, 1, 0, 0);
       draft.clearRect(0, 0, TILE, TILE);
-      const { x, y } = tileBox(level, tile);
       draft.save();
-      draft.setTransform(level.scale, 0, 0, level.scale, -x * level.scale, -y * level.scale);
       draft.beginPath();
-      draft.rect(area.x, area.y, area.w, area.h);
+      draft.rect(pixels.x - BEYOND, pixels.y - BEYOND, pixels.w + 2 * BEYOND, pixels.h + 2 * BEYOND);
       draft.clip();
-      return { tile, level, area, steps: paint(draft, area, level.scale) };
+      const { scale } = level;
+      const { x, y } = tileBox(level, tile);
+      draft.setTransform(scale, 0, 0, scale, -x * scale, -y * scale);
+      const area = {
+        x: x + (pixels.x - BEYOND) / scale,
+        y: y + (pixels.y - BEYOND) / scale,
+        w: (pixels.w + 2 * BEYOND) / scale,
+        h: (pixels.h + 2 * BEYOND) / scale,
+      };
+      return { tile, pixels, steps: paint(draft, area, scale) };
     };
     const around = { x: shown.x - shown.w / 4, y: shown.y - shown.h / 4, w: shown.w * 1.5, h: shown.h * 1.5 };
     const page = { x: 0, y: 0, w: worldWidth, h: worldHeight };
@@ -116,30 +126,23 @@ export function createTiles(paint: PaintArea) {
     return null;
   }
 
-  /** An area that ends between pixels would leave a seam. */
-  function onPixels(level: Level, tile: Tile, area: Box): Box {
-    const { x, y } = tileBox(level, tile);
-    const [left, top] = [area.x - x, area.y - y].map((from) =>
-      Math.max(0, Math.floor(from * level.scale)),
-    ) as [number, number];
-    const right = Math.min(TILE, Math.ceil((area.x + area.w - x) * level.scale));
-    const bottom = Math.min(TILE, Math.ceil((area.y + area.h - y) * level.scale));
-    const unit = 1 / level.scale;
-    return { x: x + left * unit, y: y + top * unit, w: (right - left) * unit, h: (bottom - top) * unit };
+  /** An area of a tile in whole pixels: one that ends between two would leave a seam. */
+  function pixelsOf({ scale }: Level, { column, row }: Tile, area: Box): Box {
+    const inTile = (at: number) => Math.min(TILE, Math.max(0, at));
+    const x = inTile(Math.floor(area.x * scale - column * TILE));
+    const y = inTile(Math.floor(area.y * scale - row * TILE));
+    const right = inTile(Math.ceil((area.x + area.w) * scale - column * TILE));
+    const bottom = inTile(Math.ceil((area.y + area.h) * scale - row * TILE));
+    return { x, y, w: right - x, h: bottom - y };
   }
 
-  function finish({ tile, level, area }: Job): void {
+  function finish({ tile, pixels: { x, y, w, h } }: Job): void {
     if (!draft) return;
     draft.restore();
-    const { x, y } = tileBox(level, tile);
-    const left = Math.round((area.x - x) * level.scale);
-    const top = Math.round((area.y - y) * level.scale);
-    const width = Math.round(area.w * level.scale);
-    const height = Math.round(area.h * level.scale);
     tile.isReady = true;
-    if (width <= 0 || height <= 0) return;
-    tile.context.clearRect(left, top, width, height);
-    tile.context.drawImage(draft.canvas, left, top, width, height, left, top, width, height);
+    if (w === 0 || h === 0) return;
+    tile.context.clearRect(x, y, w, h);
+    tile.context.drawImage(draft.canvas, x, y, w, h, x, y, w, h);
   }
 
   /** Far ones go first. */
