@@ -1,4 +1,4 @@
-import { useMutation, useQueryClient } from '@tanstack/react-query';
+import { useMutation } from '@tanstack/react-query';
 import { ArrowLeft, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
@@ -74,12 +74,10 @@ function DeleteBoardDialog({
   onClose: () => void;
 }) {
   const navigate = useNavigate();
-  const queries = useQueryClient();
   const deletion = useMutation({
     mutationFn: () => deleteBoard(boardId),
     onSuccess: () => {
       onClose();
-      void queries.invalidateQueries({ queryKey: ['varno', 'lumra'] });
       void navigate('/app/lumra');
     },
   });
