@@ -30,6 +30,9 @@ import { tellPeople } from './present.ts';
 import { snapshotFor } from './snapshot.ts';
 import { boardTables } from './tables.ts';
 
+/** Fifty strokes with as many points as one may have. */
+const LARGEST_BATCH = 8 * 1024 * 1024;
+
 export const domain: Domain = {
   name: 'boards',
   after: ['people', 'settings', 'file-records', 'tickets'],
@@ -73,7 +76,7 @@ export const domain: Domain = {
     keyedRoute(
       'POST',
       '/ops',
-      { body: boardOpsRule, headers: batchHeadersRule },
+      { body: boardOpsRule, maxBytes: LARGEST_BATCH, headers: batchHeadersRule },
       ({ person, body, headers }) => applyBatch(person, headers['x-batch-key'], body),
     ),
     keyedRoute('POST', '/live', { body: presenceRule }, ({ person, body }) => tellPresence(person, body)),

@@ -1,12 +1,6 @@
 import type { z } from 'zod';
-import {
-  checked,
-  openRoute,
-  type PathValues,
-  type Route,
-  readJson,
-  refuseOtherSites,
-} from '#server/core/routes.ts';
+import { readJson } from '#server/core/bodies.ts';
+import { checked, openRoute, type PathValues, type Route, refuseOtherSites } from '#server/core/routes.ts';
 import { nextTurn } from '#server/core/turns.ts';
 import { type OnBoard, personOfKey } from './people.ts';
 
@@ -17,7 +11,12 @@ import { type OnBoard, personOfKey } from './people.ts';
 export function keyedRoute<const Path extends string, Body, Query, Headers>(
   method: Route['method'],
   path: Path,
-  rules: { body?: z.ZodType<Body>; query?: z.ZodType<Query>; headers?: z.ZodType<Headers> },
+  rules: {
+    body?: z.ZodType<Body>;
+    maxBytes?: number;
+    query?: z.ZodType<Query>;
+    headers?: z.ZodType<Headers>;
+  },
   handle: (input: {
     person: OnBoard;
     path: PathValues<Path>;
@@ -30,10 +29,14 @@ export function keyedRoute<const Path extends string, Body, Query, Headers>(
   const answer = async (request: Request, values: { key: string } & PathValues<Path>) => {
     await nextTurn();
     if (method !== 'GET') refuseOtherSites(request);
+    // Strangers are not listened to.
+    personOfKey(values.key);
+    const body = rules.body && (await readJson(request, rules.maxBytes));
+    // Nothing is awaited from here to the handler, so whoever is on the board now is still on it there.
     return handle({
       person: personOfKey(values.key),
       path: values,
-      body: checked(rules.body, rules.body && (await readJson(request))),
+      body: checked(rules.body, body),
       query: checked(rules.query, rules.query && Object.fromEntries(new URL(request.url).searchParams)),
       headers: checked(rules.headers, rules.headers && Object.fromEntries(request.headers)),
       request,
