@@ -1,6 +1,4 @@
 /** The stream of live events, who is there and who types, and where notifications go. */
-import { now } from '#server/core/clock.ts';
-import { run, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { emit, openStream, startKeepAlive } from '#server/core/live-events.ts';
 import { notFound } from '#server/core/refusal.ts';
@@ -36,9 +34,6 @@ export const domain: Domain = {
       },
     ),
 
-    route('POST', '/push/active', { can: 'everyone', guests: true }, ({ member }) => {
-      write(() => run(sql`update sessions set lastSeenAt = ${now()} where id = ${member.sessionId}`));
-    }),
     route('GET', '/push/badge', { guests: true }, ({ member }) => {
       const { channels, direct, myWork } = sidebarOf(member);
       const heard = [...channels, ...direct].filter(({ notify }) => notify !== 'muted');
