@@ -99,7 +99,8 @@ export function openStream(
           },
         };
         for (const text of missedSince(lastEventId, listener)) stream.send(text);
-        stream.send(`${idLine(listener, lastNumber)}\n`);
+        // Pages learn only from an event how far they are.
+        stream.send(`${idLine(listener, lastNumber)}event: place\ndata: \n\n`);
         streams.add(stream);
         hasEnded = whileOpen();
       },

@@ -17,9 +17,11 @@ export const domain: Domain = {
   tables: pushTables,
   start: startKeepAlive,
   routes: [
-    route('GET', '/events', { guests: true }, ({ member, request }) =>
-      openStream(member, request.headers.get('last-event-id'), () => arrive(member)),
-    ),
+    route('GET', '/events', { guests: true }, ({ member, request }) => {
+      // A page that takes the stream over from another one cannot send the header.
+      const after = new URL(request.url).searchParams.get('after');
+      return openStream(member, request.headers.get('last-event-id') ?? after, () => arrive(member));
+    }),
     route('GET', '/chat/presence', {}, ({ member }) => ({ online: onlineIn(member.organizationId) })),
     route(
       'POST',
