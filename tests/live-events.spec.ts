@@ -57,7 +57,8 @@ async function openPages(context: BrowserContext, count: number): Promise<Page[]
   await Promise.all(
     pages.map(async (page) => {
       await page.goto('/app');
-      await expect(page.getByRole('link', { name: 'tea', exact: true })).toBeVisible();
+      // So many at once take their time.
+      await page.getByRole('link', { name: 'tea', exact: true }).waitFor({ timeout: 60_000 });
     }),
   );
   return pages;

@@ -34,6 +34,10 @@ export class ApiError extends Error {
   }
 }
 
+/** The server understood and said no: nothing has happened. Without an answer, nobody can tell. */
+export const wasRefused = (error: unknown): error is ApiError =>
+  error instanceof ApiError && error.status >= 400 && error.status < 500;
+
 let product = { name: 'Halvo CRM', tag: 'CRM' };
 
 /** The product's name in texts and window titles, and its short form beside the maker's name. */
