@@ -1,6 +1,6 @@
 /**
  * Tells open pages what changed. An area calls `emit` inside its `write`; the event leaves once the change is
- * safe on disk. Every open page holds one stream of server-sent events.
+ * safe on disk. The open pages of a browser share one stream of server-sent events.
  */
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomUUID } from 'node:crypto';
