@@ -93,7 +93,7 @@ test('changes of one message are told at once, then at most twice a second, and 
   const change = { type: 'message', conversationId: tea, messageId: id, onlyChanged: true };
   await edit('Tea!');
   expect(await nextForBen()).toEqual(change);
-  for (const text of ['Tea, now', 'Tea, at four', 'Tea, at five']) await edit(text);
+  await Promise.all(['Tea, now', 'Tea, at four', 'Tea, at five'].map(edit));
   expect(await nextForBen()).toEqual(change);
   const said = await say(ben, tea, 'Yes');
   expect(await nextForBen()).toMatchObject({ messageId: said.body.id });

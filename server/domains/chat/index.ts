@@ -22,6 +22,7 @@ import { readableChatFiles, tellOfChatFile } from './messages/files.ts';
 import { messageChangeRoutes } from './messages/message-changes.ts';
 import { messageRoutes } from './messages/messages.ts';
 import { postingRoutes } from './messages/posting.ts';
+import { reactionRoutes } from './messages/reaction-routes.ts';
 import { scheduledRoutes } from './messages/scheduled.ts';
 import { threadRoutes } from './messages/threads.ts';
 import { sidebarRoutes } from './public/sidebar.ts';
@@ -57,6 +58,7 @@ export const domain: Domain = {
     ...messageRoutes,
     ...postingRoutes,
     ...messageChangeRoutes,
+    ...reactionRoutes,
     ...threadRoutes,
     ...draftRoutes,
     ...scheduledRoutes,
