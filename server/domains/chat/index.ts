@@ -6,7 +6,8 @@
  * conversations/  conversations as a person sees them, with what they may do there; channels, their members, read marks
  *                 and notification levels
  * messages/       `postMessage` for what people write; message-records.ts: a message with everything that it carries;
- *                 threads, drafts, and what is sent later
+ *                 threads, drafts, reactions, and what is sent later
+ * tags/           who is let in to a ticket because somebody tagged them under it
  */
 import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
@@ -27,6 +28,7 @@ import { scheduledRoutes } from './messages/scheduled.ts';
 import { threadRoutes } from './messages/threads.ts';
 import { sidebarRoutes } from './public/sidebar.ts';
 import { chatTables } from './tables.ts';
+import { tagRoutes } from './tags/tag-routes.ts';
 
 export const domain: Domain = {
   name: 'chat',
@@ -62,5 +64,6 @@ export const domain: Domain = {
     ...threadRoutes,
     ...draftRoutes,
     ...scheduledRoutes,
+    ...tagRoutes,
   ],
 };

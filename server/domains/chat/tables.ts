@@ -263,4 +263,14 @@ export const chatTables = {
   ) strict;
   create index chatReactionsByAge on chatReactions (organizationId, at);
   create index chatReactionsOfMember on chatReactions (membershipId);`,
+
+  'remembered choices of tags': `
+  create table mentionRules (                 -- what a writer does whenever they tag somebody who does not see the mailbox
+    membershipId text not null references memberships on delete cascade,
+    mailboxId text not null references mailboxes on delete cascade,
+    taggedId text not null references memberships on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    choice text not null,                     -- untag, ticket
+    primary key (membershipId, mailboxId, taggedId)
+  ) strict, without rowid;`,
 };

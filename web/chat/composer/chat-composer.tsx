@@ -8,7 +8,6 @@ import {
   useState,
 } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
-import type { Person } from '#shared/records/people.ts';
 import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
 import { useComposerTarget } from '#web/files/public/composer-target.tsx';
 import { useDropArea } from '#web/files/public/drop-area.ts';
@@ -29,7 +28,6 @@ import { useTypingSender } from '#web/foundation/live/typing.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import look from '#web/foundation/look/text.module.css';
 import { useIsGuest, useMe } from '#web/foundation/me.tsx';
-import { usePeople } from '#web/foundation/queries.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
@@ -41,9 +39,10 @@ import { ReadOnlyLine } from './read-only-line.tsx';
 import { ReplyingBar } from './replying-bar.tsx';
 import { SendButtons, whyNotLater } from './send-buttons.tsx';
 import { TypingLine } from './typing-line.tsx';
-import { placeKey, tagPerson, writeText } from './unsent-message.ts';
+import { placeKey, writeText } from './unsent-message.ts';
 import { useDraft } from './use-draft.ts';
 import { useSending } from './use-sending.ts';
+import { useTags } from './use-tags.tsx';
 import { WritingHint } from './writing-hint.tsx';
 
 type ChatComposerProps = {
@@ -89,10 +88,11 @@ function Composer({
   const [isChoosingTime, setChoosingTime] = useState(false);
   const isGuest = useIsGuest();
   const hasClock = !useSmallTouchScreen() && !isGuest;
-  const mentions = useMentions(box, text, useOthers(), {
+  const tags = useTags(box, store, conversation);
+  const mentions = useMentions(box, text, tags.people, {
     label: translate('Mention someone'),
     search: byName,
-    onPick: (person) => tagPerson(store, person),
+    onPick: tags.pick,
   });
   const tellTyping = useTypingSender(conversationId, parentId ?? undefined);
   const reply = useReplyContext();
@@ -191,6 +191,7 @@ function Composer({
         </p>
         {mentions.list}
       </form>
+      {tags.dialog}
       <SendLaterDialog
         open={isChoosingTime}
         busy={scheduling.isPending}
@@ -200,13 +201,6 @@ function Composer({
       />
     </>
   );
-}
-
-/** The people whom one can tag. */
-function useOthers(): readonly Person[] {
-  const ownId = useMe().me.membership?.id;
-  const { data: people = [] } = usePeople();
-  return people.filter(({ membershipId }) => membershipId !== ownId);
 }
 
 /** The box takes the focus when it opens for that, and whenever somebody chooses a message to answer. */

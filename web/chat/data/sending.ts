@@ -129,12 +129,13 @@ async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
 }
 
 async function bodyOf(message: PendingMessage): Promise<NewMessage> {
-  const { text, mentions = [], clientKey, parentId, quote, urgent, gif, draftKey, batch } = message;
+  const { text, mentions = [], access, clientKey, parentId, quote, urgent, gif, draftKey, batch } = message;
   const [files, links] = await Promise.all([batch?.files() ?? [], batch?.links() ?? []]);
   return {
     text,
     mentions,
     clientKey,
+    ...(access && { access }),
     ...(files.length > 0 && { fileIds: files.map(({ id }) => id) }),
     ...(links.length > 0 && { linkIds: links.map(({ id }) => id) }),
     ...(parentId && { parentId }),

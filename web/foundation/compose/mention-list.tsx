@@ -1,3 +1,4 @@
+import { EyeOff } from 'lucide-react';
 import { useRef } from 'react';
 import { classes } from '../look/classes.ts';
 import text from '../look/text.module.css';
@@ -49,6 +50,12 @@ export function MentionList({ id, label, people, active, onPick, onClose }: Ment
           <span className={text.clip} dir="auto">
             {person.name}
           </span>
+          {person.note && (
+            <small>
+              <EyeOff />
+              {person.note}
+            </small>
+          )}
         </div>
       ))}
     </div>

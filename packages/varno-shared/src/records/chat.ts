@@ -1,4 +1,4 @@
-import type { NotifyLevel, Reaction } from '../vocabulary/chat.ts';
+import type { MentionChoice, NotifyLevel, Reaction } from '../vocabulary/chat.ts';
 import type { FileInfo, TempLink } from './files.ts';
 import type { NamedPerson } from './people.ts';
 
@@ -241,4 +241,22 @@ export type ScheduledMessage = {
   sendAt: string;
   status: 'waiting' | 'sending' | 'failed' | 'sent';
   failReason: string | null;
+};
+
+/** GET /chat/conversations/{id}/mention-access, for the discussion of a ticket. */
+export type MentionAccess = {
+  /** People of the team who cannot see the ticket, with what the writer chose to do whenever they tag them. */
+  outside: { membershipId: string; remembered: RememberedChoice | null }[];
+  mailbox: { id: string; name: string } | null;
+  /** What the writer may let others see. */
+  canGiveTicket: boolean;
+  canGiveMailbox: boolean;
+};
+export type RememberedChoice = Exclude<MentionChoice, 'mailbox'>;
+
+/** GET /me/mention-rules */
+export type MentionRule = {
+  mailbox: { id: string; name: string };
+  person: NamedPerson;
+  choice: RememberedChoice;
 };

@@ -71,7 +71,7 @@ function asMessage(row: Row, parts: Parts, reader: Member, place: ReadingPlace):
   const cards = parts.cards.get(id) ?? {};
   const links = found(parts.links, row.linkIds);
   const linkNote = row.text === '' && links.length > 0;
-  const { joined, ...extras } = JSON.parse(row.extras) as StoredExtras;
+  const { joined, letIn: _, ...extras } = JSON.parse(row.extras) as StoredExtras;
   const reactions = parts.reactions.get(id);
   const mine = row.authorId === reader.membershipId;
   const deleted = row.deletedAt !== null;
