@@ -11,6 +11,7 @@
  */
 import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { chatCommands, commandRoutes } from './commands.ts';
 import { attentionRoutes } from './conversations/attention.ts';
 import { channelRoutes } from './conversations/channels.ts';
 import { directRoutes } from './conversations/direct.ts';
@@ -45,6 +46,7 @@ export const domain: Domain = {
           where messages.organizationId = ${organizationId}
           order by conversationId, seq`,
   },
+  chatCommands,
   tellOfFile: tellOfChatFile,
   atEnd: {
     ticket: ({ ticketId }) => eraseDiscussion(ticketId),
@@ -65,5 +67,6 @@ export const domain: Domain = {
     ...draftRoutes,
     ...scheduledRoutes,
     ...tagRoutes,
+    ...commandRoutes,
   ],
 };

@@ -34,6 +34,7 @@ import type { MessageSender } from '../data/use-message-sender.ts';
 import { useReplyContext } from '../rows/reply-context.tsx';
 import { ScheduledStrip } from '../scheduled/scheduled-strip.tsx';
 import style from './chat-composer.module.css';
+import { useCommands } from './commands/use-commands.tsx';
 import { ComposerTools } from './composer-tools.tsx';
 import { ReadOnlyLine } from './read-only-line.tsx';
 import { ReplyingBar } from './replying-bar.tsx';
@@ -94,6 +95,7 @@ function Composer({
     search: byName,
     onPick: tags.pick,
   });
+  const commands = useCommands({ box, store, conversation, sender, people: tags.people });
   const tellTyping = useTypingSender(conversationId, parentId ?? undefined);
   const reply = useReplyContext();
   useDropArea(frame, dropLabel(conversation, parentId), uploads.add);
@@ -106,14 +108,17 @@ function Composer({
     // Also when the Send button had it, which is off now.
     if (frame.current?.contains(document.activeElement)) box.current?.focus({ preventScroll: true });
   });
+  function sendOrRun() {
+    if (uploads.count > 0 || !commands.runTyped()) send();
+  }
   const canSend = (text.trim() !== '' || uploads.count > 0) && !uploads.failed;
   const canSchedule = canSend && !isGuest && whyNotLater(uploads) === undefined;
 
   function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>) {
-    if (mentions.onKeyDown(event) || formatByKey(event)) return;
+    if (commands.onKeyDown(event) || mentions.onKeyDown(event) || formatByKey(event)) return;
     if (event.key === 'Escape' && reply?.target && !isFull) reply.clear();
     else if (!isSendKey(event)) return;
-    else if (canSend) send();
+    else if (canSend) sendOrRun();
     event.preventDefault();
   }
   return (
@@ -126,11 +131,12 @@ function Composer({
         noValidate
         onSubmit={(event) => {
           event.preventDefault();
-          if (canSend) send();
+          if (canSend) sendOrRun();
         }}
       >
         {isFull && expandedHeader && <div className={style.above}>{expandedHeader}</div>}
         <TypingLine conversationId={conversationId} parentId={parentId} />
+        {commands.notes}
         <div ref={frame} className={classes(compose.box, style.box)}>
           <ReplyingBar />
           {showsFormats && <FormatBar box={box} />}
@@ -143,14 +149,19 @@ function Composer({
               aria-labelledby={`${id}-audience`}
               aria-describedby={`${id}-hint`}
               {...mentions.attributes}
+              {...commands.attributes}
               value={text}
               onChange={({ target }) => {
                 writeText(store, target.value);
                 tellTyping(target.value);
                 mentions.follow(target.selectionStart);
+                commands.follow(target.selectionStart);
               }}
               onSelect={({ currentTarget }) => mentions.stay(currentTarget.selectionStart)}
-              onBlur={() => mentions.follow(null)}
+              onBlur={() => {
+                mentions.follow(null);
+                commands.follow(null);
+              }}
               onKeyDown={onKeyDown}
               onPaste={pasteFilesHandler(uploads.add)}
             />
@@ -187,11 +198,13 @@ function Composer({
           <WritingHint id={`${id}-hint`} />
         </footer>
         <p role="status" className={look.hidden}>
-          {mentions.status}
+          {commands.status || mentions.status}
         </p>
         {mentions.list}
+        {commands.list}
       </form>
       {tags.dialog}
+      {commands.dialog}
       <SendLaterDialog
         open={isChoosingTime}
         busy={scheduling.isPending}

@@ -1,7 +1,7 @@
 import { queryOptions } from '@tanstack/react-query';
-import type { Conversation, MentionAccess } from '#shared/records/chat.ts';
+import type { ChatCommand, Conversation, MentionAccess } from '#shared/records/chat.ts';
 import type { MentionMemory } from '#shared/rules/conversations.ts';
-import { apiRequest } from '#web/foundation/api.ts';
+import { apiRequest, readList } from '#web/foundation/api.ts';
 
 /** Who cannot see the ticket that is discussed, and what the writer can do about it. */
 export const mentionAccessQuery = ({ id, kind, ticket, can }: Conversation) =>
@@ -21,3 +21,11 @@ export const mentionAccessQuery = ({ id, kind, ticket, can }: Conversation) =>
 
 export const rememberMentionChoice = (choice: MentionMemory) =>
   apiRequest('PUT', '/me/mention-rules', choice);
+
+/** Not for guests. */
+export const commandsQuery = queryOptions({
+  queryKey: ['varno', 'chat', 'commands'],
+  meta: { staleOn: { settings: true } },
+  queryFn: () => readList<ChatCommand>('/chat/commands'),
+  staleTime: 60_000,
+});

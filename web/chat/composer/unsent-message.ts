@@ -60,6 +60,20 @@ export function giveAccess(store: UnsentStore, membershipId: string, choice: Giv
   store.set((old) => ({ ...old, access: { ...old.access, [membershipId]: choice } }));
 }
 
+/** Takes the words for something else than a message, as if their writer had deleted them. */
+export function emptyBox(store: UnsentStore): UnsentMessage {
+  const written = store.get();
+  store.set((old) => ({ ...old, text: '', tagged: [], access: {} }));
+  return written;
+}
+
+/** Puts them back, unless something else stands there by now. */
+export function giveBack(store: UnsentStore, { text, tagged, access }: UnsentMessage): boolean {
+  if (store.get().text !== '') return false;
+  store.set((old) => ({ ...old, text, tagged, access, draftKey: old.draftKey || newClientKey() }));
+  return true;
+}
+
 const taken = new Set<string>();
 
 /** Whether the text of that key was sent from this page. */

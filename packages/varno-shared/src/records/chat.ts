@@ -260,3 +260,13 @@ export type MentionRule = {
   person: NamedPerson;
   choice: RememberedChoice;
 };
+
+/** GET /chat/commands: what people run by typing "/" and the name. */
+export type ChatCommand = {
+  name: string;
+  description: string;
+  /** What to type behind the name. */
+  usageHint: string | null;
+  /** The connected app that answers it. */
+  app: { name: string } | null;
+};

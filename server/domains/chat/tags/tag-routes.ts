@@ -1,7 +1,8 @@
-import { all, run, sql, write } from '#server/core/database.ts';
+import { all, get, run, sql, write } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { needMembers } from '#server/domains/people/public/members.ts';
+import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import type { MentionRule } from '#shared/records/chat.ts';
 import { mentionMemoryRule } from '#shared/rules/conversations.ts';
 import type { MentionChoice } from '#shared/vocabulary/chat.ts';
@@ -38,8 +39,12 @@ export const tagRoutes = [
     ),
   })),
   route('PUT', '/me/mention-rules', { can: 'everyone', body: mentionMemoryRule }, ({ member, body }) => {
-    // Also of a mailbox that the writer was let into one ticket of: the choice is theirs alone.
     needMembers(member.organizationId, [body.membershipId], 'membershipId');
+    // The writer may have been let in to one ticket of a mailbox that they do not see.
+    const isKnown = get(
+      sql`select 1 from tickets where mailboxId = ${body.mailboxId} and ${visibleTickets(member)} limit 1`,
+    );
+    if (!isKnown) throw notFound('This mailbox is not here any more.');
     write(() => rememberChoice(member, body));
   }),
   route(
