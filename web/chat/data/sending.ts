@@ -5,13 +5,13 @@
 import type { SentMessage } from '#shared/records/chat.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
+import { thisPage, whenHeirOf } from '#web/foundation/page-life.ts';
 import { createStore } from '#web/foundation/store.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { markJustSent } from './just-sent.ts';
 import { forgetMessage, keepMessage, keptMessages, onForgotten } from './kept-messages.ts';
 import { insertSentMessage } from './loaded-messages.ts';
-import { thisPage, whenHeirOf } from './page-life.ts';
 import type { Outgoing, PendingMessage, WritingPlace } from './pending-message.ts';
 import { type NewMessage, postMessage, putDraft } from './queries.ts';
 
