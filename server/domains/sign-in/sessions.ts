@@ -2,8 +2,8 @@
 import { accountOfToken, endSession, SESSION_LIFE_MS, startSession } from '#server/core/accounts.ts';
 import { fromNow, now, nowInMs } from '#server/core/clock.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
+import { closeStreamsOf } from '#server/core/event-streams.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
-import { closeStreamsOf } from '#server/core/live-events.ts';
 import { bearerToken, route, SESSION_COOKIE, sessionToken } from '#server/core/routes.ts';
 import { dropPushDevices } from '#server/domains/live/public/push-devices.ts';
 import { cookie } from './browser.ts';

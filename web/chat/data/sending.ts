@@ -7,6 +7,7 @@ import { ApiError } from '#web/foundation/api.ts';
 import { conversationPath, conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { askNavigate } from '#web/foundation/host.ts';
+import { thisPage, whenHeirOf } from '#web/foundation/page-life.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { createStore } from '#web/foundation/store.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -14,7 +15,6 @@ import { translate } from '#web/foundation/words.ts';
 import { markJustSent } from './just-sent.ts';
 import { forgetMessage, keepMessage, keptMessages, onForgotten } from './kept-messages.ts';
 import { insertSentMessage } from './loaded-messages.ts';
-import { thisPage, whenHeirOf } from './page-life.ts';
 import type { Outgoing, PendingMessage, WritingPlace } from './pending-message.ts';
 import { messagesQuery, type NewMessage, postMessage, putDraft } from './queries.ts';
 
@@ -153,12 +153,13 @@ async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
 }
 
 async function bodyOf(message: PendingMessage): Promise<NewMessage> {
-  const { text, mentions = [], clientKey, parentId, quote, urgent, gif, draftKey, batch } = message;
+  const { text, mentions = [], access, clientKey, parentId, quote, urgent, gif, draftKey, batch } = message;
   const [files, links] = await Promise.all([batch?.files() ?? [], batch?.links() ?? []]);
   return {
     text,
     mentions,
     clientKey,
+    ...(access && { access }),
     ...(files.length > 0 && { fileIds: files.map(({ id }) => id) }),
     ...(links.length > 0 && { linkIds: links.map(({ id }) => id) }),
     ...(parentId && { parentId }),
