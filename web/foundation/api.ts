@@ -11,8 +11,8 @@ export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
  * tries again does it under the same key, so that what did arrive counts once.
  */
 const PATIENCE_MS = 30_000;
-/** Where the server itself has to wait for a mail server. */
-export const MAIL_PATIENCE_MS = 120_000;
+/** Where the server itself waits for a mail server, or nobody is kept waiting. */
+export const LONG_PATIENCE_MS = 120_000;
 /** For the rest of an answer that has begun to come. */
 const REST_PATIENCE_MS = 120_000;
 /** What there is to send takes its time on slow lines. */

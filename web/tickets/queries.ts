@@ -2,7 +2,7 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { InboxWhose, Ticket, TicketListItem } from '#shared/records/tickets.ts';
 import type { InboxWhoseChange, TicketChange } from '#shared/rules/tickets.ts';
-import { apiRequest, MAIL_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
+import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import { inboxWhoseQuery, ticketCountsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
 
@@ -70,7 +70,7 @@ export const deleteTicket = (id: string) => apiRequest<Ticket>('DELETE', `/ticke
 export const restoreTicket = (id: string) => apiRequest<Ticket>('POST', `/tickets/${id}/restore`);
 
 /** These wait for the mail server, which may be slow. */
-const atMailServer = { patience: MAIL_PATIENCE_MS };
+const atMailServer = { patience: LONG_PATIENCE_MS };
 
 const messagePath = (ticketId: string, messageId: string) => `/tickets/${ticketId}/messages/${messageId}`;
 
