@@ -61,7 +61,7 @@ const continueTicket = (
   { isAutomatic, isAutomaticAnswer }: IncomingMail,
 ) =>
   isAutomaticAnswer
-    ? addMessage(ticketId, message)
+    ? addMessage(ticketId, { ...message, automaticAnswer: true })
     : customerWrote(ticketId, message, { byMachine: isAutomatic });
 
 function beginTicket(message: NewMessage, mail: IncomingMail): string {

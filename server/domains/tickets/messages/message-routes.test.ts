@@ -64,7 +64,7 @@ test('a customer hears of a reaction, by email; everyone takes back their own on
   const [email] = (await ann.ask<Ticket>('GET', `/tickets/${id}`)).body.messages;
   const path = `/tickets/${id}/messages/${email?.id}/reactions`;
   const react = (who: typeof ann) => who.ask<Ticket>('POST', path, { emoji: '❤️' });
-  await react(ann);
+  await Promise.all([react(ann), react(ann)]);
   await react(ann);
   const { body } = await react(ben);
   const people = [{ name: 'Ann' }, { name: 'Ben' }];

@@ -22,7 +22,19 @@ type Email = {
   name: string;
 };
 
-export async function react(
+const underway = new Map<string, Promise<void>>();
+
+/** Asked twice at once, as by a press on a slow line and another one, it tells the customer once. */
+export function react(member: Member, ticketId: string, messageId: string, emoji: string): Promise<void> {
+  const name = [messageId, emoji, member.membershipId].join(' ');
+  const reaction =
+    underway.get(name) ??
+    tellOfReaction(member, ticketId, messageId, emoji).finally(() => underway.delete(name));
+  underway.set(name, reaction);
+  return reaction;
+}
+
+async function tellOfReaction(
   member: Member,
   ticketId: string,
   messageId: string,

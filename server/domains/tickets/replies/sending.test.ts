@@ -88,6 +88,9 @@ test('one of those who race for a reply wins, and the others are told', async ()
   const undone = await reply();
   const undos = await Promise.all([ann, ben].map(({ ask }) => ask('POST', `${undone}/undo`)));
   expect(statuses(undos)).toEqual([200, 409]);
+  // Whoever had it may not have heard so, and asks again.
+  const again = await Promise.all([ann, ben].map(({ ask }) => ask('POST', `${undone}/undo`)));
+  expect(again.map(({ status }) => status)).toEqual(undos.map(({ status }) => status));
 
   const sent = await reply();
   smtp.beforeTaking(async () => {
