@@ -235,4 +235,6 @@ export const chatTables = {
   'former members keep their place in conversations': `
   drop trigger rememberFormerMember;
   alter table conversations drop column formerNames;`,
+
+  'what became of a text': `alter table sentDrafts add column messageId text references messages (id) on delete cascade;`,
 };

@@ -19,6 +19,8 @@ export type LiveEvent = { change?: string } & (
   | { type: 'call'; callId: string; action: string; conversationId: string }
   | { type: 'presence'; membershipId: string; online: boolean }
   | { type: 'message'; conversationId: string; messageId: string; parentId?: string }
+  /** To the person alone: their text has gone from some box of theirs, and leaves the others. */
+  | { type: 'draft_sent'; draftKey: string }
   /** `more`: others that changed in the same step. */
   | { type: 'ticket'; ticketId: string; more?: string[] }
   | { type: 'conversation'; conversationId: string }

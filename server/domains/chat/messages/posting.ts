@@ -15,9 +15,10 @@ import { conversationFor } from '../conversations/conversations.ts';
 import { greetingKey } from '../conversations/joined-notes.ts';
 import { readableConversation, readableMessages } from '../public/access.ts';
 import { addMessage } from '../public/add-message.ts';
-import { forgetDraft } from './drafts.ts';
+import { forgetDraft, messageOf } from './drafts.ts';
 import { messageFor, wholeMessage } from './messages.ts';
 import { followThread } from './threads.ts';
+import { stopWaiting, waitingWith } from './waiting.ts';
 
 export const postingRoutes = [
   route(
@@ -54,19 +55,24 @@ type Content = Pick<NewScheduledMessage, 'text' | 'mentions'> &
     ticketId?: string;
   };
 
-/** The same client key is one message, and its repetition answers the first. */
+/**
+ * The same client key is one message, and its repetition answers the first. So is the same text: it may stand in another
+ * box of the person too, or wait for a time that they chose before.
+ */
 export function postMessage(member: Member, conversationId: string, message: NewMessage): SentMessage {
   return write(() => {
     const conversation = conversationFor(member, conversationId);
     const { membershipId: authorId } = member;
     const { clientKey } = message;
-    const earlier = get<{ id: string }>(
-      sql`select id from messages
-          where authorId = ${authorId} and clientKey = ${clientKey} and conversationId = ${conversationId}`,
-    );
+    const content = contentOf(message);
+    const draftKey = 'draftKey' in message ? message.draftKey : undefined;
+    const earlier =
+      get<{ id: string }>(
+        sql`select id from messages
+            where authorId = ${authorId} and clientKey = ${clientKey} and conversationId = ${conversationId}`,
+      ) ?? messageOf(member, draftKey, content);
     if (earlier) return asSent(member, earlier.id, conversation);
 
-    const content = contentOf(message);
     checkContent(member, conversation, content);
     const { gif, parentId } = content;
     const mentions = mentionedPeople(member, conversation, content.mentions);
@@ -78,7 +84,9 @@ export function postMessage(member: Member, conversationId: string, message: New
       extras: { ...(gif && { gif }) },
     });
     if (parentId) followThread(parentId, [authorId, ...mentions.map(({ membershipId }) => membershipId)]);
-    if ('draftKey' in message) forgetDraft(member, message.draftKey);
+    forgetDraft(member, draftKey, id);
+    const waiting = waitingWith(authorId, draftKey);
+    if (waiting) stopWaiting(waiting);
     return asSent(member, id, conversation);
   });
 }
