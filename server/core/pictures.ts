@@ -1,5 +1,6 @@
 /** Pictures that people send are written anew before anybody sees them: whatever hid in the old file is gone. */
-import sharp from 'sharp';
+import sharp, { type Sharp } from 'sharp';
+import { atMost } from '#shared/at-most.ts';
 import { Refusal } from './refusal.ts';
 
 const MOST_PIXELS = 50_000_000;
@@ -15,10 +16,14 @@ sharp.unblock({
   ],
 });
 
+/** A file of 50 KB may hold 200 MB of pixels, and what reads files for everyone else reads pictures too. */
+const inTurn = atMost(2);
+const written = (picture: Sharp): Promise<Uint8Array> => inTurn(() => picture.toBuffer());
+
 /** The picture in the file as a JPEG, upright and without what the camera noted. */
-export async function* asJpeg(path: string): AsyncGenerator<Uint8Array> {
+export async function asJpeg(path: string): Promise<Uint8Array> {
   try {
-    yield* sharp(path, { limitInputPixels: MOST_PIXELS }).autoOrient().jpeg({ quality: 85 });
+    return await written(sharp(path, { limitInputPixels: MOST_PIXELS }).autoOrient().jpeg({ quality: 85 }));
   } catch {
     throw new Refusal(422, 'not_a_picture', 'That picture could not be read.');
   }
@@ -31,7 +36,7 @@ export async function* asJpeg(path: string): AsyncGenerator<Uint8Array> {
 export async function shownPicture(
   path: string,
   most: number,
-): Promise<{ kind: 'jpeg' | 'webp'; content: AsyncIterable<Uint8Array> } | undefined> {
+): Promise<{ kind: 'jpeg' | 'webp'; content: Uint8Array } | undefined> {
   const picture = sharp(path, { limitInputPixels: MOST_PIXELS, animated: true });
   const { format } = await picture.metadata().catch(() => ({ format: undefined }));
   if (!format) return undefined;
@@ -39,6 +44,6 @@ export async function shownPicture(
     .autoOrient()
     .resize({ width: most, height: most, fit: 'inside', withoutEnlargement: true });
   return format === 'jpeg'
-    ? { kind: 'jpeg', content: fitting.jpeg({ quality: 85 }) }
-    : { kind: 'webp', content: fitting.webp({ quality: 85 }) };
+    ? { kind: 'jpeg', content: await written(fitting.jpeg({ quality: 85 })) }
+    : { kind: 'webp', content: await written(fitting.webp({ quality: 85 })) };
 }

@@ -13,7 +13,7 @@ import type { VavadoSettings } from '#shared/records/settings.ts';
 import type { Category, InboxWhose, SavedReply, SortingRule, TicketCounts } from '#shared/records/tickets.ts';
 import { apiRequest, readList } from './api.ts';
 import { type HomeOwner, readHomeCache, writeHomeCache } from './home-cache.ts';
-import { isMemberSession } from './me.tsx';
+import { useIsGuest } from './me.tsx';
 import { appQueryCache, noteShown } from './query-cache.ts';
 
 const sidebarKey = ['varno', 'chat', 'sidebar'] as const;
@@ -68,9 +68,9 @@ export const ticketCountsQuery = queryOptions({
   meta: { staleOn: { ticket: true } },
   queryFn: () => apiRequest<TicketCounts>('GET', '/tickets/counts'),
   refetchInterval: 30_000,
-  enabled: isMemberSession,
 });
-export const useTicketCounts = () => useQuery(ticketCountsQuery);
+/** Nothing for guests. */
+export const useTicketCounts = () => useQuery({ ...ticketCountsQuery, enabled: !useIsGuest() });
 
 export const mailboxesQuery = queryOptions({
   queryKey: ['varno', 'mailboxes'],
@@ -102,9 +102,9 @@ export const inboxWhoseQuery = queryOptions({
   meta: { staleOn: {} },
   queryFn: () => apiRequest<InboxWhose>('GET', '/inbox-whose'),
   retry: false,
-  enabled: isMemberSession,
 });
-export const useInboxWhose = () => useQuery(inboxWhoseQuery);
+/** Nothing for guests. */
+export const useInboxWhose = () => useQuery({ ...inboxWhoseQuery, enabled: !useIsGuest() });
 
 export const peopleQuery = queryOptions({
   queryKey: ['varno', 'people'],
@@ -124,9 +124,9 @@ export const vavadoSettingsQuery = queryOptions({
   queryKey: ['varno', 'settings'],
   meta: { staleOn: { settings: true, people: true } },
   queryFn: () => apiRequest<VavadoSettings>('GET', '/varno-settings'),
-  enabled: isMemberSession,
 });
-export const useVavadoSettings = () => useQuery(vavadoSettingsQuery);
+/** Nothing for guests. */
+export const useVavadoSettings = () => useQuery({ ...vavadoSettingsQuery, enabled: !useIsGuest() });
 
 export const crmLinkQuery = queryOptions({
   queryKey: ['varno', 'crm-link'],

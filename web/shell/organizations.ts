@@ -1,14 +1,14 @@
 /** What the sidebar and the phone's screens tell about the person's organizations. */
 import type { MemberRole } from '#shared/vocabulary/membership.ts';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
-import { isGuestSession, useMe } from '#web/foundation/me.tsx';
+import { useMe } from '#web/foundation/me.tsx';
 import { roleLabel } from '#web/foundation/people.tsx';
 import { useOrgUnread } from '#web/foundation/queries.ts';
 import { translate } from '#web/foundation/words.ts';
 
 /** What the person is in an organization. */
-export const placeIn = (role: MemberRole, isActive: boolean): string =>
-  isActive && isGuestSession() ? translate('Guest') : roleLabel(role);
+export const placeIn = (role: MemberRole, isGuest: boolean): string =>
+  isGuest ? translate('Guest') : roleLabel(role);
 
 /** The unread messages of each of the person's organizations, by its id. */
 export function useUnreadMessages(): ReadonlyMap<string, number> {

@@ -237,4 +237,18 @@ export const chatTables = {
   alter table conversations drop column formerNames;`,
 
   'what became of a text': `alter table sentDrafts add column messageId text references messages (id) on delete cascade;`,
+
+  'messages carry cards of other areas': `
+  create table messageCards (
+    messageId text not null references messages (id) on delete cascade,
+    name text not null,                       -- as in MessageCards
+    recordId text not null,                   -- of the area that gives the card
+    organizationId text not null references organizations on delete cascade,
+    primary key (messageId, name)
+  ) strict, without rowid;
+  create index messagesOfCard on messageCards (name, recordId);
+  insert into messageCards
+    select id, 'ticket', ticketId, organizationId from messages where ticketId is not null;
+  drop index messagesWithTicket;
+  alter table messages drop column ticketId;`,
 };

@@ -7,7 +7,6 @@ import {
   PICTURE_KINDS,
   VIDEO_KINDS,
 } from '#shared/vocabulary/files.ts';
-import { isGuestSession } from '#web/foundation/me.tsx';
 
 type Test = (file: FileInfo) => boolean;
 
@@ -21,13 +20,15 @@ export const isMediaFile: Test = ({ scan, viewable, playable }) =>
 /** A document that the server makes a PDF of. */
 export const isVavadoDocument: Test = ({ kind }) => convertedKinds.includes(kind);
 
-export const isPreviewableDocument: Test = (file) =>
-  file.scan !== 'pending' && (file.kind === 'pdf' || (isVavadoDocument(file) && !isGuestSession()));
+/** Guests may not ask for the PDF that the server makes. */
+export const isPreviewableDocument = (file: FileInfo, isGuest: boolean): boolean =>
+  file.scan !== 'pending' && (file.kind === 'pdf' || (isVavadoDocument(file) && !isGuest));
 
 export const isConvertedVideo: Test = (file) => CONVERTED_VIDEO_KINDS.includes(fileKind(file));
 
 /** Whether the file viewer can show it. */
-export const isViewerFile: Test = (file) => isMediaFile(file) || isPreviewableDocument(file);
+export const isViewerFile = (file: FileInfo, isGuest: boolean): boolean =>
+  isMediaFile(file) || isPreviewableDocument(file, isGuest);
 
 /** Whether the system's share sheet takes files. Some browsers know only when they are asked with one. */
 export function canShareFiles(): boolean {

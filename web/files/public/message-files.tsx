@@ -4,6 +4,7 @@ import type { FileInfo } from '#shared/records/files.ts';
 import { fileKind } from '#shared/vocabulary/files.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
+import { useIsGuest } from '#web/foundation/me.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { FileSign } from '../file-sign.tsx';
 import { playUrl } from './file-addresses.ts';
@@ -20,8 +21,9 @@ type FileProps = { file: FileInfo };
 
 /** The files under a message, or under a reply that waits to go. */
 export function MessageFiles({ files }: FilesProps) {
+  const isGuest = useIsGuest();
   if (files.length === 0) return null;
-  const groups = Map.groupBy(files, groupOf);
+  const groups = Map.groupBy(files, (file) => groupOf(file, isGuest));
   const of = (group: FileGroup) => groups.get(group) ?? [];
   const [sending, media] = [of('sending'), of('media')];
   const chips = [...of('documents'), ...of('others'), ...of('videos')];
@@ -48,10 +50,10 @@ export function MessageFiles({ files }: FilesProps) {
 
 type FileGroup = 'sending' | 'media' | 'documents' | 'videos' | 'others';
 
-function groupOf(file: FileInfo): FileGroup {
+function groupOf(file: FileInfo, isGuest: boolean): FileGroup {
   if (isSendingMedia(file)) return 'sending';
   if (isMediaFile(file)) return 'media';
-  if (isPreviewableDocument(file)) return 'documents';
+  if (isPreviewableDocument(file, isGuest)) return 'documents';
   return isConvertedVideo(file) ? 'videos' : 'others';
 }
 

@@ -1,6 +1,6 @@
 /** Which colleagues have the app open. */
 import { useQuery } from '@tanstack/react-query';
-import { isMemberSession } from '../me.tsx';
+import { useIsGuest } from '../me.tsx';
 import { appQueryCache } from '../query-cache.ts';
 import { type Presence, presenceQuery } from './queries.ts';
 
@@ -9,7 +9,7 @@ const asSet = ({ online }: Presence): ReadonlySet<string> => new Set(online);
 
 /** Their membership ids. */
 export function useOnlinePeople(): ReadonlySet<string> {
-  const { data } = useQuery({ ...presenceQuery, enabled: isMemberSession(), select: asSet });
+  const { data } = useQuery({ ...presenceQuery, enabled: !useIsGuest(), select: asSet });
   return data ?? NOBODY;
 }
 

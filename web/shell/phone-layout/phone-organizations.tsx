@@ -37,7 +37,9 @@ export function PhoneOrganizations() {
             <Avatar name={name} seed={id} size={28} square />
             <span className={panel.text}>
               <b className={text.clip}>{name}</b>
-              <small>{switchingTo === id ? translate('Switching…') : placeIn(role, isCurrent)}</small>
+              <small>
+                {switchingTo === id ? translate('Switching…') : placeIn(role, isCurrent && me.varnoGuest)}
+              </small>
             </span>
             {count > 0 && (
               <span role="img" aria-label={translate('{n} unread', { n: count })} className={controls.count}>

@@ -77,7 +77,7 @@ export async function makePictures(fileId: string): Promise<void> {
 async function makePicture(fileId: string, organizationId: string, size: PictureSize): Promise<void> {
   const picture = await shownPicture(pathOf(fileId), PICTURE_SIZES[size]);
   if (!picture) return;
-  await keepFile(picture.content, { organizationId, name: `${size}.${picture.kind}` }, ({ id }) =>
+  await keepFile([picture.content], { organizationId, name: `${size}.${picture.kind}` }, ({ id }) =>
     insert('filePictures', { fileId, size, pictureId: id }),
   );
 }
