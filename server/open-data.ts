@@ -1,13 +1,13 @@
-import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { needOwnFiles } from './core/data-folder.ts';
 import { get, openDatabase, sql, write } from './core/database.ts';
 import { settings } from './core/settings.ts';
 import { domains } from './domains/index.ts';
 
 /** Opens what the data folder holds. A new folder begins with the demo companies. */
 export async function openData(): Promise<void> {
-  mkdirSync(settings.data, { recursive: true });
   openDatabase(join(settings.data, 'varno.db'), domains);
+  needOwnFiles(settings.data);
   if (get(sql`select id from organizations`)) return;
   write(() => {
     for (const { demo } of domains) demo?.();

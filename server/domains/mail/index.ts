@@ -9,6 +9,7 @@
  * sending/     what hands an e-mail to a mail server
  */
 import type { Domain } from '#server/core/domain.ts';
+import { onceThereIsRoom } from '#server/core/no-room.ts';
 import { route } from '#server/core/routes.ts';
 import { devEmailRule, finishMailConnectRule } from '#shared/rules/mailboxes.ts';
 import { consentProblem } from './connecting/consents.ts';
@@ -27,7 +28,7 @@ export const domain: Domain = {
   tables: mailTables,
   demo: writeDemoMailboxes,
   start: () => {
-    setUpOwnMailbox();
+    void onceThereIsRoom(setUpOwnMailbox);
     return startReadingMail();
   },
   routes: [
