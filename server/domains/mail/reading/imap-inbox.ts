@@ -7,6 +7,7 @@ import type { ImapFlow } from 'imapflow';
 import { simpleParser } from 'mailparser';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { isNoRoom } from '#server/core/no-room.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
 import { markOf } from './read-mail.ts';
 import { isTaken, takeIn } from './take-in.ts';
@@ -98,7 +99,7 @@ async function tryToTake(
     return true;
   } catch (error) {
     console.error(`An e-mail to ${mailbox.address} could not be saved.`, error);
-    if (tries + 1 < TRIES_TO_READ) return false;
+    if (isNoRoom(error) || tries + 1 < TRIES_TO_READ) return false;
   }
   // It is something about this very e-mail.
   await takeIn(mailbox, source, at, true);

@@ -6,7 +6,7 @@ import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { now, nowInMs } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update } from '#server/core/database.ts';
-import { schedule } from '#server/core/jobs.ts';
+import { schedule, scheduleIn } from '#server/core/jobs.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import type { Finder } from '#server/core/routes.ts';
 import { carryFiles, releaseFiles } from '#server/domains/files/public/carriers.ts';
@@ -38,7 +38,8 @@ export function holdReply({ cc, fileIds, ...hold }: NewHold): string {
   const lists = { cc: JSON.stringify(cc), fileIds: JSON.stringify(fileIds) };
   insert('ticketHolds', { id, ...hold, ...lists, at: now(), seenRow: lastRow(hold.ticketId) });
   carryFiles(fileIds, { area: 'tickets', placeId: hold.ticketId, id });
-  schedule(holdIsDue, hold.sendAt, { id });
+  if (hold.scheduled) schedule(holdIsDue, hold.sendAt, { id });
+  else scheduleIn(holdIsDue, Date.parse(hold.sendAt) - nowInMs(), { id });
   tellOfTicket(hold.ticketId);
   return id;
 }
