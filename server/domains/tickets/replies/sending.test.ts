@@ -187,6 +187,16 @@ test('what cannot be sent says why, and can be tried again', async () => {
   }
 });
 
+test('nobody claims that an email did not arrive when the mail server took it and hung up', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { ben, reply } = office();
+  const hold = await reply();
+  smtp.beforeTaking(async () => smtp.hangUp());
+  const { body } = await ben.ask<Ticket>('POST', `${hold}/send`);
+  smtp.beforeTaking(async () => {});
+  expect(body.messages.at(-1)).toMatchObject({ delivery: 'failed', deliveryError: 'interrupted' });
+});
+
 test('a reply that fails brings back a ticket that was put away, and one without its file is not sent', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { ben, path, reply, file, look } = office();
