@@ -36,7 +36,7 @@ function stopEarlier(member: Member, ticketId: string, clientKey: string): void 
   const earlier = earlierOf(member, ticketId, clientKey);
   if (earlier === 'sent') {
     const message =
-      'What you wrote before was sent already. Read it above, then send this too if it should go.';
+      'What you wrote before is on the ticket already. Read it above, then send this too if it should go.';
     throw new Refusal(409, 'sent', message);
   }
   const { organizationId, membershipId } = member;
