@@ -11,7 +11,7 @@ import type {
   SentMessage,
 } from '#shared/records/chat.ts';
 import { apiRequest, queryString, readList } from '#web/foundation/api.ts';
-import type { WritingPlace } from './pending-message.ts';
+import type { GivenAccess, WritingPlace } from './pending-message.ts';
 import { type PagePlace, readAgain, readFirst, type Stretch } from './stretch.ts';
 import { withCards } from './with-cards.ts';
 
@@ -86,6 +86,8 @@ export const pinsQuery = (conversationId: string) =>
 export type NewMessage = {
   text: string;
   mentions: readonly string[];
+  /** What people who are tagged under a ticket are let in to, when they do not see it. */
+  access?: readonly GivenAccess[];
   clientKey: string;
   fileIds?: readonly string[];
   linkIds?: readonly string[];
