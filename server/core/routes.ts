@@ -13,6 +13,7 @@ import type { Permission } from '#shared/vocabulary/membership.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
 import { readJson } from './bodies.ts';
 import { namingChange } from './live-events.ts';
+import { isNoRoom } from './no-room.ts';
 import { forbidden, Refusal } from './refusal.ts';
 import { nextTurn } from './turns.ts';
 
@@ -225,6 +226,9 @@ function jsonAnswer(text: string, headers: Record<string, string> = {}): Respons
   });
 }
 
+const NO_ROOM =
+  'There is no room left on the disk of Halvo Varno, so this was not saved. Try again once there is some.';
+
 async function answering(handle: () => unknown): Promise<Response> {
   try {
     const answer = await handle();
@@ -233,6 +237,7 @@ async function answering(handle: () => unknown): Promise<Response> {
   } catch (error) {
     if (error instanceof Refusal) return refused(error);
     console.error(error);
+    if (isNoRoom(error)) return refused(new Refusal(507, 'no_room', NO_ROOM));
     return refused(new Refusal(500, 'internal', 'Something went wrong.'));
   }
 }
