@@ -1,5 +1,5 @@
 import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
-import type { MessageCards } from '#shared/records/chat.ts';
+import type { ChatCommand, MessageCards } from '#shared/records/chat.ts';
 import type { Member } from './accounts.ts';
 import type { Sql, TableChanges } from './database.ts';
 import type { MessageCard } from './message-card.ts';
@@ -37,6 +37,8 @@ export type Domain = {
   messageCards?: { [Name in keyof MessageCards]?: MessageCard<MessageCards[Name]> };
   /** Part of the write that makes an internal ticket: what its maker wrote begins the team's discussion of it. */
   beginDiscussion?: (maker: Member, ticketId: string, words: { text: string; fileIds: string[] }) => void;
+  /** What people run in team chat by typing "/" and the name, which the pages know too (`commands` of `inChat`). */
+  chatCommands?: readonly Pick<ChatCommand, 'name' | 'description' | 'usageHint'>[];
   /** Part of the write that takes an e-mail in: what becomes of it, or of the message that it reports on. */
   takeMail?: (mail: IncomingMail) => void;
   /**

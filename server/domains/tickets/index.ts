@@ -8,7 +8,7 @@
  * sorting/   the road of a new ticket: the organization's rules, then whoever takes new tickets
  * messages/  what was written on it: `addMessage`, reactions, taking back
  * print/     an e-mail as a PDF
- * replies/   `sendReply`; drafts.ts: the ticket's one reply draft; holds.ts: replies that wait for their time;
+ * replies/   once.ts: each reply goes once, however often it comes; `sendReply`; drafts.ts: the ticket's one reply draft; holds.ts: replies that wait for their time;
  *            sending.ts takes them to the mail server; `recordDelivery`: what became of them there
  */
 import { sql } from '#server/core/database.ts';
@@ -33,6 +33,7 @@ import { allDelivered, endInterrupted } from './replies/delivering.ts';
 import { holdRoutes } from './replies/hold-routes.ts';
 import { replyRoutes } from './replies/reply-routes.ts';
 import { sharingRoutes } from './sorting/share-waiting.ts';
+import { sortingTables } from './sorting/tables.ts';
 import { ticketTables } from './tables.ts';
 import { ticketCard } from './ticket/chat-card.ts';
 import { eraseEmail } from './ticket/deleted.ts';
@@ -47,7 +48,7 @@ const unsaved: InboxWhose = { whose: 'me', people: [], unassigned: false };
 export const domain: Domain = {
   name: 'tickets',
   after: ['mail'],
-  tables: ticketTables,
+  tables: { ...ticketTables, ...sortingTables },
   demo: writeDemoTickets,
   demoFiles: addDemoFiles,
   start: () => {

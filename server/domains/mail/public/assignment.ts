@@ -41,9 +41,10 @@ export const assignmentRoute = route(
   { can: 'varno.manage', sees: { managed: managedMailbox }, body: mailboxAssignmentRule },
   ({ member, managed, body }) =>
     write(() => {
-      const assignment = JSON.stringify(possible(managed.id, body));
-      update('mailboxes', { assignment }, sql`id = ${managed.id}`);
+      const assignment = possible(managed.id, body);
+      update('mailboxes', { assignment: JSON.stringify(assignment) }, sql`id = ${managed.id}`);
       emit({ organizationId: member.organizationId }, { type: 'settings' });
+      return assignment;
     }),
 );
 

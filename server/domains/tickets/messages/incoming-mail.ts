@@ -22,9 +22,9 @@ type Mailbox = IncomingMail['mailbox'];
 
 function markMessage(
   mailbox: Mailbox,
-  { messageId, missed, isComplaint }: NonNullable<IncomingMail['report']>,
+  { messageIds, missed, isComplaint }: NonNullable<IncomingMail['report']>,
 ): void {
-  const message = messageId === null ? undefined : referredMessage(mailbox.id, [messageId]);
+  const message = referredMessage(mailbox.id, messageIds);
   if (message?.kind !== 'out') return;
   if (isComplaint) recordDelivery(message.id, { delivery: 'complained' });
   const copied = JSON.parse(message.cc) as string[];
@@ -61,7 +61,7 @@ function putOnTicket(mail: IncomingMail): void {
 
 /** Nobody has to answer somebody's holiday. */
 function continueTicket(ticketId: string, message: NewMessage, mail: IncomingMail): string {
-  if (mail.isAutomaticAnswer) return addMessage(ticketId, message);
+  if (mail.isAutomaticAnswer) return addMessage(ticketId, { ...message, automaticAnswer: true });
   const id = customerWrote(ticketId, message, { byMachine: mail.isAutomatic });
   // Below it may stand our own words.
   sortReply(ticketId, sortedBy(mail, splitQuoted(mail.text).fresh));
