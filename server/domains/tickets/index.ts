@@ -26,7 +26,7 @@ import { takeMail } from './messages/incoming-mail.ts';
 import { messageRoutes } from './messages/message-routes.ts';
 import { visibleTicket, visibleTickets } from './public/access.ts';
 import { addDemoFiles } from './public/demo-files.ts';
-import { allDelivered, endInterrupted } from './replies/delivering.ts';
+import { allDelivered, goOnDelivering } from './replies/delivering.ts';
 import { holdRoutes } from './replies/hold-routes.ts';
 import { replyRoutes } from './replies/reply-routes.ts';
 import { ticketTables } from './tables.ts';
@@ -43,7 +43,7 @@ export const domain: Domain = {
   demo: writeDemoTickets,
   demoFiles: addDemoFiles,
   start: () => {
-    endInterrupted();
+    goOnDelivering();
     return () => {};
   },
   settled: allDelivered,
