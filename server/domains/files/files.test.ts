@@ -4,11 +4,10 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { accountOfToken, memberOf } from '#server/core/accounts.ts';
-import { moveClock } from '#server/core/clock.ts';
 import { write } from '#server/core/database.ts';
 import { announceFile } from '#server/core/files.ts';
 import { settings } from '#server/core/settings.ts';
-import { openTestServer, type TestPerson } from '#server/core/testing.ts';
+import { openTestServer, passTime, type TestPerson } from '#server/core/testing.ts';
 import { addMessage } from '#server/domains/chat/public/add-message.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
@@ -103,12 +102,12 @@ test('a file that nobody sends goes a month after somebody last had a use for it
     removeUnsentFiles();
     return [unsent, sent, takenBack].map((file) => fileInfos([file?.id ?? '']).size);
   };
-  moveClock(20 * DAY);
+  passTime(20 * DAY);
   write(() => releaseFiles('waiting'));
   expect(left()).toEqual([1, 1, 1]);
-  moveClock(11 * DAY);
+  passTime(11 * DAY);
   expect(left()).toEqual([0, 1, 1]);
-  moveClock(20 * DAY);
+  passTime(20 * DAY);
   expect(left()).toEqual([0, 1, 0]);
 });
 
