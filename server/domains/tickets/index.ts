@@ -29,7 +29,7 @@ import { messageRoutes } from './messages/message-routes.ts';
 import { emailPdfRoute } from './print/email-pdf.ts';
 import { visibleTicket, visibleTickets } from './public/access.ts';
 import { addDemoFiles } from './public/demo-files.ts';
-import { allDelivered, endInterrupted } from './replies/delivering.ts';
+import { allDelivered, goOnDelivering } from './replies/delivering.ts';
 import { holdRoutes } from './replies/hold-routes.ts';
 import { replyRoutes } from './replies/reply-routes.ts';
 import { sharingRoutes } from './sorting/share-waiting.ts';
@@ -52,7 +52,7 @@ export const domain: Domain = {
   demo: writeDemoTickets,
   demoFiles: addDemoFiles,
   start: () => {
-    endInterrupted();
+    goOnDelivering();
     return () => {};
   },
   settled: allDelivered,
