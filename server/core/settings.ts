@@ -28,6 +28,14 @@ export const settings = {
     imap: process.env.VARNO_MAIL_IMAP ?? '',
     smtp: process.env.VARNO_MAIL_SMTP ?? '',
   },
+  /** Who sends the app's own e-mails, such as invitations. Without a server they lie in the development outbox. */
+  appMail: {
+    address: process.env.VARNO_APP_MAIL_ADDRESS || 'no-reply@varno.localhost',
+    smtp: process.env.VARNO_APP_MAIL_SMTP ?? '',
+    /** The address, unless the mail server knows the sender by another name. */
+    user: process.env.VARNO_APP_MAIL_USER ?? '',
+    password: process.env.VARNO_APP_MAIL_PASSWORD ?? '',
+  },
   /** Origins whose pages may hold the app in a frame, separated by spaces. */
   embedAncestors: (process.env.VARNO_EMBED_ANCESTORS ?? '').split(/\s+/).filter(Boolean),
 };
