@@ -4,14 +4,6 @@ import type { Conversation } from '#shared/records/chat.ts';
 import type { ChannelAddressChange, MemberHistory, NotifyLevel } from '#shared/vocabulary/chat.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
 
-const channelsQuery = queryOptions({
-  queryKey: ['varno', 'chat', 'channels'],
-  meta: { staleOn: { conversation: true } },
-  queryFn: () => readList<Conversation>('/chat/channels'),
-});
-/** Those that the person can find, joined or not. */
-export const useChannels = () => useQuery(channelsQuery);
-
 const archivedChannelsQuery = queryOptions({
   queryKey: ['varno', 'chat', 'archived'],
   meta: { staleOn: { conversation: true } },
