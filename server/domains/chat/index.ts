@@ -18,7 +18,7 @@ import { chatCommands, commandRoutes } from './commands.ts';
 import { attentionRoutes } from './conversations/attention.ts';
 import { channelRoutes } from './conversations/channels.ts';
 import { directRoutes } from './conversations/direct.ts';
-import { discussionRoutes, eraseDiscussion } from './conversations/discussions.ts';
+import { beginDiscussion, discussionRoutes, eraseDiscussion } from './conversations/discussions.ts';
 import { memberRoutes, tellOfLeaving } from './conversations/members.ts';
 import { writeDemoChat } from './demo/conversations.ts';
 import { addChatFiles } from './demo/files.ts';
@@ -52,6 +52,7 @@ export const domain: Domain = {
   start: receiveChannelMail,
   chatCommands,
   tellOfFile: tellOfChatFile,
+  beginDiscussion,
   atEnd: {
     ticket: ({ ticketId }) => eraseDiscussion(ticketId),
     membership: ({ membershipId }) => tellOfLeaving(membershipId),

@@ -10,6 +10,7 @@
  */
 import { isFromHere } from '#server/core/callers.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { onceThereIsRoom } from '#server/core/no-room.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { devEmailRule, finishMailConnectRule } from '#shared/rules/mailboxes.ts';
@@ -18,6 +19,8 @@ import { setUpOwnMailbox } from './connecting/own-mailbox.ts';
 import { writeDemoMailboxes } from './demo.ts';
 import { mailboxesFor } from './mailboxes.ts';
 import { visibleMailbox } from './public/access.ts';
+import { assignmentRoute } from './public/assignment.ts';
+import { codeRoutes } from './public/codes.ts';
 import { fileLinkRoutes } from './public/file-links.ts';
 import { startReadingMail } from './reading/imap-connections.ts';
 import { takePretendMail } from './reading/pretend-mail.ts';
@@ -32,7 +35,7 @@ export const domain: Domain = {
   tables: mailTables,
   demo: writeDemoMailboxes,
   start: () => {
-    setUpOwnMailbox();
+    void onceThereIsRoom(setUpOwnMailbox);
     return startReadingMail();
   },
   routes: [
@@ -61,6 +64,8 @@ export const domain: Domain = {
         connectError: consentProblem(member, body) ?? 'not_set_up',
       }),
     ),
+    assignmentRoute,
+    ...codeRoutes,
     ...fileLinkRoutes,
   ],
 };

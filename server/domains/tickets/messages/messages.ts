@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { all, anyOf, get, insert, type Sql, sql, update } from '#server/core/database.ts';
+import { all, anyOf, get, insert, run, type Sql, sql, update } from '#server/core/database.ts';
 import { recordOf } from '#server/core/records.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
@@ -21,6 +21,8 @@ export type NewMessage = Pick<TicketMessage, 'kind' | 'via' | 'text'> &
     >
   > & {
     at?: string;
+    /** A machine answered for the customer, who may not even have read anything. */
+    automaticAnswer?: boolean;
     /** Where the sender wants the answer, when that is another address. */
     replyTo?: string | null;
     authorId?: string | null;
@@ -118,6 +120,19 @@ export function addMessage(ticketId: string, message: NewMessage): string {
   return id;
 }
 
+/** Part of a write that took messages away: what lists tell of the ticket is that of the others. */
+export function summarizeMessages(ticketId: string): void {
+  const latest = get<{ at: string; text: string }>(
+    sql`select at, text from ticketMessages where ticketId = ${ticketId} order by at desc, rowKey desc limit 1`,
+  );
+  run(
+    sql`update tickets set lastMessageAt = coalesce(${latest?.at}, createdAt), preview = ${previewOf(latest?.text ?? '')},
+          messageCount = (select count(*) from ticketMessages where ticketId = tickets.id), changedAt = ${now()}
+        where id = ${ticketId}`,
+  );
+  tellOfTicket(ticketId);
+}
+
 function nextRow(ticketKey: number): number {
   const first = ticketKey * MESSAGE_ROWS;
   const last = get<{ rowKey: number | null }>(
@@ -125,6 +140,22 @@ function nextRow(ticketKey: number): number {
   );
   return (last?.rowKey ?? first) + 1;
 }
+
+/** The ticket's last message so far, for `wroteAfter`. */
+export function lastRow(ticketId: string): number | null {
+  return (
+    get<{ rowKey: number | null }>(
+      sql`select max(rowKey) as rowKey from ticketMessages where ticketId = ${ticketId}`,
+    )?.rowKey ?? null
+  );
+}
+
+/**
+ * A condition on the table `ticketMessages`: what a customer wrote that was not here yet when `row` was the last message.
+ * When their mail server got it does not matter, since nobody here could see it until it was read in.
+ */
+export const wroteAfter = (row: Sql): Sql =>
+  sql`kind = 'in' and not historic and not automaticAnswer and rowKey > ${row}`;
 
 function previewOf(text: string): string {
   const words = (splitQuoted(text).fresh || text)
