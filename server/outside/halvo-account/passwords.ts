@@ -2,8 +2,8 @@
 import { randomBytes, randomUUID, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
 import { now, nowInMs } from '#server/core/clock.ts';
-import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
-import { closeStreamsOf } from '#server/core/live-events.ts';
+import { all, get, insert, run, sql, update, whenWritten, write } from '#server/core/database.ts';
+import { closeStreamsOf } from '#server/core/event-streams.ts';
 import { emailAddress } from '#shared/rules/form.ts';
 
 export const SHORTEST_PASSWORD = 8;
@@ -85,7 +85,7 @@ export async function makeAccount(
     if (known) {
       const sessions = all<{ id: string }>(sql`select id from sessions where userId = ${userId}`);
       run(sql`delete from sessions where userId = ${userId}`);
-      sessions.forEach(({ id }) => closeStreamsOf(id));
+      whenWritten(() => sessions.forEach(({ id }) => closeStreamsOf(id)));
       update('users', { displayName: name }, sql`id = ${userId}`);
       update('accountPasswords', { password: hash }, sql`userId = ${userId}`);
     } else {
