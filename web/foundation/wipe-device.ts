@@ -1,3 +1,4 @@
+import { keepOnDevice, keysOnDevice, PERSONAL } from './device-storage.ts';
 import { wipeHomeCache } from './home-cache.ts';
 import { wipeUnsent } from './unsent.ts';
 
@@ -5,4 +6,5 @@ import { wipeUnsent } from './unsent.ts';
 export function wipeDevice(): void {
   wipeHomeCache();
   wipeUnsent();
+  for (const key of keysOnDevice()) if (key.startsWith(PERSONAL)) keepOnDevice(key, null);
 }

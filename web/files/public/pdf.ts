@@ -1,0 +1,44 @@
+/** PDFs as pages to draw. Import it on demand: it brings the renderer along. */
+import {
+  GlobalWorkerOptions,
+  getDocument,
+  type PDFDocumentLoadingTask,
+  type PDFDocumentProxy,
+} from 'pdfjs-dist';
+// oxlint-disable-next-line import/default -- the address under which the build serves it
+import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url';
+import type { PageSource } from './page-stack.ts';
+
+GlobalWorkerOptions.workerSrc = workerUrl;
+
+/** What the renderer fetches as it needs it. The build puts it beside the pages. */
+const data = (folder: string) => new URL(`/pdf-data/${folder}/`, location.href).href;
+
+/** The document is its `promise`; `destroy` closes it. The bytes go to the renderer: keep a copy to use them again. */
+export function openPdf(bytes: ArrayBuffer): PDFDocumentLoadingTask {
+  return getDocument({
+    data: new Uint8Array(bytes),
+    enableXfa: false,
+    useSystemFonts: true,
+    wasmUrl: data('wasm'),
+    standardFontDataUrl: data('standard_fonts'),
+    cMapUrl: data('cmaps'),
+    iccUrl: data('iccs'),
+  });
+}
+
+export async function pdfSources(document: PDFDocumentProxy): Promise<PageSource[]> {
+  const sources: PageSource[] = [];
+  for (let number = 1; number <= document.numPages; number += 1) {
+    // oxlint-disable-next-line no-await-in-loop -- all at once would keep the first page waiting for the last
+    const page = await document.getPage(number);
+    const viewport = page.getViewport({ scale: 1 });
+    sources.push({
+      w: viewport.width,
+      h: viewport.height,
+      viewport,
+      draw: (canvas, scale) => page.render({ canvas, viewport: page.getViewport({ scale }) }),
+    });
+  }
+  return sources;
+}
