@@ -11,9 +11,9 @@ import { setInterval as every, setTimeout as pause } from 'node:timers/promises'
 import { closeDatabase, openDatabase, run, sql, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { makeOrganization, makePerson, type TestPerson } from '#server/core/testing.ts';
-import { addMessage } from '#server/domains/chat/add-message.ts';
-import { makeConversation } from '#server/domains/chat/testing.ts';
-import { addFile } from '#server/domains/files/records.ts';
+import { addMessage } from '#server/domains/chat/public/add-message.ts';
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
+import { addFile } from '#server/domains/files/public/records.ts';
 import { domains } from '#server/domains/index.ts';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import type { LiveEvent } from '#shared/records/live-events.ts';

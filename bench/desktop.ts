@@ -13,7 +13,7 @@ import { join } from 'node:path';
 import { chromium, type Page } from '@playwright/test';
 import { closeDatabase, openDatabase } from '#server/core/database.ts';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
-import { makeConversation } from '#server/domains/chat/testing.ts';
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { domains } from '#server/domains/index.ts';
 import { chromiumPath } from '../tests/support/chromium.ts';
 import { startServer } from '../tests/support/server.ts';

@@ -8,7 +8,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { closeDatabase, openDatabase } from '#server/core/database.ts';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
-import { makeConversation } from '#server/domains/chat/testing.ts';
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { domains } from '#server/domains/index.ts';
 import { startServer } from '../tests/support/server.ts';
 

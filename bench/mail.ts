@@ -5,8 +5,8 @@
  */
 import { chromium } from '@playwright/test';
 import { build, preview } from 'vite';
-import { cleanHtml } from '#server/domains/mail/clean-html.ts';
-import { newsletter, quoting } from '#server/domains/tickets/demo-ticket.ts';
+import { cleanHtml } from '#server/domains/mail/reading/clean-html.ts';
+import { newsletter, quoting } from '#server/domains/tickets/demo/ticket.ts';
 import { chromiumPath } from '../tests/support/chromium.ts';
 
 const LENGTHS = [200_000, 400_000, 800_000];

@@ -11,7 +11,7 @@ import { chromium } from '@playwright/test';
 import { closeDatabase, openDatabase } from '#server/core/database.ts';
 import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
-import { makeConversation } from '#server/domains/chat/testing.ts';
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { domains } from '#server/domains/index.ts';
 import { MAX_LINK_BYTES, UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
 import { chromiumPath } from '../tests/support/chromium.ts';

@@ -8,8 +8,8 @@
 import { parseArgs } from 'node:util';
 import { all, closeDatabase, sql, write } from '#server/core/database.ts';
 import { demoTeam, MARLOW_FINCH, minutesAgo } from '#server/core/demo.ts';
-import { addMessage } from '#server/domains/tickets/messages.ts';
-import { openTicket } from '#server/domains/tickets/open-ticket.ts';
+import { addMessage } from '#server/domains/tickets/messages/messages.ts';
+import { openTicket } from '#server/domains/tickets/ticket/open-ticket.ts';
 import { openData } from '#server/open-data.ts';
 import { linesToHtml } from '#shared/vocabulary/signatures.ts';
 import { PRIORITIES } from '#shared/vocabulary/tickets.ts';

@@ -1,6 +1,6 @@
 /** Writing to colleagues: nothing typed is lost, wherever one goes on, and what goes later goes by itself. */
 import type { Page } from '@playwright/test';
-import { makeConversation } from '#server/domains/chat/testing.ts';
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import type { MessagePage } from '#shared/records/chat.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { type Colleague, expect, test } from './support/test.ts';

@@ -1,6 +1,6 @@
 /** The list of messages: what is on its way, what comes, and what one reads meanwhile. */
 import type { Locator, Page, Route } from '@playwright/test';
-import { makeConversation, talk } from '#server/domains/chat/testing.ts';
+import { makeConversation, talk } from '#server/domains/chat/public/testing.ts';
 import type { ChatSidebar } from '#shared/records/chat.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { type Colleague, expect, test } from './support/test.ts';

@@ -1,8 +1,8 @@
 /** Talking with colleagues, as two browsers see it. */
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
-import { makeConversation, talk } from '#server/domains/chat/testing.ts';
-import { makeTicket } from '#server/domains/tickets/testing.ts';
+import { makeConversation, talk } from '#server/domains/chat/public/testing.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { ChatSidebar } from '#shared/records/chat.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { type Colleague, expect, test } from './support/test.ts';

@@ -1,9 +1,9 @@
 /** Replies that wait: whoever may answer the customer sees them, and can stop them. */
 import type { Page } from '@playwright/test';
 import { write } from '#server/core/database.ts';
-import { linkToFiles } from '#server/domains/mail/file-links.ts';
-import { makeMailbox } from '#server/domains/mail/testing.ts';
-import { makeTicket } from '#server/domains/tickets/testing.ts';
+import { linkToFiles } from '#server/domains/mail/public/file-links.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { expectAccessible } from './support/accessible.ts';

@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test';
 import { fromNow } from '#server/core/clock.ts';
 import { write } from '#server/core/database.ts';
-import { makeMailbox } from '#server/domains/mail/testing.ts';
-import { addCategory } from '#server/domains/settings/categories.ts';
-import { makeTicket } from '#server/domains/tickets/testing.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { addCategory } from '#server/domains/settings/public/categories.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 

@@ -1,7 +1,7 @@
 /** Large files on their way: colleagues see them come, and a lost connection loses nothing. */
 import { createHash, randomBytes } from 'node:crypto';
 import { readFileSync, writeFileSync } from 'node:fs';
-import { makeConversation } from '#server/domains/chat/testing.ts';
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { expect, test } from './support/test.ts';
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { makeConversation } from '#server/domains/chat/testing.ts';
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { startServer } from './support/server.ts';
 import { expect, test } from './support/test.ts';
 

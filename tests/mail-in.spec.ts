@@ -1,5 +1,5 @@
 import { sql, update, write } from '#server/core/database.ts';
-import { makeMailbox } from '#server/domains/mail/testing.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { expect, test } from './support/test.ts';
 

@@ -2,10 +2,10 @@
 import type { Page } from '@playwright/test';
 import { createTransport } from 'nodemailer';
 import { write } from '#server/core/database.ts';
-import { saveMailServer } from '#server/domains/mail/mail-servers.ts';
-import { openSmtpServer } from '#server/domains/mail/smtp-testing.ts';
-import { makeMailbox } from '#server/domains/mail/testing.ts';
-import { makeTicket } from '#server/domains/tickets/testing.ts';
+import { saveMailServer } from '#server/domains/mail/connecting/mail-servers.ts';
+import { openSmtpServer } from '#server/domains/mail/public/smtp-testing.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startMailServer, whyNoMailServer } from './support/mail-server.ts';
 import { test as base, type Colleague, expect } from './support/test.ts';
 

@@ -1,8 +1,8 @@
 /** How e-mails show, on a page of their own that takes any HTML, also such as the server would never hand out. */
 import { expect, type Page, test } from '@playwright/test';
 import { build, type PreviewServer, preview } from 'vite';
-import { cleanHtml } from '#server/domains/mail/clean-html.ts';
-import { hostileMails } from '#server/domains/mail/hostile-mails.ts';
+import { cleanHtml } from '#server/domains/mail/reading/clean-html.ts';
+import { hostileMails } from '#server/domains/mail/reading/hostile-mails.ts';
 
 let server: PreviewServer;
 

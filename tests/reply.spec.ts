@@ -1,7 +1,7 @@
 /** Answering a customer: nothing typed is lost, and nothing goes twice. */
 import type { Page } from '@playwright/test';
-import { makeMailbox } from '#server/domains/mail/testing.ts';
-import { makeTicket } from '#server/domains/tickets/testing.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { type Colleague, expect, test } from './support/test.ts';

@@ -1,8 +1,8 @@
 import type { Page } from '@playwright/test';
 import { write } from '#server/core/database.ts';
-import { makeMailbox } from '#server/domains/mail/testing.ts';
-import { addMessage } from '#server/domains/tickets/messages.ts';
-import { makeTicket } from '#server/domains/tickets/testing.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { addMessage } from '#server/domains/tickets/messages/messages.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { expect, test } from './support/test.ts';
 

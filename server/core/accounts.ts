@@ -7,8 +7,9 @@ import { permissionsOf } from './permissions.ts';
 
 export const accounts = {
   name: 'accounts',
-  tables: [
-    `create table users (
+  tables: {
+    'people, organizations, memberships and sessions': `
+    create table users (
       id text primary key,
       displayName text not null,
       email text not null unique,
@@ -44,8 +45,8 @@ export const accounts = {
       authenticator integer not null default 0,           -- signed in with an authenticator app
       createdAt text not null
     ) strict;`,
-    `alter table sessions add column lastSeenAt text; -- when the person last did something on a page`,
-  ],
+    'when a session was last used': `alter table sessions add column lastSeenAt text; -- when the person last did something on a page`,
+  },
 };
 
 /** A signed-in person; the organization is missing until one is chosen. */

@@ -6,6 +6,7 @@
  * Changes happen inside `write`, one synchronous transaction.
  */
 import { DatabaseSync, type StatementSync } from 'node:sqlite';
+import { COUNTED_CHANGES } from './counted-changes.ts';
 
 export type Value = string | number | bigint | boolean | null | undefined | Uint8Array;
 export type Sql = { readonly text: string; readonly values: readonly Value[] };
@@ -113,25 +114,40 @@ export function whenWritten(task: () => void): void {
   else task();
 }
 
-/** Opens the file (or `:memory:`) and brings each area's tables up to date. */
-export function openDatabase(
-  file: string,
-  areas: readonly { name: string; tables?: readonly string[] }[],
-): void {
+/** The changes that an area made to its tables, oldest first: the SQL of each under a name of its own. */
+export type TableChanges = Readonly<Record<string, string>>;
+
+/** Opens the file (or `:memory:`) and makes the changes to its tables that it does not have yet. */
+export function openDatabase(file: string, areas: readonly { name: string; tables?: TableChanges }[]): void {
   closeDatabase();
   database = new DatabaseSync(file, { enableForeignKeyConstraints: true, timeout: 5000 });
   database.exec('pragma journal_mode = wal; pragma synchronous = normal;');
-  database.exec('create table if not exists areas (name text primary key, changes integer not null) strict');
   write(() => {
-    for (const { name: area, tables = [] } of areas) {
-      const done =
-        get<{ changes: number }>(sql`select changes from areas where name = ${area}`)?.changes ?? 0;
-      for (const change of tables.slice(done)) open().exec(change);
-      run(
-        sql`insert into areas values (${area}, ${tables.length}) on conflict do update set changes = excluded.changes`,
-      );
+    run(sql`create table if not exists tableChanges (name text primary key) strict, without rowid`);
+    nameCountedChanges();
+    const made = new Set(all<{ name: string }>(sql`select name from tableChanges`).map(({ name }) => name));
+    const owners = new Map<string, string>();
+    for (const { name: area, tables = {} } of areas) {
+      for (const [change, text] of Object.entries(tables)) {
+        const owner = owners.get(change);
+        if (owner) throw new Error(`${owner} and ${area} both have a change named “${change}”.`);
+        owners.set(change, area);
+        if (made.has(change)) continue;
+        open().exec(text);
+        insert('tableChanges', { name: change });
+      }
     }
   });
+}
+
+function nameCountedChanges(): void {
+  if (!get(sql`select name from sqlite_schema where name = 'areas'`)) return;
+  for (const { name: area, changes } of all<{ name: string; changes: number }>(sql`select * from areas`)) {
+    for (const change of COUNTED_CHANGES[area]?.slice(0, changes) ?? []) {
+      insert('tableChanges', { name: change });
+    }
+  }
+  run(sql`drop table areas`);
 }
 
 export function closeDatabase(): void {

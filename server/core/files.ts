@@ -42,15 +42,16 @@ const A_DAY = 24 * 60 * 60_000;
 
 export const files: Domain = {
   name: 'files',
-  tables: [
-    `create table files (
+  tables: {
+    'stored files': `
+    create table files (
       id text primary key,
       organizationId text not null references organizations on delete cascade,
       name text not null,
       size integer not null,
       createdAt text not null
     ) strict, without rowid;`,
-  ],
+  },
   start: () => {
     rmSync(arrivals(), { recursive: true, force: true });
     const clean = () => void removeLeftFiles().catch(console.error);

@@ -27,8 +27,9 @@ let nextAt: number | undefined;
 
 export const jobs: Domain = {
   name: 'jobs',
-  tables: [
-    `create table jobs (
+  tables: {
+    'due jobs': `
+    create table jobs (
       id integer primary key,
       job text not null,
       at text not null,
@@ -36,7 +37,7 @@ export const jobs: Domain = {
       failures integer not null default 0
     ) strict;
     create index dueJobs on jobs (at);`,
-  ],
+  },
   start: () => {
     isRunning = true;
     lookAhead();

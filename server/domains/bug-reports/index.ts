@@ -14,8 +14,9 @@ const MAX_SCREENSHOT_BYTES = 20 * 1024 * 1024;
 
 export const bugReports: Domain = {
   name: 'bug-reports',
-  tables: [
-    `create table bugReports (
+  tables: {
+    'bug reports': `
+    create table bugReports (
       number integer primary key autoincrement,       -- by which people and makers speak of it
       id text not null unique,
       organizationId text not null references organizations on delete cascade,
@@ -32,7 +33,7 @@ export const bugReports: Domain = {
       createdAt text not null,
       unique (membershipId, clientKey)
     ) strict;`,
-  ],
+  },
   routes: [
     route('POST', '/bug-reports', { guests: true, body: bugReportRule }, ({ member, body }) => {
       const { membershipId, organizationId } = member;

@@ -2,12 +2,12 @@ import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { insert, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
-import { makeMailbox } from '#server/domains/mail/testing.ts';
-import { makeTicket } from '#server/domains/tickets/testing.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import type { PushPreview } from '#shared/records/live-events.ts';
 import type { OrganizationUnread } from '#shared/records/me.ts';
-import { type Asking, makeConversation, say } from './testing.ts';
+import { type Asking, makeConversation, say } from './public/testing.ts';
 
 const server = openTestServer();
 

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { openTestServer } from '#server/core/testing.ts';
-import { makeMailbox } from '#server/domains/mail/testing.ts';
-import { makeTicket } from '#server/domains/tickets/testing.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { Conversation, MessagePage } from '#shared/records/chat.ts';
-import { makeConversation } from './testing.ts';
+import { makeConversation } from './public/testing.ts';
 
 const server = openTestServer();
 const organizationId = server.organization();

@@ -1,5 +1,6 @@
-export const chatTables = [
-  `create table conversations (
+export const chatTables = {
+  'first form of conversations': `
+  create table conversations (
     id text primary key,
     organizationId text not null references organizations,
     kind text not null,                       -- channel, group, direct, ticket
@@ -76,7 +77,8 @@ export const chatTables = [
     primary key (membershipId, conversationId)    -- a channel is in one group of a person at most
   ) strict, without rowid;`,
 
-  `drop table if exists mentions;             -- their first form only ever held demo data
+  'conversations and their messages': `
+  drop table if exists mentions;             -- their first form only ever held demo data
   drop table if exists messages;
   drop table if exists conversationMembers;
   drop table if exists groupedChannels;
@@ -228,4 +230,4 @@ export const chatTables = [
     position integer not null,
     primary key (membershipId, conversationId)    -- a channel is in one group of a person at most
   ) strict, without rowid;`,
-];
+};

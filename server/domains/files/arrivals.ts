@@ -11,9 +11,9 @@ import { announceFile, removeFile, type StoredFile, uploadOf } from '#server/cor
 import { dueJob, schedule } from '#server/core/jobs.ts';
 import { emit } from '#server/core/live-events.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
-import { membersIn } from '#server/domains/chat/access.ts';
+import { membersIn } from '#server/domains/chat/public/access.ts';
 import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
-import { isCarried } from './carriers.ts';
+import { isCarried } from './public/carriers.ts';
 
 type FirstPiece = { 'x-file-name': string; 'x-file-size': number; 'x-piece-sha256': string };
 

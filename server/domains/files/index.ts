@@ -1,12 +1,12 @@
 /**
  * The files that people and e-mails bring.
  *
- * access.ts    who may read a file, and `needFiles` for requests that name some
- * records.ts   `addFile` keeps one, `fileInfos` tells of them
- * carriers.ts  what they go with: `carryFiles`, `releaseFiles`, `dropCarriers`
- * arrivals.ts  large ones come in pieces; uploads.ts has the requests
- * unsent-files.ts  removes what nobody sent
- * temp-links.ts  links under which anybody can download a large file for a while
+ * public/access.ts      who may read a file, and `needFiles` for requests that name some
+ * public/records.ts     `addFile` keeps one, `fileInfos` tells of them
+ * public/carriers.ts    what they go with: `carryFiles`, `releaseFiles`, `dropCarriers`
+ * public/temp-links.ts  links under which anybody can download a large file for a while
+ * arrivals.ts           large ones come in pieces; uploads.ts has the requests
+ * unsent-files.ts       removes what nobody sent
  */
 import type { Member } from '#server/core/accounts.ts';
 import { get, sql, write } from '#server/core/database.ts';
@@ -16,13 +16,13 @@ import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { type FileQuery, fileQuery, renameFileRule, uploadHeaders } from '#shared/rules/files.ts';
 import { type FileKind, kindFromName, MAX_FILE_BYTES, splitFileName } from '#shared/vocabulary/files.ts';
-import { readableFiles } from './access.ts';
 import { arrivalOf } from './arrivals.ts';
-import { isCarried, removeFreeFiles } from './carriers.ts';
-import { addFile, fileInfos, pictureOf } from './records.ts';
+import { readableFiles } from './public/access.ts';
+import { isCarried, removeFreeFiles } from './public/carriers.ts';
+import { addFile, fileInfos, pictureOf } from './public/records.ts';
+import { tempLinkRoutes } from './public/temp-links.ts';
 import { storageOf } from './storage.ts';
 import { fileTables } from './tables.ts';
-import { tempLinkRoutes } from './temp-links.ts';
 import { keepRemovingUnsentFiles } from './unsent-files.ts';
 import { uploadRoutes } from './uploads.ts';
 

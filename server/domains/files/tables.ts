@@ -1,5 +1,6 @@
-export const fileTables = [
-  `create table fileRecords (                 -- the stored files that people can open
+export const fileTables = {
+  'files that people open': `
+  create table fileRecords (                 -- the stored files that people can open
     id text primary key references files on delete cascade,
     organizationId text not null references organizations on delete cascade,
     uploadedById text references memberships on delete set null,      -- null: it came with an e-mail
@@ -24,7 +25,8 @@ export const fileTables = [
   create index filesOfTicket on fileCarriers (ticketId);
   create index filesOfConversation on fileCarriers (conversationId);`,
 
-  `create table fileArrivals (                 -- files that still come in pieces
+  'files in pieces and temporary links': `
+  create table fileArrivals (                 -- files that still come in pieces
     fileId text primary key references files on delete cascade,
     organizationId text not null references organizations on delete cascade,
     membershipId text not null references memberships on delete cascade,      -- who sends it
@@ -47,5 +49,5 @@ export const fileTables = [
   ) strict, without rowid;
   create index linksOfMessage on tempLinks (messageId);`,
 
-  `alter table fileRecords add column releasedAt text;     -- when something that carried it last let go of it`,
-];
+  'when a file was let go': `alter table fileRecords add column releasedAt text;     -- when something that carried it last let go of it`,
+};

@@ -1,7 +1,7 @@
 /** Files that people attached and never sent. They may come back to what they were writing, but not after a month. */
 import { fromNow } from '#server/core/clock.ts';
 import { all, sql, write } from '#server/core/database.ts';
-import { removeFreeFiles } from './carriers.ts';
+import { removeFreeFiles } from './public/carriers.ts';
 
 const A_DAY = 24 * 60 * 60_000;
 const KEPT_MS = 30 * A_DAY;

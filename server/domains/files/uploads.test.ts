@@ -6,7 +6,7 @@ import { moveClock } from '#server/core/clock.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
-import { makeConversation, say } from '#server/domains/chat/testing.ts';
+import { makeConversation, say } from '#server/domains/chat/public/testing.ts';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import type { FileArrival, FileInfo, LinkArrival, PublicLink, TempLink } from '#shared/records/files.ts';
 import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';

@@ -18,9 +18,9 @@ import {
   giveUpArrival,
   tellOfArrival,
 } from './arrivals.ts';
-import { removeFreeFiles } from './carriers.ts';
-import { fileInfo, makePictures } from './records.ts';
-import { addLink, changeLifetime, expireLink, linkInfo, openLink } from './temp-links.ts';
+import { removeFreeFiles } from './public/carriers.ts';
+import { fileInfo, makePictures } from './public/records.ts';
+import { addLink, changeLifetime, expireLink, linkInfo, openLink } from './public/temp-links.ts';
 
 const guests = true;
 

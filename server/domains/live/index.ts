@@ -6,13 +6,13 @@ import { emit, openStream, startKeepAlive } from '#server/core/live-events.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { openRoute, route } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
-import { membersIn } from '#server/domains/chat/access.ts';
-import { sidebarOf } from '#server/domains/chat/sidebar.ts';
-import { isDevelopmentOutbox } from '#server/domains/mail/outbox.ts';
+import { membersIn } from '#server/domains/chat/public/access.ts';
+import { sidebarOf } from '#server/domains/chat/public/sidebar.ts';
+import { isDevelopmentOutbox } from '#server/domains/mail/public/outbox.ts';
 import { typingRule } from '#shared/rules/chat.ts';
 import { pushDeviceRule, webPushRule } from '#shared/rules/push.ts';
 import { arrive, onlineIn } from './presence.ts';
-import { keepPushDevice, keepWebPush, pushTables } from './push-devices.ts';
+import { keepPushDevice, keepWebPush, pushTables } from './public/push-devices.ts';
 
 export const live: Domain = {
   name: 'live',

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { run, sql, write } from '#server/core/database.ts';
 import { openTestServer, type TestPerson } from '#server/core/testing.ts';
-import { makeConversation } from '#server/domains/chat/testing.ts';
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
 
 const server = openTestServer();
 

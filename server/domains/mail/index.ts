@@ -1,25 +1,23 @@
 /**
  * E-mail: the team's mailboxes, and what mail servers know of the messages on tickets.
  *
- * access.ts     whose tickets a person sees: `hiddenMailboxes`, `chosenPeople`
- * mailboxes.ts  `mailboxesFor`: the mailboxes as pages read them
- * emails.ts     `rememberEmail`, `isRemembered`, `referredMessage`: each e-mail by its Message-ID
- * send-email.ts `sendEmail`, over SMTP or into the development outbox
- * file-links.ts what goes as a link, since it is too large for an e-mail
- *
- * Mail comes in through imap-connections.ts → imap-inbox.ts → take-in.ts, which reads it with read-mail.ts and
- * clean-html.ts. Pretended mail joins at take-in.ts.
+ * public/      whose tickets a person sees (access.ts); each e-mail by its Message-ID (emails.ts); `sendEmail`, over
+ *              SMTP or into the development outbox; files that go as a link, since they are too large for an e-mail
+ * connecting/  the mail servers of a mailbox, and providers' consent
+ * reading/     imap-connections.ts → imap-inbox.ts → take-in.ts, which reads an e-mail with read-mail.ts and
+ *              clean-html.ts. Pretended mail joins at take-in.ts
+ * sending/     what hands an e-mail to a mail server
  */
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import { devEmailRule, finishMailConnectRule } from '#shared/rules/mailboxes.ts';
-import { consentProblem } from './consents.ts';
+import { consentProblem } from './connecting/consents.ts';
+import { setUpOwnMailbox } from './connecting/own-mailbox.ts';
 import { writeDemoMailboxes } from './demo.ts';
-import { fileLinkRoutes } from './file-links.ts';
-import { startReadingMail } from './imap-connections.ts';
 import { mailboxesFor } from './mailboxes.ts';
-import { setUpOwnMailbox } from './own-mailbox.ts';
-import { takePretendMail } from './pretend-mail.ts';
+import { fileLinkRoutes } from './public/file-links.ts';
+import { startReadingMail } from './reading/imap-connections.ts';
+import { takePretendMail } from './reading/pretend-mail.ts';
 import { mailTables } from './tables.ts';
 
 export const mail: Domain = {

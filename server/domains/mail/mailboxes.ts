@@ -3,7 +3,7 @@ import { all, sql } from '#server/core/database.ts';
 import type { Mailbox, MailServerSettings } from '#shared/records/mailboxes.ts';
 import type { InboundWay, MailboxAccess } from '#shared/vocabulary/mailboxes.ts';
 import { findNameInSignature } from '#shared/vocabulary/signatures.ts';
-import { chosenPeople, hiddenMailboxes } from './access.ts';
+import { chosenPeople, hiddenMailboxes } from './public/access.ts';
 
 export type MailboxRow = {
   id: string;

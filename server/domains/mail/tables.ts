@@ -1,5 +1,6 @@
-export const mailTables = [
-  `create table mailboxes (
+export const mailTables = {
+  'mailboxes and their e-mails': `
+  create table mailboxes (
     id text primary key,
     organizationId text not null references organizations on delete cascade,
     name text not null,
@@ -36,7 +37,8 @@ export const mailTables = [
   create index emailsByMessageId on emails (organizationId, messageId);
   create index emailOfMessage on emails (ticketMessageId);`,
 
-  `alter table mailboxes add column fromSettings integer not null default 0;
+  'mailbox passwords': `
+  alter table mailboxes add column fromSettings integer not null default 0;
   create table mailPasswords (
     mailboxId text not null references mailboxes on delete cascade,
     way text not null,                        -- imap, smtp
@@ -44,14 +46,16 @@ export const mailTables = [
     primary key (mailboxId, way)
   ) strict, without rowid;`,
 
-  `create table emailFileLinks (              -- in place of files that are too large for their e-mail
+  'file links of e-mails': `
+  create table emailFileLinks (              -- in place of files that are too large for their e-mail
     ticketMessageId text primary key references ticketMessages (id) on delete cascade,
     key text not null unique,
     expiresAt text not null,
     withdrawn integer not null default 0
   ) strict, without rowid;`,
 
-  `create table takenMails (                   -- so that none is taken twice, also when its ticket is gone
+  'inboxes on mail servers': `
+  create table takenMails (                   -- so that none is taken twice, also when its ticket is gone
     mailboxId text not null references mailboxes on delete cascade,
     mark text not null,
     primary key (mailboxId, mark)
@@ -69,4 +73,4 @@ export const mailTables = [
     at text not null,                         -- when it is its turn
     primary key (mailboxId, uid)
   ) strict, without rowid;`,
-];
+};

@@ -15,7 +15,7 @@ import { meOf } from './me.ts';
 
 export const people: Domain = {
   name: 'people',
-  tables: ['alter table users add column emailTextSize text;'],
+  tables: { 'text size of e-mails': 'alter table users add column emailTextSize text;' },
   demo: writeDemoPeople,
   routes: [
     accountRoute('GET', '/me', {}, ({ account, request }) => meOf(account, request.url)),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openTestServer } from '#server/core/testing.ts';
-import { makeConversation } from '#server/domains/chat/testing.ts';
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import type { Me, MyLanguage } from '#shared/records/me.ts';
 import type { Person } from '#shared/records/people.ts';
 

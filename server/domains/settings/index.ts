@@ -2,23 +2,24 @@
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import { vavadoSettingsRule } from '#shared/rules/vavado-settings.ts';
-import { categoryRoutes, categoryTables } from './categories.ts';
+import { categoryRoutes, categoryTables } from './public/categories.ts';
+import { changeSettings, settingsFor } from './public/vavado-settings.ts';
 import { savedReplyRoutes, savedReplyTables } from './saved-replies.ts';
 import { sortingRuleRoutes, sortingRuleTables } from './sorting-rules.ts';
 import { starterSetRoute } from './starter-sets.ts';
-import { changeSettings, settingsFor } from './vavado-settings.ts';
 
 export const settings: Domain = {
   name: 'settings',
-  tables: [
-    `create table vavadoSettings (
+  tables: {
+    'changed settings': `
+    create table vavadoSettings (
       organizationId text primary key references organizations on delete cascade,
       changed text not null             -- the settings that were changed, as JSON
     ) strict, without rowid;`,
     ...categoryTables,
     ...sortingRuleTables,
     ...savedReplyTables,
-  ],
+  },
   routes: [
     route('GET', '/varno-settings', {}, ({ member }) => settingsFor(member)),
     route(

@@ -8,8 +8,9 @@ import { type Route, route } from '#server/core/routes.ts';
 import type { SavedReply } from '#shared/records/tickets.ts';
 import { savedReplyRule } from '#shared/rules/saved-replies.ts';
 
-export const savedReplyTables = [
-  `create table savedReplies (
+export const savedReplyTables = {
+  'saved replies': `
+  create table savedReplies (
     id text primary key,
     organizationId text not null references organizations on delete cascade,
     membershipId text references memberships on delete cascade,     -- null: the team's
@@ -18,7 +19,7 @@ export const savedReplyTables = [
     used integer not null default 0
   ) strict;
   create index savedRepliesOfOrganization on savedReplies (organizationId, membershipId);`,
-];
+};
 
 /** Both kinds are the same under their own paths; `can` is what changing them takes. */
 function repliesAt(

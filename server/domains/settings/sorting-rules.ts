@@ -13,8 +13,9 @@ import {
 } from '#shared/rules/sorting-rules.ts';
 import { freePlace, placeAtEnd } from './places.ts';
 
-export const sortingRuleTables = [
-  `create table sortingRules (
+export const sortingRuleTables = {
+  'sorting rules': `
+  create table sortingRules (
     id text primary key,
     organizationId text not null references organizations on delete cascade,
     name text not null,
@@ -28,7 +29,7 @@ export const sortingRuleTables = [
     matched integer not null default 0
   ) strict;
   create index sortingRulesOfOrganization on sortingRules (organizationId, position);`,
-];
+};
 
 const table = sql`sortingRules`;
 

@@ -6,7 +6,7 @@ import { route } from '#server/core/routes.ts';
 import { starterSetRule } from '#shared/rules/sorting-rules.ts';
 import type { CategoryColour } from '#shared/vocabulary/categories.ts';
 import type { StarterSet } from '#shared/vocabulary/sorting-rules.ts';
-import { addCategory, categoriesFor } from './categories.ts';
+import { addCategory, categoriesFor } from './public/categories.ts';
 import { addSortingRule, sortingRulesOf } from './sorting-rules.ts';
 
 const SETS: Record<StarterSet, readonly [name: string, color: CategoryColour, words: string][]> = {

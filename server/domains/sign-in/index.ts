@@ -4,7 +4,7 @@ import { write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { closeStreamsOf } from '#server/core/live-events.ts';
 import { accountRoute, openRoute, SESSION_COOKIE, sessionToken } from '#server/core/routes.ts';
-import { dropPushDevices } from '#server/domains/live/push-devices.ts';
+import { dropPushDevices } from '#server/domains/live/public/push-devices.ts';
 import { signInIntentOf } from '#shared/vocabulary/sign-in.ts';
 import { accountAnswer, visitAccount, visitIsOver } from './account-visit.ts';
 import { appSignInRoutes, FOR_THE_APP, signInApp } from './app-sign-in.ts';

@@ -1,39 +1,33 @@
 /**
  * The organization's tickets: what customers write, and what becomes of it.
  *
- * access.ts           who sees a ticket: `canSeeTicket`, and `visibleTickets` as a condition for lists
- * open-ticket.ts      `openTicket` makes one with its number
- * messages.ts         `addMessage` puts what somebody wrote on it
- * edits.ts            `setStatus`, `assignTicket`, … change it with a line in its history; deleted.ts: `deleteTicket`
- * bulk.ts             changes up to 200 at once
- * changes.ts          `changeTicket` changes its columns and tells the open pages
- * events.ts           `recordTicketEvent` keeps its history
- * snooze.ts           `snoozeTicket`, `wakeTicket`
- * replies.ts          `sendReply`; drafts.ts: the ticket's one reply draft
- * holds.ts            replies that wait for their time; sending.ts takes them to the mail server
- * deliveries.ts       `recordDelivery`: what became of an e-mail, and what that means for its ticket
- * ticket.ts           `ticketFor`: the whole ticket, which every change answers
- * list.ts, counts.ts  the inbox; search.ts finds tickets by their words, customers.ts people to write to
+ * public/    who sees a ticket (access.ts): `canSeeTicket`, and `visibleTickets` as a condition for lists
+ * inbox/     the lists and their counts; bulk.ts changes up to 200 at once; search.ts finds tickets by their words
+ * ticket/    one ticket: `openTicket` makes it with its number, `ticketFor` is what every change answers; edits.ts
+ *            changes it with a line in its history, changes.ts its columns alone, and tells the open pages
+ * messages/  what was written on it: `addMessage`, reactions, taking back
+ * replies/   `sendReply`; drafts.ts: the ticket's one reply draft; holds.ts: replies that wait for their time;
+ *            sending.ts takes them to the mail server; `recordDelivery`: what became of them there
  */
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import type { InboxWhose } from '#shared/records/tickets.ts';
 import { customerSuggestQuery } from '#shared/rules/emails.ts';
 import { inboxWhoseRule, ticketBulkRule, ticketListQuery } from '#shared/rules/tickets.ts';
-import { changeMany } from './bulk.ts';
-import { ticketCounts } from './counts.ts';
-import { suggestCustomers } from './customers.ts';
-import { allDelivered, endInterrupted } from './delivering.ts';
-import { writeDemoTickets } from './demo.ts';
-import { addDemoFiles } from './demo-files.ts';
-import { editRoutes } from './edit-routes.ts';
-import { holdRoutes } from './hold-routes.ts';
-import { savedWhose, saveWhose } from './inbox-whose.ts';
-import { listTickets } from './list.ts';
-import { messageRoutes } from './message-routes.ts';
-import { replyRoutes } from './reply-routes.ts';
+import { addDemoFiles } from './demo/files.ts';
+import { writeDemoTickets } from './demo/tickets.ts';
+import { changeMany } from './inbox/bulk.ts';
+import { ticketCounts } from './inbox/counts.ts';
+import { suggestCustomers } from './inbox/customers.ts';
+import { savedWhose, saveWhose } from './inbox/inbox-whose.ts';
+import { listTickets } from './inbox/list.ts';
+import { messageRoutes } from './messages/message-routes.ts';
+import { allDelivered, endInterrupted } from './replies/delivering.ts';
+import { holdRoutes } from './replies/hold-routes.ts';
+import { replyRoutes } from './replies/reply-routes.ts';
 import { ticketTables } from './tables.ts';
-import { ticketFor } from './ticket.ts';
+import { editRoutes } from './ticket/edit-routes.ts';
+import { ticketFor } from './ticket/ticket.ts';
 
 const unsaved: InboxWhose = { whose: 'me', people: [], unassigned: false };
 

@@ -4,8 +4,9 @@
  */
 export const MESSAGE_ROWS = 1_000_000;
 
-export const ticketTables = [
-  `create table inboxWhose (
+export const ticketTables = {
+  'whose tickets the inbox shows': `
+  create table inboxWhose (
     membershipId text primary key references memberships on delete cascade,
     organizationId text not null references organizations,
     whose text not null,
@@ -13,7 +14,8 @@ export const ticketTables = [
     unassigned integer not null
   ) strict, without rowid;`,
 
-  `drop table if exists tickets;              -- its first form only ever held demo data
+  'tickets and their messages': `
+  drop table if exists tickets;              -- its first form only ever held demo data
   create table tickets (
     rowKey integer primary key,               -- by which the word index knows it
     id text not null unique,
@@ -187,7 +189,8 @@ export const ticketTables = [
   create index remindersOfTicket on ticketReminders (ticketId, membershipId);`,
 
   // Names are found by any part, in scripts without spaces too; messages by the beginnings of their words.
-  `create virtual table ticketNames using fts5 (
+  'search of tickets': `
+  create virtual table ticketNames using fts5 (
     subject, people, content = '', contentless_delete = 1, tokenize = 'trigram remove_diacritics 1'
   );
   create trigger nameTicket after insert on tickets begin
@@ -217,6 +220,7 @@ export const ticketTables = [
   end;`,
 
   // A reply that has left stays here until a mail server has taken it, so that it can be tried again.
-  `alter table ticketHolds add column messageId text references ticketMessages (id) on delete cascade;
+  'replies are kept until a mail server has them': `
+  alter table ticketHolds add column messageId text references ticketMessages (id) on delete cascade;
   create index holdOfMessage on ticketHolds (messageId) where messageId is not null;`,
-];
+};

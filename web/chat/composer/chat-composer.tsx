@@ -33,7 +33,7 @@ import { usePeople } from '#web/foundation/queries.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
-import { useReplyContext } from '../list/reply-context.tsx';
+import { useReplyContext } from '../rows/reply-context.tsx';
 import { ScheduledStrip } from '../scheduled/scheduled-strip.tsx';
 import style from './chat-composer.module.css';
 import { ComposerTools } from './composer-tools.tsx';

@@ -7,9 +7,9 @@ import type { MentionPerson } from '#web/foundation/compose/mentions.ts';
 import { peopleQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { keptMessages } from '../data/kept-messages.ts';
-import { allPending, type Place } from '../data/sending.ts';
-import { readPage, threadQuery } from '../queries.ts';
-import { putDraft, readDrafts } from './queries.ts';
+import type { WritingPlace } from '../data/pending-message.ts';
+import { putDraft, readDrafts, readPage, threadQuery } from '../data/queries.ts';
+import { allPending } from '../data/sending.ts';
 import { NOTHING, type UnsentMessage, type UnsentStore, wasTaken } from './unsent-message.ts';
 
 export const draftSaveDelayMs = 700;
@@ -17,7 +17,7 @@ export const draftSaveDelayMs = 700;
 const saving = new Set<UnsentStore>();
 
 /** Saves what the server does not have yet, one text after the other. When that fails, the device has it still. */
-export async function saveDraft(place: Place, store: UnsentStore): Promise<void> {
+export async function saveDraft(place: WritingPlace, store: UnsentStore): Promise<void> {
   const { text, draftKey, saved } = store.get();
   if (text === saved || saving.has(store)) return;
   const isStillHere = (now: UnsentMessage) => now.draftKey === draftKey;
@@ -40,7 +40,7 @@ export async function saveDraft(place: Place, store: UnsentStore): Promise<void>
 }
 
 /** Whether the newest messages of the person hold these words. */
-async function wasSaid({ writerId, conversationId, parentId }: Place, text: string): Promise<boolean> {
+async function wasSaid({ writerId, conversationId, parentId }: WritingPlace, text: string): Promise<boolean> {
   try {
     const messages = parentId
       ? (await appQueryCache.fetchQuery({ ...threadQuery(parentId), staleTime: 0 })).replies
@@ -57,7 +57,7 @@ const withSaved = (message: UnsentMessage, saved: string): UnsentMessage =>
   message.text === '' && saved === '' ? { ...NOTHING, urgent: message.urgent } : { ...message, saved };
 
 /** Brings what was written elsewhere. Whoever types meanwhile keeps what they have. */
-export async function restoreDraft(place: Place, store: UnsentStore): Promise<void> {
+export async function restoreDraft(place: WritingPlace, store: UnsentStore): Promise<void> {
   const before = store.get();
   try {
     const [drafts, people] = await Promise.all([

@@ -7,7 +7,7 @@ import { newClientKey } from '#web/foundation/client-key.ts';
 import type { MentionPerson } from '#web/foundation/compose/mentions.ts';
 import type { Store } from '#web/foundation/store.ts';
 import { unsentStore } from '#web/foundation/unsent.ts';
-import type { Place } from '../data/sending.ts';
+import type { WritingPlace } from '../data/pending-message.ts';
 
 export type UnsentMessage = {
   text: string;
@@ -24,10 +24,10 @@ export const NOTHING: UnsentMessage = { text: '', tagged: [], urgent: false, dra
 
 export type UnsentStore = Store<UnsentMessage>;
 
-export const placeKey = ({ writerId, conversationId, parentId }: Place): string =>
+export const placeKey = ({ writerId, conversationId, parentId }: WritingPlace): string =>
   ['chat', writerId, conversationId, parentId ?? ''].join('.');
 
-export const unsentMessage = (place: Place): UnsentStore => unsentStore(placeKey(place), NOTHING);
+export const unsentMessage = (place: WritingPlace): UnsentStore => unsentStore(placeKey(place), NOTHING);
 
 export function writeText(store: UnsentStore, text: string): void {
   store.set((old) => ({ ...old, text, draftKey: old.draftKey || newClientKey() }));

@@ -1,10 +1,10 @@
 import { useEffect } from 'react';
-import type { Place } from '../data/sending.ts';
+import type { WritingPlace } from '../data/pending-message.ts';
 import { draftSaveDelayMs, restoreDraft, saveDraft } from './drafts.ts';
 import { type UnsentStore, unsentMessage } from './unsent-message.ts';
 
 /** What is being written in one place, saved a moment after typing stops. */
-export function useDraft({ writerId, conversationId, parentId }: Place): UnsentStore {
+export function useDraft({ writerId, conversationId, parentId }: WritingPlace): UnsentStore {
   useEffect(() => {
     const place = { writerId, conversationId, parentId };
     const store = unsentMessage(place);

@@ -4,15 +4,15 @@ import type { Uploads } from '#web/files/public/uploads.ts';
 import { dueTime } from '#web/foundation/format.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import type { Place } from '../data/sending.ts';
+import type { WritingPlace } from '../data/pending-message.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
-import { useReplyContext } from '../list/reply-context.tsx';
+import { useReplyContext } from '../rows/reply-context.tsx';
 import { scheduledKey, scheduleMessage } from '../scheduled/queries.ts';
 import { mentionsOf, takeMessage, type UnsentStore, writeText } from './unsent-message.ts';
 
 /** Sends what a composer holds, now or later. `onGone`: it has left the composer. */
 export function useSending(
-  place: Place,
+  place: WritingPlace,
   sender: MessageSender,
   store: UnsentStore,
   uploads: Uploads,

@@ -6,10 +6,10 @@ import text from '#web/foundation/look/text.module.css';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { membersText } from '../channels/conversation-rows.tsx';
+import type { OpenSettings } from '../channels/settings-dialogs.tsx';
 import style from './conversation.module.css';
 import { conversationParts } from './later-parts.ts';
-import type { Panel } from './panel.ts';
-import type { OpenSettings } from './settings-dialogs.tsx';
+import type { Panel } from './panels/panel.ts';
 import { SettingsMenu } from './settings-menu.tsx';
 
 type ConversationHeaderProps = {

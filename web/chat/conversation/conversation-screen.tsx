@@ -12,11 +12,12 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { type SettingsDialog, SettingsDialogs } from '../channels/settings-dialogs.tsx';
 import { ChatComposer } from '../composer/chat-composer.tsx';
 import { type MessageSender, useMessageSender } from '../data/use-message-sender.ts';
 import { useConversationMessages } from '../data/use-messages.ts';
 import { MessageList } from '../list/message-list.tsx';
-import { MessageJumpProvider } from '../list/reply-context.tsx';
+import { MessageJumpProvider } from '../rows/reply-context.tsx';
 import { aboveKeyboard } from './above-keyboard.ts';
 import { Audience } from './audience.tsx';
 import { ArchivedBar, ChannelJoinBar } from './bars.tsx';
@@ -24,9 +25,8 @@ import style from './conversation.module.css';
 import { ConversationHeader } from './conversation-header.tsx';
 import { ConversationStart } from './conversation-start.tsx';
 import { conversationParts } from './later-parts.ts';
-import { usePanel } from './panel.ts';
-import { type SettingsDialog, SettingsDialogs } from './settings-dialogs.tsx';
-import { ShownPanel } from './shown-panel.tsx';
+import { usePanel } from './panels/panel.ts';
+import { ShownPanel } from './panels/shown-panel.tsx';
 import { useJump } from './use-jump.ts';
 
 export function ConversationScreen() {

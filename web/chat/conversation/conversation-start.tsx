@@ -3,8 +3,8 @@ import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
+import type { OpenSettings } from '../channels/settings-dialogs.tsx';
 import style from './conversation.module.css';
-import type { OpenSettings } from './settings-dialogs.tsx';
 
 /** What stands in a conversation before its first message. */
 export function ConversationStart({

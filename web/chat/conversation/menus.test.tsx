@@ -1,7 +1,7 @@
 import { fireEvent, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
+import { MessageActions } from '../rows/message-actions.tsx';
 import { conversationWith, messageWith, renderInChat } from '../testing.tsx';
-import { MessageActions } from './message-actions.tsx';
 import { SettingsMenu } from './settings-menu.tsx';
 
 const nothing = () => {};

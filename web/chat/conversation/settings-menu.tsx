@@ -8,9 +8,9 @@ import { Menu } from '#web/foundation/ui/menu.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { leaveChannel, setNotifyLevel, useRefreshConversations } from '../channels/queries.ts';
+import type { OpenSettings } from '../channels/settings-dialogs.tsx';
+import { menuItems } from '../rows/menu-items.tsx';
 import { useChatAction } from '../use-chat-action.ts';
-import { menuItems } from './menu-items.tsx';
-import type { OpenSettings } from './settings-dialogs.tsx';
 
 const LEVELS = {
   all: wordKey('All new messages'),

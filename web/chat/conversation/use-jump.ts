@@ -3,8 +3,8 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { useLocation } from 'react-router';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { messagesQuery, readMessage } from '../data/queries.ts';
 import type { Stretch } from '../data/stretch.ts';
-import { messagesQuery, readMessage } from '../queries.ts';
 
 /** `seq` is known where the message was seen: in a quote, among the pins. */
 export type JumpTarget = { id: string; seq?: number };

@@ -3,9 +3,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import { takeLiveEvent } from '#web/foundation/live/live-events.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
-import { messagesQuery } from '../queries.ts';
 import { conversationWith, messageWith } from '../testing.tsx';
 import { followMessages } from './follow-messages.ts';
+import { messagesQuery } from './queries.ts';
 
 /** What the page asked for. Answers take 20 ms, and tell how things stood when they were asked. */
 let asked: string[];

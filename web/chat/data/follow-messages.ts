@@ -3,8 +3,8 @@ import type { ChatMessage } from '#shared/records/chat.ts';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import { onLiveEvent } from '#web/foundation/live/live-events.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
-import { messagesKey, readMessage } from '../queries.ts';
 import { changeStretch, takeMessage } from './loaded-messages.ts';
+import { messagesKey, readMessage } from './queries.ts';
 import { type Stretch, shortened } from './stretch.ts';
 
 /** Long enough for what one change tells in several events, too short to be noticed. */

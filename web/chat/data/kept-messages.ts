@@ -3,7 +3,7 @@
  * may share a device.
  */
 import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
-import type { PendingMessage } from './sending.ts';
+import type { PendingMessage } from './pending-message.ts';
 
 const PREFIX = 'varno.unsent.message.';
 const keyOf = (clientKey: string) => PREFIX + clientKey;

@@ -1,7 +1,7 @@
 /** Changes to the messages that the page holds. Screens that show them follow. */
 import type { QueryClient, QueryKey } from '@tanstack/react-query';
 import type { ChatMessage, ChatThread } from '#shared/records/chat.ts';
-import { messagesKey, threadQuery } from '../queries.ts';
+import { messagesKey, threadQuery } from './queries.ts';
 import { type Stretch, withMessage } from './stretch.ts';
 
 type Change = (stretch: Stretch) => Stretch;

@@ -1,8 +1,8 @@
 import type { QueryClient } from '@tanstack/react-query';
 import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
-import { postReadMark } from '../queries.ts';
 import { changeEveryStretch } from './loaded-messages.ts';
+import { postReadMark } from './queries.ts';
 
 /** Whoever comes back to the conversation finds what is new since then. A mark that fails is made up by the next one. */
 export function markRead(conversationId: string, seq: number): void {

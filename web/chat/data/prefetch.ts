@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { useCallback } from 'react';
-import { messagesQuery } from '../queries.ts';
 import { followMessages } from './follow-messages.ts';
+import { messagesQuery } from './queries.ts';
 
 const PREFETCHED_FRESH_MS = 30_000;
 

@@ -2,9 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { MessagePage } from '#shared/records/chat.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { wipeDevice } from '#web/foundation/wipe-device.ts';
-import { messagesQuery } from '../queries.ts';
 import { conversationWith, messageWith } from '../testing.tsx';
-import { allPending, discardMessage, type PendingMessage, retryMessage, sendMessages } from './sending.ts';
+import type { PendingMessage } from './pending-message.ts';
+import { messagesQuery } from './queries.ts';
+import { allPending, discardMessage, retryMessage, sendMessages } from './sending.ts';
 
 const place = { writerId: 'ann', conversationId: 'tea', parentId: null };
 const toast = vi.fn<(text: unknown) => void>();

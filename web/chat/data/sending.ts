@@ -2,49 +2,19 @@
  * The messages of this page that are on their way, and those that did not arrive. They belong to no screen: whoever
  * leaves a conversation finds them there again.
  */
-import type { ChatGif, MessageQuote, SentMessage } from '#shared/records/chat.ts';
-import type { UploadBatch } from '#web/files/public/uploads.ts';
+import type { SentMessage } from '#shared/records/chat.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { createStore } from '#web/foundation/store.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { putDraft } from '../composer/queries.ts';
-import { type NewMessage, postMessage } from '../queries.ts';
 import { markJustSent } from './just-sent.ts';
 import { forgetMessage, keepMessage, keptMessages, onForgotten } from './kept-messages.ts';
 import { insertSentMessage } from './loaded-messages.ts';
 import { thisPage, whenHeirOf } from './page-life.ts';
-
-/** What a composer hands over. */
-export type Outgoing = {
-  text: string;
-  /** Membership ids of the people whom the text tags. */
-  mentions?: readonly string[];
-  quote?: MessageQuote;
-  urgent?: boolean;
-  gif?: ChatGif;
-  /** Of the draft that this was until now. */
-  draftKey?: string;
-  /** Files and links, which may still be on their way. */
-  batch?: UploadBatch;
-};
-
-/** Where messages go: a conversation, or the thread under its message `parentId`. */
-export type Place = { writerId: string; conversationId: string; parentId: string | null };
-
-export type PendingMessage = Outgoing &
-  Place & {
-    /** The server takes a message with the same key once. */
-    clientKey: string;
-    at: string;
-    /** The page that began to send it. An earlier version of the app did not keep it. */
-    page?: string;
-    failed: boolean;
-    /** Names of files that went with the page in which they were chosen. */
-    lostFiles?: readonly string[];
-  };
+import type { Outgoing, PendingMessage, WritingPlace } from './pending-message.ts';
+import { type NewMessage, postMessage, putDraft } from './queries.ts';
 
 type Toast = ReturnType<typeof useToast>;
 
@@ -63,7 +33,11 @@ const without = (clientKey: string) => (all: readonly PendingMessage[]) =>
   all.filter((message) => message.clientKey !== clientKey);
 
 /** Sends messages one after the other; one that fails does not stop the next. Ends when all have ended, and never fails. */
-export async function sendMessages(place: Place, messages: readonly Outgoing[], toast: Toast): Promise<void> {
+export async function sendMessages(
+  place: WritingPlace,
+  messages: readonly Outgoing[],
+  toast: Toast,
+): Promise<void> {
   const began = messages.map((message): PendingMessage => {
     const at = new Date().toISOString();
     return { ...message, ...place, clientKey: newClientKey(), at, page: thisPage, failed: false };

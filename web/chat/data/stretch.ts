@@ -3,8 +3,9 @@ import { replaceEqualDeep } from '@tanstack/react-query';
 import type { ChatMessage, MessagePage } from '#shared/records/chat.ts';
 
 export type Stretch = MessagePage;
-type Place = { before?: number; limit?: number };
-export type ReadPage = (place: Place) => Promise<MessagePage>;
+/** Without one, the newest messages. */
+export type PagePlace = { before?: number; after?: number; limit?: number };
+export type ReadPage = (place: PagePlace) => Promise<MessagePage>;
 
 const PAGE = 50;
 /** The most that the server gives at once. */
@@ -83,7 +84,7 @@ export async function readAgain(
   const old = current();
   const [first, last] = [old?.messages[0], old?.messages.at(-1)];
   if (!old || !first || !last) return read({});
-  const from: Place = old.hasNewer ? { before: last.seq + 1 } : {};
+  const from: PagePlace = old.hasNewer ? { before: last.seq + 1 } : {};
   const page = await readBack(read, everything ? { ...from, limit: LARGE_PAGE } : from, (start, pages) => {
     const touches = start <= last.seq;
     return touches ? !everything || start <= first.seq : pages > MOST_MISSED_PAGES;
@@ -96,7 +97,7 @@ export async function readAgain(
 /** Reads page after page into the past, until `isEnough` of the first place that was reached. */
 async function readBack(
   read: ReadPage,
-  from: Place,
+  from: PagePlace,
   isEnough: (start: number, pages: number) => boolean,
   later?: Stretch,
   pages = 1,

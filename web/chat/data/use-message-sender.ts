@@ -2,11 +2,10 @@ import { useEffect, useMemo, useSyncExternalStore } from 'react';
 import type { ChatGif } from '#shared/records/chat.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import type { Outgoing, PendingMessage } from './pending-message.ts';
 import {
   allPending,
   discardMessage,
-  type Outgoing,
-  type PendingMessage,
   restoreMessages,
   retryMessage,
   sendMessages,

@@ -3,9 +3,9 @@ import { useCallback, useEffect } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { messagesQuery, readPage } from '../queries.ts';
 import { followMessages } from './follow-messages.ts';
 import { changeStretch } from './loaded-messages.ts';
+import { messagesQuery, readPage } from './queries.ts';
 import { joined } from './stretch.ts';
 
 const NONE: readonly ChatMessage[] = [];

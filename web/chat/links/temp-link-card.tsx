@@ -9,7 +9,7 @@ import text from '#web/foundation/look/text.module.css';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { useRefreshMessage } from '../conversation/refresh-message.ts';
+import { useRefreshMessage } from '../data/refresh-message.ts';
 import { useChatAction } from '../use-chat-action.ts';
 import { percent, useTimeLeft } from './link-state.ts';
 import { deleteLink, downloadUrl } from './queries.ts';

@@ -3,9 +3,9 @@ import { useState } from 'react';
 import { expect, test } from 'vitest';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
+import { MessageJumpProvider } from '../rows/reply-context.tsx';
 import { conversationWith, messageWith, renderInChat } from '../testing.tsx';
 import { MessageList } from './message-list.tsx';
-import { MessageJumpProvider } from './reply-context.tsx';
 
 const sender = { parentId: null, pending: [] } as unknown as MessageSender;
 

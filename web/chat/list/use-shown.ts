@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'react';
-import { scrollToMessage } from './scroll-to-message.ts';
+import { scrollToMessage } from '../rows/scroll-to-message.ts';
 
 /** Brings one message into view, once, as soon as it is among the rows. */
 export function useShown(id: string | null, onShown: (() => void) | undefined): void {

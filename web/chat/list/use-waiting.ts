@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
-import { forget, type PendingMessage } from '../data/sending.ts';
+import type { PendingMessage } from '../data/pending-message.ts';
+import { forget } from '../data/sending.ts';
 
 /**
  * Those of the reader's messages that are not among the loaded ones yet. The others have arrived, whatever became of the

@@ -5,12 +5,12 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { ChatComposer } from '../composer/chat-composer.tsx';
-import style from '../conversation/conversation.module.css';
-import { discussionQuery } from '../conversation/queries.ts';
+import { discussionQuery } from '../data/queries.ts';
 import { useMessageSender } from '../data/use-message-sender.ts';
 import { useConversationMessages } from '../data/use-messages.ts';
 import { MessageList } from '../list/message-list.tsx';
-import { MessageJumpProvider } from '../list/reply-context.tsx';
+import { MessageJumpProvider } from '../rows/reply-context.tsx';
+import style from './ticket-discussion.module.css';
 
 type TicketDiscussionProps = {
   ticketId: string;

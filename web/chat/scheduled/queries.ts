@@ -2,7 +2,7 @@ import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { ScheduledMessage, SentMessage } from '#shared/records/chat.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
 import { isMemberSession } from '#web/foundation/me.tsx';
-import type { Place } from '../data/sending.ts';
+import type { WritingPlace } from '../data/pending-message.ts';
 
 export const scheduledKey = ['varno', 'chat', 'scheduled'];
 
@@ -33,7 +33,7 @@ export type MessageForLater = {
   draftKey?: string;
 };
 
-export const scheduleMessage = ({ conversationId, parentId }: Place, message: MessageForLater) =>
+export const scheduleMessage = ({ conversationId, parentId }: WritingPlace, message: MessageForLater) =>
   apiRequest<ScheduledMessage>('POST', `/chat/conversations/${conversationId}/scheduled`, {
     ...message,
     ...(parentId && { parentId }),

@@ -1,0 +1,49 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { afterAll, afterEach, expect, test } from 'vitest';
+import { domains } from '../domains/index.ts';
+import { COUNTED_CHANGES } from './counted-changes.ts';
+import { all, closeDatabase, openDatabase, sql } from './database.ts';
+
+const data = mkdtempSync(join(tmpdir(), 'varno-database-'));
+afterEach(closeDatabase);
+afterAll(() => rmSync(data, { recursive: true }));
+
+const columns = (table: string) =>
+  all<{ name: string }>(sql`select name from pragma_table_info(${table})`).map(({ name }) => name);
+
+test('changes that come from two branches are each made once, whichever was there first', () => {
+  const first = { notes: 'create table notes (id text);' };
+  const mine = { 'colours of notes': 'alter table notes add column colour text;' };
+  const theirs = { 'sizes of notes': 'alter table notes add column size integer;' };
+  const open = (tables: Record<string, string>) =>
+    openDatabase(join(data, 'branches.db'), [{ name: 'notes', tables }]);
+  open({ ...first, ...mine });
+  open({ ...first, ...theirs });
+  open({ ...first, ...theirs, ...mine });
+  expect(columns('notes')).toEqual(['id', 'colour', 'size']);
+  expect(() =>
+    openDatabase(':memory:', [
+      { name: 'notes', tables: first },
+      { name: 'pads', tables: first },
+    ]),
+  ).toThrow('notes and pads both have a change named “notes”.');
+});
+
+test('a database from when changes were only counted opens, and gets what it lacks', () => {
+  const file = join(data, 'counted.db');
+  const counted = Object.entries(COUNTED_CHANGES);
+  const changes: Record<string, string> = Object.assign({}, ...domains.map(({ tables }) => tables));
+  const old = new DatabaseSync(file);
+  old.exec('create table areas (name text primary key, changes integer not null) strict');
+  for (const [area, names] of counted) {
+    const made = area === 'people' ? [] : names;
+    for (const name of made) old.exec(changes[name] ?? `There is no change named ${name}.`);
+    old.exec(`insert into areas values ('${area}', ${made.length})`);
+  }
+  old.close();
+  for (const _ of ['first', 'again']) openDatabase(file, domains);
+  expect(columns('users')).toContain('emailTextSize');
+});

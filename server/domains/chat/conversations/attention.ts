@@ -1,0 +1,78 @@
+/** How far people have read, and what they want to hear of. */
+import type { Member } from '#server/core/accounts.ts';
+import { now } from '#server/core/clock.ts';
+import { get, run, sql, update, write } from '#server/core/database.ts';
+import { emit } from '#server/core/live-events.ts';
+import { forbidden } from '#server/core/refusal.ts';
+import { route } from '#server/core/routes.ts';
+import { readMarkRule } from '#shared/rules/chat.ts';
+import { notifyForAllRule, notifyLevelRule } from '#shared/rules/conversations.ts';
+import { needConversation } from '../public/access.ts';
+import { tellOfConversation } from '../public/news.ts';
+import { conversationFor } from './conversations.ts';
+
+export const attentionRoutes = [
+  route(
+    'POST',
+    '/chat/conversations/:id/read',
+    { guests: true, body: readMarkRule },
+    ({ member, path, body }) => {
+      needConversation(member, path.id);
+      write(() => markRead(member, path.id, body.seq));
+    },
+  ),
+  route(
+    'PUT',
+    '/chat/conversations/:id/notify',
+    { guests: true, body: notifyLevelRule },
+    ({ member, path, body }) => {
+      needConversation(member, path.id);
+      if (get(sql`select 1 from conversations where id = ${path.id} and notifyLocked`)) {
+        throw forbidden('This channel’s notifications are set for everyone by its manager.');
+      }
+      write(() => {
+        rememberReader(member, path.id);
+        run(sql`update conversationMembers set notify = ${body.notify} where ${placeOf(member, path.id)}`);
+        emit({ membershipIds: [member.membershipId] }, { type: 'sidebar' });
+      });
+    },
+  ),
+  route(
+    'PUT',
+    '/chat/conversations/:id/notify-rule',
+    { body: notifyForAllRule },
+    ({ member, path, body: { level, locked } }) =>
+      write(() => {
+        if (!conversationFor(member, path.id).can.manage) throw forbidden();
+        const rule = { notifyLevel: level, notifyLocked: level !== null && locked };
+        update('conversations', rule, sql`id = ${path.id}`);
+        if (level) {
+          run(sql`update conversationMembers set notify = ${level} where conversationId = ${path.id}`);
+        }
+        tellOfConversation(path.id);
+      }),
+  ),
+];
+
+const placeOf = ({ membershipId }: Member, conversationId: string) =>
+  sql`conversationId = ${conversationId} and membershipId = ${membershipId}`;
+
+/** A mark never goes back, nor past the newest message. */
+function markRead(member: Member, conversationId: string, seq: number): void {
+  rememberReader(member, conversationId);
+  const moved = run(
+    sql`update conversationMembers set lastReadSeq = min(${seq}, lastSeq) from conversations
+        where id = conversationId and ${placeOf(member, conversationId)} and lastReadSeq < min(${seq}, lastSeq)`,
+  );
+  // The person's other pages and devices count less unread too.
+  if (moved) emit({ membershipIds: [member.membershipId] }, { type: 'sidebar' });
+}
+
+/** Nobody joins a ticket's discussion: whoever reads there gets a mark. */
+function rememberReader({ membershipId }: Member, conversationId: string): void {
+  run(
+    sql`insert into conversationMembers (conversationId, membershipId, organizationId, joinedAt)
+        select id, ${membershipId}, organizationId, ${now()} from conversations
+        where id = ${conversationId} and kind = 'ticket' on conflict do nothing`,
+  );
+}

@@ -1,0 +1,164 @@
+/** Conversations as each person sees them. */
+import type { Member } from '#server/core/accounts.ts';
+import { all, type Sql, sql } from '#server/core/database.ts';
+import { notFound } from '#server/core/refusal.ts';
+import type { Conversation, ConversationKind, ConversationMember } from '#shared/records/chat.ts';
+import type { OrganizationUnread } from '#shared/records/me.ts';
+import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
+import { readableConversations } from '../public/access.ts';
+import { peopleIn } from './people.ts';
+
+export type Place = Pick<Conversation, 'id' | 'archived' | 'joined' | 'can'>;
+
+type Row = {
+  id: string;
+  kind: ConversationKind;
+  name: string | null;
+  description: string | null;
+  private: number;
+  archived: number;
+  announceJoins: number;
+  notifyLevel: 'all' | 'mentions' | null;
+  notifyLocked: number;
+  emailAddress: string | null;
+  ticketId: string | null;
+  ticketNumber: number;
+  ticketSubject: string;
+  formerNames: string;
+  lastMessageAt: string | null;
+  createdById: string | null;
+  memberCount: number;
+  guests: number;
+  unread: number;
+
+  /** Null where the person is not in it. */
+  joinedAt: string | null;
+  lastReadSeq: number | null;
+  notify: NotifyLevel | null;
+  handedOver: number | null;
+};
+
+/** Nobody reads a larger number, and counting further would take long where somebody never looks. */
+const MOST_UNREAD = 1000;
+
+/** What others said in the conversation itself since the person read it; threads have marks of their own. */
+const unreadMessages = sql`(select count(*) from (select 1 from messages
+    where messages.conversationId = mine.conversationId and parentId is null and seq > mine.lastReadSeq
+      and authorId is not mine.membershipId and kind <> 'system' and deletedAt is null limit ${MOST_UNREAD}))`;
+
+/** The conversations that the person is in: channels by name, the others by their newest message. */
+export function conversationsOf(member: Member): Conversation[] {
+  const joined = sql`conversations.id in (select conversationId from conversationMembers
+      where membershipId = ${member.membershipId})`;
+  // Somebody may have opened a conversation and thought better of it.
+  const begun = sql`(kind = 'channel' or conversations.lastMessageAt is not null or ifnull(createdById = ${member.membershipId}, true))`;
+  return conversationsWhere(member, sql`${joined} and kind <> 'ticket' and not archived and ${begun}`);
+}
+
+/** The channels that the person can find, by name. */
+export function channelsFor(member: Member, archived: boolean): Conversation[] {
+  const found = sql`kind = 'channel' and archived = ${archived} and ${readableConversations(member)}`;
+  return conversationsWhere(member, found);
+}
+
+/** One conversation with all its people. For everyone who does not read it, it does not exist. */
+export function conversationFor(member: Member, id: string): Conversation {
+  const readable = sql`conversations.id = ${id} and ${readableConversations(member)}`;
+  const [conversation] = conversationsWhere(member, readable, () => true);
+  if (!conversation) throw notFound('This conversation is not here any more.');
+  return conversation;
+}
+
+/** What one conversation lets the person do, without a look at its people. */
+export function placeFor(member: Member, id: string): Place {
+  const [place] = conversationsWhere(member, sql`conversations.id = ${id}`, () => false);
+  if (!place) throw notFound('This conversation is not here any more.');
+  return place;
+}
+
+/** What waits in each of the person's organizations; muted conversations ask for nobody's attention. */
+export function unreadByOrganization(userId: string): OrganizationUnread[] {
+  return all(
+    sql`select memberships.organizationId, coalesce(sum(${unreadMessages}), 0) as unread
+        from memberships
+          left join conversationMembers as mine on mine.membershipId = memberships.id and notify <> 'muted'
+            and conversationId in (select id from conversations where not archived and kind <> 'ticket')
+        where userId = ${userId} group by memberships.organizationId`,
+  );
+}
+
+function conversationsWhere(
+  member: Member,
+  condition: Sql,
+  withMembers = ({ kind }: Row) => kind !== 'channel',
+): Conversation[] {
+  const { organizationId, membershipId } = member;
+  const rows = all<Row>(
+    sql`select conversations.*, tickets.number as ticketNumber, tickets.subject as ticketSubject,
+          mine.joinedAt, mine.lastReadSeq, mine.notify, mine.handedOver, ${unreadMessages} as unread,
+          (select count(*) from conversationMembers as theirs where conversationId = conversations.id) as memberCount,
+          coalesce(guestsIn.count, 0) as guests
+        from conversations
+          left join conversationMembers as mine
+            on mine.conversationId = conversations.id and mine.membershipId = ${membershipId}
+          left join tickets on tickets.id = conversations.ticketId
+          left join (select conversationId, count(*) as count
+            from memberships cross join conversationMembers on membershipId = memberships.id
+            where memberships.organizationId = ${organizationId} and guest group by conversationId) as guestsIn
+            on guestsIn.conversationId = conversations.id
+        where conversations.organizationId = ${organizationId} and ${condition}
+        order by kind = 'channel' desc, iif(kind = 'channel', name, null), lastMessageAt desc`,
+  );
+  const people = peopleIn(rows.filter(withMembers));
+  return rows.map((row) => asConversation(row, people.get(row.id) ?? [], member));
+}
+
+function asConversation(row: Row, members: ConversationMember[], reader: Member): Conversation {
+  const { id, kind, name, description, emailAddress, lastMessageAt, notifyLevel, ticketId } = row;
+  const formerNames = JSON.parse(row.formerNames) as string[];
+  const others = members.filter(({ membershipId }) => membershipId !== reader.membershipId);
+  const names = [...others.map((other) => other.name), ...formerNames];
+  const ownName = members[0]?.name ?? '';
+  return {
+    id,
+    kind,
+    title: name ?? (ticketId ? `#${row.ticketNumber} ${row.ticketSubject}` : names.join(', ') || ownName),
+    name,
+    description,
+    private: row.private === 1 || kind === 'group' || kind === 'direct',
+    self: kind === 'direct' && names.length === 0,
+    members,
+    memberCount: ticketId ? members.length : row.memberCount,
+    guests: row.guests,
+    joined: row.joinedAt !== null || kind === 'ticket',
+    archived: row.archived === 1,
+    unread: row.unread,
+    lastReadSeq: row.lastReadSeq ?? 0,
+    lastMessageAt,
+    notify: row.notify ?? 'all',
+    rule: notifyLevel && { level: notifyLevel, locked: row.notifyLocked === 1 },
+    announceJoins: row.announceJoins === 1,
+    emailAddress,
+    ...(ticketId && { ticket: { id: ticketId, number: row.ticketNumber } }),
+    handedOver: row.handedOver === 1,
+    formerNames,
+    can: rightsIn(row, reader),
+  };
+}
+
+/** What the person may do there. Every change asks here, and pages show what follows from it. */
+function rightsIn(row: Row, { membershipId, permissions, guest }: Member): Conversation['can'] {
+  const isChannel = row.kind === 'channel';
+  const inCharge = permissions.includes('varno.manage');
+  const manage = isChannel && !guest && (inCharge || row.createdById === membershipId);
+  const isOpen = row.archived === 0 && row.handedOver !== 1;
+  const isAlone = row.memberCount === 1 && row.formerNames !== '[]';
+  return {
+    post: isOpen && !isAlone && permissions.includes(row.kind === 'ticket' ? 'ticket.work' : 'chat.use'),
+    manage,
+    rename: isChannel && inCharge,
+    changeEmail: manage,
+    addMembers: isOpen && !guest && row.joinedAt !== null && (isChannel || row.kind === 'group'),
+    removeMembers: manage,
+  };
+}

@@ -1,0 +1,92 @@
+/** Who is in a conversation: joining, leaving, adding and taking out. */
+import type { Member } from '#server/core/accounts.ts';
+import { now } from '#server/core/clock.ts';
+import { get, run, sql, write } from '#server/core/database.ts';
+import { forbidden, notFound } from '#server/core/refusal.ts';
+import { route } from '#server/core/routes.ts';
+import { namedMembers, needMembers } from '#server/domains/people/public/members.ts';
+import { newMembersRule } from '#shared/rules/conversations.ts';
+import type { MemberHistory } from '#shared/vocabulary/chat.ts';
+import { tellOfConversation } from '../public/news.ts';
+import { conversationFor } from './conversations.ts';
+import { announceJoin } from './joined-notes.ts';
+
+export const memberRoutes = [
+  route('POST', '/chat/conversations/:id/join', {}, ({ member, path }) =>
+    write(() => {
+      const { kind, archived, joined } = conversationFor(member, path.id);
+      if (joined) return;
+      if (kind !== 'channel') throw forbidden('Only channels can be joined.');
+      if (archived) throw forbidden('This channel is archived.');
+      addMembers(path.id, [member.membershipId]);
+    }),
+  ),
+  route('POST', '/chat/conversations/:id/leave', { guests: true }, ({ member, path }) =>
+    write(() => {
+      if (conversationFor(member, path.id).kind !== 'channel') throw forbidden('Only channels can be left.');
+      removeMember(path.id, member.membershipId);
+    }),
+  ),
+  route('POST', '/chat/conversations/:id/members', { body: newMembersRule }, ({ member, path, body }) =>
+    write(() => {
+      const { can } = conversationFor(member, path.id);
+      if (!can.addMembers) throw forbidden('You cannot add people here.');
+      const membershipIds = [...new Set(body.membershipIds)];
+      needMembers(member.organizationId, membershipIds, 'membershipIds');
+      addMembers(path.id, membershipIds, { by: member, history: body.history });
+    }),
+  ),
+  route('DELETE', '/chat/conversations/:id/members/:membershipId', {}, ({ member, path }) =>
+    write(() => {
+      if (!conversationFor(member, path.id).can.removeMembers) throw forbidden();
+      removeMember(path.id, path.membershipId);
+    }),
+  ),
+];
+
+type Adding = { by?: Member; history?: MemberHistory; isNew?: boolean };
+
+/**
+ * Part of a write. People who are added `from_now` do not see what was said before, unless everyone on the team can
+ * read it anyway. `isNew`: the conversation begins with them, so that nobody needs to be told who came.
+ */
+export function addMembers(
+  conversationId: string,
+  membershipIds: readonly string[],
+  { by, history = 'all', isNew = false }: Adding = {},
+): void {
+  const place = get<{ isChannel: number; isOpen: number; announceJoins: number; organizationId: string }>(
+    sql`select kind = 'channel' as isChannel, kind = 'channel' and not private as isOpen, announceJoins, organizationId
+        from conversations where id = ${conversationId}`,
+  );
+  if (!place) throw notFound();
+  const added = membershipIds.filter((membershipId) =>
+    run(
+      sql`insert into conversationMembers
+            (conversationId, membershipId, organizationId, lastReadSeq, hiddenSeq, notify, joinedAt)
+          select conversations.id, memberships.id, conversations.organizationId, lastSeq,
+            iif(${history === 'from_now'} and (guest or not ${place.isOpen}), lastSeq, 0),
+            coalesce(notifyLevel, 'all'), ${now()}
+          from conversations join memberships using (organizationId)
+          where conversations.id = ${conversationId} and memberships.id = ${membershipId}
+          on conflict do nothing`,
+    ),
+  );
+  if (added.length === 0) return;
+  if (place.isChannel && place.announceJoins && !isNew) {
+    const people = namedMembers(place.organizationId, added);
+    announceJoin(conversationId, {
+      kind: 'channel',
+      people,
+      by: (by && namedMembers(by.organizationId, [by.membershipId])[0]) ?? null,
+    });
+  }
+  tellOfConversation(conversationId);
+}
+
+function removeMember(conversationId: string, membershipId: string): void {
+  const isGone = run(
+    sql`delete from conversationMembers where conversationId = ${conversationId} and membershipId = ${membershipId}`,
+  );
+  if (isGone) tellOfConversation(conversationId, [membershipId]);
+}

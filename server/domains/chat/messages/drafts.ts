@@ -1,0 +1,64 @@
+/** What people have typed but not sent: one text for each conversation and thread. */
+import type { Member } from '#server/core/accounts.ts';
+import { fromNow, now } from '#server/core/clock.ts';
+import { all, get, run, sql, write } from '#server/core/database.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import { route } from '#server/core/routes.ts';
+import type { ChatDraft } from '#shared/records/chat.ts';
+import { type MessageDraft, messageDraftRule } from '#shared/rules/chat.ts';
+import { needConversation, readableConversations } from '../public/access.ts';
+
+/** No save is under way for longer. */
+const LATEST_SAVE_MS = 30 * 24 * 60 * 60_000;
+
+export const draftRoutes = [
+  route('GET', '/chat/drafts', { guests: true }, ({ member }) => ({
+    data: all<ChatDraft>(
+      sql`select conversationId, nullif(parentId, '') as parentId, text, draftKey, updatedAt
+          from chatDrafts join conversations on conversations.id = conversationId
+          where membershipId = ${member.membershipId} and ${readableConversations(member)} order by updatedAt desc`,
+    ),
+  })),
+  route(
+    'PUT',
+    '/chat/conversations/:id/draft',
+    { guests: true, body: messageDraftRule },
+    ({ member, path, body }) => {
+      needConversation(member, path.id);
+      write(() => saveDraft(member, path.id, body));
+    },
+  ),
+];
+
+function saveDraft(
+  { membershipId, organizationId }: Member,
+  conversationId: string,
+  draft: MessageDraft,
+): void {
+  const { text, draftKey } = draft;
+  const parentId = draft.parentId ?? '';
+  if (get(sql`select 1 from sentDrafts where membershipId = ${membershipId} and draftKey = ${draftKey}`)) {
+    throw new Refusal(409, 'sent', 'This text was sent already.');
+  }
+  const place = sql`membershipId = ${membershipId} and conversationId = ${conversationId} and parentId = ${parentId}`;
+  if (text.trim() === '') {
+    // Another device may have begun a text of its own there.
+    run(sql`delete from chatDrafts where ${place} and ifnull(draftKey = ${draftKey}, true)`);
+  } else {
+    run(
+      sql`insert into chatDrafts
+          values (${membershipId}, ${conversationId}, ${parentId}, ${organizationId}, ${draftKey}, ${text}, ${now()})
+          on conflict do update set draftKey = excluded.draftKey, text = excluded.text, updatedAt = excluded.updatedAt`,
+    );
+  }
+}
+
+/** Part of a write: that text has gone. Whatever else was typed since stays. */
+export function forgetDraft({ membershipId, organizationId }: Member, draftKey: string | undefined): void {
+  if (!draftKey) return;
+  run(sql`delete from chatDrafts where membershipId = ${membershipId} and draftKey = ${draftKey}`);
+  run(
+    sql`insert into sentDrafts values (${membershipId}, ${draftKey}, ${organizationId}, ${now()}) on conflict do nothing`,
+  );
+  run(sql`delete from sentDrafts where at < ${fromNow(-LATEST_SAVE_MS)}`);
+}

@@ -1,0 +1,127 @@
+/** People's own messages. */
+import type { Member } from '#server/core/accounts.ts';
+import { get, type Sql, sql, write } from '#server/core/database.ts';
+import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
+import { route } from '#server/core/routes.ts';
+import { needFiles } from '#server/domains/files/public/access.ts';
+import { needLinks } from '#server/domains/files/public/temp-links.ts';
+import { namedMembers } from '#server/domains/people/public/members.ts';
+import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
+import { needTicket } from '#server/domains/tickets/public/access.ts';
+import type { Conversation, SentMessage } from '#shared/records/chat.ts';
+import type { NamedPerson } from '#shared/records/people.ts';
+import { type NewMessage, type NewScheduledMessage, newMessageRule } from '#shared/rules/chat.ts';
+import { conversationFor } from '../conversations/conversations.ts';
+import { greetingKey } from '../conversations/joined-notes.ts';
+import { readableMessages } from '../public/access.ts';
+import { addMessage } from '../public/add-message.ts';
+import { forgetDraft } from './drafts.ts';
+import { messageFor } from './messages.ts';
+import { followThread } from './threads.ts';
+
+export const postingRoutes = [
+  route(
+    'POST',
+    '/chat/conversations/:id/messages',
+    { guests: true, can: 'chat.use', body: newMessageRule },
+    ({ member, path, body }) => postMessage(member, path.id, body),
+  ),
+  route('POST', '/chat/messages/:id/say-hi', { guests: true, can: 'chat.use' }, ({ member, path }) =>
+    write(() => {
+      const { conversationId, joined } = messageFor(member, path.id);
+      if (!joined) throw notFound();
+      if (joined.saidHi) return;
+      if (!joined.canSayHi) throw forbidden();
+      const names = joined.people.map(({ name }) => `@${name}`).join(', ');
+      addMessage(conversationId, {
+        authorId: member.membershipId,
+        clientKey: greetingKey(path.id),
+        text: settingsOf(member.organizationId).welcomeText.replaceAll('{name}', () => names),
+        mentions: joined.people,
+      });
+    }),
+  ),
+];
+
+/** What people write, at once or for later. */
+type Content = Pick<NewScheduledMessage, 'text' | 'mentions'> &
+  Partial<Pick<NewScheduledMessage, 'parentId' | 'quoteId' | 'fileIds' | 'linkIds' | 'gif' | 'urgent'>> & {
+    /** Shared with it. */
+    ticketId?: string;
+  };
+
+/** The same client key is one message, and its repetition answers the first. */
+export function postMessage(member: Member, conversationId: string, message: NewMessage): SentMessage {
+  return write(() => {
+    const conversation = conversationFor(member, conversationId);
+    const { membershipId: authorId } = member;
+    const { clientKey } = message;
+    const earlier = get<{ id: string }>(
+      sql`select id from messages
+          where authorId = ${authorId} and clientKey = ${clientKey} and conversationId = ${conversationId}`,
+    );
+    if (earlier) return asSent(member, earlier.id, conversation);
+
+    const content = contentOf(message);
+    checkContent(member, conversation, content);
+    const { gif, parentId } = content;
+    const mentions = mentionedPeople(member, conversation, content.mentions);
+    const id = addMessage(conversationId, {
+      ...content,
+      authorId,
+      clientKey,
+      mentions,
+      extras: { ...(gif && { gif }) },
+    });
+    if (parentId) followThread(parentId, [authorId, ...mentions.map(({ membershipId }) => membershipId)]);
+    if ('draftKey' in message) forgetDraft(member, message.draftKey);
+    return asSent(member, id, conversation);
+  });
+}
+
+/** Cards are refused until their features can keep them: taking only the words would lose the rest. */
+function contentOf(message: NewMessage): Content {
+  if ('ticketId' in message) return message;
+  if ('access' in message && message.access.length === 0 && !message.crmCard) return message;
+  throw new Refusal(422, 'invalid', 'This cannot be sent here yet.');
+}
+
+/** Whether the person may say this there. */
+export function checkContent(member: Member, conversation: Conversation, content: Content): void {
+  const { id, kind, archived, joined, can } = conversation;
+  if (archived) throw forbidden('This channel is archived.');
+  if (!can.post) throw forbidden('You cannot write in this conversation.');
+  if (kind === 'channel' && !joined) throw forbidden('Join this channel to write in it.');
+
+  const { parentId, quoteId, fileIds = [], linkIds = [], ticketId } = content;
+  const isHere = (messageId: string, condition: Sql) =>
+    get(
+      sql`select 1 from messages
+          where id = ${messageId} and conversationId = ${id} and ${condition} and ${readableMessages(member)}`,
+    );
+  if (parentId && !isHere(parentId, sql`parentId is null`))
+    throw notFound('This thread is not here any more.');
+  if (quoteId && !isHere(quoteId, sql`true`))
+    throw notFound('The message that you answer is not here any more.');
+  if (fileIds.length > 0) needFiles(member, fileIds);
+  if (linkIds.length > 0) needLinks(member, linkIds);
+  if (ticketId) needTicket(member, ticketId);
+}
+
+/** Guests can tag those who are in the conversation; they know nobody else. */
+function mentionedPeople(
+  member: Member,
+  { members }: Conversation,
+  membershipIds: readonly string[],
+): NamedPerson[] {
+  const people = namedMembers(member.organizationId, [...new Set(membershipIds)]);
+  if (!member.guest) return people;
+  return people.filter(({ membershipId }) => members.some((other) => other.membershipId === membershipId));
+}
+
+function asSent(member: Member, id: string, { members }: Conversation): SentMessage {
+  const message = messageFor(member, id);
+  const here = new Set(members.map(({ membershipId }) => membershipId));
+  const outside = message.mentions.filter(({ membershipId }) => !here.has(membershipId));
+  return { ...message, notInConversation: outside.map(({ name }) => name), accessGiven: [] };
+}

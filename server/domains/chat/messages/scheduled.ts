@@ -1,0 +1,195 @@
+/** Messages that go later. Until then only their writer sees them. */
+import { randomUUID } from 'node:crypto';
+import { type Member, memberOf } from '#server/core/accounts.ts';
+import { now, nowInMs } from '#server/core/clock.ts';
+import { all, get, insert, run, type Sql, sql, update, write } from '#server/core/database.ts';
+import { dueJob, schedule } from '#server/core/jobs.ts';
+import { emit } from '#server/core/live-events.ts';
+import { notFound, Refusal } from '#server/core/refusal.ts';
+import { route } from '#server/core/routes.ts';
+import {
+  carryFiles,
+  dropCarriers,
+  releaseFiles,
+  removeFreeFiles,
+} from '#server/domains/files/public/carriers.ts';
+import { fileInfos } from '#server/domains/files/public/records.ts';
+import { linkInfos, renewLinks } from '#server/domains/files/public/temp-links.ts';
+import { namedMembers } from '#server/domains/people/public/members.ts';
+import type { ScheduledMessage, SentMessage } from '#shared/records/chat.ts';
+import {
+  hasContent,
+  type NewScheduledMessage,
+  newScheduledMessageRule,
+  type ScheduledMessageChanges,
+  scheduledMessageChangesRule,
+} from '#shared/rules/chat.ts';
+import { SCHEDULE_MAX_LEAD_MS } from '#shared/vocabulary/chat.ts';
+import { taggedIn } from '#shared/vocabulary/chat-messages.ts';
+import { conversationFor } from '../conversations/conversations.ts';
+import { forgetDraft } from './drafts.ts';
+import { checkContent, postMessage } from './posting.ts';
+
+type Content = Omit<NewScheduledMessage, 'sendAt' | 'draftKey'>;
+type Row = {
+  id: string;
+  organizationId: string;
+  conversationId: string;
+  authorId: string;
+  /** A `Content`, as JSON. */
+  message: string;
+  sendAt: string;
+  failReason: string | null;
+};
+
+export const scheduledRoutes = [
+  route('GET', '/chat/scheduled', {}, ({ member }) => ({ data: scheduledFor(member, sql`true`) })),
+  route('GET', '/chat/conversations/:id/scheduled', {}, ({ member, path }) => ({
+    data: scheduledFor(member, sql`conversationId = ${path.id}`),
+  })),
+  route(
+    'POST',
+    '/chat/conversations/:id/scheduled',
+    { can: 'chat.use', body: newScheduledMessageRule },
+    ({ member, path, body }) => write(() => scheduleMessage(member, path.id, body)),
+  ),
+  route('PATCH', '/chat/scheduled/:id', { body: scheduledMessageChangesRule }, ({ member, path, body }) =>
+    write(() => changeScheduled(member, path.id, body)),
+  ),
+  route('POST', '/chat/scheduled/:id/send', { can: 'chat.use' }, ({ member, path }) =>
+    write(() => send(member, rowOf(member, path.id))),
+  ),
+  route('DELETE', '/chat/scheduled/:id', {}, ({ member, path }) =>
+    write(() => remove(rowOf(member, path.id))),
+  ),
+];
+
+function scheduledFor(member: Member, condition: Sql): ScheduledMessage[] {
+  const rows = all<Row>(
+    sql`select * from scheduledMessages where authorId = ${member.membershipId} and ${condition} order by sendAt`,
+  );
+  return rows.map(({ id, conversationId, sendAt, failReason, message }) => {
+    const { text, mentions, parentId = null, fileIds, linkIds = [] } = JSON.parse(message) as Content;
+    return {
+      id,
+      conversationId,
+      parentId,
+      text,
+      mentions: namedMembers(member.organizationId, mentions),
+      files: [...fileInfos(fileIds).values()],
+      links: [...linkInfos(member, linkIds).values()],
+      sendAt,
+      status: failReason === null ? 'waiting' : 'failed',
+      failReason,
+    };
+  });
+}
+
+/** Part of a write. */
+export function scheduleMessage(
+  member: Member,
+  conversationId: string,
+  { sendAt, draftKey, ...message }: NewScheduledMessage,
+): ScheduledMessage {
+  const { organizationId, membershipId: authorId } = member;
+  checkContent(member, conversationFor(member, conversationId), message);
+  // When the answer to a first attempt was lost, the same text is scheduled once more.
+  const earlier = get<Row>(
+    sql`select * from scheduledMessages where authorId = ${authorId} and draftKey = ${draftKey}`,
+  );
+  const row = earlier ?? {
+    id: randomUUID(),
+    organizationId,
+    conversationId,
+    authorId,
+    message: JSON.stringify(message),
+  };
+  if (!earlier) insert('scheduledMessages', { ...row, draftKey, sendAt, createdAt: now() });
+  forgetDraft(member, draftKey);
+  return keep(member, row, message, sendAt);
+}
+
+function changeScheduled(member: Member, id: string, changes: ScheduledMessageChanges): ScheduledMessage {
+  const row = rowOf(member, id);
+  if (row.failReason !== null)
+    throw new Refusal(409, 'failed', 'This message could not be sent. Write it again.');
+  const { removeFileIds = [], sendAt = row.sendAt } = changes;
+  const before = JSON.parse(row.message) as Content;
+  const text = changes.text ?? before.text;
+  const tagged = taggedIn(text, namedMembers(member.organizationId, before.mentions));
+  const message = {
+    ...before,
+    text,
+    mentions: changes.mentions ?? tagged.map(({ membershipId }) => membershipId),
+    fileIds: before.fileIds.filter((fileId) => !removeFileIds.includes(fileId)),
+  };
+  if (!hasContent(message)) throw new Refusal(422, 'invalid', 'Write a message or attach a file.', ['text']);
+  return keep(member, row, message, sendAt);
+}
+
+function keep(
+  member: Member,
+  row: Pick<Row, 'id' | 'conversationId' | 'message'>,
+  message: Content,
+  sendAt: string,
+): ScheduledMessage {
+  const lead = Date.parse(sendAt) - nowInMs();
+  if (lead < 0 || lead > SCHEDULE_MAX_LEAD_MS) {
+    throw new Refusal(422, 'invalid', 'Choose a time from a minute from now to 90 days ahead.', ['sendAt']);
+  }
+  const { id } = row;
+  const { fileIds, linkIds = [] } = message;
+  releaseFiles(id);
+  carryFiles(fileIds, row);
+  removeFreeFiles((JSON.parse(row.message) as Content).fileIds.filter((fileId) => !fileIds.includes(fileId)));
+  renewLinks(linkIds, sendAt);
+  const at = new Date(sendAt).toISOString();
+  update('scheduledMessages', { message: JSON.stringify(message), sendAt: at }, sql`id = ${id}`);
+  schedule(sendWhenDue, at, { id });
+  tellWriter(member.membershipId);
+  const [scheduled] = scheduledFor(member, sql`id = ${id}`);
+  if (!scheduled) throw notFound();
+  return scheduled;
+}
+
+/** One that was moved or deleted meanwhile is left alone: another job comes for its new time. */
+const sendWhenDue = dueJob('send-chat-message', ({ id }: { id: string }) => {
+  const row = get<Row>(sql`select * from scheduledMessages where id = ${id}`);
+  const writer = row && writerOf(row);
+  if (!writer || row.failReason !== null || row.sendAt > now()) return;
+  try {
+    send(writer, row);
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    update('scheduledMessages', { failReason: error.message }, sql`id = ${id}`);
+    tellWriter(row.authorId);
+  }
+});
+
+function send(writer: Member, row: Row): SentMessage {
+  const message = JSON.parse(row.message) as Content;
+  const sent = postMessage(writer, row.conversationId, { ...message, clientKey: row.id, access: [] });
+  remove(row);
+  return sent;
+}
+
+/** As they are on the team now: their rights may have changed since. */
+function writerOf({ authorId, organizationId }: Row): Member | undefined {
+  const person = get<{ userId: string }>(sql`select userId from memberships where id = ${authorId}`);
+  return person && memberOf({ ...person, organizationId, sessionId: '', authenticator: false });
+}
+
+/** Its files stay where something else carries them, such as the message that it became. */
+function remove({ id, authorId }: Row): void {
+  dropCarriers([id]);
+  run(sql`delete from scheduledMessages where id = ${id}`);
+  tellWriter(authorId);
+}
+
+function rowOf({ membershipId }: Member, id: string): Row {
+  const row = get<Row>(sql`select * from scheduledMessages where id = ${id} and authorId = ${membershipId}`);
+  if (!row) throw notFound('This message was sent or deleted.');
+  return row;
+}
+
+const tellWriter = (membershipId: string) => emit({ membershipIds: [membershipId] }, { type: 'scheduled' });

@@ -1,0 +1,114 @@
+import { randomUUID } from 'node:crypto';
+import { afterAll, expect, test } from 'vitest';
+import { fromNow, moveClock } from '#server/core/clock.ts';
+import { run, sql, write } from '#server/core/database.ts';
+import { jobs } from '#server/core/jobs.ts';
+import { openTestServer } from '#server/core/testing.ts';
+import type { ChatDraft, MessagePage, ScheduledMessage } from '#shared/records/chat.ts';
+import type { FileInfo } from '#shared/records/files.ts';
+import { makeConversation, say } from '../public/testing.ts';
+
+const server = openTestServer();
+const organizationId = server.organization();
+const ann = server.join(organizationId, 'Ann');
+const ben = server.join(organizationId, 'Ben');
+const stopJobs = jobs.start?.();
+afterAll(() => stopJobs?.());
+
+const HOUR = 60 * 60_000;
+
+test('a sent text takes its own draft along, and no late save brings it back', async () => {
+  const id = makeConversation([ann], { name: 'drafts' });
+  const save = async (text: string, draftKey: string, parentId: string | null = null) =>
+    (await ann.ask('PUT', `/chat/conversations/${id}/draft`, { text, draftKey, parentId })).status;
+  const drafts = async () =>
+    (await ann.ask<{ data: ChatDraft[] }>('GET', '/chat/drafts')).body.data
+      .map(({ text }) => text)
+      .toSorted();
+  const [first, next, inThread] = [randomUUID(), randomUUID(), randomUUID()];
+  const { body: root } = await say(ann, id, 'Root');
+
+  await save('Hel', first);
+  await save('A reply', inThread, root.id);
+  expect(await drafts()).toEqual(['A reply', 'Hel']);
+  // The first text waits for its files while the person types on.
+  await save('And another thing', next);
+  await say(ann, id, 'Hello', { draftKey: first });
+  expect(await drafts()).toEqual(['A reply', 'And another thing']);
+  expect(await save('Hell', first)).toBe(409);
+  // Another device emptied a text of its own.
+  await save(' ', randomUUID());
+  expect(await drafts()).toEqual(['A reply', 'And another thing']);
+  await save('', next);
+  expect(await drafts()).toEqual(['A reply']);
+  expect((await ben.ask<{ data: ChatDraft[] }>('GET', '/chat/drafts')).body.data).toEqual([]);
+});
+
+const textsIn = async (id: string) =>
+  (await ann.ask<MessagePage>('GET', `/chat/conversations/${id}/messages`)).body.messages.map(
+    ({ text }) => text,
+  );
+const waiting = async (who = ann) =>
+  (await who.ask<{ data: ScheduledMessage[] }>('GET', '/chat/scheduled')).body.data.map(
+    ({ text, status, failReason }) => [text, failReason ?? status],
+  );
+const schedule = (id: string, text: string, inMs: number, more: object = {}) =>
+  ann.ask<ScheduledMessage>('POST', `/chat/conversations/${id}/scheduled`, {
+    text,
+    sendAt: fromNow(inMs),
+    ...more,
+  });
+
+test('a scheduled message goes at its time, once, with its files', async () => {
+  const id = makeConversation([ann, ben], { name: 'later' });
+  const upload = await server.fetch('/api/v1/files', {
+    method: 'POST',
+    headers: { authorization: `Bearer ${ann.token}`, 'x-ketto-request': '1', 'x-file-name': 'plan.txt' },
+    body: 'Plan',
+  });
+  const file = (await upload.json()) as FileInfo;
+  const draftKey = randomUUID();
+  await schedule(id, 'Good mornin', HOUR, { draftKey });
+  await schedule(id, 'Good morning', HOUR, { draftKey, fileIds: [file.id] });
+  expect([await waiting(), await waiting(ben)]).toEqual([[['Good morning', 'waiting']], []]);
+  moveClock(HOUR - 1000);
+  expect(await textsIn(id)).toEqual([]);
+  moveClock(2000);
+  await expect.poll(() => textsIn(id)).toEqual(['Good morning']);
+  expect(await waiting()).toEqual([]);
+  const { messages } = (await ben.ask<MessagePage>('GET', `/chat/conversations/${id}/messages`)).body;
+  expect(messages[0]?.files).toMatchObject([{ id: file.id, name: 'plan.txt' }]);
+});
+
+test('it can be moved, changed, sent now and deleted until then', async () => {
+  const id = makeConversation([ann], { name: 'moved' });
+  const [moved, now, gone] = [
+    (await schedule(id, '@Ben moved', HOUR, { mentions: [ben.membershipId] })).body,
+    (await schedule(id, 'Now', HOUR)).body,
+    (await schedule(id, 'Gone', HOUR)).body,
+  ];
+  const { body: changed } = await ann.ask<ScheduledMessage>('PATCH', `/chat/scheduled/${moved.id}`, {
+    sendAt: fromNow(3 * HOUR),
+    text: 'Moved',
+  });
+  expect([moved.mentions.length, changed.mentions.length]).toEqual([1, 0]);
+  expect((await ben.ask('DELETE', `/chat/scheduled/${gone.id}`)).status).toBe(404);
+  await ann.ask('DELETE', `/chat/scheduled/${gone.id}`);
+  await ann.ask('POST', `/chat/scheduled/${now.id}/send`);
+  expect(await textsIn(id)).toEqual(['Now']);
+  moveClock(2 * HOUR);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(await textsIn(id)).toEqual(['Now']);
+  moveClock(HOUR);
+  await expect.poll(() => textsIn(id)).toEqual(['Now', 'Moved']);
+  expect((await schedule(id, 'Too late', 91 * 24 * HOUR)).status).toBe(422);
+  expect((await schedule(id, 'Too early', -HOUR)).status).toBe(422);
+});
+
+test('what cannot be said any more stays with its writer, with the reason', async () => {
+  const id = makeConversation([ann], { name: 'closed' });
+  await schedule(id, 'Too late', HOUR);
+  write(() => run(sql`update conversations set archived = true where id = ${id}`));
+  moveClock(HOUR);
+  await expect.poll(() => waiting()).toEqual([['Too late', 'This channel is archived.']]);
+});

@@ -1,0 +1,80 @@
+import { randomUUID } from 'node:crypto';
+import { now } from '#server/core/clock.ts';
+import { get, insert, run, sql } from '#server/core/database.ts';
+import { notFound } from '#server/core/refusal.ts';
+import { carryFiles } from '#server/domains/files/public/carriers.ts';
+import { carryLinks } from '#server/domains/files/public/temp-links.ts';
+import type { ChatMessage, JoinedNote, MessageExtras } from '#shared/records/chat.ts';
+import type { NamedPerson } from '#shared/records/people.ts';
+import { tellOfMessage } from './news.ts';
+
+/** The rest depends on who reads it. */
+export type StoredNote = Omit<JoinedNote, 'canSayHi' | 'saidHi'>;
+export type StoredExtras = Omit<MessageExtras, 'joined'> & { joined?: StoredNote };
+
+export type NewMessage = {
+  kind?: ChatMessage['kind'];
+  text?: string;
+  authorId?: string;
+  clientKey?: string;
+  parentId?: string | null | undefined;
+  quoteId?: string | undefined;
+  ticketId?: string | undefined;
+  mentions?: readonly NamedPerson[];
+  fileIds?: readonly string[];
+  linkIds?: readonly string[];
+  extras?: StoredExtras;
+  urgent?: boolean | undefined;
+  at?: string;
+};
+
+/**
+ * Part of a write: puts a message at the end of the conversation, or of one of its threads, and tells whoever is there.
+ * Answers its id. People's own messages come through `postMessage`, which checks what they may do.
+ */
+export function addMessage(conversationId: string, message: NewMessage): string {
+  const {
+    text = '',
+    parentId = null,
+    mentions = [],
+    fileIds = [],
+    linkIds = [],
+    extras = {},
+    at = now(),
+  } = message;
+  const id = randomUUID();
+  const place = get<{ organizationId: string; lastSeq: number }>(
+    sql`update conversations set lastSeq = lastSeq + 1, lastMessageAt = ${at}
+        where id = ${conversationId} returning organizationId, lastSeq`,
+  );
+  if (!place) throw notFound('This conversation is not here any more.');
+  const { organizationId, lastSeq: seq } = place;
+  insert('messages', {
+    id,
+    organizationId,
+    conversationId,
+    seq,
+    parentId,
+    kind: message.kind,
+    authorId: message.authorId,
+    clientKey: message.clientKey,
+    text,
+    quoteId: message.quoteId,
+    ticketId: message.ticketId,
+    fileIds: JSON.stringify(fileIds),
+    linkIds: JSON.stringify(linkIds),
+    extras: JSON.stringify(extras),
+    urgent: message.urgent,
+    at,
+  });
+  for (const { membershipId, name } of mentions) {
+    insert('mentions', { messageId: id, membershipId, organizationId, name });
+  }
+  if (fileIds.length > 0) carryFiles(fileIds, { id, conversationId });
+  if (linkIds.length > 0) carryLinks(linkIds, id);
+  if (parentId) {
+    run(sql`update messages set replyCount = replyCount + 1, lastReplyAt = ${at} where id = ${parentId}`);
+  }
+  tellOfMessage({ id, conversationId, parentId });
+  return id;
+}

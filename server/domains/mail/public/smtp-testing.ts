@@ -1,0 +1,57 @@
+/** A mail server for tests, which takes what mailboxes send and shows it. */
+import { type ParsedMail, simpleParser } from 'mailparser';
+import { SMTPServer } from 'smtp-server';
+import { write } from '#server/core/database.ts';
+import { settings } from '#server/core/settings.ts';
+import { saveMailServer } from '../connecting/mail-servers.ts';
+
+export type TakenMail = ParsedMail & { recipients: string[] };
+
+/** `deliver`: puts an e-mail into the mailbox of each address that it goes to. */
+export async function openSmtpServer(deliver?: (address: string, mail: Buffer) => void) {
+  const mails: TakenMail[] = [];
+  /** Runs before a mail is taken, and refuses it by throwing. */
+  let before = async () => {};
+  const server = new SMTPServer({
+    hideSTARTTLS: true,
+    allowInsecureAuth: true,
+    // Other people's mail comes without a password.
+    authOptional: true,
+    onAuth: ({ username, password }, _, answer) => {
+      if (password === 'secret') answer(null, { user: username });
+      else answer(new Error('Wrong password'));
+    },
+    onRcptTo: ({ address }, _, answer) => {
+      answer(address.startsWith('nobody') ? new Error('No such address') : undefined);
+    },
+    onData: (stream, { envelope }, answer) => {
+      const take = async () => {
+        const recipients = envelope.rcptTo.map(({ address }) => address);
+        const mail = Buffer.concat(await stream.toArray());
+        await before();
+        mails.push({ ...(await simpleParser(mail)), recipients });
+        for (const address of recipients) deliver?.(address, mail);
+      };
+      take().then(() => answer(), answer);
+    },
+  });
+  // Clients that are cut off are not this server's fault.
+  server.on('error', () => {});
+  const { port } = await new Promise<{ port: number }>((resolve) => {
+    const listener = server.listen(0, '127.0.0.1', () => resolve(listener.address() as { port: number }));
+  });
+  return {
+    port,
+    mails,
+    beforeTaking: (work: () => Promise<void>) => {
+      before = work;
+    },
+    /** Lets a mailbox send through this server. */
+    connect: (mailboxId: string, password = 'secret') => {
+      settings.secretKey ||= 'key of the tests';
+      const login = { host: '127.0.0.1', port, secure: false, username: 'service', password };
+      write(() => saveMailServer(mailboxId, 'smtp', login));
+    },
+    close: () => new Promise<void>((resolve) => server.close(resolve)),
+  };
+}

@@ -1,0 +1,177 @@
+/**
+ * Keeps a connection to the mail server of each mailbox that has one, over which the server tells at once when an e-mail
+ * has come. Connections that break come back by themselves.
+ */
+import { setTimeout } from 'node:timers/promises';
+import { ImapFlow, type ImapFlowError } from 'imapflow';
+import { now, whenClockMoves } from '#server/core/clock.ts';
+import { all, get, sql, update, write } from '#server/core/database.ts';
+import { emit } from '#server/core/live-events.ts';
+import { isThisComputer, type MailLogin, mailLogin } from '../connecting/mail-servers.ts';
+import { findNewMails, takeWaitingMails } from './imap-inbox.ts';
+import type { Receiver } from './take-in.ts';
+
+/** Servers that tell nothing are asked this often, and connections that died unnoticed are found. */
+const CHECK_MS = 60_000;
+const FIRST_PAUSE_MS = 1000;
+const LONGEST_PAUSE_MS = 5 * 60_000;
+
+type Connection = { settings: string; end: () => void; look: () => void };
+const connections = new Map<string, Connection>();
+
+/** Returns what ends all connections. */
+export function startReadingMail(): () => void {
+  const look = () => {
+    connectMailboxes();
+    for (const connection of connections.values()) connection.look();
+  };
+  look();
+  const timer = setInterval(connectMailboxes, CHECK_MS);
+  const forget = whenClockMoves(look);
+  return () => {
+    clearInterval(timer);
+    forget();
+    for (const { end } of connections.values()) end();
+    connections.clear();
+  };
+}
+
+/** Mailboxes come, go, and get other servers while this runs. */
+function connectMailboxes(): void {
+  const mailboxes = all<Receiver & { settings: string }>(
+    sql`select id, organizationId, address, imap || sealed as settings
+        from mailboxes join mailPasswords on mailboxId = id and way = 'imap'
+        where imap is not null and removedAt is null and status not in ('paused', 'pending_approval')`,
+  );
+  for (const [id, { settings, end }] of connections) {
+    if (mailboxes.some((mailbox) => mailbox.id === id && mailbox.settings === settings)) continue;
+    end();
+    connections.delete(id);
+  }
+  for (const { settings, ...mailbox } of mailboxes) {
+    if (!connections.has(mailbox.id)) connections.set(mailbox.id, { settings, ...keepConnected(mailbox) });
+  }
+}
+
+function keepConnected(mailbox: Receiver): Pick<Connection, 'end' | 'look'> {
+  const ending = new AbortController();
+  const bell = makeBell();
+  ending.signal.addEventListener('abort', bell.ring);
+  void (async () => {
+    let failures = 0;
+    while (!ending.signal.aborted) {
+      try {
+        // oxlint-disable-next-line no-await-in-loop -- one connection after the other
+        await readWhileConnected(mailbox, bell, ending.signal, () => {
+          failures = 0;
+        });
+      } catch (error) {
+        if (ending.signal.aborted) return;
+        failures += 1;
+        const reason = reasonOf(error as ImapFlowError);
+        console.error(`${mailbox.address} could not be read: ${reason}`);
+        // A connection may break once without anything being wrong.
+        if (failures > 1 || reason === 'auth_failed') noteState(mailbox, reason);
+      }
+      // oxlint-disable-next-line no-await-in-loop
+      await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS), ending.signal);
+    }
+  })();
+  return { end: () => ending.abort(), look: bell.ring };
+}
+
+async function readWhileConnected(
+  mailbox: Receiver,
+  bell: Bell,
+  ending: AbortSignal,
+  onWorking: () => void,
+): Promise<void> {
+  const login = mailLogin(mailbox.id, 'imap');
+  if (!login) throw Object.assign(new Error('The password cannot be opened.'), { code: 'NoPassword' });
+  const client = clientFor(login);
+  const close = () => client.close();
+  client.on('exists', bell.ring);
+  client.on('close', bell.ring);
+  // The connection closes after it, and says so.
+  client.on('error', () => {});
+  ending.addEventListener('abort', close);
+  try {
+    await client.connect();
+    await client.mailboxOpen('INBOX', { readOnly: true });
+    while (client.usable) {
+      // oxlint-disable-next-line no-await-in-loop -- whatever came meanwhile is found in the next round
+      await findNewMails(client, mailbox.id);
+      // oxlint-disable-next-line no-await-in-loop
+      const isAnyWaiting = await takeWaitingMails(client, mailbox);
+      noteState(mailbox, isAnyWaiting ? 'ingest_failed' : null);
+      onWorking();
+      client.idle().catch(() => {});
+      // oxlint-disable-next-line no-await-in-loop
+      await bell.wait(CHECK_MS);
+    }
+  } finally {
+    ending.removeEventListener('abort', close);
+    client.close();
+  }
+}
+
+function clientFor({ host, port, secure, username, password }: MailLogin): ImapFlow {
+  const isLocal = isThisComputer(host);
+  return new ImapFlow({
+    host,
+    port,
+    secure,
+    auth: { user: username, pass: password },
+    // Its entries would tell what customers write.
+    logger: false,
+    doSTARTTLS: secure || isLocal ? undefined : true,
+    tls: { rejectUnauthorized: !isLocal },
+    connectionTimeout: 30_000,
+  });
+}
+
+function noteState({ id, organizationId }: Receiver, lastError: string | null): void {
+  const lastCheckedAt = lastError === null || lastError === 'ingest_failed' ? now() : undefined;
+  // It may have been paused meanwhile.
+  const mailbox = sql`id = ${id} and status in ('working', 'failing')`;
+  const before = get<{ lastError: string | null }>(sql`select lastError from mailboxes where ${mailbox}`);
+  write(() => {
+    update('mailboxes', { status: lastError ? 'failing' : 'working', lastError, lastCheckedAt }, mailbox);
+    if (before && before.lastError !== lastError) emit({ organizationId }, { type: 'settings' });
+  });
+}
+
+/** By the codes of the mail client, of its connection and of what secures that. */
+const REASONS: readonly [RegExp, string][] = [
+  [/^NoPassword$/, 'reconnect_needed'],
+  [/^NotFound$/, 'mailbox_missing'],
+  [/TIMEOUT|ETIMEDOUT/, 'timeout'],
+  [/CERT|TLS|SSL|SIGNED|SIGNATURE/, 'tls_failed'],
+];
+
+function reasonOf(error: ImapFlowError & { authenticationFailed?: boolean; tlsFailed?: boolean }): string {
+  if (error.authenticationFailed) return 'auth_failed';
+  if (error.tlsFailed) return 'tls_failed';
+  return REASONS.find(([codes]) => codes.test(error.code ?? ''))?.[1] ?? 'connection_failed';
+}
+
+const pause = (ms: number, signal: AbortSignal) => setTimeout(ms, undefined, { signal }).catch(() => {});
+
+type Bell = ReturnType<typeof makeBell>;
+
+/** Waits for a while, or until it rings. One that rang while nobody waited ends the next wait at once. */
+function makeBell() {
+  let hasRung = false;
+  let waiting = new AbortController();
+  return {
+    ring: () => {
+      hasRung = true;
+      waiting.abort();
+    },
+    wait: async (most: number): Promise<void> => {
+      waiting = new AbortController();
+      if (!hasRung) await pause(most, waiting.signal);
+      hasRung = false;
+    },
+  };
+}

@@ -1,0 +1,45 @@
+/** E-mails that nobody sent, for development: they go the way of real ones. */
+import { randomUUID } from 'node:crypto';
+import { createTransport } from 'nodemailer';
+import type { Member } from '#server/core/accounts.ts';
+import { now } from '#server/core/clock.ts';
+import { get, sql } from '#server/core/database.ts';
+import { notFound } from '#server/core/refusal.ts';
+import { onLoopback } from '#server/core/settings.ts';
+import type { DevEmail } from '#shared/rules/mailboxes.ts';
+import { hiddenMailboxes } from '../public/access.ts';
+import { type Receiver, takeIn } from './take-in.ts';
+
+/** Only on one's own computer: anybody could write in a customer's name. */
+export async function takePretendMail(member: Member, mailboxId: string, email: DevEmail): Promise<void> {
+  const mailbox = get<Receiver>(
+    sql`select id, organizationId, address from mailboxes
+        where id = ${mailboxId} and organizationId = ${member.organizationId} and removedAt is null`,
+  );
+  if (!onLoopback() || !mailbox || hiddenMailboxes(member).includes(mailboxId)) throw notFound();
+  await takeIn(mailbox, await composed(email, mailbox.address), now());
+}
+
+async function composed(email: DevEmail, to: string): Promise<Buffer> {
+  const { fromEmail, fromName = '', subject, text, html, pictures = [], inReplyTo, automatic } = email;
+  const composer = createTransport({ streamTransport: true, buffer: true, newline: 'windows' });
+  const { message } = await composer.sendMail({
+    messageId: `<${randomUUID()}@pretend.example>`,
+    date: now(),
+    from: { name: fromName, address: fromEmail },
+    to,
+    subject,
+    text,
+    html,
+    inReplyTo,
+    references: inReplyTo,
+    headers: automatic ? { 'Auto-Submitted': 'auto-generated' } : {},
+    attachments: pictures.map(({ cid, pngBase64 }) => ({
+      cid,
+      filename: `${cid}.png`,
+      content: pngBase64,
+      encoding: 'base64',
+    })),
+  });
+  return message as Buffer;
+}

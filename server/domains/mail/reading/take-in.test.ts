@@ -1,0 +1,276 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { fromNow, now } from '#server/core/clock.ts';
+import { all, sql, write } from '#server/core/database.ts';
+import { openTestServer } from '#server/core/testing.ts';
+import { addMessage } from '#server/domains/tickets/messages/messages.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
+import { changeTicket } from '#server/domains/tickets/ticket/changes.ts';
+import { deleteTicket } from '#server/domains/tickets/ticket/deleted.ts';
+import { snoozeTicket } from '#server/domains/tickets/ticket/snooze.ts';
+import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
+import { rememberEmail } from '../public/emails.ts';
+import { makeMailbox, rawMail } from '../public/testing.ts';
+import { takeIn } from './take-in.ts';
+
+const server = openTestServer();
+
+/** A company with a mailbox, and what it knows of its tickets. */
+function makeCompany() {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann', 'owner');
+  const address = `service-${randomUUID()}@test.example`;
+  const mailbox = { id: makeMailbox(organizationId, undefined, { address }), organizationId, address };
+  const ticketsNow = async () =>
+    (await ann.ask<{ data: TicketListItem[] }>('GET', '/tickets?view=all')).body.data;
+  const ticket = async (id = '') => (await ann.ask<Ticket>('GET', `/tickets/${id}`)).body;
+  const newest = async () => ticket((await ticketsNow())[0]?.id);
+  return { ann, mailbox, ticketsNow, ticket, newest, take: (mail: Buffer) => takeIn(mailbox, mail, now()) };
+}
+
+/** A ticket of Helen's that was answered; mail servers know the answer as `answer@test.example`. */
+function makeAnswered({ mailbox }: ReturnType<typeof makeCompany>, mailboxId = mailbox.id) {
+  const { organizationId } = mailbox;
+  const ticketId = makeTicket(organizationId, { mailboxId });
+  const messageId = write(() => {
+    const to = { to: ['helen@mail.example'], cc: ['kim@mail.example'] };
+    const id = addMessage(ticketId, { kind: 'out', via: 'email', text: 'Tomorrow', delivery: 'sent', ...to });
+    rememberEmail({ organizationId, mailboxId, messageId: 'answer@test.example', ticketMessageId: id });
+    changeTicket(ticketId, { status: 'waiting', waitingOn: 'customer' });
+    return id;
+  });
+  return { ticketId, messageId };
+}
+
+test('an e-mail becomes a ticket with its words, its files and the pictures in it', async () => {
+  const { take, newest, ann } = makeCompany();
+  const pixel =
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==';
+  const letter = rawMail(
+    {
+      To: 'service@test.example, Kim <kim@mail.example>',
+      Subject: '=?utf-8?q?No_hot_water_=E2=99=A8?=',
+      'Content-Type': 'multipart/mixed; boundary=a',
+    },
+    `--a
+Content-Type: multipart/related; boundary=b
+
+--b
+Content-Type: text/html
+
+<p onclick="x()">Please <b>come</b>.</p><img src="cid:boiler"><img src="https://mail.example/seen">
+--b
+Content-Type: image/png
+Content-ID: <boiler>
+Content-Transfer-Encoding: base64
+
+${pixel}
+--b--
+--a
+Content-Type: application/pdf; name="../plan.pdf"
+Content-Disposition: attachment
+
+%PDF
+--a--`,
+  );
+  await take(letter);
+  const { subject, status, customer, messages, events } = await newest();
+  expect({ subject, status, customer, kinds: events.map(({ kind }) => kind) }).toEqual({
+    subject: 'No hot water ♨',
+    status: 'needs_reply',
+    customer: { name: 'Helen Ashworth', email: 'helen@mail.example' },
+    kinds: ['created'],
+  });
+  const [message] = messages;
+  expect(message).toMatchObject({ text: 'Please come.', to: ['service@test.example', 'kim@mail.example'] });
+  expect(message?.attachments).toMatchObject([
+    { name: 'Picture.png', inline: true, file: { viewable: true } },
+    { name: '..-plan.pdf', inline: false },
+  ]);
+  const picture = message?.attachments[0]?.file?.id;
+  expect(message?.html).toBe(
+    `<p>Please <b>come</b>.</p><img alt="" data-file-id="${picture}" /><img alt="" data-remote-src="https://mail.example/seen" />`,
+  );
+  const { status: answered } = await server.fetch(`/api/v1/files/${picture}?view=1`, {
+    headers: { authorization: `Bearer ${ann.token}` },
+  });
+  expect(answered).toBe(200);
+});
+
+test.each<[string, Record<string, string>, boolean]>([
+  ['answers ours', { 'In-Reply-To': '<answer@test.example>' }, true],
+  [
+    'answers ours, from another address',
+    { From: 'h@work.example', References: '<a@b> <answer@test.example>' },
+    true,
+  ],
+  ['has the number, from whom we wrote to', { From: 'Kim@mail.example', Subject: 'Re: Water [#1]' }, true],
+  ['has the number, from a stranger', { From: 'eve@mail.example', Subject: 'Re: Water [#1]' }, false],
+  ['has the number of no ticket', { Subject: 'Re: Water [#2]' }, false],
+  ['answers something else', { 'In-Reply-To': '<other@test.example>', Subject: 'Re: No hot water' }, false],
+])('an e-mail that %s: on the same ticket? %s %s', async (_, headers, isSame) => {
+  const company = makeCompany();
+  const { ticketId } = makeAnswered(company);
+  await company.take(rawMail(headers));
+  expect(await company.ticketsNow()).toHaveLength(isSame ? 1 : 2);
+  expect((await company.ticket(ticketId)).status).toBe(isSame ? 'needs_reply' : 'waiting');
+});
+
+test('an answer to another mailbox is a ticket of its own: other people may see it', async () => {
+  const company = makeCompany();
+  makeAnswered(company, makeMailbox(company.mailbox.organizationId));
+  await company.take(rawMail({ 'In-Reply-To': '<answer@test.example>' }));
+  expect(await company.ticketsNow()).toHaveLength(2);
+});
+
+type Change = (ticketId: string) => unknown;
+test.each<[string, Change, Record<string, string>, string, string[]]>([
+  ['waits', () => {}, {}, 'needs_reply', ['reopened']],
+  ['is done', (id) => changeTicket(id, { status: 'done' }), {}, 'needs_reply', ['reopened']],
+  [
+    'is snoozed',
+    (id) => snoozeTicket(id, fromNow(9e6), {}),
+    {},
+    'needs_reply',
+    ['snooze', 'snooze', 'reopened'],
+  ],
+  ['was deleted', (id) => deleteTicket(id, {}), {}, 'needs_reply', ['deleted', 'restored', 'reopened']],
+  ['is spam', (id) => changeTicket(id, { status: 'spam' }), {}, 'spam', []],
+  ['waits, for someone on holiday', () => {}, { 'Auto-Submitted': 'auto-replied' }, 'waiting', []],
+])('the customer writes on a ticket that %s', async (_, change, headers, status, happened) => {
+  const company = makeCompany();
+  const { ticketId } = makeAnswered(company);
+  write(() => void change(ticketId));
+  await company.take(rawMail({ 'In-Reply-To': '<answer@test.example>', ...headers }));
+  const ticket = await company.ticket(ticketId);
+  expect(ticket).toMatchObject({ status, deleted: null, snoozedUntil: null });
+  expect(ticket.messages).toHaveLength(3);
+  expect(ticket.events.slice(1).map(({ kind }) => kind)).toEqual(happened);
+});
+
+const report = (to: string, fields: string, original = 'message/rfc822') =>
+  rawMail(
+    {
+      From: 'MAILER-DAEMON@mail.example',
+      'Auto-Submitted': 'auto-replied',
+      'Content-Type': 'multipart/report; report-type=delivery-status; boundary=a',
+    },
+    `--a
+
+It did not arrive.
+--a
+Content-Type: message/delivery-status
+
+Reporting-MTA: dns; mail.example
+
+Final-Recipient: rfc822; ${to}
+${fields}
+--a
+Content-Type: ${original}
+
+Message-ID: <answer@test.example>
+Subject: Re: No hot water
+
+--a--`,
+  );
+
+test.each([
+  [
+    'nobody has the address',
+    report('helen@mail.example', 'Action: failed\nStatus: 5.1.1'),
+    'no_such_address',
+  ],
+  [
+    'only the headers come back',
+    report('helen@mail.example', 'Action: failed\nStatus: 5.2.2', 'text/rfc822-headers'),
+    'mailbox_full',
+  ],
+  ['the address forwards', report('helen@home.example', 'Action: failed\nStatus: 5.7.1'), 'rejected'],
+  ['a copy did not arrive', report('KIM@mail.example', 'Action: failed\nStatus: 5.1.1'), 'cc_bounced'],
+  ['it takes a while', report('helen@mail.example', 'Action: delayed\nStatus: 4.4.1'), null],
+])('a delivery report marks the message and opens no ticket: %s', async (_, mail, reason) => {
+  const company = makeCompany();
+  const { ticketId, messageId } = makeAnswered(company);
+  await company.take(mail);
+  expect(await company.ticketsNow()).toHaveLength(1);
+  const { messages } = await company.ticket(ticketId);
+  expect(messages).toHaveLength(2);
+  expect(messages.find(({ id }) => id === messageId)).toMatchObject({
+    delivery: reason ? 'bounced' : 'sent',
+    deliveryError: reason,
+  });
+});
+
+test.each<[string, Record<string, string>, boolean]>([
+  ['a newsletter', { 'List-Unsubscribe': '<https://shop.example>', 'List-Id': '<news.shop.example>' }, true],
+  ['a receipt', { 'Auto-Submitted': 'auto-generated' }, true],
+  ['a no-reply address', { From: 'no-reply@shop.example' }, true],
+  ['a form on the website', { From: 'noreply@test.example', 'Reply-To': 'Kim <kim@mail.example>' }, false],
+  ['the company’s own list', { Precedence: 'list', 'List-Id': 'Service <service.test.example>' }, false],
+  ['a person', { 'Auto-Submitted': 'no' }, false],
+])('%s: written by a machine? %s %s', async (_, headers, isAutomatic) => {
+  const { take, newest } = makeCompany();
+  await take(rawMail(headers));
+  const { automatic, customer } = await newest();
+  expect(automatic).toBe(isAutomatic);
+  if (headers['Reply-To']) expect(customer).toEqual({ name: 'Kim', email: 'kim@mail.example' });
+});
+
+test('each e-mail is taken once, also when its sender gives all of them the same name', async () => {
+  const { take, ticketsNow } = makeCompany();
+  const mail = (Subject: string) => rawMail({ Subject, 'Message-ID': '<always@mail.example>' });
+  await Promise.all([take(mail('One')), take(mail('One')), take(mail('Two'))]);
+  await take(mail('One'));
+  expect((await ticketsNow()).map(({ subject }) => subject).toSorted()).toEqual(['One', 'Two']);
+  const files = all(
+    sql`select id from fileRecords where not exists (select 1 from fileCarriers where fileId = id)`,
+  );
+  expect(files).toEqual([]);
+});
+
+test.each([
+  [
+    'HTML is nested too deeply',
+    rawMail({ 'Content-Type': 'text/html' }, `<p>Hello</p>${'<b>'.repeat(5000)}`),
+  ],
+  [
+    'parts are too many',
+    rawMail({ 'Content-Type': 'multipart/mixed; boundary=a' }, '--a\n\nx\n'.repeat(5000)),
+  ],
+  ['headers are too long', rawMail({ 'X-Long': 'x'.repeat(3_000_000) })],
+  ['headers are too many', rawMail({ X: 'Y\nX: '.repeat(50_000) })],
+  [
+    'parts are too many and whose lines end in another way',
+    Buffer.from(
+      `From: helen@mail.example\nContent-Type: multipart/mixed; boundary=a\n\n${'--a\n\nx\n'.repeat(5000)}`,
+    ),
+  ],
+])('an e-mail whose %s is kept whole, beside what can be shown of it', async (_, mail) => {
+  const { take, newest } = makeCompany();
+  await take(mail);
+  const { customer, messages } = await newest();
+  expect(customer?.email).toBe('helen@mail.example');
+  expect(messages[0]).toMatchObject({ html: null, attachments: [{ name: 'Email.eml', size: mail.length }] });
+});
+
+test('an answer never goes to several addresses that somebody wrote into one', async () => {
+  const { take, newest } = makeCompany();
+  await take(rawMail({ From: 'Helen <helen@mail.example,eve@evil.example>' }));
+  expect(await newest()).toMatchObject({ customer: { name: 'Helen', email: null }, replyTo: null });
+});
+
+test('a pretended e-mail goes the same way, for those who see the mailbox', async () => {
+  const { ann, mailbox, newest } = makeCompany();
+  const email = {
+    fromEmail: 'kim@mail.example',
+    fromName: 'Kim',
+    subject: 'Hi',
+    text: 'Hello',
+    automatic: true,
+  };
+  const path = `/mailboxes/${mailbox.id}/dev-email`;
+  expect((await ann.ask('POST', path, email)).status).toBe(204);
+  expect(await newest()).toMatchObject({ subject: 'Hi', automatic: true, customer: { name: 'Kim' } });
+  const stranger = server.join(server.organization(), 'Sam', 'owner');
+  expect((await stranger.ask('POST', path, email)).status).toBe(404);
+});

@@ -1,0 +1,116 @@
+/** The organization's settings: what differs from the defaults is stored as it was sent. */
+import type { Member } from '#server/core/accounts.ts';
+import { get, run, sql, write } from '#server/core/database.ts';
+import { emit } from '#server/core/live-events.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import { namedMembers } from '#server/domains/people/public/members.ts';
+import type { VavadoSettings } from '#shared/records/settings.ts';
+import type { VavadoSettingsChange } from '#shared/rules/vavado-settings.ts';
+
+/** People and channels are stored by their ids. */
+type StoredSettings = Required<VavadoSettingsChange>;
+
+const BY_DEFAULT: StoredSettings = {
+  assignment: 'none',
+  teamMembershipIds: [],
+  numberInSubject: true,
+  replyHoldSeconds: 10,
+  internalTickets: 'everyone',
+  ticketCreatorIds: [],
+  moneyViewerIds: [],
+  hours: null,
+  staffMailboxes: false,
+  mailboxesPerPerson: 3,
+  approvalsBuiltinOff: [],
+  recessGames: true,
+  recessBreathe: true,
+  recessDailyMinutes: null,
+  lumra: true,
+  welcomeText: 'Welcome to the team, {name}!',
+  announceTeamJoinsIn: null,
+};
+
+/** The settings, for the areas that act on them. */
+export function settingsOf(organizationId: string): StoredSettings {
+  return { ...BY_DEFAULT, ...changedSettings(organizationId) };
+}
+
+/** As pages read them: people and channels with their names. */
+export function settingsFor({ organizationId, membershipId, permissions }: Member): VavadoSettings {
+  const {
+    teamMembershipIds,
+    ticketCreatorIds,
+    moneyViewerIds: _forTheServerOnly,
+    internalTickets,
+    announceTeamJoinsIn,
+    ...rest
+  } = settingsOf(organizationId);
+  const mayCreate =
+    internalTickets === 'everyone' ||
+    permissions.includes('varno.manage') ||
+    ticketCreatorIds.includes(membershipId);
+  return {
+    ...rest,
+    team: namedMembers(organizationId, teamMembershipIds),
+    replyHoldChosen: changedSettings(organizationId).replyHoldSeconds !== undefined,
+    internalTickets: {
+      who: internalTickets,
+      people: namedMembers(organizationId, ticketCreatorIds),
+      canCreate: mayCreate && permissions.includes('ticket.work'),
+    },
+    timezone: timezoneOf(organizationId),
+    announceTeamJoinsIn: channelNamed(organizationId, announceTeamJoinsIn),
+  };
+}
+
+export function changeSettings({ organizationId }: Member, change: VavadoSettingsChange): void {
+  const { announceTeamJoinsIn: channelId } = change;
+  const stored = changedSettings(organizationId);
+  if (channelId && channelId !== stored.announceTeamJoinsIn && !isOpenChannel(organizationId, channelId)) {
+    throw new Refusal(422, 'invalid', 'Choose a channel that the whole team can read.', [
+      'announceTeamJoinsIn',
+    ]);
+  }
+  const changed = { ...stored, ...change };
+  for (const list of ['teamMembershipIds', 'ticketCreatorIds', 'moneyViewerIds'] as const) {
+    // People who left while the page was open drop out.
+    const people = change[list] && namedMembers(organizationId, change[list]);
+    if (people) changed[list] = people.map(({ membershipId }) => membershipId);
+  }
+  const text = JSON.stringify(changed);
+  write(() => {
+    run(
+      sql`insert into vavadoSettings values (${organizationId}, ${text})
+          on conflict do update set changed = excluded.changed`,
+    );
+    emit({ organizationId }, { type: 'settings' });
+  });
+}
+
+function timezoneOf(organizationId: string): string {
+  const row = get<{ timezone: string }>(sql`select timezone from organizations where id = ${organizationId}`);
+  return row?.timezone ?? 'UTC';
+}
+
+function changedSettings(organizationId: string): Partial<StoredSettings> {
+  const row = get<{ changed: string }>(
+    sql`select changed from vavadoSettings where organizationId = ${organizationId}`,
+  );
+  return row ? (JSON.parse(row.changed) as Partial<StoredSettings>) : {};
+}
+
+function channelNamed(organizationId: string, id: string | null): VavadoSettings['announceTeamJoinsIn'] {
+  const channel = get<{ id: string; name: string }>(
+    sql`select id, name from conversations
+        where organizationId = ${organizationId} and id = ${id} and kind = 'channel'`,
+  );
+  return channel ?? null;
+}
+
+function isOpenChannel(organizationId: string, id: string): boolean {
+  const channel = get(
+    sql`select id from conversations where id = ${id} and organizationId = ${organizationId}
+        and kind = 'channel' and not private and not archived`,
+  );
+  return channel !== undefined;
+}

@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { fromNow, now } from '#server/core/clock.ts';
+import { openTestServer } from '#server/core/testing.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import type { TicketBulkResult, TicketListItem } from '#shared/records/tickets.ts';
+import { makeTicket } from '../public/testing.ts';
+
+const server = openTestServer();
+
+test('many tickets change in one step; those that cannot stay as they were, each with its reason', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann');
+  const ben = server.join(organizationId, 'Ben');
+  const change = async (body: object) =>
+    (await ann.ask<TicketBulkResult>('POST', '/tickets/bulk', body)).body;
+  const anns = makeTicket(organizationId, {
+    mailboxId: makeMailbox(organizationId, [ann], { name: 'Office' }),
+  });
+  const bens = makeTicket(organizationId, { mailboxId: makeMailbox(organizationId, [ben]) });
+  const ids = [makeTicket(organizationId), anns, makeTicket(organizationId, { status: 'done' })];
+
+  const gone = randomUUID();
+  const notHere = 'This ticket is not here any more.';
+  expect(await change({ ids: [...ids, bens, gone], action: 'done' })).toEqual({
+    changed: 2,
+    skipped: [
+      { id: ids[2], number: 4, reason: 'It was so already.' },
+      { id: bens, number: 0, reason: notHere },
+      { id: gone, number: 0, reason: notHere },
+    ],
+  });
+  const toBen = { ids, action: 'assign', assigneeMembershipId: ben.membershipId };
+  expect(await change(toBen)).toMatchObject({
+    changed: 2,
+    skipped: [{ id: anns, reason: 'Only the people chosen for Office can be given its tickets.' }],
+  });
+  expect(await change({ ids, action: 'snooze', until: fromNow(60_000) })).toMatchObject({ changed: 0 });
+  const versions = Object.fromEntries(ids.map((id, place) => [id, place === 0 ? fromNow(-60_000) : now()]));
+  expect(await change({ ids, action: 'needs_reply', versions })).toMatchObject({
+    changed: 2,
+    skipped: [{ id: ids[0], reason: 'Somebody has changed it since.' }],
+  });
+  const { body } = await ann.ask<{ data: TicketListItem[] }>('GET', '/tickets');
+  expect(body.data.map(({ id, assignee }) => [id, assignee?.name])).toEqual([
+    [ids[2], 'Ben'],
+    [anns, undefined],
+  ]);
+  expect(
+    (await server.join(organizationId, 'Rea', 'read_only').ask('POST', '/tickets/bulk', toBen)).status,
+  ).toBe(403);
+});

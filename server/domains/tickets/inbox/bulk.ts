@@ -1,0 +1,91 @@
+/** Changes many tickets in one step, each as its own page would. Those that cannot be changed stay as they were. */
+import type { Member } from '#server/core/accounts.ts';
+import { get, sql, write } from '#server/core/database.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import type { TicketBulkResult } from '#shared/records/tickets.ts';
+import type { TicketBulkRequest } from '#shared/rules/tickets.ts';
+import type { BulkAction } from '#shared/vocabulary/tickets.ts';
+import { visibleTickets } from '../public/access.ts';
+import { deleteTicket, restoreTicket } from '../ticket/deleted.ts';
+import {
+  assignTicket,
+  bringBack,
+  needPossible,
+  setCategory,
+  setPriority,
+  setStatus,
+} from '../ticket/edits.ts';
+import type { Doer } from '../ticket/events.ts';
+import { snoozeTicket, wakeTicket } from '../ticket/snooze.ts';
+
+type Ticket = {
+  id: string;
+  number: number;
+  inboxView: string;
+  snoozedUntil: string | null;
+  changedAt: string;
+};
+
+/** Each answers whether it did anything. The request's rule has seen to it that what an action needs is there. */
+const ACTIONS: Record<BulkAction, (ticket: Ticket, request: TicketBulkRequest, by: Doer) => boolean> = {
+  done: ({ id }, _, by) => setStatus(id, 'done', by),
+  waiting: ({ id }, _, by) => setStatus(id, 'waiting', by),
+  needs_reply: ({ id }, _, by) => bringBack(id, by),
+  spam: ({ id }, _, by) => setStatus(id, 'spam', by),
+  assign: ({ id }, { assigneeMembershipId = '' }, by) => {
+    needPossible(id, assigneeMembershipId, 'assigneeMembershipId');
+    return assignTicket(id, assigneeMembershipId, by);
+  },
+  unassign: ({ id }, _, by) => assignTicket(id, null, by),
+  category: ({ id }, { categoryId = null }, by) => setCategory(id, categoryId, by),
+  priority: ({ id }, { priority = 'normal' }, by) => setPriority(id, priority, by),
+  delete: ({ id }, _, by) => deleteTicket(id, by),
+  restore: ({ id }, _, by) => restoreTicket(id, by),
+  snooze: ({ id, inboxView, snoozedUntil }, { until = null }, by) => {
+    if (until === null) {
+      wakeTicket(id, undefined, by);
+      return snoozedUntil !== null;
+    }
+    if (['done', 'spam', 'deleted'].includes(inboxView)) throw leftAlone('Only open tickets can be snoozed.');
+    snoozeTicket(id, until, by);
+    return true;
+  },
+  remind: noReminders,
+  unremind: noReminders,
+};
+
+function noReminders(): never {
+  throw leftAlone('Reminders come with one of the next versions.');
+}
+
+const leftAlone = (reason: string) => new Refusal(422, 'left_alone', reason);
+
+export function changeMany(member: Member, request: TicketBulkRequest): TicketBulkResult {
+  return write(() => {
+    const skipped: TicketBulkResult['skipped'] = [];
+    const ids = new Set(request.ids);
+    for (const id of ids) {
+      const ticket = get<Ticket>(
+        sql`select id, number, inboxView, snoozedUntil, changedAt from tickets
+            where id = ${id} and ${visibleTickets(member)}`,
+      );
+      const reason = ticket ? whyLeftAlone(ticket, member, request) : 'This ticket is not here any more.';
+      if (reason) skipped.push({ id, number: ticket?.number ?? 0, reason });
+    }
+    return { changed: ids.size - skipped.length, skipped };
+  });
+}
+
+/** Changes the ticket, or tells why not. */
+function whyLeftAlone(ticket: Ticket, member: Member, request: TicketBulkRequest): string | null {
+  const seen = request.versions?.[ticket.id];
+  if (seen && Date.parse(ticket.changedAt) > Date.parse(seen)) return 'Somebody has changed it since.';
+  try {
+    const isChanged = ACTIONS[request.action](ticket, request, { actorId: member.membershipId });
+    return isChanged ? null : 'It was so already.';
+  } catch (error) {
+    // Refusals come before anything is written.
+    if (error instanceof Refusal) return error.message;
+    throw error;
+  }
+}

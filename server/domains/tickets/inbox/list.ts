@@ -1,0 +1,66 @@
+/** The rows of the inbox. */
+import type { Member } from '#server/core/accounts.ts';
+import { all, anyOf, joinSql, type Sql, sql } from '#server/core/database.ts';
+import type { DraftMaker } from '#shared/records/messages.ts';
+import type { TicketListItem } from '#shared/records/tickets.ts';
+import type { TicketListQuery } from '#shared/rules/tickets.ts';
+import { visibleTickets } from '../public/access.ts';
+import { waitingDrafts } from '../replies/drafts.ts';
+import { asHead, type HeadRow, headColumns, headJoins } from '../ticket/head.ts';
+import { ticketsFound } from './search.ts';
+
+type Row = HeadRow & {
+  preview: string;
+  lastMessageAt: string;
+  messageCount: number;
+  draftBy: DraftMaker | null;
+  noReply: number | null;
+};
+
+/** The tickets that the member sees there, those with the latest message first. */
+export function listTickets(member: Member, query: TicketListQuery): TicketListItem[] {
+  const { view, assignee, assignees, category, mailbox, clientId, q, match, limit } = query;
+  const drafts = sql`${waitingDrafts(member.organizationId)} as drafts`;
+  const conditions = [
+    visibleTickets(member),
+    inView(view),
+    ...(assignee ? [assignedTo([assignee], member)] : []),
+    ...(assignees ? [assignedTo(assignees, member)] : []),
+    ...(category ? [sql`categoryId = ${category}`] : []),
+    ...(mailbox ? [sql`mailboxId = ${mailbox}`] : []),
+    ...(clientId ? [sql`clientId = ${clientId}`] : []),
+    ...(q ? [ticketsFound(q, match === 'words')] : []),
+  ];
+  // Few tickets have a draft, so those are found from their drafts.
+  const source =
+    view === 'drafts' ? sql`${drafts} cross join tickets on tickets.id = ticketId` : sql`tickets`;
+  // First which ones, from the index alone, and only then what they are.
+  const found = sql`select tickets.rowKey from ${source} where ${joinSql(conditions, ' and ')}
+      order by lastMessageAt desc, rowKey desc limit ${limit}`;
+  const rows = all<Row>(
+    sql`select ${headColumns}, drafts.madeBy as draftBy, noReply
+        from tickets ${headJoins} left join ${drafts} on drafts.ticketId = tickets.id
+        where tickets.rowKey in (${found}) order by lastMessageAt desc, tickets.rowKey desc`,
+  );
+  return rows.map((row) => ({
+    ...asHead(row),
+    preview: row.preview,
+    lastMessageAt: row.lastMessageAt,
+    messageCount: row.messageCount,
+    // The CRM tells who they are, once it is linked.
+    topClient: false,
+    draftBy: row.draftBy,
+    draftNoReply: row.noReply === 1,
+  }));
+}
+
+function inView(view: TicketListQuery['view']): Sql {
+  return view === 'all' || view === 'drafts' ? sql`inboxView <> 'deleted'` : sql`inboxView = ${view}`;
+}
+
+/** `me`, `none` and ids of memberships. */
+export function assignedTo(people: readonly string[], { membershipId }: Member): Sql {
+  const ids = people.filter((id) => id !== 'none').map((id) => (id === 'me' ? membershipId : id));
+  const theirs = sql`assigneeId in ${anyOf(ids)}`;
+  return people.includes('none') ? sql`(assigneeId is null or ${theirs})` : theirs;
+}

@@ -1,0 +1,83 @@
+/** What colleagues put under a customer's e-mail. The customer is told, so it is there only once that has gone. */
+import type { Member } from '#server/core/accounts.ts';
+import { now } from '#server/core/clock.ts';
+import { get, run, sql, write } from '#server/core/database.ts';
+import { notFound, Refusal } from '#server/core/refusal.ts';
+import { messageIdOf, referencesOf } from '#server/domains/mail/public/emails.ts';
+import { newMessageId, sendEmail } from '#server/domains/mail/public/send-email.ts';
+import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
+import { reactionSentence } from '#shared/vocabulary/emails.ts';
+import { linesToHtml } from '#shared/vocabulary/signatures.ts';
+import { needAnswerable } from '../replies/replies.ts';
+import { replySubject } from '../replies/reply-email.ts';
+import { tellOfTicket } from '../ticket/changes.ts';
+
+type Email = {
+  subject: string;
+  number: number;
+  to: string;
+  mailboxId: string;
+  address: string;
+  name: string;
+};
+
+export async function react(
+  member: Member,
+  ticketId: string,
+  messageId: string,
+  emoji: string,
+): Promise<void> {
+  const { organizationId, membershipId } = member;
+  needAnswerable(ticketId);
+  const own = sql`messageId = ${messageId} and emoji = ${emoji} and membershipId = ${membershipId}`;
+  if (get(sql`select 1 from messageReactions where ${own}`)) return;
+  const email = get<Email>(
+    sql`select coalesce(ticketMessages.subject, tickets.subject) as subject, number, fromEmail as "to",
+          mailboxId, address, displayName as name
+        from ticketMessages join tickets on tickets.id = ticketId join mailboxes on mailboxes.id = mailboxId
+          join memberships on memberships.id = ${membershipId} join users on users.id = userId
+        where ticketMessages.id = ${messageId} and ticketId = ${ticketId} and kind = 'in' and via = 'email'
+          and fromEmail is not null`,
+  );
+  if (!email) throw notFound('This email is not here any more.');
+
+  const { subject, number, to, mailboxId, address, name } = email;
+  const answered = messageIdOf(messageId);
+  const text = reactionSentence(name, emoji);
+  const { delivery } = await sendEmail(mailboxId, {
+    messageId: newMessageId(address),
+    references: [...referencesOf(ticketId).filter((id) => id !== answered), ...(answered ? [answered] : [])],
+    from: { name, address },
+    to,
+    cc: [],
+    subject: replySubject(subject, settingsOf(organizationId).numberInSubject ? number : undefined),
+    text,
+    html: linesToHtml(text),
+    files: [],
+  });
+  if (delivery === 'failed') {
+    throw new Refusal(502, 'not_sent', 'The email about it could not be sent. Try again.');
+  }
+  write(() => {
+    run(
+      sql`insert into messageReactions (messageId, emoji, membershipId, at)
+          select id, ${emoji}, ${membershipId}, ${now()} from ticketMessages where id = ${messageId}
+          on conflict do nothing`,
+    );
+    tellOfTicket(ticketId);
+  });
+}
+
+/** Part of a write: one's own. Nobody is told. */
+export function removeReaction(
+  { membershipId }: Member,
+  ticketId: string,
+  messageId: string,
+  emoji: string,
+): void {
+  run(
+    sql`delete from messageReactions where messageId = ${messageId} and emoji = ${emoji}
+          and membershipId = ${membershipId} and messageId in (select id from ticketMessages where ticketId = ${ticketId})`,
+  );
+  tellOfTicket(ticketId);
+}

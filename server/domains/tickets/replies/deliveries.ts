@@ -1,0 +1,24 @@
+import { get, run, sql, update } from '#server/core/database.ts';
+import type { Delivery } from '#shared/records/messages.ts';
+import { tellOfTicket } from '../ticket/changes.ts';
+import type { HoldRow } from './holds.ts';
+import { replyDidNotArrive, replyHasGone } from './reply-effects.ts';
+
+/** What became of an e-mail: the mail server tells at once, delivery reports tell later. */
+export type Outcome = { delivery: Delivery; deliveryError?: string | null };
+
+/** Part of a write. */
+export function recordDelivery(messageId: string, { delivery, deliveryError = null }: Outcome): void {
+  const message = get<{ ticketId: string }>(sql`select ticketId from ticketMessages where id = ${messageId}`);
+  // The ticket may have been erased.
+  if (!message) return;
+  update('ticketMessages', { delivery, deliveryError }, sql`id = ${messageId}`);
+  tellOfTicket(message.ticketId);
+
+  const hold = get<HoldRow>(sql`select * from ticketHolds where messageId = ${messageId}`);
+  const isMissed = delivery === 'failed' || (delivery === 'bounced' && deliveryError !== 'cc_bounced');
+  if (isMissed) replyDidNotArrive(message.ticketId);
+  else if (hold) replyHasGone(message.ticketId, hold);
+  // It is kept for another try.
+  if (delivery !== 'failed') run(sql`delete from ticketHolds where messageId = ${messageId}`);
+}

@@ -1,0 +1,111 @@
+/**
+ * Takes replies to the mail server, and records what became of them. Each is tried once. When the server stops in
+ * between, nobody knows whether it arrived: it is not sent again by itself, but a person can try again.
+ */
+import { all, get, sql, write } from '#server/core/database.ts';
+import { fileInfos } from '#server/domains/files/public/records.ts';
+import { messageIdOf, referencesOf } from '#server/domains/mail/public/emails.ts';
+import { canLinkToFiles, linkToFiles } from '#server/domains/mail/public/file-links.ts';
+import { newMessageId, sendEmail } from '#server/domains/mail/public/send-email.ts';
+import type { MailError } from '#shared/records/messages.ts';
+import { DEFAULT_EMAIL_BYTES } from '#shared/vocabulary/files.ts';
+import type { TicketStatus } from '#shared/vocabulary/tickets.ts';
+import { type Outcome, recordDelivery } from './deliveries.ts';
+import { replyBody } from './reply-email.ts';
+
+/** For when the server starts: what was on its way when it stopped. */
+export function endInterrupted(): void {
+  const messages = all<{ id: string }>(
+    sql`select id from ticketMessages where delivery is null and id in (select messageId from ticketHolds)`,
+  );
+  write(() => {
+    for (const { id } of messages) {
+      recordDelivery(id, { delivery: 'failed', deliveryError: 'interrupted' });
+    }
+  });
+}
+
+const underway = new Set<Promise<void>>();
+
+/** For when the server stops: resolves once nothing is on its way any more. */
+export async function allDelivered(): Promise<void> {
+  await Promise.all(underway);
+}
+
+/** Takes a message that was let go to the mail server. Resolves once the ticket tells what became of it. */
+export async function deliver(messageId: string): Promise<void> {
+  const delivery = attempt(messageId)
+    .catch((error: unknown): Outcome => {
+      console.error(error);
+      return { delivery: 'failed', deliveryError: 'unknown' };
+    })
+    .then((outcome) =>
+      write(() => {
+        // It may have bounced before the server had finished telling that it took it.
+        const isOpen = get(sql`select 1 from ticketMessages where id = ${messageId} and delivery is null`);
+        if (isOpen) recordDelivery(messageId, outcome);
+      }),
+    );
+  underway.add(delivery);
+  await delivery.finally(() => underway.delete(delivery));
+}
+
+type Departing = {
+  ticketId: string;
+  subject: string;
+  text: string;
+  to: string;
+  cc: string;
+  fileIds: string;
+  signature: string | null;
+  authorId: string | null;
+  authorName: string | null;
+  status: TicketStatus;
+  deletedAt: string | null;
+  mailboxId: string;
+  mailboxName: string;
+  address: string;
+  maxEmailBytes: number | null;
+  removedAt: string | null;
+};
+
+async function attempt(messageId: string): Promise<Outcome> {
+  const email = get<Departing>(
+    sql`select ticketHolds.*, ticketMessages.subject, displayName as authorName, tickets.status, deletedAt, mailboxId,
+          mailboxes.name as mailboxName, address, maxEmailBytes, removedAt
+        from ticketHolds join ticketMessages on ticketMessages.id = messageId
+          join tickets on tickets.id = ticketHolds.ticketId join mailboxes on mailboxes.id = mailboxId
+          left join memberships on memberships.id = ticketHolds.authorId left join users on users.id = userId
+        where messageId = ${messageId}`,
+  );
+  if (!email) throw new Error('This message was not let go.');
+  const { ticketId, mailboxId, to, subject, text, signature, address, maxEmailBytes } = email;
+  const fileIds = JSON.parse(email.fileIds) as string[];
+  const infos = fileInfos(fileIds);
+  const files = fileIds.flatMap((id) => infos.get(id) ?? []).filter(({ arriving }) => !arriving);
+  const obstacle = obstacleTo(email) ?? (files.length < fileIds.length ? 'files_missing' : undefined);
+  if (obstacle) return { delivery: 'failed', deliveryError: obstacle };
+
+  const size = files.reduce((sum, file) => sum + file.size, 0);
+  const isTooLarge = size > (maxEmailBytes ?? DEFAULT_EMAIL_BYTES);
+  if (isTooLarge && !canLinkToFiles(mailboxId)) return { delivery: 'failed', deliveryError: 'too_big' };
+  const fileLink = isTooLarge ? write(() => linkToFiles(messageId)) : null;
+  const ownId = messageIdOf(messageId) ?? newMessageId(address);
+  return sendEmail(mailboxId, {
+    messageId: ownId,
+    references: referencesOf(ticketId).filter((id) => id !== ownId),
+    from: { name: email.authorName ?? email.mailboxName, address },
+    to,
+    cc: JSON.parse(email.cc) as string[],
+    subject,
+    ...replyBody({ text, signature: signature ?? '', fileLink }),
+    files: isTooLarge ? [] : files,
+  });
+}
+
+function obstacleTo({ deletedAt, status, removedAt, authorId }: Departing): MailError | undefined {
+  if (deletedAt) return 'ticket_deleted';
+  if (status === 'spam') return 'no_address';
+  if (removedAt) return 'mailbox_removed';
+  return authorId ? undefined : 'author_left';
+}

@@ -1,0 +1,117 @@
+/** The one reply draft that a ticket can have, for the whole team. */
+import { randomUUID } from 'node:crypto';
+import { now } from '#server/core/clock.ts';
+import { get, insert, run, type Sql, sql, update } from '#server/core/database.ts';
+import { notFound, Refusal } from '#server/core/refusal.ts';
+import type { DraftMaker, TicketDraft } from '#shared/records/messages.ts';
+import type { ReplyDraft } from '#shared/rules/tickets.ts';
+import { tellOfTicket } from '../ticket/changes.ts';
+import { type Doer, recordTicketEvent } from '../ticket/events.ts';
+
+type Row = {
+  id: string;
+  text: string;
+  madeBy: DraftMaker;
+  edited: number;
+  updatedBy: string | null;
+  updatedAt: string;
+  outdated: number;
+  confident: number;
+  clientRecords: number;
+  checks: string;
+  noReply: number;
+};
+
+/**
+ * Drafts that wait to be checked. One that was sent stays for as long as its reply waits, so that Undo brings it back;
+ * until then nobody has to look at it.
+ */
+export const waitingDrafts = (organizationId: string): Sql => sql`(select * from ticketDrafts
+    where organizationId = ${organizationId}
+      and not exists (select 1 from ticketHolds where draftId = ticketDrafts.id))`;
+
+export function draftOf(ticketId: string): TicketDraft | null {
+  const row = get<Row>(
+    sql`select ticketDrafts.*, displayName as updatedBy,
+          exists (select 1 from ticketMessages where ticketMessages.ticketId = ticketDrafts.ticketId
+            and kind = 'in' and at > updatedAt) as outdated
+        from ticketDrafts
+          left join memberships on memberships.id = updatedById left join users on users.id = userId
+        where ticketId = ${ticketId}`,
+  );
+  if (!row) return null;
+  return {
+    id: row.id,
+    text: row.text,
+    madeBy: row.madeBy,
+    edited: row.edited === 1,
+    updatedBy: row.updatedBy === null ? null : { name: row.updatedBy },
+    updatedAt: row.updatedAt,
+    outdated: row.outdated === 1,
+    confident: row.confident === 1,
+    clientRecords: row.clientRecords === 1,
+    checks: JSON.parse(row.checks) as string[],
+    noReply: row.noReply === 1,
+  };
+}
+
+/** Part of a write. What somebody else wrote meanwhile is not written over: the writer has to have seen it. */
+export function saveDraft(
+  ticketId: string,
+  organizationId: string,
+  { text, seen }: ReplyDraft,
+  by: Doer,
+): void {
+  const old = needSeen(ticketId, seen);
+  const updated = { text, updatedById: by.actorId, updatedAt: now() };
+  if (old && !old.noReply) {
+    update('ticketDrafts', { ...updated, edited: old.madeBy === 'ketto_ai' }, sql`id = ${old.id}`);
+    tellOfTicket(ticketId);
+    return;
+  }
+  // Somebody answers after all.
+  if (old) run(sql`delete from ticketDrafts where id = ${old.id}`);
+  insert('ticketDrafts', { id: randomUUID(), ticketId, organizationId, madeBy: 'person', ...updated });
+  recordTicketEvent(ticketId, { kind: 'draft', detail: { action: 'written' } }, by);
+}
+
+/** Part of a write. */
+export function dropDraft(ticketId: string, by: Doer): void {
+  const draft = needSeen(ticketId);
+  if (draft) finishDraft(draft.id, 'dropped', by);
+}
+
+/** The draft, for somebody who is about to send it as they read it. */
+export function draftToSend(ticketId: string, seen?: string): TicketDraft {
+  const draft = needSeen(ticketId, seen);
+  if (!draft || draft.noReply) throw notFound('This draft is not here any more.');
+  return draft;
+}
+
+/** Part of a write: its reply has gone, or nobody wants it. */
+export function finishDraft(id: string, action: 'sent' | 'dropped', by: Doer): void {
+  const draft = get<{ ticketId: string; madeBy: DraftMaker }>(
+    sql`select ticketId, madeBy from ticketDrafts where id = ${id}`,
+  );
+  if (!draft) return;
+  run(sql`delete from ticketDrafts where id = ${id}`);
+  const whose = draft.madeBy === 'ketto_ai' && { by: draft.madeBy };
+  recordTicketEvent(draft.ticketId, { kind: 'draft', detail: { action, ...whose } }, by);
+}
+
+/** `seen`: when the draft that the person read was changed last, null when there was none. */
+function needSeen(ticketId: string, seen?: string | null): TicketDraft | null {
+  const draft = draftOf(ticketId);
+  if (!draft) return null;
+  if (get(sql`select 1 from ticketHolds where draftId = ${draft.id}`)) {
+    throw conflict('This draft is on its way to the customer. Undo it first.');
+  }
+  const known = draft.noReply ? null : draft.updatedAt;
+  if (seen === undefined || seen === known) return draft;
+  const who = draft.updatedBy?.name ?? 'Somebody';
+  throw conflict(
+    `${who} changed the draft of this ticket meanwhile. Read it first; your text is still here.`,
+  );
+}
+
+const conflict = (message: string) => new Refusal(409, 'changed', message);

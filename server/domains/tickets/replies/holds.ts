@@ -1,0 +1,127 @@
+/**
+ * Replies that wait: for as long as Undo is offered, or for the time that somebody chose. Undo, "Send now" and the time
+ * itself race for a hold; each is one transaction, and the first one has it.
+ */
+import { randomUUID } from 'node:crypto';
+import type { Member } from '#server/core/accounts.ts';
+import { now, nowInMs } from '#server/core/clock.ts';
+import { all, get, insert, run, sql, update } from '#server/core/database.ts';
+import { schedule } from '#server/core/jobs.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import { carryFiles, releaseFiles } from '#server/domains/files/public/carriers.ts';
+import { fileInfos } from '#server/domains/files/public/records.ts';
+import type { TicketHold } from '#shared/records/messages.ts';
+import { SCHEDULE_MAX_LEAD_MS } from '#shared/vocabulary/chat.ts';
+import type { AfterSending } from '#shared/vocabulary/tickets.ts';
+import { tellOfTicket } from '../ticket/changes.ts';
+import { holdIsDue } from './sending.ts';
+
+export type HoldRow = {
+  id: string;
+  organizationId: string;
+  ticketId: string;
+  scheduled: number;
+  sendAt: string;
+  to: string;
+  /** Addresses and ids of files, as JSON. */
+  cc: string;
+  fileIds: string;
+  text: string;
+  signature: string | null;
+  then: AfterSending;
+  authorId: string | null;
+  draftId: string | null;
+  clientKey: string | null;
+  at: string;
+  /** The message that it became, until a mail server has taken that; null while it waits. */
+  messageId: string | null;
+};
+
+export type NewHold = Pick<
+  HoldRow,
+  'organizationId' | 'ticketId' | 'sendAt' | 'to' | 'text' | 'signature' | 'then' | 'authorId'
+> & {
+  /** Somebody chose the time. */
+  scheduled: boolean;
+  cc: readonly string[];
+  fileIds: readonly string[];
+  draftId?: string;
+  clientKey?: string;
+};
+
+/** Part of a write: keeps an e-mail back until `sendAt`. Check who may read its files first. Answers its id. */
+export function holdReply({ cc, fileIds, ...hold }: NewHold): string {
+  const id = randomUUID();
+  const lists = { cc: JSON.stringify(cc), fileIds: JSON.stringify(fileIds) };
+  insert('ticketHolds', { id, ...hold, ...lists, at: now() });
+  carryFiles(fileIds, { id, ticketId: hold.ticketId });
+  schedule(holdIsDue, hold.sendAt, { id });
+  tellOfTicket(hold.ticketId);
+  return id;
+}
+
+/** The hold, for somebody who is about to end or move it. */
+export function needHold(ticketId: string, id: string): HoldRow {
+  const hold = get<HoldRow>(
+    sql`select * from ticketHolds where id = ${id} and ticketId = ${ticketId} and messageId is null`,
+  );
+  if (!hold) throw new Refusal(409, 'gone', 'This email was already sent, or somebody took it back.');
+  return hold;
+}
+
+/** Part of a write: nothing is sent. A draft that was on its way is there again. */
+export function undoHold(ticketId: string, id: string): void {
+  needHold(ticketId, id);
+  run(sql`delete from ticketHolds where id = ${id}`);
+  releaseFiles(id);
+  tellOfTicket(ticketId);
+}
+
+/** Part of a write. */
+export function moveHold(ticketId: string, id: string, to: string): void {
+  if (!needHold(ticketId, id).scheduled) {
+    throw new Refusal(409, 'not_scheduled', 'This email is about to be sent. Undo it to choose a time.');
+  }
+  const sendAt = sendingTime(to);
+  update('ticketHolds', { sendAt }, sql`id = ${id}`);
+  schedule(holdIsDue, sendAt, { id });
+  tellOfTicket(ticketId);
+}
+
+/** A minute is what people can choose; a slow connection may have taken most of it. */
+export function sendingTime(chosen: string): string {
+  const time = Date.parse(chosen);
+  if (time < nowInMs() || time > nowInMs() + SCHEDULE_MAX_LEAD_MS) {
+    const message = 'Choose a time from a minute from now to 90 days ahead.';
+    throw new Refusal(422, 'invalid', message, ['sendAt']);
+  }
+  return new Date(time).toISOString();
+}
+
+/** Everyone who may answer the ticket sees them all, the first to go first. */
+export function holdsOf(ticketId: string, { membershipId }: Member): TicketHold[] {
+  const rows = all<HoldRow & { name: string | null }>(
+    sql`select ticketHolds.*, displayName as name
+        from ticketHolds left join memberships on memberships.id = authorId left join users on users.id = userId
+        where ticketId = ${ticketId} and messageId is null order by sendAt, at`,
+  );
+  return rows.map((row) => {
+    const fileIds = JSON.parse(row.fileIds) as string[];
+    const files = fileInfos(fileIds);
+    return {
+      id: row.id,
+      scheduled: row.scheduled === 1,
+      sendAt: row.sendAt,
+      to: row.to,
+      cc: JSON.parse(row.cc) as string[],
+      text: row.text,
+      signature: row.signature,
+      files: fileIds.flatMap((id) => files.get(id) ?? []),
+      mine: row.authorId === membershipId,
+      by: row.name === null ? null : { name: row.name },
+      draftId: row.draftId,
+      then: row.then,
+      at: row.at,
+    };
+  });
+}

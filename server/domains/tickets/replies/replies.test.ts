@@ -1,0 +1,174 @@
+import { expect, test } from 'vitest';
+import { fromNow, moveClock, now } from '#server/core/clock.ts';
+import { write } from '#server/core/database.ts';
+import { openTestServer } from '#server/core/testing.ts';
+import { addFile } from '#server/domains/files/public/records.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import type { Ticket } from '#shared/records/tickets.ts';
+import { addMessage } from '../messages/messages.ts';
+import { makeTicket } from '../public/testing.ts';
+import { replyHasGone } from './reply-effects.ts';
+
+const server = openTestServer();
+type Person = ReturnType<typeof server.join>;
+
+function office() {
+  const organizationId = server.organization();
+  const mailboxId = makeMailbox(organizationId, undefined, { signature: 'Ann\nMarlow & Finch' });
+  const [ann, ben] = [server.join(organizationId, 'Ann'), server.join(organizationId, 'Ben')];
+  const ticket = (columns: object = {}, message: object = {}) =>
+    makeTicket(organizationId, { mailboxId, ...columns }, message);
+  return { organizationId, mailboxId, ann, ben, ticket };
+}
+
+const send = ({ ask }: Person, id: string, reply: object) =>
+  ask<Ticket>('POST', `/tickets/${id}/messages`, { kind: 'reply', text: 'At ten.', ...reply });
+
+test('a reply waits for Undo, with its writer’s own name under it, and is stored once however often it comes', async () => {
+  const { ben, ticket } = office();
+  const id = ticket();
+  const reply = { then: 'done', clientKey: 'key-of-this-reply' };
+  await send(ben, id, reply);
+  const { body } = await send(ben, id, reply);
+  expect(body.status).toBe('needs_reply');
+  expect(body.holds).toMatchObject([
+    {
+      to: 'helen@mail.example',
+      text: 'At ten.',
+      signature: 'Ben\nMarlow & Finch',
+      scheduled: false,
+      mine: true,
+      then: 'done',
+    },
+  ]);
+  const wait = Date.parse(body.holds[0]?.sendAt ?? '') - Date.parse(now());
+  expect(wait / 1000).toBeCloseTo(10, 0);
+
+  const later = await send(ben, id, { sendAt: fromNow(3_600_000), clientKey: 'key-of-another' });
+  expect(later.body.holds.map(({ scheduled }) => scheduled)).toEqual([false, true]);
+});
+
+test('nobody gets an email twice, and it goes to people of this ticket only', async () => {
+  const { ann, ticket } = office();
+  const id = ticket({}, { cc: ['mia@mail.example'] });
+  const cases: [reply: object, status: number, to?: string, cc?: string[]][] = [
+    [{}, 200, 'helen@mail.example', []],
+    [
+      { to: 'Mia@mail.example', cc: ['Helen@mail.example', 'MIA@mail.example', 'helen@mail.example'] },
+      200,
+      'mia@mail.example',
+      ['helen@mail.example'],
+    ],
+    [{ to: 'somebody@else.example' }, 422],
+    [{ sendAt: fromNow(-60_000) }, 422],
+    [{ sendAt: fromNow(91 * 86_400_000) }, 422],
+    [{ text: '  ' }, 422],
+  ];
+  for (const [reply, status, to, cc] of cases) {
+    // oxlint-disable-next-line no-await-in-loop -- each looks at the latest hold
+    const answer = await send(ann, id, reply);
+    const hold = status === 200 ? answer.body.holds.at(-1) : undefined;
+    expect([reply, answer.status, hold?.to, hold?.cc]).toEqual([reply, status, to, cc]);
+  }
+});
+
+test('only those who work on tickets answer the ones they see', async () => {
+  const { organizationId, ann, ticket } = office();
+  const reader = server.join(organizationId, 'Rea', 'read_only');
+  const stranger = server.join(server.organization(), 'Sam', 'owner');
+  const notChosen = server.join(organizationId, 'Olga', 'owner');
+  const hidden = makeTicket(organizationId, { mailboxId: makeMailbox(organizationId, [ann]) });
+  const requests = [
+    ['POST', 'messages', { kind: 'reply', text: 'Hello' }],
+    ['PUT', 'draft', { text: 'Hello' }],
+    ['POST', 'draft/send', {}],
+    ['POST', 'draft/drop'],
+  ] as const;
+  const statuses = ({ ask }: Person, id: string) =>
+    Promise.all(
+      requests.map(
+        async ([method, path, body]) => (await ask(method, `/tickets/${id}/${path}`, body)).status,
+      ),
+    );
+  expect(await statuses(reader, ticket())).toEqual([403, 403, 403, 403]);
+  expect(await statuses(stranger, ticket())).toEqual([404, 404, 404, 404]);
+  expect(await statuses(notChosen, hidden)).toEqual([404, 404, 404, 404]);
+  expect((await send(ann, hidden, {})).status).toBe(200);
+});
+
+test.each<[what: string, columns: object]>([
+  ['spam', { status: 'spam' }],
+  ['a deleted ticket', { deletedAt: now() }],
+  ['an internal ticket', { internal: true }],
+  ['a ticket whose mailbox is gone', { mailboxId: null }],
+])('%s cannot be answered', async (_, columns) => {
+  const { ann, ticket } = office();
+  expect((await send(ann, ticket(columns), {})).status).toBe(422);
+});
+
+test('files go along only when the sender can read them', async () => {
+  const { organizationId, ann, ben, ticket } = office();
+  const id = ticket();
+  const { id: fileId } = await addFile([Buffer.from('plan')], {
+    organizationId,
+    name: 'plan.txt',
+    uploadedById: ann.membershipId,
+  });
+  expect((await send(ben, id, { fileIds: [fileId] })).status).toBe(422);
+  const { body } = await send(ann, id, { fileIds: [fileId] });
+  expect(body.holds[0]?.files).toMatchObject([{ name: 'plan.txt' }]);
+  // Whoever sees the ticket can send it on.
+  expect((await send(ben, id, { fileIds: [fileId] })).status).toBe(200);
+});
+
+test('a live chat gets its answer at once, and whoever gave it has the ticket', async () => {
+  const { ann, ticket } = office();
+  const id = ticket({ liveChat: true, mailboxId: null }, { via: 'chat' });
+  const { body } = await send(ann, id, { clientKey: 'the-first-answer' });
+  await send(ann, id, { clientKey: 'the-first-answer' });
+  expect(body.messages.slice(1)).toMatchObject([
+    { kind: 'out', via: 'chat', text: 'At ten.', author: { name: 'Ann' } },
+  ]);
+  expect(body).toMatchObject({ status: 'waiting', assignee: { name: 'Ann' }, holds: [] });
+});
+
+test('a ticket goes on needing a reply when the customer wrote after it was written', async () => {
+  const { ann, ticket } = office();
+  const id = ticket();
+  const at = now();
+  moveClock(1000);
+  write(() => addMessage(id, { kind: 'in', via: 'email', text: 'One more thing' }));
+  write(() => replyHasGone(id, { authorId: ann.membershipId, then: 'done', at }));
+  const { body } = await ann.ask<Ticket>('GET', `/tickets/${id}`);
+  expect(body).toMatchObject({ status: 'needs_reply', assignee: { name: 'Ann' } });
+});
+
+test('a draft is everyone’s, and nobody’s words are written over or sent unread', async () => {
+  const { ann, ben, ticket } = office();
+  const id = ticket();
+  const path = `/tickets/${id}/draft`;
+  const save = ({ ask }: Person, text: string, seen?: string | null) =>
+    ask<Ticket>('PUT', path, { text, seen });
+  const first = (await save(ann, 'Hello Helen', null)).body.draft;
+  expect(first).toMatchObject({ text: 'Hello Helen', updatedBy: { name: 'Ann' }, edited: false });
+  expect((await save(ben, 'Dear Helen', null)).status).toBe(409);
+  moveClock(1000);
+  const second = (await save(ben, 'Dear Helen', first?.updatedAt)).body.draft;
+  expect((await save(ann, 'Hi', first?.updatedAt)).status).toBe(409);
+  expect((await ann.ask('POST', `${path}/send`, { seen: first?.updatedAt })).status).toBe(409);
+
+  const sending = { seen: second?.updatedAt, then: 'waiting', clientKey: 'key-of-the-draft' };
+  await ann.ask('POST', `${path}/send`, sending);
+  const { body } = await ann.ask<Ticket>('POST', `${path}/send`, sending);
+  expect(body.holds).toMatchObject([{ text: 'Dear Helen', draftId: second?.id }]);
+  expect(body.draft?.text).toBe('Dear Helen');
+  const others = [save(ben, 'Hi'), ben.ask('POST', `${path}/send`, {}), ben.ask('POST', `${path}/drop`)];
+  expect((await Promise.all(others)).map(({ status }) => status)).toEqual([409, 409, 409]);
+
+  const sent = (await ann.ask<Ticket>('POST', `/tickets/${id}/holds/${body.holds[0]?.id}/send`)).body;
+  expect(sent.draft).toBeNull();
+  expect(sent.events.filter(({ kind }) => kind === 'draft').map(({ detail }) => detail)).toEqual([
+    { action: 'written' },
+    { action: 'sent' },
+  ]);
+});

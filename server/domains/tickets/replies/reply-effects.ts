@@ -1,0 +1,40 @@
+/** What it means for a ticket that a reply has gone, or that it did not arrive. */
+import { get, sql } from '#server/core/database.ts';
+import type { AfterSending } from '#shared/vocabulary/tickets.ts';
+import { changeTicket } from '../ticket/changes.ts';
+import { assignTicket, setStatus, whyNotWith } from '../ticket/edits.ts';
+import { recordTicketEvent } from '../ticket/events.ts';
+
+type GoneReply = {
+  authorId: string | null;
+  then: AfterSending;
+  /** When it was written. */
+  at: string;
+};
+
+/** Part of a write. Whoever answers a ticket that nobody has takes it. */
+export function replyHasGone(ticketId: string, { authorId, then, at }: GoneReply): void {
+  const by = { actorId: authorId };
+  const ticket = get<{ assigneeId: string | null }>(
+    sql`select assigneeId from tickets where id = ${ticketId}`,
+  );
+  if (authorId && !ticket?.assigneeId && !whyNotWith(ticketId, authorId)) {
+    assignTicket(ticketId, authorId, by, { how: 'replied' });
+  }
+  // Nobody answers a machine.
+  changeTicket(ticketId, { automatic: false });
+  const wroteSince = get(
+    sql`select 1 from ticketMessages where ticketId = ${ticketId} and kind = 'in' and not historic and at > ${at}`,
+  );
+  if (!wroteSince) setStatus(ticketId, then, by, then === 'waiting' ? { kind: 'customer' } : undefined);
+}
+
+/** Part of a write. Nobody looks at a ticket that waits or is done, so it needs a reply again. */
+export function replyDidNotArrive(ticketId: string): void {
+  const isPutAway = get(
+    sql`select 1 from tickets where id = ${ticketId} and inboxView in ('waiting', 'done', 'snoozed')`,
+  );
+  if (!isPutAway) return;
+  changeTicket(ticketId, { status: 'needs_reply', waitingOn: null, waitingOnId: null, snoozedUntil: null });
+  recordTicketEvent(ticketId, { kind: 'reopened', detail: { how: 'bounced' } });
+}

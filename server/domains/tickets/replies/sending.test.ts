@@ -1,0 +1,245 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, expect, test, vi } from 'vitest';
+import { fromNow, moveClock, now } from '#server/core/clock.ts';
+import { run, sql, update, write } from '#server/core/database.ts';
+import { removeFile } from '#server/core/files.ts';
+import { jobs } from '#server/core/jobs.ts';
+import { settings } from '#server/core/settings.ts';
+import { openTestServer } from '#server/core/testing.ts';
+import { addFile } from '#server/domains/files/public/records.ts';
+import { rememberEmail } from '#server/domains/mail/public/emails.ts';
+import { outboxFolder } from '#server/domains/mail/public/outbox.ts';
+import { openSmtpServer } from '#server/domains/mail/public/smtp-testing.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import type { Ticket } from '#shared/records/tickets.ts';
+import { makeTicket } from '../public/testing.ts';
+
+const server = openTestServer();
+const smtp = await openSmtpServer();
+const stopJobs = jobs.start?.();
+afterAll(async () => {
+  stopJobs?.();
+  await smtp.close();
+});
+
+const UNDO_WAIT_MS = 10_000;
+
+const statuses = (answers: readonly { status: number }[]) =>
+  answers.map(({ status }) => status).toSorted((one, other) => one - other);
+
+function office(columns = {}) {
+  const organizationId = server.organization();
+  const mailboxId = makeMailbox(organizationId, undefined, { address: 'service@office.example', ...columns });
+  smtp.connect(mailboxId);
+  smtp.mails.length = 0;
+  const [ann, ben] = [server.join(organizationId, 'Ann'), server.join(organizationId, 'Ben')];
+  const id = makeTicket(organizationId, { mailboxId }, { subject: 'No hot water' });
+  const path = `/tickets/${id}`;
+  const look = async () => (await ben.ask<Ticket>('GET', path)).body;
+  const delivery = async () => (await look()).messages.find(({ kind }) => kind === 'out')?.delivery;
+  return {
+    organizationId,
+    mailboxId,
+    ann,
+    ben,
+    path,
+    look,
+    delivery,
+    reply: async (more: object = {}) => {
+      const body = { kind: 'reply', text: 'At ten.', then: 'done', ...more };
+      const answer = await ann.ask<Ticket>('POST', `${path}/messages`, body);
+      return `${path}/holds/${answer.body.holds.at(-1)?.id}`;
+    },
+    file: (content: string) =>
+      addFile([Buffer.from(content)], {
+        organizationId,
+        name: 'plan.txt',
+        uploadedById: ann.membershipId,
+      }),
+  };
+}
+
+test('a reply leaves when its time has come, once, under the customer’s email', async () => {
+  const { organizationId, mailboxId, look, delivery, reply } = office();
+  const ticketMessageId = (await look()).messages[0]?.id ?? '';
+  const messageId = 'first@mail.example';
+  write(() => rememberEmail({ organizationId, mailboxId, messageId, ticketMessageId }));
+  await reply({ cc: ['mia@mail.example'] });
+  moveClock(UNDO_WAIT_MS);
+  await expect.poll(delivery).toBe('sent');
+  const ticket = await look();
+  expect(ticket).toMatchObject({ status: 'done', holds: [], assignee: { name: 'Ann' } });
+  expect(smtp.mails).toMatchObject([
+    {
+      recipients: ['helen@mail.example', 'mia@mail.example'],
+      subject: `Re: [#${ticket.number}] No hot water`,
+      inReplyTo: `<${messageId}>`,
+      from: { text: '"Ann" <service@office.example>' },
+      text: expect.stringContaining('At ten.\n\n--\nAnn'),
+      html: expect.stringContaining('At ten.'),
+    },
+  ]);
+});
+
+test('one of those who race for a reply wins, and the others are told', async () => {
+  const { ann, ben, reply, look } = office();
+  const undone = await reply();
+  const undos = await Promise.all([ann, ben].map(({ ask }) => ask('POST', `${undone}/undo`)));
+  expect(statuses(undos)).toEqual([200, 409]);
+
+  const sent = await reply();
+  smtp.beforeTaking(async () => {
+    expect((await ben.ask('POST', `${sent}/undo`)).status).toBe(409);
+    expect((await look()).messages.at(-1)).toMatchObject({ delivery: null });
+  });
+  const answers = await Promise.all([ann, ben].map(({ ask }) => ask<Ticket>('POST', `${sent}/send`)));
+  smtp.beforeTaking(async () => {});
+  expect(statuses(answers)).toEqual([200, 409]);
+  expect(answers.find(({ status }) => status === 200)?.body.messages.at(-1)?.delivery).toBe('sent');
+
+  moveClock(UNDO_WAIT_MS);
+  await reply({ text: 'The last one' });
+  moveClock(UNDO_WAIT_MS);
+  await expect
+    .poll(() => smtp.mails.map(({ text }) => text?.split('\n')[0]))
+    .toEqual(['At ten.', 'The last one']);
+});
+
+test('undo gives back the files and the draft', async () => {
+  const { ann, ben, path, reply, file } = office();
+  const { id } = await file('plan');
+  const again = async () => (await ann.ask('POST', `${await reply({ fileIds: [id] })}/undo`)).status;
+  expect(await again()).toBe(200);
+  expect((await ben.ask('GET', `/files/${id}`)).status).toBe(404);
+  expect(await again()).toBe(200);
+
+  await ann.ask('PUT', `${path}/draft`, { text: 'Dear Helen' });
+  const { holds } = (await ann.ask<Ticket>('POST', `${path}/draft/send`, {})).body;
+  const { body } = await ben.ask<Ticket>('POST', `${path}/holds/${holds.at(-1)?.id}/undo`);
+  expect(body).toMatchObject({ holds: [], draft: { text: 'Dear Helen' } });
+});
+
+test('a scheduled reply moves to another time', async () => {
+  const { ben, reply, delivery } = office();
+  const hour = 3_600_000;
+  expect((await ben.ask('PATCH', await reply(), { sendAt: fromNow(hour) })).status).toBe(409);
+  const hold = await reply({ sendAt: fromNow(hour) });
+  expect((await ben.ask('PATCH', hold, { sendAt: fromNow(-hour) })).status).toBe(422);
+  expect((await ben.ask('PATCH', hold, { sendAt: fromNow(2 * hour) })).status).toBe(200);
+  moveClock(UNDO_WAIT_MS);
+  await expect.poll(delivery).toBe('sent');
+  moveClock(hour);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(smtp.mails).toHaveLength(1);
+  moveClock(hour);
+  await expect.poll(() => smtp.mails.length).toBe(2);
+});
+
+test('what cannot be sent says why, and can be tried again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const where = (id: string) => sql`id = ${id}`;
+  type Office = ReturnType<typeof office>;
+  const cases: [error: string, breaks: (office: Office) => unknown, mends: (office: Office) => unknown][] = [
+    [
+      'ticket_deleted',
+      ({ ben, path }) => ben.ask('DELETE', path),
+      ({ ben, path }) => ben.ask('POST', `${path}/restore`),
+    ],
+    [
+      'no_address',
+      ({ ben, path }) => ben.ask('PATCH', path, { status: 'spam' }),
+      ({ ben, path }) => ben.ask('PATCH', path, { status: 'done' }),
+    ],
+    [
+      'mailbox_removed',
+      ({ mailboxId }) => write(() => update('mailboxes', { removedAt: now() }, where(mailboxId))),
+      ({ mailboxId }) => write(() => update('mailboxes', { removedAt: null }, where(mailboxId))),
+    ],
+    [
+      'author_left',
+      ({ ann }) => write(() => run(sql`delete from memberships where id = ${ann.membershipId}`)),
+      () => {},
+    ],
+    [
+      'auth_failed',
+      ({ mailboxId }) => smtp.connect(mailboxId, 'wrong'),
+      ({ mailboxId }) => smtp.connect(mailboxId),
+    ],
+  ];
+  for (const [error, breaks, mends] of cases) {
+    // oxlint-disable no-await-in-loop -- the tests' mail server is one for all
+    const place = office();
+    const hold = await place.reply();
+    await breaks(place);
+    await place.ben.ask('POST', `${hold}/send`);
+    const [, message] = (await place.look()).messages;
+    expect(message).toMatchObject({ delivery: 'failed', deliveryError: error });
+    expect(smtp.mails).toEqual([]);
+
+    await mends(place);
+    const again = () => place.ben.ask<Ticket>('POST', `${place.path}/messages/${message?.id}/resend`);
+    const answers = await Promise.all([again(), again()]);
+    expect([error, ...statuses(answers)]).toEqual([error, 200, 409]);
+    expect(await place.look()).toMatchObject({ status: 'done', messages: [{}, { delivery: 'sent' }] });
+    expect(smtp.mails).toHaveLength(1);
+    // oxlint-enable no-await-in-loop
+  }
+});
+
+test('a reply that fails brings back a ticket that was put away, and one without its file is not sent', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { ben, path, reply, file, look } = office();
+  const { id } = await file('plan');
+  const hold = await reply({ fileIds: [id] });
+  write(() => removeFile(id));
+  await ben.ask('PATCH', path, { status: 'waiting' });
+  await ben.ask('POST', `${hold}/send`);
+  const ticket = await look();
+  expect(ticket).toMatchObject({ status: 'needs_reply', messages: [{}, { deliveryError: 'files_missing' }] });
+  expect(ticket.events.at(-1)).toMatchObject({ kind: 'reopened', detail: { how: 'bounced' } });
+});
+
+test('files that are too large go as a link, which works for a week', async () => {
+  const { reply, file, ben } = office({ maxEmailBytes: 5 });
+  const [small, large] = [await file('plan'), await file('plans')];
+  await ben.ask('POST', `${await reply({ fileIds: [small.id] })}/send`);
+  const hold = await reply({ fileIds: [small.id, large.id] });
+  const { messages } = (await ben.ask<Ticket>('POST', `${hold}/send`)).body;
+  const { fileLink, attachments } = messages.at(-1) ?? {};
+  expect(attachments).toHaveLength(2);
+  expect(smtp.mails.map((mail) => mail.attachments.map(({ content }) => content.toString()))).toEqual([
+    ['plan'],
+    [],
+  ]);
+  expect(smtp.mails[1]?.text).toContain(fileLink?.url);
+
+  const address = `/api/v1${fileLink?.url?.replace(settings.url, '')}`;
+  const download = () => server.fetch(`${address}/${large.id}`);
+  expect(await (await server.fetch(address)).json()).toMatchObject({
+    files: [small, large].map(({ id }) => ({ id })),
+  });
+  expect(await (await download()).text()).toBe('plans');
+  moveClock(7 * 86_400_000);
+  expect((await download()).status).toBe(404);
+  expect(await (await server.fetch(address)).json()).toMatchObject({ files: [] });
+});
+
+test('a mailbox without a mail server keeps its emails in the outbox', async () => {
+  const place = office();
+  write(() => update('mailboxes', { smtp: null }, sql`id = ${place.mailboxId}`));
+  const { body } = await place.ben.ask<Ticket>('POST', `${await place.reply()}/send`);
+  expect(body).toMatchObject({ status: 'done', messages: [{}, { delivery: 'dev_outbox' }] });
+  const [name = ''] = readdirSync(outboxFolder());
+  expect(readFileSync(join(outboxFolder(), name), 'utf8')).toContain('To: helen@mail.example');
+});
+
+test('a copy that is refused is told, and the customer has the email all the same', async () => {
+  const { reply, ben } = office();
+  const hold = await reply({ cc: ['nobody@mail.example'] });
+  const { body } = await ben.ask<Ticket>('POST', `${hold}/send`);
+  expect(body).toMatchObject({
+    status: 'done',
+    messages: [{}, { delivery: 'bounced', deliveryError: 'cc_bounced' }],
+  });
+});

@@ -1,0 +1,46 @@
+/** What people change on a ticket's own page. Every change answers the whole ticket. */
+import type { Member } from '#server/core/accounts.ts';
+import { write } from '#server/core/database.ts';
+import { route } from '#server/core/routes.ts';
+import { type TicketChange, ticketChangeRule } from '#shared/rules/tickets.ts';
+import { needTicket } from '../public/access.ts';
+import { changeTicket } from './changes.ts';
+import { deleteTicket, restoreTicket } from './deleted.ts';
+import { assignTicket, bringBack, needPossible, setCategory, setPriority, setStatus } from './edits.ts';
+import type { Doer } from './events.ts';
+import { ticketFor } from './ticket.ts';
+
+const can = 'ticket.work';
+
+export const editRoutes = [
+  route('PATCH', '/tickets/:id', { can, body: ticketChangeRule }, ({ member, path, body }) =>
+    changed(member, path.id, (by) => change(path.id, body, by)),
+  ),
+  route('DELETE', '/tickets/:id', { can }, ({ member, path }) =>
+    changed(member, path.id, (by) => deleteTicket(path.id, by)),
+  ),
+  route('POST', '/tickets/:id/restore', { can }, ({ member, path }) =>
+    changed(member, path.id, (by) => restoreTicket(path.id, by)),
+  ),
+];
+
+/** Does the work for someone who sees the ticket, and answers what became of it. */
+export function changed(member: Member, id: string, work: (by: Doer) => void) {
+  return write(() => {
+    needTicket(member, id);
+    work({ actorId: member.membershipId });
+    return ticketFor(member, id);
+  });
+}
+
+function change(id: string, body: TicketChange, by: Doer): void {
+  const { status, waitingOn, assigneeMembershipId: assigneeId, categoryId, priority, subject } = body;
+  if (waitingOn?.kind === 'member') needPossible(id, waitingOn.membershipId, 'waitingOn');
+  if (assigneeId) needPossible(id, assigneeId, 'assigneeMembershipId');
+  if (status === 'needs_reply') bringBack(id, by);
+  else if (status ?? waitingOn) setStatus(id, status ?? 'waiting', by, waitingOn);
+  if (assigneeId !== undefined) assignTicket(id, assigneeId, by);
+  if (categoryId !== undefined) setCategory(id, categoryId, by);
+  if (priority) setPriority(id, priority, by);
+  if (subject) changeTicket(id, { subject });
+}

@@ -1,0 +1,107 @@
+/**
+ * What people, rules and replies change of a ticket. Each is part of a write, keeps what it did in the ticket's history
+ * and answers whether it did anything: a ticket that is so already stays as it is.
+ */
+import { get, sql } from '#server/core/database.ts';
+import { notFound, Refusal } from '#server/core/refusal.ts';
+import { chosenPeople } from '#server/domains/mail/public/access.ts';
+import type { AssignReason } from '#shared/records/ticket-events.ts';
+import type { TicketChange } from '#shared/rules/tickets.ts';
+import type { Priority, TicketStatus } from '#shared/vocabulary/tickets.ts';
+import { changeTicket } from './changes.ts';
+import { type Doer, recordTicketEvent } from './events.ts';
+import { type HeadRow, headColumns, headJoins } from './head.ts';
+import { wakeTicket } from './snooze.ts';
+
+/** Whom a waiting ticket waits on. */
+export type WaitsOn = NonNullable<TicketChange['waitingOn']>;
+
+/** Without `on`, a waiting ticket does not say whom it waits on. */
+export function setStatus(ticketId: string, status: TicketStatus, by: Doer, on?: WaitsOn): boolean {
+  const ticket = ticketRow(ticketId);
+  const waitingOnId = on?.kind === 'member' ? on.membershipId : null;
+  const isSo = !on || (on.kind === ticket.waitingOn && waitingOnId === ticket.waitingOnId);
+  if (ticket.status === status && isSo) return false;
+  changeTicket(ticketId, { status, waitingOn: on?.kind ?? null, waitingOnId });
+  const onName = waitingOnId === null ? undefined : nameOf(waitingOnId);
+  recordTicketEvent(ticketId, { kind: 'status', detail: { to: status, on: on?.kind, onName } }, by);
+  return true;
+}
+
+/** To "Needs reply", from wherever it was put away and from among what machines wrote. */
+export function bringBack(ticketId: string, by: Doer): boolean {
+  const { status, automatic, snoozedUntil } = ticketRow(ticketId);
+  if (status === 'needs_reply' && !automatic && !snoozedUntil) return false;
+  wakeTicket(ticketId, undefined, by);
+  changeTicket(ticketId, { automatic: false });
+  setStatus(ticketId, 'needs_reply', by);
+  return true;
+}
+
+/** How somebody got a ticket that no colleague gave them. */
+type How = { how: 'shared' | 'mailbox' | 'replied' } | { how: 'halvo_qimo'; why?: AssignReason };
+
+/** Null takes it off whoever has it. */
+export function assignTicket(ticketId: string, membershipId: string | null, by: Doer, how?: How): boolean {
+  const ticket = ticketRow(ticketId);
+  if (ticket.assigneeId === membershipId) return false;
+  changeTicket(ticketId, { assigneeId: membershipId });
+  const from = ticket.assigneeId === null ? undefined : ticket.assigneeName;
+  const to = membershipId === null ? undefined : nameOf(membershipId);
+  recordTicketEvent(ticketId, { kind: 'assigned', detail: { from, to, ...how } }, by);
+  return true;
+}
+
+/** Refuses to give the ticket to somebody who cannot have it. `field`: where the request names them. */
+export function needPossible(ticketId: string, membershipId: string, field: string): void {
+  const reason = whyNotWith(ticketId, membershipId);
+  if (reason) throw new Refusal(422, 'invalid', reason, [field]);
+}
+
+/** Why the ticket cannot be with somebody, in a sentence for the person; null when it can. */
+export function whyNotWith(ticketId: string, membershipId: string): string | null {
+  const { organizationId, mailboxId, mailboxName } = ticketRow(ticketId);
+  const colleague = get(
+    sql`select 1 from memberships where id = ${membershipId} and organizationId = ${organizationId} and not guest`,
+  );
+  if (!colleague) return 'Someone you chose is not on the team any more.';
+  const chosen = chosenPeople(mailboxId);
+  if (!chosen || chosen.includes(membershipId)) return null;
+  return `Only the people chosen for ${mailboxName} can be given its tickets.`;
+}
+
+export function setPriority(ticketId: string, priority: Priority, by: Doer): boolean {
+  if (ticketRow(ticketId).priority === priority) return false;
+  changeTicket(ticketId, { priority });
+  recordTicketEvent(ticketId, { kind: 'priority', detail: { to: priority } }, by);
+  return true;
+}
+
+/** Null takes it out of its category. */
+export function setCategory(ticketId: string, categoryId: string | null, by: Doer): boolean {
+  const ticket = ticketRow(ticketId);
+  if (ticket.categoryId === categoryId) return false;
+  const category = get<{ name: string }>(
+    sql`select name from categories where id = ${categoryId} and organizationId = ${ticket.organizationId}`,
+  );
+  if (categoryId !== null && !category) throw notFound('That category is not here any more.');
+  changeTicket(ticketId, { categoryId });
+  const from = ticket.categoryId === null ? undefined : ticket.categoryName;
+  recordTicketEvent(ticketId, { kind: 'category', detail: { from, to: category?.name } }, by);
+  return true;
+}
+
+function ticketRow(id: string): HeadRow & { organizationId: string } {
+  const row = get<HeadRow & { organizationId: string }>(
+    sql`select ${headColumns} from tickets ${headJoins} where tickets.id = ${id}`,
+  );
+  if (!row) throw notFound('This ticket is not here any more.');
+  return row;
+}
+
+function nameOf(membershipId: string): string | undefined {
+  return get<{ name: string }>(
+    sql`select displayName as name from memberships join users on users.id = userId
+        where memberships.id = ${membershipId}`,
+  )?.name;
+}

@@ -1,0 +1,80 @@
+/** A whole ticket, as its page reads it and as every change of it answers. */
+import type { Member } from '#server/core/accounts.ts';
+import { fromNow } from '#server/core/clock.ts';
+import { all, get, sql } from '#server/core/database.ts';
+import { notFound } from '#server/core/refusal.ts';
+import { noLink } from '#server/domains/crm/index.ts';
+import { chosenPeople } from '#server/domains/mail/public/access.ts';
+import type { ChatHandOver, Ticket, TicketGuest, TicketReminder } from '#shared/records/tickets.ts';
+import { messagesOf } from '../messages/messages.ts';
+import { visibleTickets } from '../public/access.ts';
+import { draftOf } from '../replies/drafts.ts';
+import { holdsOf } from '../replies/holds.ts';
+import { replyAddresses } from '../replies/reply-addresses.ts';
+import { eventsOf } from './events.ts';
+import { asHead, type HeadRow, headColumns, headJoins } from './head.ts';
+
+type Row = HeadRow & {
+  createdAt: string;
+  visitorSeenAt: string | null;
+  leadReason: ChatHandOver['reason'] | null;
+  leadAt: string | null;
+  answers: string;
+  productTicket: string | null;
+};
+
+/** Visitors' pages tell that they are open more often than this. */
+const VISITOR_ONLINE_MS = 60_000;
+
+export function ticketFor(member: Member, id: string): Ticket {
+  const row = get<Row>(
+    sql`select ${headColumns} from tickets ${headJoins} where tickets.id = ${id} and ${visibleTickets(member)}`,
+  );
+  if (!row) throw notFound('This ticket is not here any more.');
+  const head = asHead(row);
+  const works = member.permissions.includes('ticket.work');
+  const holds = holdsOf(id, member);
+  const draft = draftOf(id);
+  const draftWaits = draft && !holds.some(({ draftId }) => draftId === draft.id);
+  return {
+    ...head,
+    crm: noLink.status,
+    suggestions: [],
+    mailboxPeople: chosenPeople(row.mailboxId),
+    visitor: visitorOf(row.visitorSeenAt),
+    lead: row.leadReason && row.leadAt ? { reason: row.leadReason, at: row.leadAt } : null,
+    productTicket: JSON.parse(row.productTicket ?? 'null') as Ticket['productTicket'],
+    answers: JSON.parse(row.answers) as Ticket['answers'],
+    createdAt: row.createdAt,
+    reminders: remindersOf(id, member),
+    guests: guestsOf(id),
+    events: eventsOf(id),
+    can: { reply: works, discuss: works, manage: member.permissions.includes('varno.manage') },
+    messages: messagesOf(id, member),
+    holds: works ? holds : [],
+    draft: works ? draft : null,
+    ...(draftWaits && { draftBy: draft.madeBy }),
+    ...replyAddresses(id, member.organizationId, head.customer),
+    kettoAi: false,
+  };
+}
+
+function visitorOf(lastSeenAt: string | null): Ticket['visitor'] {
+  return lastSeenAt ? { online: lastSeenAt > fromNow(-VISITOR_ONLINE_MS), lastSeenAt } : null;
+}
+
+function remindersOf(ticketId: string, { membershipId }: Member): TicketReminder[] {
+  return all(
+    sql`select id, at from ticketReminders where ticketId = ${ticketId} and membershipId = ${membershipId} order by at`,
+  );
+}
+
+function guestsOf(ticketId: string): TicketGuest[] {
+  return all(
+    sql`select membershipId, guests.displayName as name, hosts.displayName as byName, at
+        from ticketGuests
+          join memberships as guest on guest.id = membershipId join users as guests on guests.id = guest.userId
+          left join memberships as host on host.id = byId left join users as hosts on hosts.id = host.userId
+        where ticketId = ${ticketId} order by at`,
+  );
+}

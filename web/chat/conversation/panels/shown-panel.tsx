@@ -1,0 +1,51 @@
+import type { Conversation, TicketCard } from '#shared/records/chat.ts';
+import type { OpenSettings } from '../../channels/settings-dialogs.tsx';
+import { conversationParts } from '../later-parts.ts';
+import type { JumpTarget } from '../use-jump.ts';
+import { ConversationAboutPanel } from './about-panel.tsx';
+import { TicketDiscussionPanel } from './discussion-panel.tsx';
+import type { Panel } from './panel.ts';
+import { ThreadPanel } from './thread-panel.tsx';
+
+type ShownPanelProps = {
+  conversation: Conversation;
+  panel: Panel | null;
+  /** The ticket whose discussion somebody has opened. It comes before everything else. */
+  discussed: TicketCard | null;
+  openThread: (rootId: string, replyId?: string) => void;
+  onClose: () => void;
+  onJump: (target: JumpTarget) => void;
+  onSettings: OpenSettings;
+};
+
+/** The one panel that is open beside a conversation. */
+export function ShownPanel({
+  conversation,
+  panel,
+  discussed,
+  openThread,
+  onClose,
+  onJump,
+  onSettings,
+}: ShownPanelProps) {
+  const { ConversationFindPanel } = conversationParts;
+  if (discussed?.visible) return <TicketDiscussionPanel ticket={discussed} onClose={onClose} />;
+  if (panel?.kind === 'thread') {
+    return (
+      <ThreadPanel
+        key={panel.rootId}
+        conversationId={conversation.id}
+        rootId={panel.rootId}
+        replyId={panel.replyId}
+        onClose={onClose}
+      />
+    );
+  }
+  if (panel?.kind === 'about') {
+    const { atPeople = false } = panel;
+    return <ConversationAboutPanel {...{ conversation, atPeople, onClose, onJump, onSettings }} />;
+  }
+  return panel && ConversationFindPanel ? (
+    <ConversationFindPanel {...{ conversation, onClose, onJump }} onOpenThread={openThread} />
+  ) : null;
+}

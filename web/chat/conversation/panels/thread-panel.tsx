@@ -1,0 +1,119 @@
+import { useQuery } from '@tanstack/react-query';
+import { Bell, BellOff } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import type { ChatThread } from '#shared/records/chat.ts';
+import { ComposerTargetProvider } from '#web/files/public/composer-target.tsx';
+import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { ChatComposer } from '../../composer/chat-composer.tsx';
+import { followThread, threadQuery } from '../../data/queries.ts';
+import { useMessageSender } from '../../data/use-message-sender.ts';
+import { MessageList } from '../../list/message-list.tsx';
+import { MessageRow } from '../../rows/message-row.tsx';
+import { MessageJumpProvider } from '../../rows/reply-context.tsx';
+import { THREAD_ROOT_ELEMENT } from '../../rows/scroll-to-message.ts';
+import { useChatAction } from '../../use-chat-action.ts';
+import style from '../conversation.module.css';
+import { ChatSidePanel } from './side-panel.tsx';
+
+type ThreadPanelProps = {
+  conversationId: string;
+  rootId: string;
+  /** A reply to bring into view. */
+  replyId: string | undefined;
+  onClose: () => void;
+};
+
+/** One message and what was answered to it. */
+export function ThreadPanel({ conversationId, rootId, replyId, onClose }: ThreadPanelProps) {
+  const { data: thread, error } = useQuery(threadQuery(rootId));
+  return (
+    <ChatSidePanel
+      label={translate('Thread')}
+      closeLabel={translate('Close thread')}
+      title={translate('Thread')}
+      sub={thread && conversationTitle(thread.conversation)}
+      onClose={onClose}
+    >
+      {thread ? (
+        <ComposerTargetProvider>
+          <MessageJumpProvider rootId={rootId}>
+            <Thread thread={thread} conversationId={conversationId} replyId={replyId} />
+          </MessageJumpProvider>
+        </ComposerTargetProvider>
+      ) : (
+        <div className={style.waiting}>{error ? <ErrorNotice error={error} /> : <SkeletonRows />}</div>
+      )}
+    </ChatSidePanel>
+  );
+}
+
+type ThreadProps = { thread: ChatThread } & Pick<ThreadPanelProps, 'conversationId' | 'replyId'>;
+
+function Thread({ thread, conversationId, replyId }: ThreadProps) {
+  const { conversation, root, replies } = thread;
+  const sender = useMessageSender(conversationId, root.id);
+  const [show, setShow] = useState(replyId);
+  useEffect(() => setShow(replyId), [replyId]);
+  const rootRow = (elementId: string) => (
+    <ol>
+      <MessageRow message={root} conversation={conversation} elementId={elementId} />
+    </ol>
+  );
+  return (
+    <>
+      <MessageList
+        conversation={conversation}
+        messages={replies}
+        sender={sender}
+        inThread
+        above={
+          <>
+            {rootRow(THREAD_ROOT_ELEMENT)}
+            <ThreadTools thread={thread} />
+          </>
+        }
+        show={show ?? null}
+        onShown={() => setShow(undefined)}
+      />
+      <ChatComposer
+        conversation={conversation}
+        sender={sender}
+        placeholder={translate('Reply in the thread…')}
+        audience={translate('Reply in thread · only your team sees this')}
+        autoFocus
+        expandedHeader={rootRow('answered')}
+      />
+    </>
+  );
+}
+
+function ThreadTools({ thread: { root, replies, following } }: { thread: ChatThread }) {
+  const { refetch } = useQuery(threadQuery(root.id));
+  const follow = useChatAction(
+    () => followThread(root.id, !following),
+    () => void refetch(),
+  );
+  return (
+    <div className={style.tools}>
+      <span>{repliesText(replies.length)}</span>
+      <Button
+        variant="ghost"
+        size="sm"
+        icon={following ? <BellOff /> : <Bell />}
+        busy={follow.isPending}
+        onClick={() => follow.mutate()}
+      >
+        {following ? translate('Stop following') : translate('Follow replies')}
+      </Button>
+    </div>
+  );
+}
+
+function repliesText(n: number): string {
+  if (n === 0) return translate('No replies yet');
+  return n === 1 ? translate('1 reply') : translate('{n} replies', { n });
+}

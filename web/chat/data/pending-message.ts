@@ -1,0 +1,31 @@
+import type { ChatGif, MessageQuote } from '#shared/records/chat.ts';
+import type { UploadBatch } from '#web/files/public/uploads.ts';
+
+/** What a composer hands over. */
+export type Outgoing = {
+  text: string;
+  /** Membership ids of the people whom the text tags. */
+  mentions?: readonly string[];
+  quote?: MessageQuote;
+  urgent?: boolean;
+  gif?: ChatGif;
+  /** Of the draft that this was until now. */
+  draftKey?: string;
+  /** Files and links, which may still be on their way. */
+  batch?: UploadBatch;
+};
+
+/** Where messages go: a conversation, or the thread under its message `parentId`. */
+export type WritingPlace = { writerId: string; conversationId: string; parentId: string | null };
+
+export type PendingMessage = Outgoing &
+  WritingPlace & {
+    /** The server takes a message with the same key once. */
+    clientKey: string;
+    at: string;
+    /** The page that began to send it. An earlier version of the app did not keep it. */
+    page?: string;
+    failed: boolean;
+    /** Names of files that went with the page in which they were chosen. */
+    lostFiles?: readonly string[];
+  };

@@ -1,0 +1,119 @@
+/** What team chat reads and changes on the server. */
+import { queryOptions } from '@tanstack/react-query';
+import type {
+  ChatDraft,
+  ChatGif,
+  ChatMessage,
+  ChatThread,
+  Conversation,
+  MessagePage,
+  SentMessage,
+} from '#shared/records/chat.ts';
+import { apiRequest, queryString, readList } from '#web/foundation/api.ts';
+import type { WritingPlace } from './pending-message.ts';
+import { type PagePlace, readAgain, readFirst, type Stretch } from './stretch.ts';
+
+const POLL_MS = 30_000;
+
+/** The newest messages, or those beside a place. */
+export const readPage = (conversationId: string, { limit = 50, ...place }: PagePlace) =>
+  apiRequest<MessagePage>(
+    'GET',
+    `/chat/conversations/${conversationId}/messages${queryString({ ...place, limit })}`,
+  );
+
+/**
+ * What is loaded of a conversation, oldest message first: the newest ones, or those around a place. Screens read it
+ * through `useConversationMessages`, which also loads more.
+ */
+export const messagesQuery = (conversationId: string, around?: number) =>
+  queryOptions({
+    queryKey: [...messagesKey(conversationId), ...(around === undefined ? [] : ['at', around])],
+    queryFn: ({ client, queryKey }) => {
+      const read = (place: PagePlace) => readPage(conversationId, place);
+      const loaded = () => client.getQueryData<Stretch>(queryKey);
+      // A poll asks for what is new; whoever marks the messages as stale doubts all of them.
+      const everything = client.getQueryState(queryKey)?.isInvalidated ?? false;
+      return loaded() ? readAgain(read, loaded, everything) : readFirst(read, around);
+    },
+    refetchInterval: POLL_MS,
+    // Whoever comes back finds the conversation as it was. What is kept of it is short.
+    gcTime: 60 * 60_000,
+    // Messages that did not change stay the same objects: joining the pages takes care of it.
+    structuralSharing: false,
+  });
+export const messagesKey = (conversationId: string) => ['varno', 'chat', 'messages', conversationId];
+
+export const readMessage = (id: string) => apiRequest<ChatMessage>('GET', `/chat/messages/${id}`);
+
+export const threadQuery = (rootId: string) =>
+  queryOptions({
+    queryKey: ['varno', 'chat', 'thread', rootId],
+    queryFn: () => apiRequest<ChatThread>('GET', `/chat/messages/${rootId}/thread`),
+    refetchInterval: POLL_MS,
+  });
+
+export const pinsQuery = (conversationId: string) =>
+  queryOptions({
+    queryKey: ['varno', 'chat', 'pins', conversationId],
+    queryFn: () => readList<ChatMessage>(`/chat/conversations/${conversationId}/pins`),
+  });
+
+/** Absent is what the message does not have. */
+export type NewMessage = {
+  text: string;
+  mentions: readonly string[];
+  clientKey: string;
+  fileIds?: readonly string[];
+  linkIds?: readonly string[];
+  parentId?: string;
+  quoteId?: string;
+  urgent?: boolean;
+  gif?: ChatGif;
+  draftKey?: string;
+};
+
+export const postMessage = (conversationId: string, message: NewMessage) =>
+  apiRequest<SentMessage>('POST', `/chat/conversations/${conversationId}/messages`, message);
+
+export const postReadMark = (conversationId: string, seq: number) =>
+  apiRequest('POST', `/chat/conversations/${conversationId}/read`, { seq });
+
+export const sayHi = (messageId: string) => apiRequest('POST', `/chat/messages/${messageId}/say-hi`);
+
+export const readDrafts = () => readList<ChatDraft>('/chat/drafts');
+
+/** Of text in any script, whose letters take up to three bytes. */
+const MOST_LETTERS_ALIVE = 15_000;
+
+/** Somebody may close the page right after they stopped typing. */
+export const putDraft = ({ conversationId, parentId }: WritingPlace, text: string, draftKey: string) =>
+  apiRequest(
+    'PUT',
+    `/chat/conversations/${conversationId}/draft`,
+    { parentId, text, draftKey },
+    { keepalive: text.length < MOST_LETTERS_ALIVE },
+  );
+
+/** `mentions`: those of the message that the text still holds. */
+export const editMessage = (id: string, text: string, mentions: readonly string[]) =>
+  apiRequest<ChatMessage>('PATCH', `/chat/messages/${id}`, { text, mentions });
+
+/** The team's conversation about a ticket. The first reader brings it into being. */
+export const discussionQuery = (ticketId: string) =>
+  queryOptions({
+    queryKey: ['varno', 'chat', 'discussion', ticketId],
+    queryFn: () => apiRequest<Conversation>('GET', `/tickets/${ticketId}/discussion`),
+    staleTime: Number.POSITIVE_INFINITY,
+  });
+
+const pathOf = (messageId: string) => `/chat/messages/${messageId}`;
+
+export const followThread = (rootId: string, following: boolean) =>
+  apiRequest('PUT', `${pathOf(rootId)}/follow`, { following });
+
+export const saveMessage = (id: string, saved: boolean) =>
+  apiRequest(saved ? 'POST' : 'DELETE', `${pathOf(id)}/save`);
+export const pinMessage = (id: string, pinned: boolean) =>
+  apiRequest(pinned ? 'POST' : 'DELETE', `${pathOf(id)}/pin`);
+export const deleteMessage = (id: string) => apiRequest('DELETE', pathOf(id));

@@ -1,0 +1,143 @@
+import {
+  Bookmark,
+  BookmarkX,
+  Ellipsis,
+  MessageSquareText,
+  Pin,
+  PinOff,
+  Reply,
+  SquarePen,
+  Trash2,
+} from 'lucide-react';
+import { useState } from 'react';
+import type { ChatMessage } from '#shared/records/chat.ts';
+import { isPhoneLayout } from '#web/foundation/narrow-layout.ts';
+import { IconButton } from '#web/foundation/ui/button.tsx';
+import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
+import { Menu } from '#web/foundation/ui/menu.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { deleteMessage, pinMessage, saveMessage } from '../data/queries.ts';
+import { useRefreshMessage } from '../data/refresh-message.ts';
+import { useChatAction } from '../use-chat-action.ts';
+import { menuItems } from './menu-items.tsx';
+import type { RowConversation } from './row-conversation.ts';
+
+type MessageActionsProps = {
+  message: ChatMessage;
+  conversation: RowConversation;
+  onEdit: () => void;
+  /** Absent where the message cannot be answered so. */
+  onReply?: (() => void) | undefined;
+  onOpenThread?: (() => void) | undefined;
+};
+
+/** What one can do with a message: the most used at hand, everything in a menu. */
+export function MessageActions({
+  message,
+  conversation,
+  onEdit,
+  onReply,
+  onOpenThread,
+}: MessageActionsProps) {
+  const { kind, saved, pinned, can } = message;
+  const [isDeleting, setDeleting] = useState(false);
+  const [save, pin] = [useSave(message), usePin(message)];
+  const isThreaded = kind !== 'system' && conversation.kind !== 'ticket' && conversation.can.post;
+  const openThread = isThreaded ? onOpenThread : undefined;
+  return (
+    <>
+      {onReply && <IconButton size="sm" label={translate('Reply')} icon={<Reply />} onClick={onReply} />}
+      {openThread && (
+        <IconButton
+          size="sm"
+          label={translate('Reply in thread')}
+          icon={<MessageSquareText />}
+          onClick={openThread}
+        />
+      )}
+      <Menu
+        trigger={(attributes) => (
+          <IconButton size="sm" label={translate('More actions')} icon={<Ellipsis />} {...attributes} />
+        )}
+        items={(close) => {
+          const item = menuItems(close);
+          return (
+            <>
+              {onReply && item(<Reply />, translate('Reply'), onReply)}
+              {openThread && item(<MessageSquareText />, translate('Reply in thread'), openThread)}
+              {saved
+                ? item(<BookmarkX />, translate('Remove from saved'), save)
+                : item(<Bookmark />, translate('Save for later'), save)}
+              {can.pin &&
+                (pinned
+                  ? item(<PinOff />, translate('Unpin'), pin)
+                  : item(<Pin />, translate('Pin to this conversation'), pin))}
+              {can.edit && item(<SquarePen />, translate('Edit'), onEdit)}
+              {can.delete && item(<Trash2 />, translate('Delete'), () => setDeleting(true), true)}
+            </>
+          );
+        }}
+      />
+      {can.delete && (
+        <DeleteDialog message={message} isOpen={isDeleting} onClose={() => setDeleting(false)} />
+      )}
+    </>
+  );
+}
+
+function useSave(message: ChatMessage): () => void {
+  const toast = useToast();
+  const refresh = useRefreshMessage(message);
+  const { id, saved } = message;
+  const { mutate } = useChatAction(
+    () => saveMessage(id, !saved),
+    () => {
+      refresh();
+      if (saved) return;
+      toast(
+        isPhoneLayout() ? translate('Saved. Find it in Activity.') : translate('Saved. Find it in My Work.'),
+      );
+    },
+  );
+  return mutate;
+}
+
+function usePin(message: ChatMessage): () => void {
+  const toast = useToast();
+  const refresh = useRefreshMessage(message);
+  const { id, pinned } = message;
+  const { mutate } = useChatAction(
+    () => pinMessage(id, !pinned),
+    () => {
+      refresh();
+      if (!pinned) toast(translate('Pinned to the conversation'));
+    },
+  );
+  return mutate;
+}
+
+type DeleteDialogProps = { message: ChatMessage; isOpen: boolean; onClose: () => void };
+
+function DeleteDialog({ message, isOpen, onClose }: DeleteDialogProps) {
+  const refresh = useRefreshMessage(message);
+  const deleting = useChatAction(
+    () => deleteMessage(message.id),
+    () => {
+      onClose();
+      refresh();
+    },
+  );
+  return (
+    <ConfirmDialog
+      open={isOpen}
+      title={translate('Delete this message?')}
+      text={translate('It will say “Message deleted”. Replies to it stay.')}
+      confirmLabel={translate('Delete')}
+      danger
+      busy={deleting.isPending}
+      onConfirm={() => deleting.mutate()}
+      onCancel={onClose}
+    />
+  );
+}

@@ -1,0 +1,97 @@
+import { useMutation, useQueryClient } from '@tanstack/react-query';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
+import type { ChatMessage } from '#shared/records/chat.ts';
+import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
+import { taggedIn } from '#shared/vocabulary/chat-messages.ts';
+import compose from '#web/foundation/compose/compose-box.module.css';
+import { formatByKey } from '#web/foundation/compose/format-bar.tsx';
+import { isSendKey } from '#web/foundation/compose/send-key.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import { useStore } from '#web/foundation/store.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { unsentStore } from '#web/foundation/unsent.ts';
+import { translate } from '#web/foundation/words.ts';
+import { takeMessage } from '../data/loaded-messages.ts';
+import { editMessage } from '../data/queries.ts';
+import { useRefreshMessage } from '../data/refresh-message.ts';
+import style from './message-edit-form.module.css';
+import { leaveFocusInRow } from './row-keys.ts';
+
+const UNCHANGED: { text: string | null } = { text: null };
+
+/** Its writer changes a message where it stands. What they typed waits for them when they leave before saving. */
+export function MessageEditForm({ message, onDone }: { message: ChatMessage; onDone: () => void }) {
+  const { id, author, mentions } = message;
+  const queries = useQueryClient();
+  const refresh = useRefreshMessage(message);
+  const store = unsentStore(['edit', author?.membershipId, id].join('.'), UNCHANGED);
+  const text = useStore(store).text ?? message.text;
+  const box = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => {
+    const field = box.current;
+    field?.focus();
+    field?.setSelectionRange(field.value.length, field.value.length);
+  }, []);
+
+  function finish() {
+    store.set(UNCHANGED);
+    onDone();
+  }
+  const saving = useMutation({
+    mutationFn: () =>
+      editMessage(
+        id,
+        text.trim(),
+        taggedIn(text, mentions).map(({ membershipId }) => membershipId),
+      ),
+    onSuccess: (edited) => {
+      takeMessage(queries, edited);
+      refresh();
+      finish();
+    },
+  });
+  function save() {
+    if (text.trim() !== '' && !saving.isPending) saving.mutate();
+  }
+  function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>) {
+    if (formatByKey(event)) return;
+    if (event.key === 'Escape' && !event.nativeEvent.isComposing) finish();
+    else if (isSendKey(event)) save();
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+  return (
+    <form
+      ref={leaveFocusInRow}
+      className={style.form}
+      onSubmit={(event) => {
+        event.preventDefault();
+        save();
+      }}
+    >
+      <div className={classes(compose.box, style.box)}>
+        <textarea
+          ref={box}
+          rows={2}
+          aria-label={translate('Edit message')}
+          maxLength={MESSAGE_TEXT_LIMIT}
+          readOnly={saving.isPending}
+          value={text}
+          onChange={({ target }) => store.set({ text: target.value })}
+          onKeyDown={onKeyDown}
+        />
+      </div>
+      <ErrorNotice error={saving.error} />
+      <footer>
+        <Button type="submit" size="sm" busy={saving.isPending} disabled={text.trim() === ''}>
+          {translate('Save')}
+        </Button>
+        <Button variant="ghost" size="sm" disabled={saving.isPending} onClick={finish}>
+          {translate('Cancel')}
+        </Button>
+      </footer>
+    </form>
+  );
+}

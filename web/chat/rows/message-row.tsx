@@ -1,0 +1,110 @@
+import { Pin } from 'lucide-react';
+import { memo, useState } from 'react';
+import type { ChatMessage, TicketCard } from '#shared/records/chat.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import { translate } from '#web/foundation/words.ts';
+import { authorName } from './author-name.ts';
+import { MessageActions } from './message-actions.tsx';
+import { MessageBody } from './message-body.tsx';
+import { MessageHead, UrgentBadge } from './message-head.tsx';
+import style from './message-row.module.css';
+import { QuotedMessage } from './quoted-message.tsx';
+import { canReplyTo, useReplyActions } from './reply-context.tsx';
+import { RowAvatar } from './row-avatar.tsx';
+import type { RowConversation } from './row-conversation.ts';
+import { leaveFocusInRow } from './row-keys.ts';
+import { messageElementId } from './scroll-to-message.ts';
+import { SentMark } from './sent-mark.tsx';
+import { SystemMessageRow } from './system/system-message-row.tsx';
+import { usePicked } from './use-picked.ts';
+import { useReached } from './use-reached.ts';
+
+export type MessageRowProps = {
+  message: ChatMessage;
+  conversation: RowConversation;
+  /** Where the page shows the message a second time. */
+  elementId?: string;
+  /** It goes on what stands above it, so it shows no picture and no name. */
+  isCompact?: boolean;
+  onOpenThread?: ((rootId: string) => void) | undefined;
+  onOpenDiscussion?: ((ticket: TicketCard) => void) | undefined;
+};
+
+/** One message with everything that it carries. It is drawn anew only when something of it changes. */
+export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
+  return props.message.kind === 'system' ? (
+    <SystemMessageRow message={props.message} conversation={props.conversation} />
+  ) : (
+    <WrittenRow {...props} />
+  );
+});
+
+function WrittenRow({
+  message,
+  conversation,
+  elementId = messageElementId(message.id),
+  isCompact = false,
+  onOpenThread,
+  onOpenDiscussion,
+}: MessageRowProps) {
+  const { id, author, app, deleted, clientKey, quote, parentId } = message;
+  const reply = useReplyActions();
+  const [isEditing, setEditing] = useState(false);
+  const { isReached, reach } = useReached();
+  const picked = usePicked();
+  const canReply = reply !== null && canReplyTo(message, conversation);
+  const openThread = onOpenThread && parentId === null ? () => onOpenThread(id) : undefined;
+  return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions, jsx-a11y/click-events-have-key-events -- the keys reach its buttons by themselves
+    <li
+      id={elementId}
+      tabIndex={-1}
+      data-answerable={canReply && !isEditing ? id : undefined}
+      className={classes(
+        style.row,
+        isCompact && style.compact,
+        picked.isPicked && style.picked,
+        canReply && style.answerable,
+      )}
+      onPointerEnter={reach}
+      onFocus={reach}
+      onClick={picked.onClick}
+    >
+      <span className={style.gutter}>
+        {!isCompact && (
+          <RowAvatar
+            membershipId={author?.membershipId}
+            seed={author?.membershipId ?? app?.id}
+            name={authorName(message)}
+          />
+        )}
+        {isCompact && message.pinned && <Pin role="img" aria-label={translate('Pinned')} />}
+        {isCompact && clientKey && <SentMark id={id} isSmall />}
+      </span>
+      <div className={style.content}>
+        {!isCompact && <MessageHead message={message}>{clientKey && <SentMark id={id} />}</MessageHead>}
+        {isCompact && message.urgent && <UrgentBadge />}
+        {quote && !deleted && <QuotedMessage quote={quote} />}
+        <MessageBody
+          message={message}
+          conversation={conversation}
+          isEditing={isEditing}
+          onEdited={() => setEditing(false)}
+          onOpenThread={openThread}
+          onOpenDiscussion={onOpenDiscussion}
+        />
+      </div>
+      {isReached && !deleted && !isEditing && (
+        <div ref={leaveFocusInRow} className={style.actions}>
+          <MessageActions
+            message={message}
+            conversation={conversation}
+            onEdit={() => setEditing(true)}
+            onReply={canReply ? () => reply.set(message) : undefined}
+            onOpenThread={openThread}
+          />
+        </div>
+      )}
+    </li>
+  );
+}
