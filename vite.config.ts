@@ -70,6 +70,8 @@ export default defineConfig({
     reportCompressedSize: false,
     // The server lets pages load files, not fonts and pictures written into the styles.
     assetsInlineLimit: 0,
+    // What reads and writes PDFs is larger, and comes when somebody needs it.
+    chunkSizeWarningLimit: 700,
     rolldownOptions: {
       output: {
         codeSplitting: {

@@ -1,6 +1,7 @@
 /** What other features add to the screen of a conversation: one line for each, here. What is not there yet is not shown. */
 import type { ComponentType } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
+import { NowPlayingBar } from '#web/files/public/now-playing-bar.tsx';
 import type { JumpTarget } from './use-jump.ts';
 
 type OfConversation = { conversation: Conversation };
@@ -24,4 +25,4 @@ export type ConversationParts = Partial<{
   ChannelGuests: ComponentType<OfConversation>;
 }>;
 
-export const conversationParts: ConversationParts = {};
+export const conversationParts: ConversationParts = { NowPlayingBar };

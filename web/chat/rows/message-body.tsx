@@ -1,9 +1,11 @@
 import type { ChatMessage, TicketCard } from '#shared/records/chat.ts';
 import { MessageFiles } from '#web/files/public/message-files.tsx';
+import { type VoiceNoteOwner, VoiceNoteOwnerContext } from '#web/files/public/voice-note-owner.ts';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
 import { agoText } from '#web/foundation/format.ts';
 import { translate } from '#web/foundation/words.ts';
 import { TempLinkCard } from '../links/temp-link-card.tsx';
+import { authorName } from './author-name.ts';
 import { ChatTicketCard } from './chat-ticket-card.tsx';
 import { EmailText } from './email-text.tsx';
 import { type RowCard, type RowCardProps, rowCards } from './later-cards.ts';
@@ -28,7 +30,9 @@ export function MessageBody({ message, conversation, onOpenThread, onOpenDiscuss
           <Cards place="message" {...inRow} />
           {files.length > 0 && (
             <div data-files>
-              <MessageFiles files={files} />
+              <VoiceNoteOwnerContext value={asOwner(message)}>
+                <MessageFiles files={files} />
+              </VoiceNoteOwnerContext>
             </div>
           )}
           {links.map((link) => (
@@ -47,6 +51,14 @@ export function MessageBody({ message, conversation, onOpenThread, onOpenDiscuss
     </>
   );
 }
+
+const asOwner = (message: ChatMessage): VoiceNoteOwner => ({
+  messageId: message.id,
+  conversationId: message.conversationId,
+  seq: message.seq,
+  author: authorName(message),
+  mine: message.clientKey !== undefined,
+});
 
 const cardsOf = (message: ChatMessage, wanted: RowCard['place']) =>
   rowCards.filter(({ place, isOn }) => place === wanted && isOn(message));

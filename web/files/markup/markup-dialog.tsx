@@ -8,6 +8,7 @@ import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { failureText } from '../failure-text.ts';
 import { markPalette } from '../public/marks.ts';
 import { createPageStack, type PageStack } from '../public/page-stack.ts';
 import { BLANK, type Drawing, finishNote, type Mark, redo, undo } from './drawing.ts';
@@ -88,7 +89,7 @@ function Editor({ input, onSave, onClose, onCancel, ...state }: EditorProps) {
       await onSave(await opened.input.save(marks));
       onClose();
     } catch (failure) {
-      setSaveError(messageOf(failure) || translate('The marked-up copy could not be saved.'));
+      setSaveError(failureText(failure, translate('The marked-up copy could not be saved.')));
       setSaving(false);
     }
   }
@@ -168,8 +169,6 @@ function Editor({ input, onSave, onClose, onCancel, ...state }: EditorProps) {
 
 type Opened = { input: OpenedInput; stack: PageStack; pages: readonly HTMLElement[] };
 
-const messageOf = (failure: unknown) => (failure instanceof Error ? failure.message : '');
-
 /** The file's pages in their place, for as long as the dialog is there. */
 function useOpened(input: MarkupInput) {
   const host = useRef<HTMLDivElement>(null);
@@ -199,7 +198,7 @@ function useOpened(input: MarkupInput) {
       setOpened({ input: file, stack, pages });
     }
     open().catch((failure: unknown) => {
-      setError(messageOf(failure) || translate('This file could not be opened.'));
+      setError(failureText(failure, translate('This file could not be opened.')));
     });
     return () => {
       hasLeft = true;

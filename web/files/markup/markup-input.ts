@@ -3,7 +3,7 @@ import { translate } from '#web/foundation/words.ts';
 import type { PageMark } from '../public/marks.ts';
 import type { PageSource } from '../public/page-stack.ts';
 import { openPdf, pdfSources } from '../public/pdf.ts';
-import { type PageMap, writePdfMarks, writePictureMarks } from '../public/write-marks.ts';
+import type { PageMap } from '../public/write-marks.ts';
 
 /** What is drawn on. `name`: with the ending that its kind has. */
 export type MarkupInput = { kind: 'pdf' | 'picture'; blob: Blob; name: string };
@@ -15,8 +15,13 @@ export type OpenedInput = {
   close: () => void;
 };
 
-export const openMarkupInput = (input: MarkupInput): Promise<OpenedInput> =>
-  input.kind === 'pdf' ? openPdfInput(input) : openPictureInput(input);
+export function openMarkupInput(input: MarkupInput): Promise<OpenedInput> {
+  // It is large, and not needed before somebody has drawn.
+  writer().catch(() => {});
+  return input.kind === 'pdf' ? openPdfInput(input) : openPictureInput(input);
+}
+
+const writer = () => import('../public/write-marks.ts');
 
 async function openPdfInput({ blob, name }: MarkupInput): Promise<OpenedInput> {
   const bytes = await blob.arrayBuffer();
@@ -28,7 +33,7 @@ async function openPdfInput({ blob, name }: MarkupInput): Promise<OpenedInput> {
   const maps = sources.flatMap(({ viewport }): PageMap[] => (viewport ? [viewport] : []));
   return {
     sources,
-    save: (marks) => writePdfMarks(bytes, maps, marks, name),
+    save: async (marks) => (await writer()).writePdfMarks(bytes, maps, marks, name),
     close: () => void task.destroy(),
   };
 }
@@ -44,7 +49,7 @@ async function openPictureInput({ blob, name }: MarkupInput): Promise<OpenedInpu
   };
   return {
     sources: [{ w, h, draw }],
-    save: (marks) => writePictureMarks(picture, w, h, marks, name, blob.type),
+    save: async (marks) => (await writer()).writePictureMarks(picture, w, h, marks, name, blob.type),
     close: () => picture.close(),
   };
 }

@@ -158,11 +158,11 @@ export function VideoPlayer({ src, poster, name, autoPlay = true, onPlayedEnough
 /** Some phones give only films the whole screen. */
 type PhoneVideo = HTMLVideoElement & { webkitEnterFullscreen?: () => void };
 
-function toggleFullScreen(frame: HTMLElement | null, film: HTMLVideoElement | null): void {
+function toggleFullScreen(frame: HTMLElement | null, film: PhoneVideo | null): void {
   const ignore = () => {};
   if (document.fullscreenElement) document.exitFullscreen().catch(ignore);
   else if (document.fullscreenEnabled) frame?.requestFullscreen().catch(ignore);
-  else (film)?.webkitEnterFullscreen?.();
+  else film?.webkitEnterFullscreen?.();
 }
 
 /** The controls go while the film plays and nobody moves. */

@@ -70,11 +70,11 @@ export async function writePdfMarks(
 async function drawOnPage(
   document: PDFDocument,
   page: PDFPage,
-  { rotation, convertToPdfPoint }: PageMap,
+  place: PageMap,
   marks: readonly PageMark[],
 ): Promise<void> {
   const map: MapPoint = (x, y) => {
-    const [pdfX = 0, pdfY = 0] = convertToPdfPoint(x, y);
+    const [pdfX = 0, pdfY = 0] = place.convertToPdfPoint(x, y);
     return [pdfX, pdfY];
   };
   const [origin, beside] = [map(0, 0), map(1, 0)];
@@ -88,7 +88,7 @@ async function drawOnPage(
       // oxlint-disable-next-line no-await-in-loop -- as above
       const image = await document.embedPng(png);
       const [x, y] = map(mark.x, mark.y + h);
-      page.drawImage(image, { x, y, width: w * unit, height: h * unit, rotate: degrees(rotation) });
+      page.drawImage(image, { x, y, width: w * unit, height: h * unit, rotate: degrees(place.rotation) });
     } else {
       const isInk = mark.kind === 'ink';
       const path = isInk ? smoothMarkPath(mark.pts, map) : polyPath(mark.pts, mark.closed, map);

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { failureText } from '../failure-text.ts';
 import { isCancelled } from './save-all.ts';
 
 /** Runs something with files, once at a time, and tells what went wrong. `failed`: when the error has no words. */
@@ -16,7 +17,7 @@ export function useBusy(
       const done = await run(setBusy);
       if (done) toast(done);
     } catch (error) {
-      if (!isCancelled(error)) toast((error instanceof Error && error.message) || failed);
+      if (!isCancelled(error)) toast(failureText(error, failed));
     } finally {
       setBusy(null);
     }
