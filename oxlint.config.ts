@@ -1,7 +1,13 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { type DummyRuleMap, defineConfig } from 'oxlint';
 
-/** The features of the web application: each is one folder under `web/`. */
-const features = 'tickets|mail|chat|files|calls|ai|assistant|admin|help|boards|present|games|work';
+/** The features of the web application: every folder under `web/` that is none of these. */
+const noFeature = ['foundation', 'shell', 'words'];
+const features = readdirSync(join(import.meta.dirname, 'web'), { withFileTypes: true })
+  .filter((entry) => entry.isDirectory() && !noFeature.includes(entry.name))
+  .map(({ name }) => name)
+  .join('|');
 
 /** `../` that climbs out of one's own room; other rooms are reached by their `#…` names. */
 const otherRoomByPath = {

@@ -46,6 +46,11 @@ export const accounts = {
       createdAt text not null
     ) strict;`,
     'when a session was last used': `alter table sessions add column lastSeenAt text; -- when the person last did something on a page`,
+    // Whoever leaves keeps their membership's row, and so their name on everything they wrote. Statements that ask who is
+    // on the team read the view.
+    'members and former members': `
+    alter table memberships add column leftAt text;
+    create view members as select * from memberships where leftAt is null;`,
   },
 };
 
@@ -108,8 +113,8 @@ export function endSession(sessionId: string): void {
 /** The person as a member of the session's organization, or nothing when they are not, or no longer. */
 export function memberOf(account: Account): Member | undefined {
   const row = get<{ id: string; role: MemberRole; guest: number; authenticatorRequired: number }>(
-    sql`select memberships.id, role, guest, authenticatorRequired
-        from memberships join organizations on organizations.id = organizationId
+    sql`select members.id, role, guest, authenticatorRequired
+        from members join organizations on organizations.id = organizationId
         where organizationId = ${account.organizationId} and userId = ${account.userId}`,
   );
   if (!row || !account.organizationId) return undefined;

@@ -6,7 +6,9 @@
  * Changes happen inside `write`, one synchronous transaction.
  */
 import { DatabaseSync, type StatementSync } from 'node:sqlite';
+import { setAreas } from './areas.ts';
 import { COUNTED_CHANGES } from './counted-changes.ts';
+import type { Domain } from './domain.ts';
 
 export type Value = string | number | bigint | boolean | null | undefined | Uint8Array;
 export type Sql = { readonly text: string; readonly values: readonly Value[] };
@@ -118,8 +120,9 @@ export function whenWritten(task: () => void): void {
 export type TableChanges = Readonly<Record<string, string>>;
 
 /** Opens the file (or `:memory:`) and makes the changes to its tables that it does not have yet. */
-export function openDatabase(file: string, areas: readonly { name: string; tables?: TableChanges }[]): void {
+export function openDatabase(file: string, areas: readonly Domain[]): void {
   closeDatabase();
+  setAreas(areas);
   database = new DatabaseSync(file, { enableForeignKeyConstraints: true, timeout: 5000 });
   database.exec('pragma journal_mode = wal; pragma synchronous = normal;');
   write(() => {

@@ -1,9 +1,13 @@
-import type { TableChanges } from './database.ts';
+import type { Member } from './accounts.ts';
+import type { Sql, TableChanges } from './database.ts';
 import type { Route } from './routes.ts';
 
-/** One area of the server: a folder under `domains/` or `outside/`, listed in `domains/index.ts`. */
+/** One area of the server: a folder under `domains/` or `outside/`, whose `index.ts` exports it as `domain`. */
 export type Domain = {
+  /** The database knows the area's tables by it: it stays as it is. */
   name: string;
+  /** Names the areas whose tables or demo data have to be there before its own. */
+  after?: readonly string[];
   /**
    * The changes to its tables, oldest first: `{ 'what the change brings': 'create table …' }`. A new one gets a new name
    * at the end. The database remembers the names, so neither a name nor its SQL is edited once it has landed.
@@ -14,8 +18,47 @@ export type Domain = {
   start?: () => () => void;
   /** Resolves once nothing is underway that should not be cut off. The server waits a moment for it when it stops. */
   settled?: () => Promise<void>;
-  /** Writes its demo data, after the areas listed before it. */
+  /** Writes its demo data. */
   demo?: () => void;
   /** Adds the files of its demo data, once all of that is written. */
   demoFiles?: () => Promise<void>;
+
+  /**
+   * Who reads the files that go with the area's records (see `carryFiles`): a condition on the table `fileCarriers`,
+   * whose `carrierId` is the record and whose `placeId` is where it stands.
+   */
+  readableFiles?: (member: Member) => Sql;
+  /** Part of a write: more of a file has come, or it is over. Tells whoever looks at a record with it. */
+  tellOfFile?: (fileId: string, arrival: FileArrival | 'over') => void;
+  /** What the area does when something ends that it knows of. Each is part of the write that ends it. */
+  atEnd?: { [Ending in keyof Endings]?: (what: Endings[Ending]) => void };
 };
+
+export type FileArrival = { state: 'arriving' | 'ready' | 'failed'; received: number };
+
+export type Endings = {
+  /** Somebody has left an organization. Their membership's row stays, and with it all that is theirs. */
+  membership: { organizationId: string; membershipId: string };
+  /** A ticket is about to be erased. The database removes what refers to it; files have to be let go. */
+  ticket: { ticketId: string };
+};
+
+/** Puts every area behind those that it comes after. */
+export function inOrder(domains: readonly Domain[]): Domain[] {
+  const byName = new Map(domains.map((domain) => [domain.name, domain]));
+  if (byName.size < domains.length) throw new Error('Two areas of the server have the same name.');
+  const ordered = new Set<Domain>();
+  const add = (domain: Domain, waiting: readonly string[]) => {
+    if (ordered.has(domain)) return;
+    const road = [...waiting, domain.name];
+    if (waiting.includes(domain.name)) throw new Error(`Each comes after the next: ${road.join(', ')}.`);
+    for (const name of domain.after ?? []) {
+      const earlier = byName.get(name);
+      if (!earlier) throw new Error(`${domain.name} comes after ${name}, which no area is called.`);
+      add(earlier, road);
+    }
+    ordered.add(domain);
+  };
+  for (const domain of domains) add(domain, []);
+  return [...ordered];
+}

@@ -7,6 +7,7 @@ import { appQueryCache } from '#web/foundation/query-cache.ts';
 
 const myLanguageQuery = queryOptions({
   queryKey: ['varno', 'language'],
+  meta: { staleOn: {} },
   queryFn: () => apiRequest<MyLanguage>('GET', '/me/language'),
 });
 
@@ -20,6 +21,7 @@ export async function saveMyLanguage(language: Language | null): Promise<void> {
 
 const translationStatusQuery = queryOptions({
   queryKey: ['varno', 'translation-status'],
+  meta: { staleOn: {} },
   queryFn: () => apiRequest<TranslationStatus>('GET', '/translations/status'),
 });
 

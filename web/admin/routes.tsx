@@ -1,5 +1,5 @@
-import type { PageRoute } from '#web/foundation/feature.ts';
+import type { FeaturePages } from '#web/foundation/feature.ts';
 
-export const adminPages: readonly PageRoute[] = [
-  { path: 'language', page: async () => (await import('./language-page.tsx')).LanguagePage },
-];
+export const routes: FeaturePages = {
+  pages: [{ path: 'language', page: async () => (await import('./language-page.tsx')).LanguagePage }],
+};

@@ -6,7 +6,7 @@ import { SwipeRow } from './channels/swipe-row.tsx';
 import { usePrefetchMessages } from './data/prefetch.ts';
 import { ScheduledNavLink } from './scheduled/scheduled-nav-link.tsx';
 
-export const chatParts: FrameParts = {
+export const parts: FrameParts = {
   NewChannelDialog: onDemand(
     async () => (await import('./channels/new-channel-dialog.tsx')).NewChannelDialog,
   ),

@@ -1,10 +1,17 @@
 /**
- * How a feature gives its pages and its parts of the frame to the shell. `web/shell/features.ts` lists them all; what
- * is not there yet is simply not shown. Give what is large through `onDemand`, so that the first load stays small.
+ * How a feature gives its pages and its parts of the frame to the shell, which finds them by their files:
+ *
+ *     web/<feature>/routes.tsx    export const routes: FeaturePages = { pages: […] };
+ *     web/<feature>/frame.tsx     export const parts: FrameParts = { … };
+ *
+ * What is not there yet is simply not shown. Both files come with the first load, so give what is large by `import()`
+ * or `onDemand`.
  */
 import type { ComponentType, ReactNode } from 'react';
 import type { ChannelGroup, ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import type { Me } from '#shared/records/me.ts';
+
+export type FeaturePages = { pages?: readonly PageRoute[]; standalone?: readonly StandalonePage[] };
 
 /** A page inside the frame, loaded when it is first opened. */
 export type PageRoute = {

@@ -20,6 +20,10 @@ import { isMemberSession } from './me.tsx';
 export const chatSidebarQuery = (owner: HomeOwner) =>
   queryOptions({
     queryKey: ['varno', 'chat', 'sidebar'],
+    meta: {
+      staleOn: { message: true, conversation: true, sidebar: true, notification: true },
+      inBadge: true,
+    },
     queryFn: async () => {
       const side = await apiRequest<ChatSidebar>('GET', '/chat/sidebar');
       writeHomeCache(owner, side);
@@ -33,6 +37,7 @@ export const chatSidebarQuery = (owner: HomeOwner) =>
 /** The person's companies in the maker's other apps: asked once, and never missed when they do not come. */
 export const companiesElsewhereQuery = queryOptions({
   queryKey: ['varno', 'companies-elsewhere'],
+  meta: { staleOn: {} },
   queryFn: () => readList<CompanyElsewhere>('/organizations/elsewhere'),
   staleTime: Number.POSITIVE_INFINITY,
   retry: false,
@@ -41,6 +46,7 @@ export const companiesElsewhereQuery = queryOptions({
 
 export const ticketCountsQuery = queryOptions({
   queryKey: ['varno', 'counts'],
+  meta: { staleOn: { ticket: true } },
   queryFn: () => apiRequest<TicketCounts>('GET', '/tickets/counts'),
   refetchInterval: 30_000,
   enabled: isMemberSession,
@@ -49,6 +55,7 @@ export const useTicketCounts = () => useQuery(ticketCountsQuery);
 
 export const mailboxesQuery = queryOptions({
   queryKey: ['varno', 'mailboxes'],
+  meta: { staleOn: { settings: true } },
   queryFn: () => readList<Mailbox>('/mailboxes'),
   refetchInterval: ({ state }) => (state.data?.some(isReadingOlderMail) ? 15_000 : false),
 });
@@ -59,18 +66,21 @@ const isReadingOlderMail = ({ older }: Mailbox) =>
 
 export const categoriesQuery = queryOptions({
   queryKey: ['varno', 'categories'],
+  meta: { staleOn: { settings: true } },
   queryFn: () => readList<Category>('/categories'),
 });
 export const useCategories = () => useQuery(categoriesQuery);
 
 export const rulesQuery = queryOptions({
   queryKey: ['varno', 'rules'],
+  meta: { staleOn: { settings: true } },
   queryFn: () => readList<SortingRule>('/rules'),
 });
 export const useRules = () => useQuery(rulesQuery);
 
 export const inboxWhoseQuery = queryOptions({
   queryKey: ['varno', 'inbox-whose'],
+  meta: { staleOn: {} },
   queryFn: () => apiRequest<InboxWhose>('GET', '/inbox-whose'),
   retry: false,
   enabled: isMemberSession,
@@ -79,18 +89,21 @@ export const useInboxWhose = () => useQuery(inboxWhoseQuery);
 
 export const peopleQuery = queryOptions({
   queryKey: ['varno', 'people'],
+  meta: { staleOn: {} },
   queryFn: () => readList<Person>('/people'),
 });
 export const usePeople = () => useQuery(peopleQuery);
 
 export const savedRepliesQuery = queryOptions({
   queryKey: ['varno', 'saved-replies'],
+  meta: { staleOn: { settings: true } },
   queryFn: () => readList<SavedReply>('/saved-replies'),
 });
 export const useSavedReplies = () => useQuery(savedRepliesQuery);
 
 export const vavadoSettingsQuery = queryOptions({
   queryKey: ['varno', 'settings'],
+  meta: { staleOn: { settings: true } },
   queryFn: () => apiRequest<VavadoSettings>('GET', '/varno-settings'),
   enabled: isMemberSession,
 });
@@ -98,6 +111,7 @@ export const useVavadoSettings = () => useQuery(vavadoSettingsQuery);
 
 export const crmLinkQuery = queryOptions({
   queryKey: ['varno', 'crm-link'],
+  meta: { staleOn: {} },
   queryFn: () => apiRequest<CrmLink>('GET', '/crm-link'),
 });
 export const useCrmLink = () => useQuery(crmLinkQuery);
@@ -105,6 +119,7 @@ export const useCrmLink = () => useQuery(crmLinkQuery);
 /** The unread messages of each of the person's organizations, by its id. */
 export const orgUnreadQuery = queryOptions({
   queryKey: ['varno', 'chat', 'sidebar', 'orgs'],
+  meta: { staleOn: { message: true, conversation: true, sidebar: true, notification: true } },
   queryFn: () => apiRequest<{ data?: OrganizationUnread[] }>('GET', '/me/unread'),
   select: ({ data = [] }) => new Map(data.map(({ organizationId, unread }) => [organizationId, unread])),
   staleTime: 30_000,
@@ -115,6 +130,7 @@ export const useOrgUnread = () => useQuery(orgUnreadQuery);
 /** The hooks of these three stand in people.tsx: they also ask who is signed in. */
 export const picturesQuery = queryOptions({
   queryKey: ['varno', 'pictures'],
+  meta: { staleOn: { pictures: true } },
   queryFn: () => readList<PictureVersion>('/pictures'),
   staleTime: 5 * 60_000,
 });
@@ -122,6 +138,7 @@ export const picturesQuery = queryOptions({
 export const myNicknameQuery = (membershipId: string | undefined) =>
   queryOptions({
     queryKey: ['varno', 'nickname', 'me', membershipId],
+    meta: { staleOn: {} },
     queryFn: () => apiRequest<MyNickname>('GET', '/me/nickname'),
     staleTime: 60_000,
   });
@@ -129,6 +146,7 @@ export const myNicknameQuery = (membershipId: string | undefined) =>
 export const teamNicknamesQuery = (organizationId: string | undefined) =>
   queryOptions({
     queryKey: ['varno', 'team', 'nicknames', organizationId],
+    meta: { staleOn: {} },
     queryFn: () => readList<TeamNickname>('/team/nicknames'),
   });
 

@@ -13,6 +13,7 @@ export const useStorage = (enabled: boolean) => useQuery({ ...storageQuery, enab
 export const useEmailFiles = (key: string) =>
   useQuery({
     queryKey: ['varno', 'email-files', key],
+    meta: { staleOn: {} },
     queryFn: () => apiRequest<EmailFiles>('GET', emailFilesPath(key)),
   });
 

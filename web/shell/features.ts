@@ -1,14 +1,15 @@
-/** Everything that features give to the shell: one line for each. */
-import { adminPages } from '#web/admin/routes.tsx';
-import { chatParts } from '#web/chat/frame.tsx';
-import { chatPages, chatStandalonePages } from '#web/chat/routes.tsx';
-import type { FrameParts, PageRoute, StandalonePage } from '#web/foundation/feature.ts';
-import { mailPages, mailStandalonePages } from '#web/mail/routes.tsx';
-import { ticketPages } from '#web/tickets/routes.tsx';
+/** Everything that features give to the shell. Each is found by its files. */
+import type { FeaturePages, FrameParts } from '#web/foundation/feature.ts';
 import { ReportProblemSheet } from './report/report-problem-sheet.tsx';
 
-export const pages: readonly PageRoute[] = [...adminPages, ...mailPages, ...ticketPages, ...chatPages];
+const routes = import.meta.glob<FeaturePages>(['../*/routes.tsx', '!../shell/**'], {
+  eager: true,
+  import: 'routes',
+});
+const frames = import.meta.glob<FrameParts>('../*/frame.tsx', { eager: true, import: 'parts' });
 
-export const standalonePages: readonly StandalonePage[] = [...mailStandalonePages, ...chatStandalonePages];
+export const pages = Object.values(routes).flatMap(({ pages = [] }) => pages);
 
-export const parts: FrameParts = { ReportProblemSheet, ...chatParts };
+export const standalonePages = Object.values(routes).flatMap(({ standalone = [] }) => standalone);
+
+export const parts: FrameParts = Object.assign({ ReportProblemSheet }, ...Object.values(frames));

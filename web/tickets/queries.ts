@@ -22,6 +22,7 @@ export type TicketFilters = {
 export const ticketListQuery = (filters: TicketFilters) =>
   queryOptions({
     queryKey: ['varno', 'tickets', ...Object.values(filters)],
+    meta: { staleOn: { ticket: true } },
     queryFn: () => readList<TicketListItem>(`/tickets${queryString(filters)}`),
     refetchInterval: 30_000,
     // Whoever comes back from a long ticket finds the list as they left it.
@@ -38,6 +39,7 @@ export async function saveInboxWhose(choice: InboxWhoseChange): Promise<void> {
 export const ticketQuery = (id: string) =>
   queryOptions({
     queryKey: ['varno', 'ticket', id],
+    meta: { staleOn: { ticket: ({ ticketId, more = [] }) => [ticketId, ...more].includes(id) } },
     queryFn: () => apiRequest<Ticket>('GET', `/tickets/${id}`),
     refetchInterval: 30_000,
   });

@@ -1,20 +1,22 @@
-import type { PageRoute } from '#web/foundation/feature.ts';
+import type { FeaturePages } from '#web/foundation/feature.ts';
 import { inboxWhoseQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 
 const ticketPage = async () => (await import('./ticket/ticket-page.tsx')).TicketPage;
 
-export const ticketPages: readonly PageRoute[] = [
-  {
-    path: 'inbox',
-    page: async () => {
-      // The first list waits for it, so it comes together with the page.
-      void appQueryCache.prefetchQuery(inboxWhoseQuery);
-      const { InboxPage } = await import('./inbox/inbox-page.tsx');
-      // What people do next, once the list is there. If it fails, it is fetched when a ticket opens.
-      setTimeout(() => void ticketPage().catch(() => {}), 1000);
-      return InboxPage;
+export const routes: FeaturePages = {
+  pages: [
+    {
+      path: 'inbox',
+      page: async () => {
+        // The first list waits for it, so it comes together with the page.
+        void appQueryCache.prefetchQuery(inboxWhoseQuery);
+        const { InboxPage } = await import('./inbox/inbox-page.tsx');
+        // What people do next, once the list is there. If it fails, it is fetched when a ticket opens.
+        setTimeout(() => void ticketPage().catch(() => {}), 1000);
+        return InboxPage;
+      },
     },
-  },
-  { path: 'tickets/:id', page: ticketPage },
-];
+    { path: 'tickets/:id', page: ticketPage },
+  ],
+};

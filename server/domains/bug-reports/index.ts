@@ -12,7 +12,7 @@ import { bugReportRule } from '#shared/rules/bug-reports.ts';
 
 const MAX_SCREENSHOT_BYTES = 20 * 1024 * 1024;
 
-export const bugReports: Domain = {
+export const domain: Domain = {
   name: 'bug-reports',
   tables: {
     'bug reports': `

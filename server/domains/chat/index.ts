@@ -12,11 +12,12 @@ import type { Domain } from '#server/core/domain.ts';
 import { attentionRoutes } from './conversations/attention.ts';
 import { channelRoutes } from './conversations/channels.ts';
 import { directRoutes } from './conversations/direct.ts';
-import { discussionRoutes } from './conversations/discussions.ts';
-import { memberRoutes } from './conversations/members.ts';
+import { discussionRoutes, eraseDiscussion } from './conversations/discussions.ts';
+import { memberRoutes, tellOfLeaving } from './conversations/members.ts';
 import { writeDemoChat } from './demo/conversations.ts';
 import { addChatFiles } from './demo/files.ts';
 import { draftRoutes } from './messages/drafts.ts';
+import { readableChatFiles, tellOfChatFile } from './messages/files.ts';
 import { messageChangeRoutes } from './messages/message-changes.ts';
 import { messageRoutes } from './messages/messages.ts';
 import { postingRoutes } from './messages/posting.ts';
@@ -25,11 +26,18 @@ import { threadRoutes } from './messages/threads.ts';
 import { sidebarRoutes } from './public/sidebar.ts';
 import { chatTables } from './tables.ts';
 
-export const chat: Domain = {
+export const domain: Domain = {
   name: 'chat',
+  after: ['tickets'],
   tables: chatTables,
   demo: writeDemoChat,
   demoFiles: addChatFiles,
+  readableFiles: readableChatFiles,
+  tellOfFile: tellOfChatFile,
+  atEnd: {
+    ticket: ({ ticketId }) => eraseDiscussion(ticketId),
+    membership: ({ membershipId }) => tellOfLeaving(membershipId),
+  },
   routes: [
     ...sidebarRoutes,
     ...channelRoutes,

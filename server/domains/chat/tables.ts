@@ -230,4 +230,9 @@ export const chatTables = {
     position integer not null,
     primary key (membershipId, conversationId)    -- a channel is in one group of a person at most
   ) strict, without rowid;`,
+
+  // They keep their membership, so their names are read from there.
+  'former members keep their place in conversations': `
+  drop trigger rememberFormerMember;
+  alter table conversations drop column formerNames;`,
 };

@@ -11,7 +11,7 @@ export const noLink: CrmLink = {
   connectedAt: null,
 };
 
-export const crm: Domain = {
+export const domain: Domain = {
   name: 'crm',
   routes: [route('GET', '/crm-link', {}, () => noLink)],
 };

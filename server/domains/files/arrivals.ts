@@ -4,14 +4,13 @@
  */
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
+import { fromAreas } from '#server/core/areas.ts';
 import { fromNow, now, nowInMs } from '#server/core/clock.ts';
-import { all, get, insert, run, sql, update } from '#server/core/database.ts';
+import { get, insert, run, sql, update } from '#server/core/database.ts';
 import { joinPieces, keepPiece, removePieces } from '#server/core/file-pieces.ts';
 import { announceFile, removeFile, type StoredFile, uploadOf } from '#server/core/files.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
-import { emit } from '#server/core/live-events.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
-import { membersIn } from '#server/domains/chat/public/access.ts';
 import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
 import { isCarried } from './public/carriers.ts';
 
@@ -85,9 +84,9 @@ export function arrivalOf(fileId: string): Arrival {
   return { size, pieces: Math.ceil(size / UPLOAD_PIECE_BYTES), received: size, isWhole: true };
 }
 
-/** Part of a write: the rest will not come. Where a message names the file, its readers are told so. */
+/** Part of a write: the rest will not come. Where something goes with the file, its readers are told so. */
 export function giveUpArrival(fileId: string): void {
-  if (isCarried(fileId) || placesOf(fileId).length > 0) {
+  if (isCarried(fileId) || isSentAsLink(fileId)) {
     run(sql`update fileArrivals set failed = true where fileId = ${fileId}`);
     removePieces(fileId);
     tellOfArrival(fileId, 'failed');
@@ -114,20 +113,11 @@ export function tellOfArrival(fileId: string, state: 'arriving' | 'ready' | 'fai
         where id = ${fileId}`,
   );
   if (!row) return;
-  for (const conversationId of placesOf(fileId)) {
-    const event = { type: 'file', fileId, state, received: row.received, conversationId } as const;
-    emit({ membershipIds: membersIn(conversationId) }, event);
-  }
+  for (const [, tell] of fromAreas('tellOfFile')) tell(fileId, { state, received: row.received });
 }
 
-/** The conversations with a message that carries it. */
-function placesOf(fileId: string): string[] {
-  return all<{ conversationId: string }>(
-    sql`select distinct conversationId from messages
-        where id in (select carrierId from fileCarriers where fileId = ${fileId}
-          union select messageId from tempLinks where id = ${fileId})`,
-  ).map(({ conversationId }) => conversationId);
-}
+const isSentAsLink = (id: string) =>
+  get(sql`select 1 from tempLinks where id = ${id} and messageId is not null`) !== undefined;
 
 /** A piece is as long as all are, or as long as what is left. */
 function checkSize(size: number, left: number): void {

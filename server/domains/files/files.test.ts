@@ -50,7 +50,7 @@ test('a file is read by who sent it, then by those who see what carries it', asy
   expect(await readers(id)).toEqual(['ann']);
 
   const hidden = makeTicket(organizationId, { mailboxId: makeMailbox(organizationId, [ben]) });
-  const message = { id: randomUUID(), ticketId: hidden };
+  const message = { id: randomUUID(), area: 'tickets', placeId: hidden };
   write(() => carryFiles([id], message));
   expect(await readers(id)).toEqual(['ben']);
 
@@ -78,7 +78,7 @@ test('a file can be deleted and renamed until something carries it', async () =>
   expect(await (await rename('Q3')).json()).toMatchObject({ name: 'Q3.pdf', kind: 'pdf' });
   expect((await remove(ben)).status).toBe(404);
 
-  const message = { id: randomUUID(), ticketId: makeTicket(organizationId) };
+  const message = { id: randomUUID(), area: 'tickets', placeId: makeTicket(organizationId) };
   write(() => carryFiles([id], message));
   expect((await rename('Q4')).status).toBe(403);
   expect((await remove()).status).toBe(204);
@@ -94,7 +94,7 @@ test('a file that nobody sends goes a month after somebody last had a use for it
   const [unsent, sent, takenBack] = await Promise.all(['a', 'b', 'c'].map((name) => upload(ann, name)));
   const conversationId = makeConversation([ann], { private: true });
   const carry = (file: FileInfo | undefined, id: string) =>
-    write(() => carryFiles([file?.id ?? ''], { id, conversationId }));
+    write(() => carryFiles([file?.id ?? ''], { area: 'chat', placeId: conversationId, id }));
   carry(sent, randomUUID());
   carry(takenBack, 'waiting');
   const left = () => {
@@ -135,7 +135,7 @@ test('a picture is shown as it was written anew, and goes with its file', async 
   const others = await Promise.all(['thumb=1', 'view=1'].map((query) => request(ben, `/${id}?${query}`)));
   expect(others.map(({ status }) => status)).toEqual([404, 404]);
 
-  write(() => carryFiles([id], { id, ticketId: makeTicket(organizationId) }));
+  write(() => carryFiles([id], { area: 'tickets', placeId: makeTicket(organizationId), id }));
   write(() => dropCarriers([id]));
   await expect.poll(added).toEqual([]);
 });

@@ -36,7 +36,7 @@ const OPENS_AS: Partial<Record<FileKind, InlineType>> = {
   mov: 'video/mp4',
 };
 
-export const fileRecords: Domain = {
+export const domain: Domain = {
   name: 'file-records',
   tables: fileTables,
   start: keepRemovingUnsentFiles,

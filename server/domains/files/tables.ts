@@ -50,4 +50,21 @@ export const fileTables = {
   create index linksOfMessage on tempLinks (messageId);`,
 
   'when a file was let go': `alter table fileRecords add column releasedAt text;     -- when something that carried it last let go of it`,
+
+  // Each area says itself who reads what goes with its records.
+  'files go with records of any area': `
+  create table carriers (
+    fileId text not null references fileRecords on delete cascade,
+    carrierId text not null,                  -- the record that the file goes with
+    organizationId text not null references organizations on delete cascade,
+    area text not null,                       -- the record's, which says who reads the file
+    placeId text not null,                    -- where the record stands: its ticket, its conversation
+    primary key (fileId, carrierId)
+  ) strict, without rowid;
+  insert into carriers select fileId, carrierId, organizationId,
+    iif(ticketId is null, 'chat', 'tickets'), coalesce(ticketId, conversationId) from fileCarriers;
+  drop table fileCarriers;
+  alter table carriers rename to fileCarriers;
+  create index filesOfCarrier on fileCarriers (carrierId);
+  create index filesInPlace on fileCarriers (placeId);`,
 };

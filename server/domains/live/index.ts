@@ -14,7 +14,7 @@ import { pushDeviceRule, webPushRule } from '#shared/rules/push.ts';
 import { arrive, onlineIn } from './presence.ts';
 import { keepPushDevice, keepWebPush, pushTables } from './public/push-devices.ts';
 
-export const live: Domain = {
+export const domain: Domain = {
   name: 'live',
   tables: pushTables,
   start: startKeepAlive,

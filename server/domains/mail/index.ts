@@ -20,8 +20,9 @@ import { startReadingMail } from './reading/imap-connections.ts';
 import { takePretendMail } from './reading/pretend-mail.ts';
 import { mailTables } from './tables.ts';
 
-export const mail: Domain = {
+export const domain: Domain = {
   name: 'mail',
+  after: ['people'],
   tables: mailTables,
   demo: writeDemoMailboxes,
   start: () => {

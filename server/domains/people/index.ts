@@ -13,7 +13,7 @@ import { DEFAULT_EMAIL_TEXT_SIZE, type EmailTextSize } from '#shared/vocabulary/
 import { writeDemoPeople } from './demo.ts';
 import { meOf } from './me.ts';
 
-export const people: Domain = {
+export const domain: Domain = {
   name: 'people',
   tables: { 'text size of e-mails': 'alter table users add column emailTextSize text;' },
   demo: writeDemoPeople,
@@ -78,12 +78,12 @@ export const people: Domain = {
 
 /** Everyone in the organization; for a guest, those they share a conversation with. */
 function peopleKnownTo({ organizationId, membershipId, guest }: Member): Person[] {
-  const met = sql`memberships.id in (select theirs.membershipId
+  const met = sql`members.id in (select theirs.membershipId
       from conversationMembers as mine join conversationMembers as theirs using (conversationId)
       where mine.membershipId = ${membershipId})`;
   const rows = all<{ membershipId: string; name: string; guest: number }>(
-    sql`select memberships.id as membershipId, displayName as name, guest
-        from memberships join users on users.id = userId
+    sql`select members.id as membershipId, displayName as name, guest
+        from members join users on users.id = userId
         where organizationId = ${organizationId} and ${guest ? met : sql`true`}
         order by displayName collate nocase`,
   );

@@ -19,8 +19,8 @@ export function meOf(account: Account, address: string): Me {
   );
   if (!row) throw notFound();
   const organizations = all<Organization>(
-    sql`select organizations.id, name, role from memberships join organizations on organizations.id = organizationId
-        where userId = ${userId} order by memberships.createdAt, memberships.rowid`,
+    sql`select organizations.id, name, role from members join organizations on organizations.id = organizationId
+        where userId = ${userId} order by members.createdAt, organizations.rowid`,
   );
   const member = memberOf(account);
   return {

@@ -8,7 +8,7 @@ import { savedReplyRoutes, savedReplyTables } from './saved-replies.ts';
 import { sortingRuleRoutes, sortingRuleTables } from './sorting-rules.ts';
 import { starterSetRoute } from './starter-sets.ts';
 
-export const settings: Domain = {
+export const domain: Domain = {
   name: 'settings',
   tables: {
     'changed settings': `

@@ -11,7 +11,7 @@ import { appSignInRoutes, FOR_THE_APP, signInApp } from './app-sign-in.ts';
 import { cookie, redirect } from './browser.ts';
 import { onlyOrganizationOf } from './organizations.ts';
 
-export const signIn: Domain = {
+export const domain: Domain = {
   name: 'sign-in',
   routes: [
     openRoute('GET', '/api/auth/login', (request) => {

@@ -3,7 +3,7 @@ import { get, sql } from '#server/core/database.ts';
 /** Where a sign-in leads without asking. */
 export function onlyOrganizationOf(userId: string): string | null {
   const row = get<{ organizationId: string; count: number }>(
-    sql`select organizationId, count(*) as count from memberships where userId = ${userId}`,
+    sql`select organizationId, count(*) as count from members where userId = ${userId}`,
   );
   return row?.count === 1 ? row.organizationId : null;
 }

@@ -9,6 +9,7 @@
  * replies/   `sendReply`; drafts.ts: the ticket's one reply draft; holds.ts: replies that wait for their time;
  *            sending.ts takes them to the mail server; `recordDelivery`: what became of them there
  */
+import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import type { InboxWhose } from '#shared/records/tickets.ts';
@@ -22,6 +23,7 @@ import { suggestCustomers } from './inbox/customers.ts';
 import { savedWhose, saveWhose } from './inbox/inbox-whose.ts';
 import { listTickets } from './inbox/list.ts';
 import { messageRoutes } from './messages/message-routes.ts';
+import { visibleTickets } from './public/access.ts';
 import { allDelivered, endInterrupted } from './replies/delivering.ts';
 import { holdRoutes } from './replies/hold-routes.ts';
 import { replyRoutes } from './replies/reply-routes.ts';
@@ -31,8 +33,9 @@ import { ticketFor } from './ticket/ticket.ts';
 
 const unsaved: InboxWhose = { whose: 'me', people: [], unassigned: false };
 
-export const tickets: Domain = {
+export const domain: Domain = {
   name: 'tickets',
+  after: ['mail'],
   tables: ticketTables,
   demo: writeDemoTickets,
   demoFiles: addDemoFiles,
@@ -41,6 +44,8 @@ export const tickets: Domain = {
     return () => {};
   },
   settled: allDelivered,
+  readableFiles: (member) =>
+    sql`exists (select 1 from tickets where tickets.id = fileCarriers.placeId and ${visibleTickets(member)})`,
   routes: [
     route('GET', '/tickets', { can: 'ticket.view', query: ticketListQuery }, ({ member, query }) => ({
       data: listTickets(member, query),

@@ -3,7 +3,7 @@ import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import type { TranslationStatus } from '#shared/records/translation.ts';
 
-export const translation: Domain = {
+export const domain: Domain = {
   name: 'translation',
   routes: [
     route('GET', '/translations/status', { guests: true }, (): TranslationStatus => ({ available: false })),

@@ -27,7 +27,7 @@ export const signInPage = (state: string, intent: string) =>
 
 export const redeemCode = (code: string): SignIn | undefined => codes.take(code);
 
-export const halvoAccount: Domain = {
+export const domain: Domain = {
   name: 'halvo-account',
   routes: [
     openRoute('GET', '/halvo-account/sign-in', (request) => {
@@ -89,7 +89,7 @@ function people(condition: Sql): AccountPerson[] {
     sql`select users.id, displayName as name, email,
           json_group_array(json_object('role', role, 'guest', guest, 'company', organizations.name))
             filter (where role is not null) as jobs
-        from users left join memberships on userId = users.id left join organizations on organizations.id = organizationId
+        from users left join members on userId = users.id left join organizations on organizations.id = organizationId
         where ${condition} group by users.id order by users.createdAt, users.rowid`,
   );
   return rows.map(({ jobs, ...person }) => ({

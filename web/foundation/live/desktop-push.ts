@@ -1,5 +1,5 @@
 /** Notifications and the app's badge in the desktop app. Elsewhere none of this does anything. */
-import { partialMatchKey, type QueryClient, type QueryKey } from '@tanstack/react-query';
+import type { QueryClient } from '@tanstack/react-query';
 import type { PushPayload } from '#shared/records/live-events.ts';
 import { POPUP_KINDS, TONE_IDS } from '#shared/vocabulary/notifications.ts';
 import { varnoDesktop } from '../host.ts';
@@ -7,11 +7,6 @@ import { playTone } from './play-tone.ts';
 import { readBadge } from './queries.ts';
 
 const BADGE_DELAY_MS = 1500;
-/** What the badge counts. */
-const COUNTED: readonly QueryKey[] = [
-  ['varno', 'my-work'],
-  ['varno', 'chat', 'sidebar'],
-];
 
 let hasOwnPopups = false;
 let badgeTimer: ReturnType<typeof setTimeout> | undefined;
@@ -52,8 +47,7 @@ export function keepBadgeFresh(queries: QueryClient): () => void {
   addEventListener('focus', refreshNow);
   const unsubscribe = queries.getQueryCache().subscribe((change) => {
     const hasNewData = change.type === 'updated' && change.action.type === 'success';
-    if (hasNewData && COUNTED.some((key) => partialMatchKey(change.query.queryKey, key)))
-      refreshDesktopBadge();
+    if (hasNewData && change.query.meta?.inBadge) refreshDesktopBadge();
   });
   return () => {
     removeEventListener('focus', refreshNow);

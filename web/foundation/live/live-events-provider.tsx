@@ -45,10 +45,10 @@ function followServer(
     onStatus,
     onDoubt,
     onOpen: () => refreshDesktopBadge(0),
-    onMissed: () => refresh([['varno']]),
+    onMissed: () => refresh.all(),
     onEvent: (text) => {
       const event = parsed(text);
-      if (event) takeLiveEvent(event, queries, refresh);
+      if (event) takeLiveEvent(event, queries, refresh.after);
     },
   });
 }

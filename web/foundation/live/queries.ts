@@ -6,6 +6,8 @@ export type Presence = { online: string[] };
 
 export const presenceQuery = queryOptions({
   queryKey: ['varno', 'chat', 'presence'],
+  // The page keeps it by itself.
+  meta: { staleOn: {} },
   queryFn: () => apiRequest<Presence>('GET', '/chat/presence'),
   refetchInterval: 60_000,
 });

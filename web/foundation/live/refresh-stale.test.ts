@@ -1,7 +1,7 @@
 import { QueryClient, QueryObserver } from '@tanstack/react-query';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { staleKeys } from './live-events.ts';
 import { createRefresher } from './refresh-stale.ts';
+import type { StaleOn } from './stale-on.ts';
 
 let queries: QueryClient;
 beforeEach(() => {
@@ -14,44 +14,51 @@ afterEach(() => {
 });
 
 /** A query on the screen whose every answer takes a while. */
-async function show(key: readonly string[], answerMs: number) {
+async function show(name: string, answerMs: number, staleOn?: StaleOn) {
   const fetch = vi.fn<() => Promise<number>>(async () => {
     await new Promise((resolve) => setTimeout(resolve, answerMs));
     return Date.now();
   });
-  const observer = new QueryObserver(queries, { queryKey: key, queryFn: fetch, staleTime: 10_000 });
+  const observer = new QueryObserver(queries, {
+    queryKey: ['varno', name],
+    queryFn: fetch,
+    staleTime: 10_000,
+    meta: staleOn && { staleOn },
+  });
   observer.subscribe(() => {});
   await vi.advanceTimersByTimeAsync(answerMs);
   fetch.mockClear();
   return { fetch, data: () => observer.getCurrentResult().data ?? 0 };
 }
 
-test('hundreds of events read each query once again', async () => {
-  const [tickets, one, other] = await Promise.all([
-    show(['varno', 'tickets', 'inbox'], 20),
-    show(['varno', 'ticket', 't7'], 20),
-    show(['varno', 'people'], 20),
+test('hundreds of events read once again what they make stale', async () => {
+  const [tickets, one, other, unnamed] = await Promise.all([
+    show('tickets', 20, { ticket: true }),
+    show('ticket', 20, { ticket: ({ ticketId }) => ticketId === 't7' }),
+    show('another ticket', 20, { ticket: ({ ticketId }) => ticketId === 'x', settings: true }),
+    show('what names no events', 20),
   ]);
   const refresh = createRefresher(queries);
-  for (let count = 0; count < 300; count += 1) {
-    refresh(staleKeys({ type: 'ticket', ticketId: `t${count}` }));
-    refresh([['varno', 'tickets']]);
-  }
+  for (let count = 0; count < 300; count += 1) refresh.after({ type: 'ticket', ticketId: `t${count}` });
   await vi.advanceTimersByTimeAsync(500);
   expect(tickets.fetch).toHaveBeenCalledOnce();
   expect(one.fetch).toHaveBeenCalledOnce();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(unnamed.fetch).toHaveBeenCalledOnce();
   expect(other.fetch).not.toHaveBeenCalled();
 });
 
 test('a steady flow of events keeps the screen moving, and one slow query holds up no other', async () => {
-  const tickets = await show(['varno', 'tickets'], 200);
-  const counts = await show(['varno', 'counts'], 20);
-  await show(['varno', 'my-work'], 60_000);
+  const tickets = await show('tickets', 200, { ticket: true });
+  const counts = await show('counts', 20, { ticket: true });
+  const unnamed = await show('what names no events', 20);
+  await show('my-work', 60_000, { ticket: true });
   const refresh = createRefresher(queries);
   const start = Date.now();
-  const flow = setInterval(() => refresh(staleKeys({ type: 'ticket', ticketId: 't1' })), 60);
+  const flow = setInterval(() => refresh.after({ type: 'ticket', ticketId: 't1' }), 60);
   await vi.advanceTimersByTimeAsync(6000);
   clearInterval(flow);
   expect(tickets.data()).toBeGreaterThan(start + 4000);
   expect(counts.data()).toBeGreaterThan(start + 4000);
+  expect(unnamed.fetch).toHaveBeenCalledOnce();
 });

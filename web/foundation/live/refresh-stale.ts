@@ -1,33 +1,59 @@
-import { partialMatchKey, type QueryClient, type QueryKey } from '@tanstack/react-query';
+import type { Query, QueryClient } from '@tanstack/react-query';
+import type { LiveEvent } from '#shared/records/live-events.ts';
+import { isStaleOn, mayBeStaleOn } from './stale-on.ts';
 
 const GATHER_MS = 50;
+/** Queries that name no events are read again often enough to be right, and not so often that it matters. */
+const GATHER_UNNAMED_MS = 5000;
 const LONGEST_ROUND_MS = 500;
 
+type IsStale = (query: Query) => boolean;
+
+export type Refresher = {
+  /** Reads again what the event makes stale. */
+  after: (event: LiveEvent) => void;
+  /** Reads again whatever the page shows. */
+  all: () => void;
+};
+
+export function createRefresher(queries: QueryClient): Refresher {
+  const named = refreshInRounds(queries, GATHER_MS);
+  const unnamed = refreshInRounds(queries, GATHER_UNNAMED_MS);
+  return {
+    after: (event) => {
+      named((query) => isStaleOn(query, event));
+      unnamed((query) => mayBeStaleOn(query, event));
+    },
+    all: () => named(() => true),
+  };
+}
+
 /**
- * Reads stale queries again in rounds: a change of many records brings hundreds of events that name the same few
- * queries. A round waits for the answers of the one before, since asking again would throw those away and a steady
+ * Reads stale queries again in rounds: a change of many records brings hundreds of events that make the same few
+ * queries stale. A round waits for the answers of the one before, since asking again would throw those away and a steady
  * flow of events would leave the screen as it is; it does not wait for slow ones.
  */
-export function createRefresher(queries: QueryClient): (keys: readonly QueryKey[]) => void {
-  let stale: QueryKey[] = [];
+function refreshInRounds(queries: QueryClient, gatherMs: number): (isStale: IsStale) => void {
+  let rules: IsStale[] = [];
   let isBusy = false;
 
   const runRound = async () => {
-    const keys = stale;
-    stale = [];
+    await pause(gatherMs);
+    const now = rules;
+    rules = [];
     const answers = queries.invalidateQueries({
-      predicate: ({ queryKey }) => keys.some((key) => partialMatchKey(queryKey, key)),
+      predicate: (query) => now.some((isStale) => isStale(query)),
     });
     await Promise.race([answers, pause(LONGEST_ROUND_MS)]);
-    if (stale.length > 0) void runRound();
+    if (rules.length > 0) void runRound();
     else isBusy = false;
   };
 
-  return (keys) => {
-    stale.push(...keys);
-    if (isBusy || stale.length === 0) return;
+  return (isStale) => {
+    rules.push(isStale);
+    if (isBusy) return;
     isBusy = true;
-    setTimeout(() => void runRound(), GATHER_MS);
+    void runRound();
   };
 }
 

@@ -23,6 +23,7 @@ const isLongEnough = (q: string) => q.length >= SHORTEST_SEARCH;
 export const useCustomerSuggestions = (q: string, isWanted: boolean) =>
   useQuery({
     queryKey: ['varno', 'customers', 'suggest', q],
+    meta: { staleOn: {} },
     queryFn: () => readList<CustomerSuggestion>(`/customers/suggest${queryString({ q })}`),
     enabled: isWanted && isLongEnough(q),
   });
@@ -30,6 +31,7 @@ export const useCustomerSuggestions = (q: string, isWanted: boolean) =>
 export const useCrmClientEmails = (q: string, isWanted: boolean) =>
   useQuery({
     queryKey: ['varno', 'crm', 'client-emails', q],
+    meta: { staleOn: {} },
     queryFn: () => readList<CrmClientEmail>(`/crm/clients/emails${queryString({ q })}`),
     enabled: isWanted && isLongEnough(q),
     retry: false,

@@ -13,6 +13,7 @@ const STORED = 'varno.emailTextSize';
 
 const textSizeQuery = queryOptions({
   queryKey: ['varno', 'email-text-size'],
+  meta: { staleOn: {} },
   queryFn: async () => {
     const { size } = await apiRequest<{ size: EmailTextSize }>('GET', '/me/text-size');
     keepOnDevice(STORED, size);

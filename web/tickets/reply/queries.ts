@@ -18,6 +18,7 @@ export const dropDraft = (ticketId: string) => apiRequest<Ticket>('POST', `/tick
 export const useMyReplies = () =>
   useQuery({
     queryKey: ['varno', 'my-replies'],
+    meta: { staleOn: {} },
     queryFn: () => readList<SavedReply>('/my-replies'),
     enabled: isMemberSession,
   });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { run, sql, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
+import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import type { ChatSidebar, Conversation, MessagePage } from '#shared/records/chat.ts';
 import { makeConversation, say } from '../public/testing.ts';
 
@@ -137,7 +137,7 @@ test('who talked with somebody that has left can read on, not write', async () =
   const { ann, ben } = team();
   const id = makeConversation([ann, ben], { kind: 'direct' });
   await say(ben, id, 'Goodbye');
-  write(() => run(sql`delete from memberships where id = ${ben.membershipId}`));
+  endMembership(ben.membershipId);
   const { conversation, messages } = await pageOf(ann, id);
   expect(conversation).toMatchObject({
     title: 'Ben',
@@ -145,7 +145,7 @@ test('who talked with somebody that has left can read on, not write', async () =
     formerNames: ['Ben'],
     can: { post: false },
   });
-  expect(messages).toMatchObject([{ text: 'Goodbye', author: null }]);
+  expect(messages).toMatchObject([{ text: 'Goodbye', author: { name: 'Ben' } }]);
 });
 
 test('a channel’s manager sets how loud it is for everyone, and may lock it', async () => {

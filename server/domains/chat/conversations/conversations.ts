@@ -2,11 +2,11 @@
 import type { Member } from '#server/core/accounts.ts';
 import { all, type Sql, sql } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
-import type { Conversation, ConversationKind, ConversationMember } from '#shared/records/chat.ts';
+import type { Conversation, ConversationKind } from '#shared/records/chat.ts';
 import type { OrganizationUnread } from '#shared/records/me.ts';
 import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
 import { readableConversations } from '../public/access.ts';
-import { peopleIn } from './people.ts';
+import { type People, peopleIn } from './people.ts';
 
 export type Place = Pick<Conversation, 'id' | 'archived' | 'joined' | 'can'>;
 
@@ -24,10 +24,11 @@ type Row = {
   ticketId: string | null;
   ticketNumber: number;
   ticketSubject: string;
-  formerNames: string;
   lastMessageAt: string | null;
   createdById: string | null;
-  memberCount: number;
+  /** With those who have left the organization since. */
+  everJoined: number;
+  former: number;
   guests: number;
   unread: number;
 
@@ -79,11 +80,11 @@ export function placeFor(member: Member, id: string): Place {
 /** What waits in each of the person's organizations; muted conversations ask for nobody's attention. */
 export function unreadByOrganization(userId: string): OrganizationUnread[] {
   return all(
-    sql`select memberships.organizationId, coalesce(sum(${unreadMessages}), 0) as unread
-        from memberships
-          left join conversationMembers as mine on mine.membershipId = memberships.id and notify <> 'muted'
+    sql`select members.organizationId, coalesce(sum(${unreadMessages}), 0) as unread
+        from members
+          left join conversationMembers as mine on mine.membershipId = members.id and notify <> 'muted'
             and conversationId in (select id from conversations where not archived and kind <> 'ticket')
-        where userId = ${userId} group by memberships.organizationId`,
+        where userId = ${userId} group by members.organizationId`,
   );
 }
 
@@ -96,26 +97,28 @@ function conversationsWhere(
   const rows = all<Row>(
     sql`select conversations.*, tickets.number as ticketNumber, tickets.subject as ticketSubject,
           mine.joinedAt, mine.lastReadSeq, mine.notify, mine.handedOver, ${unreadMessages} as unread,
-          (select count(*) from conversationMembers as theirs where conversationId = conversations.id) as memberCount,
-          coalesce(guestsIn.count, 0) as guests
+          (select count(*) from conversationMembers as theirs where conversationId = conversations.id) as everJoined,
+          coalesce(others.guests, 0) as guests, coalesce(others.former, 0) as former
         from conversations
           left join conversationMembers as mine
             on mine.conversationId = conversations.id and mine.membershipId = ${membershipId}
           left join tickets on tickets.id = conversations.ticketId
-          left join (select conversationId, count(*) as count
+          left join (select conversationId, sum(leftAt is null) as guests, sum(leftAt is not null) as former
             from memberships cross join conversationMembers on membershipId = memberships.id
-            where memberships.organizationId = ${organizationId} and guest group by conversationId) as guestsIn
-            on guestsIn.conversationId = conversations.id
+            where memberships.organizationId = ${organizationId} and (guest or leftAt is not null)
+            group by conversationId) as others
+            on others.conversationId = conversations.id
         where conversations.organizationId = ${organizationId} and ${condition}
         order by kind = 'channel' desc, iif(kind = 'channel', name, null), lastMessageAt desc`,
   );
   const people = peopleIn(rows.filter(withMembers));
-  return rows.map((row) => asConversation(row, people.get(row.id) ?? [], member));
+  return rows.map((row) => asConversation(row, people.get(row.id) ?? NOBODY, member));
 }
 
-function asConversation(row: Row, members: ConversationMember[], reader: Member): Conversation {
+const NOBODY: People = { members: [], formerNames: [] };
+
+function asConversation(row: Row, { members, formerNames }: People, reader: Member): Conversation {
   const { id, kind, name, description, emailAddress, lastMessageAt, notifyLevel, ticketId } = row;
-  const formerNames = JSON.parse(row.formerNames) as string[];
   const others = members.filter(({ membershipId }) => membershipId !== reader.membershipId);
   const names = [...others.map((other) => other.name), ...formerNames];
   const ownName = members[0]?.name ?? '';
@@ -128,7 +131,7 @@ function asConversation(row: Row, members: ConversationMember[], reader: Member)
     private: row.private === 1 || kind === 'group' || kind === 'direct',
     self: kind === 'direct' && names.length === 0,
     members,
-    memberCount: ticketId ? members.length : row.memberCount,
+    memberCount: ticketId ? members.length : row.everJoined - row.former,
     guests: row.guests,
     joined: row.joinedAt !== null || kind === 'ticket',
     archived: row.archived === 1,
@@ -152,7 +155,7 @@ function rightsIn(row: Row, { membershipId, permissions, guest }: Member): Conve
   const inCharge = permissions.includes('varno.manage');
   const manage = isChannel && !guest && (inCharge || row.createdById === membershipId);
   const isOpen = row.archived === 0 && row.handedOver !== 1;
-  const isAlone = row.memberCount === 1 && row.formerNames !== '[]';
+  const isAlone = !isChannel && row.former > 0 && row.everJoined - row.former === 1;
   return {
     post: isOpen && !isAlone && permissions.includes(row.kind === 'ticket' ? 'ticket.work' : 'chat.use'),
     manage,

@@ -1,8 +1,10 @@
 /** What the team says among itself about a ticket. */
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
-import { get, insert, sql, write } from '#server/core/database.ts';
+import { all, get, insert, run, sql, write } from '#server/core/database.ts';
 import { route } from '#server/core/routes.ts';
+import { dropCarriersIn } from '#server/domains/files/public/carriers.ts';
+import { expireLink } from '#server/domains/files/public/temp-links.ts';
 import { needTicket } from '#server/domains/tickets/public/access.ts';
 import { conversationFor } from './conversations.ts';
 
@@ -21,4 +23,17 @@ export function discussionOf(ticketId: string, organizationId: string): string {
   const id = randomUUID();
   insert('conversations', { id, organizationId, kind: 'ticket', ticketId, createdAt: now() });
   return id;
+}
+
+/** Part of a write: with all that was said there, and the files that went with it. */
+export function eraseDiscussion(ticketId: string): void {
+  const discussion = get<{ id: string }>(sql`select id from conversations where ticketId = ${ticketId}`);
+  if (!discussion) return;
+  const links = all<{ id: string }>(
+    sql`select tempLinks.id from tempLinks join messages on messages.id = messageId
+        where conversationId = ${discussion.id}`,
+  );
+  for (const { id } of links) expireLink(id);
+  dropCarriersIn(discussion.id);
+  run(sql`delete from conversations where id = ${discussion.id}`);
 }

@@ -1,7 +1,7 @@
 /** Who is in a conversation: joining, leaving, adding and taking out. */
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { get, run, sql, write } from '#server/core/database.ts';
+import { all, get, run, sql, write } from '#server/core/database.ts';
 import { forbidden, notFound } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { namedMembers, needMembers } from '#server/domains/people/public/members.ts';
@@ -64,11 +64,11 @@ export function addMembers(
     run(
       sql`insert into conversationMembers
             (conversationId, membershipId, organizationId, lastReadSeq, hiddenSeq, notify, joinedAt)
-          select conversations.id, memberships.id, conversations.organizationId, lastSeq,
+          select conversations.id, members.id, conversations.organizationId, lastSeq,
             iif(${history === 'from_now'} and (guest or not ${place.isOpen}), lastSeq, 0),
             coalesce(notifyLevel, 'all'), ${now()}
-          from conversations join memberships using (organizationId)
-          where conversations.id = ${conversationId} and memberships.id = ${membershipId}
+          from conversations join members using (organizationId)
+          where conversations.id = ${conversationId} and members.id = ${membershipId}
           on conflict do nothing`,
     ),
   );
@@ -89,4 +89,12 @@ function removeMember(conversationId: string, membershipId: string): void {
     sql`delete from conversationMembers where conversationId = ${conversationId} and membershipId = ${membershipId}`,
   );
   if (isGone) tellOfConversation(conversationId, [membershipId]);
+}
+
+/** Part of a write: somebody has left the organization. Those who talked with them see that they are gone. */
+export function tellOfLeaving(membershipId: string): void {
+  const theirs = all<{ id: string }>(
+    sql`select conversationId as id from conversationMembers where membershipId = ${membershipId}`,
+  );
+  for (const { id } of theirs) tellOfConversation(id);
 }

@@ -23,7 +23,7 @@ export async function addChatFiles(): Promise<void> {
       const ids = files.map((file) => file.id);
       write(() => {
         update('messages', { fileIds: JSON.stringify(ids) }, sql`id = ${id}`);
-        carryFiles(ids, { id, conversationId });
+        carryFiles(ids, { area: 'chat', placeId: conversationId, id });
       });
     }),
   );

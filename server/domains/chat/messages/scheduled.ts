@@ -140,7 +140,7 @@ function keep(
   const { id } = row;
   const { fileIds, linkIds = [] } = message;
   releaseFiles(id);
-  carryFiles(fileIds, row);
+  carryFiles(fileIds, { area: 'chat', placeId: row.conversationId, id });
   removeFreeFiles((JSON.parse(row.message) as Content).fileIds.filter((fileId) => !fileIds.includes(fileId)));
   renewLinks(linkIds, sendAt);
   const at = new Date(sendAt).toISOString();
@@ -155,9 +155,11 @@ function keep(
 /** One that was moved or deleted meanwhile is left alone: another job comes for its new time. */
 const sendWhenDue = dueJob('send-chat-message', ({ id }: { id: string }) => {
   const row = get<Row>(sql`select * from scheduledMessages where id = ${id}`);
-  const writer = row && writerOf(row);
-  if (!writer || row.failReason !== null || row.sendAt > now()) return;
+  if (!row || row.failReason !== null || row.sendAt > now()) return;
   try {
+    const writer = writerOf(row);
+    // Should they come back, they find what they wrote.
+    if (!writer) throw new Refusal(403, 'left', 'You were not on the team when its time came.');
     send(writer, row);
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;

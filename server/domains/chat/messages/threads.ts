@@ -51,7 +51,7 @@ function threadFor(member: Member, rootId: string): ChatThread {
 /** Part of a write: who began a thread or takes part hears of what follows, unless they do not want to any more. */
 export function followThread(rootId: string, membershipIds: readonly string[]): void {
   run(
-    sql`insert into threadFollowers select ${rootId}, id, organizationId, true from memberships
+    sql`insert into threadFollowers select ${rootId}, id, organizationId, true from members
         where id in ${anyOf(membershipIds)} or id = (select authorId from messages where messages.id = ${rootId})
         on conflict do nothing`,
   );

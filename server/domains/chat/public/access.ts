@@ -56,12 +56,12 @@ export function membersIn(conversationId: string): string[] {
   );
   if (!ticket) {
     return idsOf(
-      sql`select membershipId as id from conversationMembers where conversationId = ${conversationId}`,
+      sql`select id from conversationMembers join members on id = membershipId where conversationId = ${conversationId}`,
     );
   }
   const audience = audienceOf(ticket);
   if ('membershipIds' in audience) return [...audience.membershipIds];
-  return idsOf(sql`select id from memberships where organizationId = ${ticket.organizationId} and not guest`);
+  return idsOf(sql`select id from members where organizationId = ${ticket.organizationId} and not guest`);
 }
 
 const idsOf = (query: Sql) => all<{ id: string }>(query).map(({ id }) => id);

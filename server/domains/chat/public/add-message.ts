@@ -70,7 +70,7 @@ export function addMessage(conversationId: string, message: NewMessage): string 
   for (const { membershipId, name } of mentions) {
     insert('mentions', { messageId: id, membershipId, organizationId, name });
   }
-  if (fileIds.length > 0) carryFiles(fileIds, { id, conversationId });
+  if (fileIds.length > 0) carryFiles(fileIds, { area: 'chat', placeId: conversationId, id });
   if (linkIds.length > 0) carryLinks(linkIds, id);
   if (parentId) {
     run(sql`update messages set replyCount = replyCount + 1, lastReplyAt = ${at} where id = ${parentId}`);

@@ -25,7 +25,7 @@ export function tellOfConversation(conversationId: string, leaving: readonly str
   // Everyone on the team finds an open channel in their lists.
   const team = open
     ? all<{ id: string }>(
-        sql`select id from memberships where organizationId = ${open.organizationId} and not guest`,
+        sql`select id from members where organizationId = ${open.organizationId} and not guest`,
       )
     : [];
   const membershipIds = new Set([...membersIn(conversationId), ...leaving, ...team.map(({ id }) => id)]);

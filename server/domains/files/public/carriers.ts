@@ -1,21 +1,23 @@
 /**
  * What files go with: a ticket's message, a reply that waits, a chat message. Whoever writes such a record says so
- * here, in the same transaction; who may read the files follows from it.
+ * here, in the same transaction; who may read the files follows from it (`readableFiles` of the record's area).
  */
+import { fromAreas } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { all, anyOf, get, run, sql } from '#server/core/database.ts';
 import { removeFile } from '#server/core/files.ts';
 
-type Carrier = { id: string } & (
-  | { ticketId: string; conversationId?: never }
-  | { conversationId: string; ticketId?: never }
-);
+/** A record with files. `placeId`: where it stands. */
+type Carrier = { area: string; placeId: string; id: string };
 
 /** Part of a write. Check the ids that a request brought with `needFiles` first. */
-export function carryFiles(fileIds: readonly string[], { id, ticketId, conversationId }: Carrier): void {
+export function carryFiles(fileIds: readonly string[], { area, placeId, id }: Carrier): void {
+  if (!fromAreas('readableFiles').some(([name]) => name === area)) {
+    throw new Error(`Nobody could read these files: ${area} gives no readableFiles.`);
+  }
   run(
-    sql`insert into fileCarriers (fileId, carrierId, organizationId, ticketId, conversationId)
-        select id, ${id}, organizationId, ${ticketId}, ${conversationId} from fileRecords where id in ${anyOf(fileIds)}
+    sql`insert into fileCarriers (fileId, carrierId, organizationId, area, placeId)
+        select id, ${id}, organizationId, ${area}, ${placeId} from fileRecords where id in ${anyOf(fileIds)}
         on conflict do nothing`,
   );
 }
@@ -39,6 +41,14 @@ export function dropCarriers(carrierIds: readonly string[]): void {
     sql`delete from fileCarriers where carrierId in ${anyOf(carrierIds)} returning fileId`,
   );
   removeFreeFiles(files.map(({ fileId }) => fileId));
+}
+
+/** Part of a write: the same for all records that stand in one place. */
+export function dropCarriersIn(placeId: string): void {
+  const carriers = all<{ id: string }>(
+    sql`select distinct carrierId as id from fileCarriers where placeId = ${placeId}`,
+  );
+  dropCarriers(carriers.map(({ id }) => id));
 }
 
 /** Part of a write: removes those of the files that nothing carries. */

@@ -1,6 +1,7 @@
 /** Links under which anybody can download one large file, until their time is over. */
 import { randomBytes } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
+import { fromAreas } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { all, anyOf, get, insert, run, type Sql, sql, update, write } from '#server/core/database.ts';
 import { fileAnswer, removeFile, type StoredFile } from '#server/core/files.ts';
@@ -8,7 +9,6 @@ import { dueJob, schedule } from '#server/core/jobs.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { openRoute } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
-import { tellOfMessage } from '#server/domains/chat/public/news.ts';
 import type { PublicLink, TempLink } from '#shared/records/files.ts';
 
 const MOST_DOWNLOADS = 100;
@@ -141,10 +141,7 @@ const removeExpired = dueJob('remove-expired-link', ({ id }: { id: string }) => 
 export function expireLink(id: string): void {
   removeFile(id);
   update('tempLinks', { expiresAt: now() }, sql`id = ${id}`);
-  const message = get<{ id: string; conversationId: string; parentId: string | null }>(
-    sql`select messages.id, conversationId, parentId from tempLinks join messages on messages.id = messageId
-        where tempLinks.id = ${id}`,
-  );
-  if (message) tellOfMessage(message);
-  else run(sql`delete from tempLinks where id = ${id}`);
+  // Nobody ever saw one that went with nothing.
+  if (run(sql`delete from tempLinks where id = ${id} and messageId is null`)) return;
+  for (const [, tell] of fromAreas('tellOfFile')) tell(id, 'over');
 }

@@ -17,7 +17,7 @@ export function chosenPeople(mailboxId: string | null): string[] | null {
   const mailbox = get<{ access: string }>(sql`select access from mailboxes where id = ${mailboxId}`);
   if (mailbox?.access !== 'chosen') return null;
   const rows = all<{ membershipId: string }>(
-    sql`select membershipId from mailboxPeople where mailboxId = ${mailboxId}`,
+    sql`select membershipId from mailboxPeople join members on members.id = membershipId where mailboxId = ${mailboxId}`,
   );
   return rows.map(({ membershipId }) => membershipId);
 }

@@ -1,15 +1,15 @@
 import { all, sql } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 
-/** Those of the memberships that are in the organization, with their names, in the order given. */
+/** Those who are in the organization, with their names, in the order given. Who has left is not among them. */
 export function namedMembers(
   organizationId: string,
   membershipIds: readonly string[],
 ): { membershipId: string; name: string }[] {
   return all(
-    sql`select memberships.id as membershipId, displayName as name
+    sql`select members.id as membershipId, displayName as name
         from json_each(${JSON.stringify(membershipIds)})
-          join memberships on memberships.id = value join users on users.id = userId
+          join members on members.id = value join users on users.id = userId
         where organizationId = ${organizationId} order by key`,
   );
 }

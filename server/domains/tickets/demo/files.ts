@@ -73,7 +73,7 @@ export async function addDemoFiles(): Promise<void> {
               where id = ${messageId} and instr(html, ${`"${name}"`})`,
         );
         update('attachments', { fileId: id, size, inline }, sql`messageId = ${messageId} and name = ${name}`);
-        carryFiles([id], { id: messageId, ticketId });
+        carryFiles([id], { area: 'tickets', placeId: ticketId, id: messageId });
       });
     }),
   );

@@ -93,7 +93,7 @@ export function addMessage(ticketId: string, message: NewMessage): string {
     insert('attachments', { messageId: id, position, inline: false, ...attachment }),
   );
   const fileIds = attachments.flatMap(({ fileId }) => fileId ?? []);
-  if (fileIds.length > 0) carryFiles(fileIds, { id, ticketId });
+  if (fileIds.length > 0) carryFiles(fileIds, { area: 'tickets', placeId: ticketId, id });
   // Mail from before the mailbox was connected can be brought in later.
   const isLatest = ticket.messageCount === 0 || at >= ticket.lastMessageAt;
   const latest = isLatest && { lastMessageAt: at, preview: previewOf(message.text) };

@@ -38,7 +38,7 @@ export function audienceOf(ticket: {
   const people = chosenPeople(ticket.mailboxId);
   if (!people) return { organizationId: ticket.organizationId };
   const guests = all<{ membershipId: string }>(
-    sql`select membershipId from ticketGuests where ticketId = ${ticket.id}`,
+    sql`select membershipId from ticketGuests join members on members.id = membershipId where ticketId = ${ticket.id}`,
   );
   return { membershipIds: [...people, ...guests.map(({ membershipId }) => membershipId)] };
 }

@@ -58,7 +58,7 @@ type Departing = {
   cc: string;
   fileIds: string;
   signature: string | null;
-  authorId: string | null;
+  /** Null once they have left the team. */
   authorName: string | null;
   status: TicketStatus;
   deletedAt: string | null;
@@ -75,7 +75,7 @@ async function attempt(messageId: string): Promise<Outcome> {
           mailboxes.name as mailboxName, address, maxEmailBytes, removedAt
         from ticketHolds join ticketMessages on ticketMessages.id = messageId
           join tickets on tickets.id = ticketHolds.ticketId join mailboxes on mailboxes.id = mailboxId
-          left join memberships on memberships.id = ticketHolds.authorId left join users on users.id = userId
+          left join members on members.id = ticketHolds.authorId left join users on users.id = userId
         where messageId = ${messageId}`,
   );
   if (!email) throw new Error('This message was not let go.');
@@ -103,9 +103,9 @@ async function attempt(messageId: string): Promise<Outcome> {
   });
 }
 
-function obstacleTo({ deletedAt, status, removedAt, authorId }: Departing): MailError | undefined {
+function obstacleTo({ deletedAt, status, removedAt, authorName }: Departing): MailError | undefined {
   if (deletedAt) return 'ticket_deleted';
   if (status === 'spam') return 'no_address';
   if (removedAt) return 'mailbox_removed';
-  return authorId ? undefined : 'author_left';
+  return authorName === null ? 'author_left' : undefined;
 }

@@ -54,7 +54,7 @@ export function holdReply({ cc, fileIds, ...hold }: NewHold): string {
   const id = randomUUID();
   const lists = { cc: JSON.stringify(cc), fileIds: JSON.stringify(fileIds) };
   insert('ticketHolds', { id, ...hold, ...lists, at: now() });
-  carryFiles(fileIds, { id, ticketId: hold.ticketId });
+  carryFiles(fileIds, { area: 'tickets', placeId: hold.ticketId, id });
   schedule(holdIsDue, hold.sendAt, { id });
   tellOfTicket(hold.ticketId);
   return id;

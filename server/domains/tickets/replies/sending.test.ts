@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { fromNow, moveClock, now } from '#server/core/clock.ts';
-import { run, sql, update, write } from '#server/core/database.ts';
+import { sql, update, write } from '#server/core/database.ts';
 import { removeFile } from '#server/core/files.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
@@ -12,6 +12,7 @@ import { rememberEmail } from '#server/domains/mail/public/emails.ts';
 import { outboxFolder } from '#server/domains/mail/public/outbox.ts';
 import { openSmtpServer } from '#server/domains/mail/public/smtp-testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { makeTicket } from '../public/testing.ts';
 
@@ -156,11 +157,7 @@ test('what cannot be sent says why, and can be tried again', async () => {
       ({ mailboxId }) => write(() => update('mailboxes', { removedAt: now() }, where(mailboxId))),
       ({ mailboxId }) => write(() => update('mailboxes', { removedAt: null }, where(mailboxId))),
     ],
-    [
-      'author_left',
-      ({ ann }) => write(() => run(sql`delete from memberships where id = ${ann.membershipId}`)),
-      () => {},
-    ],
+    ['author_left', ({ ann }) => endMembership(ann.membershipId), () => {}],
     [
       'auth_failed',
       ({ mailboxId }) => smtp.connect(mailboxId, 'wrong'),

@@ -74,5 +74,9 @@ export function tryAgain(ticketId: string, messageId: string, membershipId: stri
   );
   if (!isFree) throw new Refusal(409, 'gone', 'This email is on its way again already.');
   // Whoever sends on what a colleague left behind answers for it.
-  update('ticketHolds', { authorId: membershipId }, sql`messageId = ${messageId} and authorId is null`);
+  update(
+    'ticketHolds',
+    { authorId: membershipId },
+    sql`messageId = ${messageId} and not exists (select 1 from members where id = authorId)`,
+  );
 }

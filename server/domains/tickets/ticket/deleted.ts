@@ -1,8 +1,9 @@
 /** Deleted tickets lie in Deleted for a while, where anyone on the team can restore them. */
+import { tellOfEnd } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
-import { all, get, run, sql } from '#server/core/database.ts';
+import { get, run, sql } from '#server/core/database.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
-import { dropCarriers } from '#server/domains/files/public/carriers.ts';
+import { dropCarriersIn } from '#server/domains/files/public/carriers.ts';
 import { DELETED_DAYS } from '#shared/vocabulary/tickets.ts';
 import { changeTicket } from './changes.ts';
 import { type Doer, recordTicketEvent } from './events.ts';
@@ -38,9 +39,7 @@ function isDeleted(id: string): boolean {
 /** Unless it was restored since, perhaps to be deleted again later. */
 const eraseTicket = dueJob('erase-ticket', ({ id, deletedAt }: { id: string; deletedAt: string }) => {
   if (!get(sql`select 1 from tickets where id = ${id} and deletedAt = ${deletedAt}`)) return;
-  const carriers = all<{ id: string }>(
-    sql`select distinct carrierId as id from fileCarriers where ticketId = ${id}`,
-  );
-  dropCarriers(carriers.map((carrier) => carrier.id));
+  tellOfEnd('ticket', { ticketId: id });
+  dropCarriersIn(id);
   run(sql`delete from tickets where id = ${id}`);
 });

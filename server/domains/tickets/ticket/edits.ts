@@ -62,7 +62,7 @@ export function needPossible(ticketId: string, membershipId: string, field: stri
 export function whyNotWith(ticketId: string, membershipId: string): string | null {
   const { organizationId, mailboxId, mailboxName } = ticketRow(ticketId);
   const colleague = get(
-    sql`select 1 from memberships where id = ${membershipId} and organizationId = ${organizationId} and not guest`,
+    sql`select 1 from members where id = ${membershipId} and organizationId = ${organizationId} and not guest`,
   );
   if (!colleague) return 'Someone you chose is not on the team any more.';
   const chosen = chosenPeople(mailboxId);

@@ -73,7 +73,7 @@ function guestsOf(ticketId: string): TicketGuest[] {
   return all(
     sql`select membershipId, guests.displayName as name, hosts.displayName as byName, at
         from ticketGuests
-          join memberships as guest on guest.id = membershipId join users as guests on guests.id = guest.userId
+          join members as guest on guest.id = membershipId join users as guests on guests.id = guest.userId
           left join memberships as host on host.id = byId left join users as hosts on hosts.id = host.userId
         where ticketId = ${ticketId} order by at`,
   );

@@ -1,0 +1,27 @@
+import { tellOfEnd } from '#server/core/areas.ts';
+import { now } from '#server/core/clock.ts';
+import { all, get, sql, whenWritten, write } from '#server/core/database.ts';
+import { closeStreamsOf } from '#server/core/live-events.ts';
+
+/**
+ * Somebody leaves an organization, or is taken out of it. They reach nothing there from now on, while what they wrote
+ * keeps their name and what was theirs stays theirs until it is handed over. Answers whether they were in it.
+ */
+export function endMembership(membershipId: string): boolean {
+  return write(() => {
+    const ended = get<{ organizationId: string; userId: string }>(
+      sql`update memberships set leftAt = ${now()} where id = ${membershipId} and leftAt is null
+          returning organizationId, userId`,
+    );
+    if (!ended) return false;
+    const { organizationId, userId } = ended;
+    const sessions = all<{ id: string }>(
+      sql`update sessions set organizationId = null
+          where userId = ${userId} and organizationId = ${organizationId} returning id`,
+    );
+    tellOfEnd('membership', { organizationId, membershipId });
+    // Their open pages ask again, and learn that they have to choose another organization.
+    whenWritten(() => sessions.forEach(({ id }) => closeStreamsOf(id)));
+    return true;
+  });
+}
