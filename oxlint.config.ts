@@ -4,10 +4,17 @@ import { type DummyRuleMap, defineConfig } from 'oxlint';
 
 /** The features of the web application: every folder under `web/` that is none of these. */
 const noFeature = ['foundation', 'shell', 'words'];
-const features = readdirSync(join(import.meta.dirname, 'web'), { withFileTypes: true })
-  .filter((entry) => entry.isDirectory() && !noFeature.includes(entry.name))
-  .map(({ name }) => name)
+const features = foldersIn('web')
+  .filter((name) => !noFeature.includes(name))
   .join('|');
+/** The areas of the server. */
+const areas = foldersIn('server/domains').join('|');
+
+function foldersIn(room: string): string[] {
+  return readdirSync(join(import.meta.dirname, room), { withFileTypes: true })
+    .filter((entry) => entry.isDirectory())
+    .map(({ name }) => name);
+}
 
 /** `../` that climbs out of one's own room; other rooms are reached by their `#…` names. */
 const otherRoomByPath = {
@@ -29,6 +36,14 @@ const noRulesAtStart = {
   allowTypeImports: true,
   message: 'Request rules bring the validator with them: import them with import() where they are needed.',
 };
+
+/** Folders of a feature that stand on each other: each uses those before it, never those after it. */
+const layers = {
+  chat: ['data', 'links', 'rows', 'list', 'scheduled', 'channels', 'composer', 'conversation'],
+  tickets: ['addresses', 'reply', 'holds', 'messages', 'status', 'inbox', 'ticket'],
+};
+
+const forFeatures = [otherRoomByPath, noServer, noShell, noFeatureInsides, noRulesAtStart];
 
 const restrict = (...patterns: object[]): DummyRuleMap => ({
   'no-restricted-imports': ['error', { patterns }],
@@ -54,6 +69,7 @@ export default defineConfig({
     'jsx-a11y/label-has-associated-control': ['error', { controlComponents: ['Switch'] }],
     // Dialogs of the kit put the focus where their content asks for it.
     'jsx-a11y/no-autofocus': ['error', { ignoreNonDOM: true }],
+    'import/no-cycle': ['error', { ignoreTypes: false }],
     'import/no-unassigned-import': ['error', { allow: ['**/*.css'] }],
     // Answers, rows and stored texts are read as the type that their writer is checked against.
     'typescript/no-unsafe-type-assertion': 'off',
@@ -90,11 +106,33 @@ export default defineConfig({
     { files: ['web/shell/**'], rules: restrict(otherRoomByPath, noServer, noRulesAtStart) },
     {
       files: [`web/{${features.replaceAll('|', ',')}}/**`],
-      rules: restrict(otherRoomByPath, noServer, noShell, noFeatureInsides, noRulesAtStart),
+      rules: restrict(...forFeatures),
     },
+    ...Object.entries(layers).flatMap(([feature, folders]) =>
+      folders.slice(0, -1).map((folder, place) => ({
+        files: [`web/${feature}/${folder}/**`],
+        rules: restrict(...forFeatures, {
+          regex: `^\\.\\./(\\.\\./)*(${folders.slice(place + 1).join('|')})/`,
+          message: `web/${feature} is built in layers: ${folders.join(' ← ')}.`,
+        }),
+      })),
+    ),
+    // What an area may give is typed by what stands on the database, which asks the areas for their tables.
+    { files: ['server/core/**'], rules: { 'import/no-cycle': 'error' } },
     {
       files: ['server/**'],
-      rules: restrict(otherRoomByPath, { regex: '^#web/', message: 'The server knows no pages.' }),
+      rules: restrict(
+        otherRoomByPath,
+        { regex: '^#web/', message: 'The server knows no pages.' },
+        {
+          group: ['#server/domains/*/**', '!#server/domains/*/public/**'],
+          message: 'Use another area through the files of its public/ folder only.',
+        },
+        {
+          regex: `^\\.\\./(\\.\\./)*(${areas})/`,
+          message: 'Reach another area by its name: #server/domains/….',
+        },
+      ),
     },
     {
       files: ['src/**'],

@@ -2,7 +2,6 @@
 import { EventEmitter, once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
-import type { BrowserWindow } from './browser-window.ts';
 import { emitPreventable } from './events.ts';
 import { ownLocale, preferredLanguages } from './languages.ts';
 import { registerScheme } from './link-schemes.ts';
@@ -13,8 +12,8 @@ type PathName = Parameters<Electron.App['getPath']>[0];
 type Package = { name?: string; productName?: string; version?: string };
 
 /** Every window that is not closed yet, the oldest first. */
-export const openWindows = new Set<BrowserWindow>();
-export const focusedWindow = (): BrowserWindow | undefined =>
+export const openWindows = new Set<Electron.BrowserWindow>();
+export const focusedWindow = (): Electron.BrowserWindow | undefined =>
   [...openWindows].find((window) => window.isFocused());
 
 /** What the nearest package file at or above the main script says. */
@@ -128,7 +127,7 @@ class App extends EventEmitter implements Partial<Omit<Electron.App, keyof NodeJ
     if (this.#quitting === 'closing') this.#quitting = 'no';
   }
 
-  windowClosed(window: BrowserWindow): void {
+  windowClosed(window: Electron.BrowserWindow): void {
     openWindows.delete(window);
     if (openWindows.size > 0 || this.#quitting === 'ending') return;
     if (this.#quitting === 'closing') this.#end();

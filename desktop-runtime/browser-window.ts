@@ -39,10 +39,10 @@ export class BrowserWindow
   #placed = false;
   #steps: Promise<void> = Promise.resolve();
 
-  static getAllWindows = () => [...openWindows];
+  static getAllWindows = () => [...openWindows] as unknown as BrowserWindow[];
   static getFocusedWindow = () => focused ?? null;
   static fromWebContents = (contents: Electron.WebContents) =>
-    [...openWindows].find((window) => window.webContents === contents) ?? null;
+    BrowserWindow.getAllWindows().find((window) => window.webContents === contents) ?? null;
 
   /** `page` is one that another page, its opener, opened. */
   constructor(options: Options = {}, page?: NewPage, opener?: Page) {
@@ -62,7 +62,7 @@ export class BrowserWindow
     if (options.fullscreen) this.#shown = 'fullscreen';
     this.page = new WebContents(webPreferences);
     this.webContents = this.page as unknown as Electron.WebContents;
-    openWindows.add(this);
+    openWindows.add(this as unknown as Electron.BrowserWindow);
     parent?.once('closed', () => this.destroy());
     this.#listen();
     if (show) this.focus();
@@ -238,7 +238,7 @@ export class BrowserWindow
     this.blur();
     this.page.end();
     this.emit('closed', {});
-    app.windowClosed(this);
+    app.windowClosed(this as unknown as Electron.BrowserWindow);
   }
 
   /** What the system tells comes after the call that brought it about. */
@@ -289,7 +289,9 @@ async function closePage(targetId: string): Promise<void> {
 export function watchWindows(browser: Target): void {
   browser.on('Target.targetDestroyed', ({ targetId }) => {
     const page = pageOfTarget(targetId);
-    [...openWindows].find(({ webContents }) => page && webContents === (page as unknown))?.end();
+    BrowserWindow.getAllWindows()
+      .find(({ webContents }) => page && webContents === (page as unknown))
+      ?.end();
   });
 }
 

@@ -49,7 +49,9 @@ async function showInWindow(owner: object, options: Options): Promise<number> {
   const { message, detail = '' } = options;
   const box = JSON.stringify({ message, detail, buttons: buttonsOf(options), cancelId });
   // A page that goes takes the box along.
-  const pressed = await window?.page.executeJavaScript(`(${showInPage})(${box})`).catch(() => cancelId);
+  const pressed = await window?.webContents
+    .executeJavaScript(`(${showInPage})(${box})`)
+    .catch(() => cancelId);
   return Number(pressed ?? cancelId);
 }
 

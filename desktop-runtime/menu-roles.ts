@@ -1,14 +1,18 @@
 /** The standard menu items: what they are called, which keys press them and what they do. */
 import { app } from './app.ts';
-import type { BrowserWindow } from './browser-window.ts';
 
 type Template = Electron.MenuItemConstructorOptions;
 type RoleName = NonNullable<Template['role']>;
-type Role = { label: string; keys?: string; act?: (window: BrowserWindow) => void; members?: Template[] };
+type Role = {
+  label: string;
+  keys?: string;
+  act?: (window: Electron.BrowserWindow) => void;
+  members?: Template[];
+};
 
 const mac = process.platform === 'darwin';
 const separator: Template = { type: 'separator' };
-const zoomBy = (step: number) => (window: BrowserWindow) =>
+const zoomBy = (step: number) => (window: Electron.BrowserWindow) =>
   window.webContents.setZoomLevel(window.webContents.getZoomLevel() + step);
 /** Chromium knows these keys itself. */
 const edit = (
@@ -16,7 +20,7 @@ const edit = (
   command: 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'delete' | 'selectAll',
 ) => ({
   label,
-  act: (window: BrowserWindow) => window.webContents[command](),
+  act: (window: Electron.BrowserWindow) => window.webContents[command](),
 });
 
 const ROLES: Partial<Record<RoleName, Role>> = {

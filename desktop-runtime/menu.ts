@@ -38,7 +38,7 @@ export class MenuItem {
     if (this.type === 'checkbox') this.checked = !this.checked;
     const act = roleOf(this.role)?.act;
     if (window) act?.(window);
-    this.#template.click?.(this as never, window as never, {});
+    this.#template.click?.(this as never, window, {});
   }
 }
 

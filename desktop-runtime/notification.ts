@@ -39,7 +39,7 @@ export class Notification
     const [window] = openWindows;
     const { title, body, silent } = this;
     const text = `(${notify})(${JSON.stringify({ title, body, silent })})`;
-    const isClicked = await window?.page.executeJavaScript(text).catch(() => false);
+    const isClicked = await window?.webContents.executeJavaScript(text).catch(() => false);
     if (isClicked) this.click();
     else this.close();
   }

@@ -2,7 +2,7 @@
  * What a preload script finds: `require('electron')` with the bridge into the page's world and the messages to the
  * main process. It is sent to the browser as text, so it uses nothing from outside itself.
  */
-import type { Received } from './page-scripts.ts';
+import type { Received } from './page-messages.ts';
 import type { AskMain, TellMain, Worlds } from './page-worlds.ts';
 import type { fromText } from './structured-text.ts';
 

@@ -1,7 +1,8 @@
 /**
  * What runs in a page before the page's own scripts, in the page's world and in the isolated one, where the preload
- * script lives; and what both tell the main process.
+ * script lives.
  */
+import type { Call } from './page-messages.ts';
 import { inPage } from './page-own-world.ts';
 import { runPreload } from './page-preload.ts';
 import { watchPage } from './page-watcher.ts';
@@ -13,27 +14,8 @@ export const PRELOAD_WORLD = 'Electron Isolated Context';
 export const POST = 'postToMainProcess';
 export const RECEIVE = 'receiveFromMainProcess';
 
-/** What a page posts to the main process. */
-export type Posted =
-  | { kind: 'send'; channel: string; args: unknown[] }
-  | { kind: 'invoke'; id: number; channel: string; args: unknown[] }
-  | { kind: 'preload-error'; message: string }
-  | { kind: 'title'; title: string }
-  | { kind: 'window-changed'; focused: boolean }
-  | { kind: 'context-menu'; params: Partial<Electron.ContextMenuParams> }
-  | { kind: 'open-outside'; address: string };
-/** What a page asks and waits for. */
-export type Call =
-  | { kind: 'send-sync'; channel: string; args: unknown[] }
-  | { kind: 'open-window'; address: string; name: string; features: string }
-  | { kind: 'share-screen'; audio: boolean; video: boolean }
-  | { kind: 'key' | 'shortcut'; input: Electron.Input };
 /** What the page's own world may ask: whatever its scripts could do by themselves in a browser. */
 export const CALLS_OF_PAGES: Call['kind'][] = ['open-window', 'share-screen'];
-export type Received =
-  | { kind: 'message'; channel: string; args: unknown[] }
-  | { kind: 'answer'; id: number; value?: unknown; error?: string }
-  | { kind: 'focus'; focused: boolean };
 
 export type PageSetup = {
   /** Names the messages between the page's two worlds. */

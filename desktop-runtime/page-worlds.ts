@@ -2,7 +2,7 @@
  * How the two worlds of a page reach each other and the main process. The functions here are sent to the browser as
  * text, so they use nothing from outside themselves.
  */
-import type { Call, Posted } from './page-scripts.ts';
+import type { Call, Posted } from './page-messages.ts';
 import type { fromText, toText } from './structured-text.ts';
 
 export type Worlds = {

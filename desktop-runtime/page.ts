@@ -8,16 +8,8 @@ import type { BindingCall, PausedRequest, Target } from './chromium.ts';
 import { emitPreventable } from './events.ts';
 import { ipcMain } from './ipc-main.ts';
 import { pressShortcut } from './menu.ts';
-import {
-  CALLS_OF_PAGES,
-  type Call,
-  POST,
-  type Posted,
-  PRELOAD_WORLD,
-  pageScripts,
-  RECEIVE,
-  type Received,
-} from './page-scripts.ts';
+import type { Call, Posted, Received } from './page-messages.ts';
+import { CALLS_OF_PAGES, POST, PRELOAD_WORLD, pageScripts, RECEIVE } from './page-scripts.ts';
 import { inApp, inBrowser, isEmptyPage, protocol, RUNTIME_PATH } from './schemes.ts';
 import { defaultSession } from './session.ts';
 import { shell } from './shell.ts';
@@ -228,7 +220,7 @@ export class Page
       return;
     }
     if (sentByApp) this.#address = url;
-    await defaultSession.settlePermissions(url, this, isMainFrame);
+    await defaultSession.settlePermissions(url, this as unknown as Electron.WebContents, isMainFrame);
     await target.send('Fetch.continueRequest', { requestId });
   }
 

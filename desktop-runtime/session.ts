@@ -5,7 +5,6 @@ import { app } from './app.ts';
 import { browserTarget } from './browser.ts';
 import type { Target } from './chromium.ts';
 import { net } from './net.ts';
-import type { Page } from './page.ts';
 import { inApp, inBrowser, protocol } from './schemes.ts';
 
 type RequestHandler = Parameters<Electron.Session['setPermissionRequestHandler']>[0];
@@ -79,12 +78,11 @@ export class Session
    * Asks the app what pages of an origin may do, before the first of them begins: the browser takes no answers
    * later than that.
    */
-  async settlePermissions(url: string, page: Page, isMainFrame: boolean): Promise<void> {
+  async settlePermissions(url: string, asker: Electron.WebContents, isMainFrame: boolean): Promise<void> {
     const origin = /^[^:]+:\/\/[^/?#]+/.exec(url)?.[0];
     if (!origin || this.#granted.has(origin) || (!this.#mayUse && !this.#uses)) return;
     const granted: Permission[] = [];
     this.#granted.set(origin, granted);
-    const asker = page as unknown as Electron.WebContents;
     const details = { requestingUrl: url, securityOrigin: `${origin}/`, isMainFrame };
     const request = this.#mayUse;
     await Promise.all(

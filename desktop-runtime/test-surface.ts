@@ -2,8 +2,9 @@
  * What a person sees and does outside the app's pages, for tests: a parent process that opened a message channel
  * reads the system with `look` and uses it with the other functions. `electron.ts` tells how.
  */
-import { app, openWindows } from './app.ts';
+import { app } from './app.ts';
 import { browserTarget } from './browser.ts';
+import { BrowserWindow } from './browser-window.ts';
 import { clipboard } from './clipboard.ts';
 import { answers, openDialogs } from './dialog.ts';
 import { chooseLanguages } from './languages.ts';
@@ -41,7 +42,7 @@ const menus = {
 };
 
 function findWindow(id: number) {
-  const window = [...openWindows].find((open) => open.id === id);
+  const window = BrowserWindow.getAllWindows().find((open) => open.id === id);
   if (!window) throw new Error(`No window ${id} is open.`);
   return window;
 }
@@ -51,7 +52,7 @@ export const surface = {
   look: () => {
     const [tray] = shownTrays;
     return {
-      windows: [...openWindows].map((window) => ({
+      windows: BrowserWindow.getAllWindows().map((window) => ({
         id: window.id,
         title: window.getTitle(),
         url: window.webContents.getURL(),

@@ -53,7 +53,8 @@ export class WebContents extends Page {
     let failure = '';
     try {
       // The print dialog belongs to a window that can be seen.
-      if (!headless) [...openWindows].find(({ page }) => page === this)?.showInactive();
+      if (!headless)
+        [...openWindows].find(({ webContents }) => webContents === (this as unknown))?.showInactive();
       const text = await this.executeJavaScript(headless ? 'document.body.innerText' : 'print()');
       if (headless) printed.push({ url: this.getURL(), text: String(text) });
     } catch {

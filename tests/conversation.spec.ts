@@ -128,3 +128,30 @@ test('the team talks about a ticket on its page', async ({ team }) => {
   await ann.page.keyboard.press('Enter');
   await expect(message(ben.page, 'Who has the key?')).toBeVisible();
 });
+
+test('a shared ticket shows how it stands, and comes in one piece', async ({ team }) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const id = makeConversation([ann, ben], { name: 'tea' });
+  const ticketId = makeTicket(ann.organizationId, { subject: 'Cold radiator' });
+  const shared = { ticketId, text: 'This one first, please.', clientKey: randomUUID().replaceAll('-', '') };
+  await ann.api.post(`/api/v1/chat/conversations/${id}/messages`, { data: shared });
+
+  const code = Promise.withResolvers<void>();
+  await ben.page.route(/chat-ticket-card/, async (route) => {
+    await code.promise;
+    await route.continue();
+  });
+  const asked = ben.page.waitForRequest(/chat-ticket-card/);
+  await ben.page.goto(`/app/chat/${id}`);
+  await asked;
+  await expect(ben.page.getByText(shared.text)).toBeHidden();
+  code.resolve();
+  const card = ben.page.getByRole('article', { name: 'Ticket #1: Cold radiator' });
+  await expect(card).toContainText('Not given to anyone');
+  await expectAccessible(ben.page);
+
+  await ann.api.patch(`/api/v1/tickets/${ticketId}`, { data: { assigneeMembershipId: ann.membershipId } });
+  await expect(card).toContainText('With Ann');
+  await card.getByRole('button').click();
+  await expect(ben.page.getByRole('complementary', { name: 'Ticket discussion' })).toBeVisible();
+});

@@ -1,3 +1,4 @@
+import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
 import type { Member } from './accounts.ts';
 import type { Sql, TableChanges } from './database.ts';
 import type { Route } from './routes.ts';
@@ -30,6 +31,13 @@ export type Domain = {
   readableFiles?: (member: Member) => Sql;
   /** Part of a write: more of a file has come, or it is over. Tells whoever looks at a record with it. */
   tellOfFile?: (fileId: string, arrival: FileArrival | 'over') => void;
+  /** Part of the write that takes an e-mail in: what becomes of it, or of the message that it reports on. */
+  takeMail?: (mail: IncomingMail) => void;
+  /**
+   * What an organization gets of the area when it takes its data along: a statement for each sheet, by the sheet's name.
+   * Passwords, tokens and links that open something stay here.
+   */
+  exports?: Readonly<Record<string, (organizationId: string) => Sql>>;
   /** What the area does when something ends that it knows of. Each is part of the write that ends it. */
   atEnd?: { [Ending in keyof Endings]?: (what: Endings[Ending]) => void };
 };

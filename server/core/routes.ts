@@ -1,6 +1,10 @@
 /**
- * How an area answers requests. Each route names its method, its path under `/api/v1`, the rules its input must
- * meet and the permission it needs; the handler gets checked values and returns plain data (or a `Response`).
+ * How an area answers requests. Each route names its method, its path under `/api/v1`, the permission it needs, whose
+ * records its path names and the rules its input must meet; the handler gets those records and checked values, and
+ * returns plain data (or a `Response`):
+ *
+ *     route('PUT', '/polls/:poll/vote', { can: 'chat.use', sees: { poll: readablePoll }, body: voteRule },
+ *       ({ member, poll, body }) => write(() => vote(poll, member, body)));
  */
 import { createHash } from 'node:crypto';
 import type { z } from 'zod';
@@ -13,7 +17,7 @@ import { nextTurn } from './turns.ts';
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
 /** The `:name` segments of a path. */
-export type PathValues<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
+type PathValues<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
   ? { [Key in Name]: string } & PathValues<`/${Rest}`>
   : Path extends `${string}:${infer Name}`
     ? { [Key in Name]: string }
@@ -26,52 +30,97 @@ type Rules<Body, Query, Headers> = {
   headers?: z.ZodType<Headers>;
 };
 
-type Input<Path extends string, Body, Query, Headers> = {
-  path: PathValues<Path>;
+/**
+ * Makes of one value in a path what the handler needs: the record of which it is the id, if the person may reach that.
+ * Otherwise it throws a `Refusal`. `records.ts` has the usual one; `String` and `Number` are for what is no id.
+ */
+export type Finder<Found, Who = Member> = (value: string, who: Who, path: Record<string, string>) => Found;
+
+// oxlint-disable-next-line typescript/no-explicit-any -- each finder tells what it finds
+type Finders<Path extends string, Who> = { [Name in keyof PathValues<Path>]: Finder<any, Who> };
+
+/** A route with an id in its path that does not say who may reach it is an error already for the compiler. */
+type Declared<Path extends string> = keyof PathValues<Path> extends never ? unknown : { sees: object };
+
+/** Changes tell who may make them, in so many words where it is everyone. */
+type Permitted<Does extends Method> = Does extends 'GET'
+  ? Pick<Access, 'can'>
+  : Required<Pick<Access, 'can'>>;
+
+type Given<Sees, Body, Query, Headers> = {
+  [Name in keyof Sees]: Sees[Name] extends Finder<infer Found, never> ? Found : never;
+} & {
   body: Body;
   query: Query;
   headers: Headers;
   request: Request;
 };
 
+/** What a route asks of the person. */
+type Access = {
+  can?: Permission | 'everyone';
+  guests?: boolean;
+  sees?: Record<string, Finder<unknown, never>>;
+};
+
 export type Route = {
   method: Method;
   path: string;
+  /** Missing where anyone at all is answered. */
+  access?: Access;
   answer: (request: Request, path: Record<string, string>) => Promise<Response>;
 };
 
 /**
  * A route for people at work in an organization. Guests, who see only the channels they were invited to, are
- * kept out unless it says `guests: true`; the handler then decides what they may reach.
+ * kept out unless it says `guests: true`.
  */
-export function route<const Path extends string, Body, Query, Headers>(
-  method: Method,
+export function route<
+  Does extends Method,
+  const Path extends string,
+  Sees extends Finders<Path, Member>,
+  Body,
+  Query,
+  Headers,
+>(
+  method: Does,
   path: Path,
-  needs: Rules<Body, Query, Headers> & { can?: Permission; guests?: boolean },
-  handle: (input: Input<Path, Body, Query, Headers> & { member: Member }) => unknown,
+  needs: Permitted<Does> & { guests?: boolean; sees?: Sees } & Declared<Path> & Rules<Body, Query, Headers>,
+  handle: (given: Given<Sees, Body, Query, Headers> & { member: Member }) => unknown,
 ): Route {
+  const { can = 'everyone', guests = false }: Access = needs;
   const admit = (account: Account): Member => {
     const member = memberOf(account);
     if (!member) throw new Refusal(403, 'no_organization', 'Choose an organization first.');
     if (member.authenticatorMissing) {
       throw new Refusal(401, 'mfa_required', 'Confirm this sign-in with your authenticator app first.');
     }
-    if (member.guest && !needs.guests) throw forbidden();
-    if (needs.can && !member.permissions.includes(needs.can)) throw forbidden();
+    if (member.guest && !guests) throw forbidden();
+    if (can !== 'everyone' && !member.permissions.includes(can)) throw forbidden();
     return member;
   };
-  return apiRoute(method, path, needs, admit, (member, input) => handle({ ...input, member }));
+  return apiRoute(method, path, needs, admit, (member, given: Given<Sees, Body, Query, Headers>) =>
+    handle({ ...given, member }),
+  );
 }
 
 /** A route for everyone who is signed in, with or without an organization. */
-export function accountRoute<const Path extends string, Body, Query, Headers>(
+export function accountRoute<
+  const Path extends string,
+  Sees extends Finders<Path, Account>,
+  Body,
+  Query,
+  Headers,
+>(
   method: Method,
   path: Path,
-  rules: Rules<Body, Query, Headers>,
-  handle: (input: Input<Path, Body, Query, Headers> & { account: Account }) => unknown,
+  needs: { sees?: Sees } & Declared<Path> & Rules<Body, Query, Headers>,
+  handle: (given: Given<Sees, Body, Query, Headers> & { account: Account }) => unknown,
 ): Route {
   const admit = (account: Account) => account;
-  return apiRoute(method, path, rules, admit, (account, input) => handle({ ...input, account }));
+  return apiRoute(method, path, needs, admit, (account, given: Given<Sees, Body, Query, Headers>) =>
+    handle({ ...given, account }),
+  );
 }
 
 /** A route for anyone at all. Its path is the whole path, since these stand outside of `/api/v1`. */
@@ -116,28 +165,35 @@ export function refuseOtherSites(request: Request): void {
   }
 }
 
-function apiRoute<Path extends string, Body, Query, Headers, Who>(
+function apiRoute<Who, Handed>(
   method: Method,
-  path: Path,
-  rules: Rules<Body, Query, Headers>,
+  path: string,
+  needs: Access & Rules<unknown, unknown, unknown>,
   admit: (account: Account) => Who,
-  handle: (who: Who, input: Input<Path, Body, Query, Headers>) => unknown,
+  handle: (who: Who, given: Handed) => unknown,
 ): Route {
+  const { sees = {}, ...rules } = needs;
   const answer = (request: Request, values: Record<string, string>) =>
     answering(async () => {
       await nextTurn();
       if (method !== 'GET') refuseOtherSites(request);
       const who = admit(signedIn(request));
+      const body = rules.body && (await readJson(request));
+      // Nothing is awaited from here to the handler, so what a person may reach now they may still reach there.
+      const found = Object.entries(values).map(([name, value]) => [
+        name,
+        sees[name]?.(value, who as never, values),
+      ]);
       const answer = await handle(who, {
-        path: values as PathValues<Path>,
-        body: checked(rules.body, rules.body && (await readJson(request))),
+        ...Object.fromEntries(found),
+        body: checked(rules.body, body),
         query: checked(rules.query, rules.query && Object.fromEntries(new URL(request.url).searchParams)),
         headers: checked(rules.headers, rules.headers && Object.fromEntries(request.headers)),
         request,
-      });
+      } as Handed);
       return method === 'GET' ? unlessKnown(request, answer) : answer;
     });
-  return { method, path: `/api/v1${path}`, answer };
+  return { method, path: `/api/v1${path}`, access: needs, answer };
 }
 
 /** Pages read most things again and again. An answer that they have already is not sent another time. */

@@ -1,5 +1,7 @@
 import type { FeaturePages } from '#web/foundation/feature.ts';
 
 export const routes: FeaturePages = {
-  pages: [{ path: 'language', page: async () => (await import('./language-page.tsx')).LanguagePage }],
+  pages: [
+    { path: 'language', guests: true, page: async () => (await import('./language-page.tsx')).LanguagePage },
+  ],
 };

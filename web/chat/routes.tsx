@@ -9,6 +9,7 @@ export const routes: FeaturePages = {
     },
     {
       path: 'chat/:id',
+      guests: true,
       full: true,
       page: async () => (await import('./conversation/conversation-screen.tsx')).ConversationScreen,
     },

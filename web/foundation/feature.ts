@@ -7,9 +7,11 @@
  * What is not there yet is simply not shown. Both files come with the first load, so give what is large by `import()`
  * or `onDemand`.
  */
+import type { LucideIcon } from 'lucide-react';
 import type { ComponentType, ReactNode } from 'react';
 import type { ChannelGroup, ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import type { Me } from '#shared/records/me.ts';
+import type { Permission } from '#shared/vocabulary/membership.ts';
 
 export type FeaturePages = { pages?: readonly PageRoute[]; standalone?: readonly StandalonePage[] };
 
@@ -20,6 +22,24 @@ export type PageRoute = {
   page: () => Promise<ComponentType>;
   /** Fills the window and scrolls within itself, like a conversation or a board. */
   full?: boolean;
+  /** Guests of an organization may open it too. */
+  guests?: boolean;
+  /**
+   * Lists the page under Settings, in the sidebar and on phones. Not for those that `web/shell/settings-pages.ts` lists
+   * already, with the name, order and icon that people know.
+   */
+  settings?: SettingsEntry;
+};
+
+export type SettingsEntry = {
+  name: () => string;
+  Icon: LucideIcon;
+  /** Of the person, not of the organization: guests find it too. */
+  personal?: boolean;
+  /** Only for people who may do this. */
+  can?: Permission;
+  /** Shows the link, its child, while the page is there for this person. */
+  Where?: ComponentType<{ children: ReactNode }>;
 };
 
 /** A page of its own, without the frame, which anyone may open. */

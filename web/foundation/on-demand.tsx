@@ -1,5 +1,8 @@
 import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
 
+/** `preload` fetches it ahead: then it is there at once when it is shown. */
+export type OnDemand<Props> = ((props: Props) => ReactNode) & { preload: () => Promise<void> };
+
 /**
  * A component that is fetched when it is first shown:
  *
@@ -10,24 +13,28 @@ import { type ComponentType, type ReactNode, useEffect, useState } from 'react';
 export function onDemand<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
   placeholder: ReactNode = null,
-): ComponentType<Props> {
+): OnDemand<Props> {
   let Loaded: ComponentType<Props> | undefined;
-  return function OnDemand(props: Props) {
-    const [Shown, setShown] = useState(() => Loaded);
+  const preload = async () => {
+    Loaded ??= await load();
+  };
+  function Shown(props: Props) {
+    const [Here, setHere] = useState(() => Loaded);
     const [failure, setFailure] = useState<{ error: unknown }>();
     useEffect(() => {
       const show = async () => {
         try {
-          Loaded = await load();
-          setShown(() => Loaded);
+          await preload();
+          setHere(() => Loaded);
         } catch (error) {
           // Shown again it is fetched again: the connection may be back.
           setFailure({ error });
         }
       };
-      if (!Shown) void show();
-    }, [Shown]);
+      if (!Here) void show();
+    }, [Here]);
     if (failure) throw failure.error;
-    return Shown ? <Shown {...props} /> : placeholder;
-  };
+    return Here ? <Here {...props} /> : placeholder;
+  }
+  return Object.assign(Shown, { preload });
 }

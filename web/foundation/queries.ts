@@ -55,7 +55,7 @@ export const useTicketCounts = () => useQuery(ticketCountsQuery);
 
 export const mailboxesQuery = queryOptions({
   queryKey: ['varno', 'mailboxes'],
-  meta: { staleOn: { settings: true } },
+  meta: { staleOn: { settings: true, people: true } },
   queryFn: () => readList<Mailbox>('/mailboxes'),
   refetchInterval: ({ state }) => (state.data?.some(isReadingOlderMail) ? 15_000 : false),
 });
@@ -89,7 +89,7 @@ export const useInboxWhose = () => useQuery(inboxWhoseQuery);
 
 export const peopleQuery = queryOptions({
   queryKey: ['varno', 'people'],
-  meta: { staleOn: {} },
+  meta: { staleOn: { people: true } },
   queryFn: () => readList<Person>('/people'),
 });
 export const usePeople = () => useQuery(peopleQuery);
@@ -103,7 +103,7 @@ export const useSavedReplies = () => useQuery(savedRepliesQuery);
 
 export const vavadoSettingsQuery = queryOptions({
   queryKey: ['varno', 'settings'],
-  meta: { staleOn: { settings: true } },
+  meta: { staleOn: { settings: true, people: true } },
   queryFn: () => apiRequest<VavadoSettings>('GET', '/varno-settings'),
   enabled: isMemberSession,
 });

@@ -7,10 +7,10 @@ import { startAppearance } from '#web/foundation/appearance.ts';
 import { askNavigate, varnoDesktop } from '#web/foundation/host.ts';
 import { onLumraHost } from '#web/foundation/lumra-host.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.tsx';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
 import { setLanguage, startLanguage } from '#web/foundation/words.ts';
 import { applyDefaultLook } from './default-look.ts';
-import { ScreenErrorBoundary } from './frame/screen-error-boundary.tsx';
 import { AppRoot } from './root/app-root.tsx';
 import { startTitleBarTracking } from './title-bar.ts';
 

@@ -5,12 +5,18 @@ import { get, insert, sql, update, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { keepFile, removeFile, uploadOf, withTemporaryFile } from '#server/core/files.ts';
 import { asJpeg } from '#server/core/pictures.ts';
-import { notFound } from '#server/core/refusal.ts';
+import { recordOf } from '#server/core/records.ts';
 import { route } from '#server/core/routes.ts';
 import type { SentBugReport } from '#shared/records/bug-reports.ts';
 import { bugReportRule } from '#shared/rules/bug-reports.ts';
 
 const MAX_SCREENSHOT_BYTES = 20 * 1024 * 1024;
+
+/** One's own, while it can still get its screenshot. */
+const ownReport = recordOf<{ screenshotId: string | null }>(
+  sql`bugReports`,
+  ({ membershipId }) => sql`membershipId = ${membershipId} and withScreenshot`,
+);
 
 export const domain: Domain = {
   name: 'bug-reports',
@@ -35,42 +41,44 @@ export const domain: Domain = {
     ) strict;`,
   },
   routes: [
-    route('POST', '/bug-reports', { guests: true, body: bugReportRule }, ({ member, body }) => {
-      const { membershipId, organizationId } = member;
-      const { app, clientKey, ...told } = body;
-      const sent = () =>
-        get<SentBugReport>(
-          sql`select id, number from bugReports where membershipId = ${membershipId} and clientKey = ${clientKey}`,
+    route(
+      'POST',
+      '/bug-reports',
+      { can: 'everyone', guests: true, body: bugReportRule },
+      ({ member, body }) => {
+        const { membershipId, organizationId } = member;
+        const { app, clientKey, ...told } = body;
+        const sent = () =>
+          get<SentBugReport>(
+            sql`select id, number from bugReports where membershipId = ${membershipId} and clientKey = ${clientKey}`,
+          );
+        return write(() => {
+          const earlier = sent();
+          // The first answer was lost on its way, and the person may have written on before they sent it again.
+          if (earlier) update('bugReports', { ...told, ...app }, sql`id = ${earlier.id}`);
+          else {
+            const ids = { id: randomUUID(), organizationId, membershipId, clientKey };
+            insert('bugReports', { ...ids, ...told, ...app, createdAt: now() });
+          }
+          return sent();
+        });
+      },
+    ),
+    route(
+      'PUT',
+      '/bug-reports/:report/screenshot',
+      { can: 'everyone', guests: true, sees: { report: ownReport } },
+      async ({ member, report, request }) => {
+        const { organizationId } = member;
+        await withTemporaryFile(uploadOf(request, MAX_SCREENSHOT_BYTES), (picture) =>
+          keepFile(asJpeg(picture), { organizationId, name: 'screenshot.jpg' }, ({ id }) => {
+            // Another one may have come meanwhile.
+            const earlier = ownReport(report.id, member).screenshotId;
+            update('bugReports', { screenshotId: id }, sql`id = ${report.id}`);
+            if (earlier) removeFile(earlier);
+          }),
         );
-      return write(() => {
-        const earlier = sent();
-        // The first answer was lost on its way, and the person may have written on before they sent it again.
-        if (earlier) update('bugReports', { ...told, ...app }, sql`id = ${earlier.id}`);
-        else {
-          const ids = { id: randomUUID(), organizationId, membershipId, clientKey };
-          insert('bugReports', { ...ids, ...told, ...app, createdAt: now() });
-        }
-        return sent();
-      });
-    }),
-    route('PUT', '/bug-reports/:id/screenshot', { guests: true }, async ({ member, path, request }) => {
-      const { organizationId, membershipId } = member;
-      const report = sql`id = ${path.id} and membershipId = ${membershipId} and withScreenshot`;
-      const screenshot = () => {
-        const row = get<{ screenshotId: string | null }>(
-          sql`select screenshotId from bugReports where ${report}`,
-        );
-        if (!row) throw notFound();
-        return row.screenshotId;
-      };
-      screenshot();
-      await withTemporaryFile(uploadOf(request, MAX_SCREENSHOT_BYTES), (picture) =>
-        keepFile(asJpeg(picture), { organizationId, name: 'screenshot.jpg' }, ({ id }) => {
-          const earlier = screenshot();
-          update('bugReports', { screenshotId: id }, report);
-          if (earlier) removeFile(earlier);
-        }),
-      );
-    }),
+      },
+    ),
   ],
 };

@@ -8,6 +8,7 @@
  * messages/       `postMessage` for what people write; message-records.ts: a message with everything that it carries;
  *                 threads, drafts, and what is sent later
  */
+import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { attentionRoutes } from './conversations/attention.ts';
 import { channelRoutes } from './conversations/channels.ts';
@@ -33,6 +34,14 @@ export const domain: Domain = {
   demo: writeDemoChat,
   demoFiles: addChatFiles,
   readableFiles: readableChatFiles,
+  exports: {
+    'Team chat': (organizationId) =>
+      sql`select conversationId, conversations.name as channel, at, displayName as author, text
+          from messages join conversations on conversations.id = conversationId
+            left join memberships on memberships.id = authorId left join users on users.id = userId
+          where messages.organizationId = ${organizationId}
+          order by conversationId, seq`,
+  },
   tellOfFile: tellOfChatFile,
   atEnd: {
     ticket: ({ ticketId }) => eraseDiscussion(ticketId),

@@ -8,16 +8,15 @@
  * arrivals.ts           large ones come in pieces; uploads.ts has the requests
  * unsent-files.ts       removes what nobody sent
  */
-import type { Member } from '#server/core/accounts.ts';
-import { get, sql, write } from '#server/core/database.ts';
+import { write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { fileAnswer, type InlineType, renameFile, type StoredFile, uploadOf } from '#server/core/files.ts';
+import { fileAnswer, type InlineType, renameFile, uploadOf } from '#server/core/files.ts';
 import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { type FileQuery, fileQuery, renameFileRule, uploadHeaders } from '#shared/rules/files.ts';
 import { type FileKind, kindFromName, MAX_FILE_BYTES, splitFileName } from '#shared/vocabulary/files.ts';
 import { arrivalOf } from './arrivals.ts';
-import { readableFiles } from './public/access.ts';
+import { readableFile } from './public/access.ts';
 import { isCarried, removeFreeFiles } from './public/carriers.ts';
 import { addFile, fileInfos, pictureOf } from './public/records.ts';
 import { tempLinkRoutes } from './public/temp-links.ts';
@@ -41,19 +40,22 @@ export const domain: Domain = {
   tables: fileTables,
   start: keepRemovingUnsentFiles,
   routes: [
-    route('POST', '/files', { guests: true, headers: uploadHeaders }, ({ member, headers, request }) =>
-      addFile(uploadOf(request, MAX_FILE_BYTES), {
-        organizationId: member.organizationId,
-        name: headers['x-file-name'],
-        uploadedById: member.membershipId,
-      }),
+    route(
+      'POST',
+      '/files',
+      { can: 'everyone', guests: true, headers: uploadHeaders },
+      ({ member, headers, request }) =>
+        addFile(uploadOf(request, MAX_FILE_BYTES), {
+          organizationId: member.organizationId,
+          name: headers['x-file-name'],
+          uploadedById: member.membershipId,
+        }),
     ),
     route(
       'GET',
-      '/files/:id',
-      { guests: true, query: fileQuery },
-      async ({ member, path, query, request }) => {
-        const file = readableFile(member, path.id);
+      '/files/:file',
+      { guests: true, sees: { file: readableFile }, query: fileQuery },
+      async ({ file, query, request }) => {
         if (!arrivalOf(file.id).isWhole) throw new Refusal(409, 'arriving', 'This file is still on its way.');
         const size = pictureSize(query);
         const picture = size && (await pictureOf(file, size));
@@ -63,32 +65,30 @@ export const domain: Domain = {
         return fileAnswer(request, file, query.view && OPENS_AS[kindFromName(file.name)]);
       },
     ),
-    route('PATCH', '/files/:id', { guests: true, body: renameFileRule }, ({ member, path, body }) =>
-      write(() => {
-        const file = readableFile(member, path.id);
-        if (isCarried(file.id)) throw forbidden('This file was sent, so it keeps its name.');
-        // People change the name, never the ending that tells programs what it is.
-        const { ext } = splitFileName(file.name);
-        renameFile(file.id, body.name.endsWith(ext) ? body.name : body.name + ext);
-        return fileInfos([file.id]).get(file.id);
-      }),
+    route(
+      'PATCH',
+      '/files/:file',
+      { can: 'everyone', guests: true, sees: { file: readableFile }, body: renameFileRule },
+      ({ file, body }) =>
+        write(() => {
+          if (isCarried(file.id)) throw forbidden('This file was sent, so it keeps its name.');
+          // People change the name, never the ending that tells programs what it is.
+          const { ext } = splitFileName(file.name);
+          renameFile(file.id, body.name.endsWith(ext) ? body.name : body.name + ext);
+          return fileInfos([file.id]).get(file.id);
+        }),
     ),
-    route('DELETE', '/files/:id', { guests: true }, ({ member, path }) =>
-      write(() => removeFreeFiles([readableFile(member, path.id).id])),
+    route(
+      'DELETE',
+      '/files/:file',
+      { can: 'everyone', guests: true, sees: { file: readableFile } },
+      ({ file }) => write(() => removeFreeFiles([file.id])),
     ),
     route('GET', '/storage', { can: 'varno.manage' }, ({ member }) => storageOf(member)),
     ...uploadRoutes,
     ...tempLinkRoutes,
   ],
 };
-
-function readableFile(member: Member, id: string): StoredFile {
-  const file = get<StoredFile>(
-    sql`select files.* from fileRecords join files using (id) where id = ${id} and ${readableFiles(member)}`,
-  );
-  if (!file) throw notFound('That file is not here any more.');
-  return file;
-}
 
 function pictureSize({ view, thumb, full }: FileQuery): 'thumbnail' | 'view' | 'full' | undefined {
   if (thumb) return 'thumbnail';

@@ -1,7 +1,7 @@
 /** The requests of uploads in pieces. Files and temporary links come the same way and end differently. */
 import type { Member } from '#server/core/accounts.ts';
-import { get, insert, sql, write } from '#server/core/database.ts';
-import { notFound } from '#server/core/refusal.ts';
+import { insert, sql, write } from '#server/core/database.ts';
+import { recordOf } from '#server/core/records.ts';
 import { route } from '#server/core/routes.ts';
 import type { FileArrival, LinkArrival } from '#shared/records/files.ts';
 import {
@@ -22,17 +22,23 @@ import { removeFreeFiles } from './public/carriers.ts';
 import { fileInfo, makePictures } from './public/records.ts';
 import { addLink, changeLifetime, expireLink, linkInfo, openLink } from './public/temp-links.ts';
 
-const guests = true;
+/** Uploads belong to whoever began them. */
+const ownUpload = recordOf(
+  sql`(select id, uploadedById as ownerId from fileRecords union all select id, createdById from tempLinks)`,
+  ({ membershipId }) => sql`ownerId = ${membershipId}`,
+  'This upload was stopped.',
+);
+
+const onUpload = { can: 'everyone', guests: true, sees: { upload: ownUpload } } as const;
 
 const pieceRoute = (kind: 'file-arrivals' | 'temp-links') =>
   route(
     'PUT',
-    `/${kind}/:id/pieces/:number` as const,
-    { guests, headers: pieceHeaders },
-    ({ member, path, headers, request }) => {
-      needOwn(member, path.id);
-      const piece = { number: Number(path.number), sha256: headers['x-piece-sha256'] };
-      return continueArrival(path.id, piece, request);
+    `/${kind}/:upload/pieces/:number` as const,
+    { ...onUpload, sees: { upload: ownUpload, number: Number }, headers: pieceHeaders },
+    ({ upload, number, headers, request }) => {
+      const piece = { number, sha256: headers['x-piece-sha256'] };
+      return continueArrival(upload.id, piece, request);
     },
   );
 
@@ -40,7 +46,7 @@ export const uploadRoutes = [
   route(
     'POST',
     '/file-arrivals',
-    { guests, headers: fileArrivalHeaders },
+    { can: 'everyone', guests: true, headers: fileArrivalHeaders },
     async ({ member, headers, request }) => {
       const { organizationId, membershipId: uploadedById } = member;
       const id = await beginArrival(member, request, headers, (file) =>
@@ -50,53 +56,48 @@ export const uploadRoutes = [
     },
   ),
   pieceRoute('file-arrivals'),
-  route('GET', '/file-arrivals/:id', { guests }, ({ member, path }) => {
-    needOwn(member, path.id);
-    return fileArrival(path.id);
-  }),
-  route('POST', '/file-arrivals/:id/finish', { guests }, async ({ member, path }) => {
-    needOwn(member, path.id);
+  route('GET', '/file-arrivals/:upload', onUpload, ({ upload }) => fileArrival(upload.id)),
+  route('POST', '/file-arrivals/:upload/finish', onUpload, async ({ upload }) => {
     let isNew = false;
-    await finishArrival(path.id, () => {
+    await finishArrival(upload.id, () => {
       isNew = true;
     });
     // Pages read the message again when they hear that the file is there, so its pictures come first.
-    if (isNew) await makePictures(path.id).finally(() => tellOfArrival(path.id, 'ready'));
-    return fileInfo(path.id);
+    if (isNew) await makePictures(upload.id).finally(() => tellOfArrival(upload.id, 'ready'));
+    return fileInfo(upload.id);
   }),
-  route('DELETE', '/file-arrivals/:id', { guests }, ({ member, path }) => {
-    needOwn(member, path.id);
-    write(() => (arrivalOf(path.id).isWhole ? removeFreeFiles([path.id]) : giveUpArrival(path.id)));
+  route('DELETE', '/file-arrivals/:upload', onUpload, ({ upload }) => {
+    write(() => (arrivalOf(upload.id).isWhole ? removeFreeFiles([upload.id]) : giveUpArrival(upload.id)));
   }),
 
-  route('POST', '/temp-links', { guests, headers: tempLinkHeaders }, async ({ member, headers, request }) => {
-    const id = await beginArrival(member, request, headers, (file) => addLink(member, file));
-    return linkArrival(member, id);
-  }),
-  pieceRoute('temp-links'),
-  route('GET', '/temp-links/:id', { guests }, ({ member, path }) => {
-    needOwn(member, path.id);
-    return linkArrival(member, path.id);
-  }),
   route(
     'POST',
-    '/temp-links/:id/finish',
-    { guests, body: finishTempLinkRule },
-    async ({ member, path, body }) => {
-      needOwn(member, path.id);
-      let isNew = false;
-      await finishArrival(path.id, () => {
-        isNew = true;
-        openLink(path.id, body.minutes);
-        tellOfArrival(path.id, 'ready');
-      });
-      if (!isNew) write(() => changeLifetime(path.id, body.minutes));
-      return linkInfo(member, path.id);
+    '/temp-links',
+    { can: 'everyone', guests: true, headers: tempLinkHeaders },
+    async ({ member, headers, request }) => {
+      const id = await beginArrival(member, request, headers, (file) => addLink(member, file));
+      return linkArrival(member, id);
     },
   ),
-  route('DELETE', '/temp-links/:id', { guests }, ({ member, path }) => {
-    needOwn(member, path.id);
-    write(() => (arrivalOf(path.id).isWhole ? expireLink(path.id) : giveUpArrival(path.id)));
+  pieceRoute('temp-links'),
+  route('GET', '/temp-links/:upload', onUpload, ({ member, upload }) => linkArrival(member, upload.id)),
+  route(
+    'POST',
+    '/temp-links/:upload/finish',
+    { ...onUpload, body: finishTempLinkRule },
+    async ({ member, upload, body }) => {
+      let isNew = false;
+      await finishArrival(upload.id, () => {
+        isNew = true;
+        openLink(upload.id, body.minutes);
+        tellOfArrival(upload.id, 'ready');
+      });
+      if (!isNew) write(() => changeLifetime(upload.id, body.minutes));
+      return linkInfo(member, upload.id);
+    },
+  ),
+  route('DELETE', '/temp-links/:upload', onUpload, ({ upload }) => {
+    write(() => (arrivalOf(upload.id).isWhole ? expireLink(upload.id) : giveUpArrival(upload.id)));
   }),
 ];
 
@@ -109,12 +110,3 @@ const linkArrival = (member: Member, id: string): LinkArrival => {
   const { pieces, received } = arrivalOf(id);
   return { link: linkInfo(member, id), pieces, received };
 };
-
-/** Uploads belong to whoever began them. */
-function needOwn({ membershipId }: Member, id: string): void {
-  const own = get(
-    sql`select 1 from fileRecords where id = ${id} and uploadedById = ${membershipId}
-        union all select 1 from tempLinks where id = ${id} and createdById = ${membershipId}`,
-  );
-  if (!own) throw notFound('This upload was stopped.');
-}

@@ -6,7 +6,7 @@ import { emit, openStream, startKeepAlive } from '#server/core/live-events.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { openRoute, route } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
-import { membersIn } from '#server/domains/chat/public/access.ts';
+import { membersIn, readableConversation } from '#server/domains/chat/public/access.ts';
 import { sidebarOf } from '#server/domains/chat/public/sidebar.ts';
 import { isDevelopmentOutbox } from '#server/domains/mail/public/outbox.ts';
 import { typingRule } from '#shared/rules/chat.ts';
@@ -25,18 +25,18 @@ export const domain: Domain = {
     route('GET', '/chat/presence', {}, ({ member }) => ({ online: onlineIn(member.organizationId) })),
     route(
       'POST',
-      '/chat/conversations/:id/typing',
-      { guests: true, can: 'chat.use', body: typingRule },
-      ({ member, path, body }) => {
+      '/chat/conversations/:conversation/typing',
+      { can: 'chat.use', guests: true, sees: { conversation: readableConversation }, body: typingRule },
+      ({ member, conversation, body }) => {
         const { membershipId } = member;
-        const members = membersIn(path.id);
+        const members = membersIn(conversation.id);
         if (!members.includes(membershipId)) throw notFound();
         const membershipIds = members.filter((id) => id !== membershipId);
-        emit({ membershipIds }, { type: 'typing', conversationId: path.id, membershipId, ...body });
+        emit({ membershipIds }, { type: 'typing', conversationId: conversation.id, membershipId, ...body });
       },
     ),
 
-    route('POST', '/push/active', { guests: true }, ({ member }) => {
+    route('POST', '/push/active', { can: 'everyone', guests: true }, ({ member }) => {
       write(() => run(sql`update sessions set lastSeenAt = ${now()} where id = ${member.sessionId}`));
     }),
     route('GET', '/push/badge', { guests: true }, ({ member }) => {
@@ -44,11 +44,14 @@ export const domain: Domain = {
       const heard = [...channels, ...direct].filter(({ notify }) => notify !== 'muted');
       return { badge: heard.reduce((sum, { unread }) => sum + unread, myWork.notifications) };
     }),
-    route('PUT', '/push/web', { guests: true, body: webPushRule }, ({ member, body }) => ({
+    route('PUT', '/push/web', { can: 'everyone', guests: true, body: webPushRule }, ({ member, body }) => ({
       renewed: keepWebPush(member, body),
     })),
-    route('PUT', '/push/devices', { guests: true, body: pushDeviceRule }, ({ member, body }) =>
-      keepPushDevice(member, body),
+    route(
+      'PUT',
+      '/push/devices',
+      { can: 'everyone', guests: true, body: pushDeviceRule },
+      ({ member, body }) => keepPushDevice(member, body),
     ),
 
     openRoute('GET', '/api/health', () => ({

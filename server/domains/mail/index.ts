@@ -5,7 +5,7 @@
  *              SMTP or into the development outbox; files that go as a link, since they are too large for an e-mail
  * connecting/  the mail servers of a mailbox, and providers' consent
  * reading/     imap-connections.ts → imap-inbox.ts → take-in.ts, which reads an e-mail with read-mail.ts and
- *              clean-html.ts. Pretended mail joins at take-in.ts
+ *              clean-html.ts and gives it to the areas that take mail. Pretended mail joins at take-in.ts
  * sending/     what hands an e-mail to a mail server
  */
 import type { Domain } from '#server/core/domain.ts';
@@ -15,6 +15,7 @@ import { consentProblem } from './connecting/consents.ts';
 import { setUpOwnMailbox } from './connecting/own-mailbox.ts';
 import { writeDemoMailboxes } from './demo.ts';
 import { mailboxesFor } from './mailboxes.ts';
+import { visibleMailbox } from './public/access.ts';
 import { fileLinkRoutes } from './public/file-links.ts';
 import { startReadingMail } from './reading/imap-connections.ts';
 import { takePretendMail } from './reading/pretend-mail.ts';
@@ -33,14 +34,19 @@ export const domain: Domain = {
     route('GET', '/mailboxes', {}, ({ member }) => ({ data: mailboxesFor(member) })),
     route(
       'POST',
-      '/mailboxes/:id/dev-email',
-      { can: 'ticket.work', body: devEmailRule },
-      ({ member, path, body }) => takePretendMail(member, path.id, body),
+      '/mailboxes/:mailbox/dev-email',
+      { can: 'ticket.work', sees: { mailbox: visibleMailbox }, body: devEmailRule },
+      ({ mailbox, body }) => takePretendMail(mailbox, body),
     ),
-    route('POST', '/mail-connect/finish', { body: finishMailConnectRule }, ({ member, body }) => ({
-      // No provider is set up that would take the code.
-      connectError: consentProblem(member, body) ?? 'not_set_up',
-    })),
+    route(
+      'POST',
+      '/mail-connect/finish',
+      { can: 'everyone', body: finishMailConnectRule },
+      ({ member, body }) => ({
+        // No provider is set up that would take the code.
+        connectError: consentProblem(member, body) ?? 'not_set_up',
+      }),
+    ),
     ...fileLinkRoutes,
   ],
 };

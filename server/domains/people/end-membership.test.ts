@@ -49,6 +49,7 @@ test('colleagues find nobody who has left, and still read who wrote what', async
   endMembership(ben.membershipId);
 
   expect(await hears()).toEqual({ type: 'conversation', conversationId: channel });
+  expect(await hears()).toEqual({ type: 'people' });
   const people = (await ann.ask<{ data: Person[] }>('GET', '/people')).body.data;
   expect(people.map(({ name }) => name)).toEqual(['Ann']);
   const [mailbox] = (await ann.ask<{ data: Mailbox[] }>('GET', '/mailboxes')).body.data;

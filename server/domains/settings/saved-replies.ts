@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { all, insert, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
-import { notFound } from '#server/core/refusal.ts';
+import { recordOf } from '#server/core/records.ts';
 import { type Route, route } from '#server/core/routes.ts';
 import type { SavedReply } from '#shared/records/tickets.ts';
 import { savedReplyRule } from '#shared/rules/saved-replies.ts';
@@ -24,12 +24,12 @@ export const savedReplyTables = {
 /** Both kinds are the same under their own paths; `can` is what changing them takes. */
 function repliesAt(
   list: '/saved-replies' | '/my-replies',
-  can: { can?: 'ticket.work' },
+  can: 'ticket.work' | 'everyone',
   ownerOf: (member: Member) => string | null,
 ): Route[] {
   const theirs = (member: Member) =>
     sql`organizationId = ${member.organizationId} and membershipId is ${ownerOf(member)}`;
-  const one = (member: Member, id: string) => sql`id = ${id} and ${theirs(member)}`;
+  const sees = { reply: recordOf(sql`savedReplies`, theirs) };
   const tellTeam = (member: Member) => {
     if (!ownerOf(member)) emit({ organizationId: member.organizationId }, { type: 'settings' });
   };
@@ -39,7 +39,7 @@ function repliesAt(
         sql`select id, name, text from savedReplies where ${theirs(member)} order by name collate nocase, id`,
       ),
     })),
-    route('POST', list, { ...can, body: savedReplyRule }, ({ member, body }) =>
+    route('POST', list, { can, body: savedReplyRule }, ({ member, body }) =>
       write((): SavedReply => {
         const id = randomUUID();
         const { organizationId } = member;
@@ -48,28 +48,25 @@ function repliesAt(
         return { id, ...body };
       }),
     ),
-    route('PUT', `${list}/:id`, { ...can, body: savedReplyRule }, ({ member, path, body }) =>
+    route('PUT', `${list}/:reply`, { can, sees, body: savedReplyRule }, ({ member, reply, body }) =>
       write(() => {
-        if (!update('savedReplies', body, one(member, path.id))) throw notFound();
+        update('savedReplies', body, sql`id = ${reply.id}`);
         tellTeam(member);
       }),
     ),
-    route('DELETE', `${list}/:id`, can, ({ member, path }) =>
+    route('DELETE', `${list}/:reply`, { can, sees }, ({ member, reply }) =>
       write(() => {
-        if (!run(sql`delete from savedReplies where ${one(member, path.id)}`)) throw notFound();
+        run(sql`delete from savedReplies where id = ${reply.id}`);
         tellTeam(member);
       }),
     ),
-    route('POST', `${list}/:id/used`, {}, ({ member, path }) =>
-      write(() => {
-        if (!run(sql`update savedReplies set used = used + 1 where ${one(member, path.id)}`))
-          throw notFound();
-      }),
-    ),
+    route('POST', `${list}/:reply/used`, { can: 'everyone', sees }, ({ reply }) => {
+      write(() => run(sql`update savedReplies set used = used + 1 where id = ${reply.id}`));
+    }),
   ];
 }
 
 export const savedReplyRoutes = [
-  ...repliesAt('/saved-replies', { can: 'ticket.work' }, () => null),
-  ...repliesAt('/my-replies', {}, ({ membershipId }) => membershipId),
+  ...repliesAt('/saved-replies', 'ticket.work', () => null),
+  ...repliesAt('/my-replies', 'everyone', ({ membershipId }) => membershipId),
 ];

@@ -1,8 +1,8 @@
 /** The rules that file incoming e-mail, in the order in which they run. */
 import { randomUUID } from 'node:crypto';
-import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { all, insert, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
-import { notFound } from '#server/core/refusal.ts';
+import { ofOrganization, recordOf } from '#server/core/records.ts';
 import { route } from '#server/core/routes.ts';
 import type { SortingRule } from '#shared/records/tickets.ts';
 import {
@@ -32,6 +32,7 @@ export const sortingRuleTables = {
 };
 
 const table = sql`sortingRules`;
+const rule = recordOf(table, ofOrganization);
 
 export const sortingRuleRoutes = [
   route('GET', '/rules', {}, ({ member }) => ({ data: sortingRulesOf(member.organizationId) })),
@@ -45,12 +46,10 @@ export const sortingRuleRoutes = [
   ),
   route(
     'PATCH',
-    '/rules/:id',
-    { can: 'varno.manage', body: sortingRuleChange },
-    ({ member: { organizationId }, path: { id }, body }) =>
+    '/rules/:rule',
+    { can: 'varno.manage', sees: { rule }, body: sortingRuleChange },
+    ({ member: { organizationId }, rule: { id }, body }) =>
       write(() => {
-        const rule = sql`id = ${id} and organizationId = ${organizationId}`;
-        if (!get(sql`select id from sortingRules where ${rule}`)) throw notFound();
         freePlace(table, organizationId, id, body.position);
         const { conditions, actions, ...plain } = body;
         update(
@@ -60,18 +59,15 @@ export const sortingRuleRoutes = [
             conditions: conditions && JSON.stringify(conditions),
             actions: actions && JSON.stringify(actions),
           },
-          rule,
+          sql`id = ${id}`,
         );
         emit({ organizationId }, { type: 'settings' });
       }),
   ),
-  route('DELETE', '/rules/:id', { can: 'varno.manage' }, ({ member: { organizationId }, path }) =>
+  route('DELETE', '/rules/:rule', { can: 'varno.manage', sees: { rule } }, ({ member, rule }) =>
     write(() => {
-      const removed = run(
-        sql`delete from sortingRules where id = ${path.id} and organizationId = ${organizationId}`,
-      );
-      if (!removed) throw notFound();
-      emit({ organizationId }, { type: 'settings' });
+      run(sql`delete from sortingRules where id = ${rule.id}`);
+      emit({ organizationId: member.organizationId }, { type: 'settings' });
     }),
   ),
 ];

@@ -6,7 +6,7 @@ import { route } from '#server/core/routes.ts';
 import { starterSetRule } from '#shared/rules/sorting-rules.ts';
 import type { CategoryColour } from '#shared/vocabulary/categories.ts';
 import type { StarterSet } from '#shared/vocabulary/sorting-rules.ts';
-import { addCategory, categoriesFor } from './public/categories.ts';
+import { addCategory, categoriesOf } from './public/categories.ts';
 import { addSortingRule, sortingRulesOf } from './sorting-rules.ts';
 
 const SETS: Record<StarterSet, readonly [name: string, color: CategoryColour, words: string][]> = {
@@ -40,7 +40,7 @@ export const starterSetRoute = route(
 /** What is there under the same name stays as it is; answers how many of each were added. */
 function addStarterSet(member: Member, kind: StarterSet): { categories: number; rules: number } {
   const { organizationId } = member;
-  const categories = new Map(categoriesFor(member).map(({ id, name }) => [name.toLowerCase(), id]));
+  const categories = new Map(categoriesOf(organizationId).map(({ id, name }) => [name.toLowerCase(), id]));
   const rules = new Set(sortingRulesOf(organizationId).map(({ name }) => name));
   const added = { categories: 0, rules: 0 };
   for (const [name, color, words] of SETS[kind]) {

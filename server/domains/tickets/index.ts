@@ -1,7 +1,7 @@
 /**
  * The organization's tickets: what customers write, and what becomes of it.
  *
- * public/    who sees a ticket (access.ts): `canSeeTicket`, and `visibleTickets` as a condition for lists
+ * public/    who sees a ticket (access.ts): `visibleTicket` for routes, `visibleTickets` as a condition for lists
  * inbox/     the lists and their counts; bulk.ts changes up to 200 at once; search.ts finds tickets by their words
  * ticket/    one ticket: `openTicket` makes it with its number, `ticketFor` is what every change answers; edits.ts
  *            changes it with a line in its history, changes.ts its columns alone, and tells the open pages
@@ -15,15 +15,17 @@ import { route } from '#server/core/routes.ts';
 import type { InboxWhose } from '#shared/records/tickets.ts';
 import { customerSuggestQuery } from '#shared/rules/emails.ts';
 import { inboxWhoseRule, ticketBulkRule, ticketListQuery } from '#shared/rules/tickets.ts';
-import { addDemoFiles } from './demo/files.ts';
 import { writeDemoTickets } from './demo/tickets.ts';
 import { changeMany } from './inbox/bulk.ts';
+import { categoriesFor } from './inbox/categories.ts';
 import { ticketCounts } from './inbox/counts.ts';
 import { suggestCustomers } from './inbox/customers.ts';
 import { savedWhose, saveWhose } from './inbox/inbox-whose.ts';
 import { listTickets } from './inbox/list.ts';
+import { takeMail } from './messages/incoming-mail.ts';
 import { messageRoutes } from './messages/message-routes.ts';
-import { visibleTickets } from './public/access.ts';
+import { visibleTicket, visibleTickets } from './public/access.ts';
+import { addDemoFiles } from './public/demo-files.ts';
 import { allDelivered, endInterrupted } from './replies/delivering.ts';
 import { holdRoutes } from './replies/hold-routes.ts';
 import { replyRoutes } from './replies/reply-routes.ts';
@@ -44,6 +46,16 @@ export const domain: Domain = {
     return () => {};
   },
   settled: allDelivered,
+  takeMail,
+  exports: {
+    Tickets: (organizationId) =>
+      sql`select number, subject, status, priority, customerName, customerEmail, createdAt, deletedAt
+          from tickets where organizationId = ${organizationId} order by number`,
+    Emails: (organizationId) =>
+      sql`select number as ticket, kind, at, fromName, fromEmail, "to", cc, ticketMessages.subject, text
+          from ticketMessages join tickets on tickets.id = ticketId
+          where tickets.organizationId = ${organizationId} order by number, at`,
+  },
   readableFiles: (member) =>
     sql`exists (select 1 from tickets where tickets.id = fileCarriers.placeId and ${visibleTickets(member)})`,
   routes: [
@@ -54,9 +66,15 @@ export const domain: Domain = {
     route('POST', '/tickets/bulk', { can: 'ticket.work', body: ticketBulkRule }, ({ member, body }) =>
       changeMany(member, body),
     ),
-    route('GET', '/tickets/:id', { can: 'ticket.view' }, ({ member, path }) => ticketFor(member, path.id)),
+    route(
+      'GET',
+      '/tickets/:ticket',
+      { can: 'ticket.view', sees: { ticket: visibleTicket } },
+      ({ member, ticket }) => ticketFor(member, ticket.id),
+    ),
+    route('GET', '/categories', {}, ({ member }) => ({ data: categoriesFor(member) })),
     route('GET', '/inbox-whose', {}, ({ member }) => savedWhose(member) ?? unsaved),
-    route('PUT', '/inbox-whose', { body: inboxWhoseRule }, ({ member, body }) => {
+    route('PUT', '/inbox-whose', { can: 'everyone', body: inboxWhoseRule }, ({ member, body }) => {
       saveWhose(member, body);
       return savedWhose(member);
     }),

@@ -1,4 +1,4 @@
-import { ChevronLeft, Info, Search, UsersRound } from 'lucide-react';
+import { ChevronLeft, Info, UsersRound } from 'lucide-react';
 import { Link } from 'react-router';
 import type { Conversation } from '#shared/records/chat.ts';
 import { ConversationIcon, conversationTitle } from '#web/foundation/chat-sidebar.tsx';
@@ -7,8 +7,9 @@ import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { membersText } from '../channels/conversation-rows.tsx';
 import type { OpenSettings } from '../channels/settings-dialogs.tsx';
+import { panels } from '../features.ts';
 import style from './conversation.module.css';
-import { conversationParts } from './later-parts.ts';
+import { FeatureParts } from './feature-parts.tsx';
 import type { Panel } from './panels/panel.ts';
 import { SettingsMenu } from './settings-menu.tsx';
 
@@ -20,12 +21,11 @@ type ConversationHeaderProps = {
 };
 
 export function ConversationHeader({ conversation, panel, onPanel, onSettings }: ConversationHeaderProps) {
-  const { kind, title, self, joined, memberCount } = conversation;
-  const { ConversationCallButton, ConversationFindPanel } = conversationParts;
+  const { kind, title, joined, memberCount } = conversation;
   const isAbout = panel?.kind === 'about';
   const isAtPeople = isAbout && panel.atPeople;
-  const isFinding = panel?.kind === 'find';
-  const toggleFind = () => onPanel(isFinding ? null : { kind: 'find' });
+  const isOpen = (name: string) => panel?.kind === 'feature' && panel.name === name;
+  const toggle = (name: string) => onPanel(isOpen(name) ? null : { kind: 'feature', name });
   const name = conversationTitle(conversation);
   return (
     <header className={style.head}>
@@ -41,15 +41,16 @@ export function ConversationHeader({ conversation, panel, onPanel, onSettings }:
         </h1>
         <SubLine conversation={conversation} />
       </div>
-      {ConversationCallButton && !self && <ConversationCallButton conversation={conversation} />}
-      {ConversationFindPanel && (
+      <FeatureParts part="HeadButton" conversation={conversation} />
+      {panels.map(({ name, icon, label }) => (
         <IconButton
-          label={translate('Search in this conversation')}
-          icon={<Search />}
-          aria-pressed={isFinding}
-          onClick={toggleFind}
+          key={name}
+          label={translate(label)}
+          icon={icon}
+          aria-pressed={isOpen(name)}
+          onClick={() => toggle(name)}
         />
-      )}
+      ))}
       {memberCount > 0 && kind !== 'direct' && (
         <button
           type="button"
@@ -69,25 +70,18 @@ export function ConversationHeader({ conversation, panel, onPanel, onSettings }:
         onClick={() => onPanel(isAbout ? null : { kind: 'about' })}
       />
       {(joined || kind !== 'channel') && (
-        <SettingsMenu
-          conversation={conversation}
-          onOpen={onSettings}
-          onSearch={ConversationFindPanel && toggleFind}
-        />
+        <SettingsMenu conversation={conversation} onOpen={onSettings} onPanel={toggle} />
       )}
     </header>
   );
 }
 
 function SubLine({ conversation }: { conversation: Conversation }) {
-  const { DirectMemberBadge } = conversationParts;
   const words = subLine(conversation);
   return (
     <p className={text.clip} title={words} dir="auto">
       {words}
-      {conversation.kind === 'direct' && DirectMemberBadge && (
-        <DirectMemberBadge conversation={conversation} />
-      )}
+      {conversation.kind === 'direct' && <FeatureParts part="HeadBadge" conversation={conversation} />}
       {conversation.notify === 'muted' && ` · ${translate('muted')}`}
     </p>
   );

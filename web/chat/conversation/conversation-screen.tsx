@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Link, useParams } from 'react-router';
-import type { Conversation, TicketCard } from '#shared/records/chat.ts';
+import type { Conversation } from '#shared/records/chat.ts';
+import type { TicketCard } from '#shared/records/ticket-card.ts';
 import { ComposerTargetProvider } from '#web/files/public/composer-target.tsx';
 import { dropAreaMark } from '#web/files/public/drop-area.ts';
 import { conversationTitle, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
@@ -24,7 +25,7 @@ import { ArchivedBar, ChannelJoinBar } from './bars.tsx';
 import style from './conversation.module.css';
 import { ConversationHeader } from './conversation-header.tsx';
 import { ConversationStart } from './conversation-start.tsx';
-import { conversationParts } from './later-parts.ts';
+import { FeatureParts } from './feature-parts.tsx';
 import { usePanel } from './panels/panel.ts';
 import { ShownPanel } from './panels/shown-panel.tsx';
 import { useJump } from './use-jump.ts';
@@ -50,7 +51,6 @@ function OpenConversation({ id }: { id: string }) {
   useFollowConversation(id, () => void refetch());
   useDocumentTitle(conversation ? conversationTitle(conversation) : translate('Team chat'));
 
-  const { NowPlayingBar } = conversationParts;
   if (!conversation) return isPending ? <SkeletonRows /> : <NotThere error={error} />;
   return (
     <div ref={aboveKeyboard} className={style.screen}>
@@ -69,7 +69,7 @@ function OpenConversation({ id }: { id: string }) {
             />
             <div className={style.notices}>
               <ReconnectingNotice />
-              {NowPlayingBar && <NowPlayingBar conversationId={id} />}
+              <FeatureParts part="Bar" conversation={conversation} />
               {/* It leaves the focus where somebody writes. */}
               {error && <Notice kind="error">{errorText(error)}</Notice>}
             </div>

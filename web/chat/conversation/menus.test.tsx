@@ -35,7 +35,9 @@ test.each([
   ['a group', { kind: 'group', can: { addMembers: true } }, [LEVELS[0], LEVELS[2], 'Add people']],
   ['notes to self', { kind: 'direct', self: true, can: { addMembers: true } }, [LEVELS[0], LEVELS[2]]],
 ] as const)('the settings of a conversation, for %s', (_, conversation, items) => {
-  renderInChat(<SettingsMenu conversation={conversationWith(conversation)} onOpen={nothing} />);
+  renderInChat(
+    <SettingsMenu conversation={conversationWith(conversation)} onOpen={nothing} onPanel={nothing} />,
+  );
   expect(openMenu('Conversation settings')).toEqual(items);
 });
 
@@ -74,7 +76,7 @@ test('a level that was not saved is told', async () => {
   vi.stubGlobal('fetch', async () =>
     Response.json({ error: { message: 'The kettle is broken.' } }, { status: 500 }),
   );
-  renderInChat(<SettingsMenu conversation={conversationWith()} onOpen={nothing} />);
+  renderInChat(<SettingsMenu conversation={conversationWith()} onOpen={nothing} onPanel={nothing} />);
   openMenu('Conversation settings');
   fireEvent.click(screen.getByRole('menuitemradio', { name: /^Mute/ }));
   await screen.findByText('The kettle is broken.');

@@ -1,4 +1,5 @@
-import { BellRing, Ellipsis, LogOut, Search, SquarePen, UserRoundPlus } from 'lucide-react';
+import { BellRing, Ellipsis, LogOut, SquarePen, UserRoundPlus } from 'lucide-react';
+import { Fragment } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
 import { wordKey } from '#shared/words.ts';
@@ -9,6 +10,7 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { leaveChannel, setNotifyLevel, useRefreshConversations } from '../channels/queries.ts';
 import type { OpenSettings } from '../channels/settings-dialogs.tsx';
+import { panels } from '../features.ts';
 import { menuItems } from '../rows/menu-items.tsx';
 import { useChatAction } from '../use-chat-action.ts';
 
@@ -27,11 +29,11 @@ const CHOSEN = {
 type SettingsMenuProps = {
   conversation: Conversation;
   onOpen: OpenSettings;
-  /** Absent until conversations can be searched. */
-  onSearch?: (() => void) | undefined;
+  /** Opens or closes another feature's panel. */
+  onPanel: (name: string) => void;
 };
 
-export function SettingsMenu({ conversation, onOpen, onSearch }: SettingsMenuProps) {
+export function SettingsMenu({ conversation, onOpen, onPanel }: SettingsMenuProps) {
   const { id, kind, self, can } = conversation;
   const toast = useToast();
   const refresh = useRefreshConversations();
@@ -52,7 +54,9 @@ export function SettingsMenu({ conversation, onOpen, onSearch }: SettingsMenuPro
         const item = menuItems(close);
         return (
           <>
-            {onSearch && item(<Search />, translate('Search in this conversation'), onSearch)}
+            {panels.map(({ name, icon, label }) => (
+              <Fragment key={name}>{item(icon, translate(label), () => onPanel(name))}</Fragment>
+            ))}
             <LevelChoice conversation={conversation} close={close} />
             {kind === 'channel' &&
               can.manage &&

@@ -3,11 +3,9 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { useLocation } from 'react-router';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import type { JumpTarget } from '../data/jump-target.ts';
 import { messagesQuery, readMessage } from '../data/queries.ts';
 import type { Stretch } from '../data/stretch.ts';
-
-/** `seq` is known where the message was seen: in a quote, among the pins. */
-export type JumpTarget = { id: string; seq?: number };
 
 /** The message that a link names: `#msg-…`. */
 export const messageInHash = (hash: string): string | null => /^#msg-(.+)$/.exec(hash)?.[1] ?? null;

@@ -3,6 +3,7 @@ import type { ChatMessage } from '#shared/records/chat.ts';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import { onLiveEvent } from '#web/foundation/live/live-events.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { cardViews } from '../features.ts';
 import { changeStretch, takeMessage } from './loaded-messages.ts';
 import { messagesKey, readMessage } from './queries.ts';
 import { type Stretch, shortened } from './stretch.ts';
@@ -39,15 +40,16 @@ function messagesOf(event: LiveEvent): Named[] {
     // A conversation shows how many replies a message has, and not the replies.
     return [{ conversationId: event.conversationId, id: event.parentId ?? event.messageId }];
   }
-  if (event.type === 'ticket') {
-    const changed = [event.ticketId, ...(event.more ?? [])];
-    return loadedMessages().filter(({ ticket }) => ticket?.visible && changed.includes(ticket.id));
-  }
   if (hasArrived(event)) {
     const isIt = ({ id }: { id: string }) => id === event.fileId;
     return loadedMessages().filter(({ files, links }) => [...files, ...links].some(isIt));
   }
-  return [];
+  const changes = cardViews.flatMap(([name, { isChangedBy }]) =>
+    isChangedBy ? [{ name, isChangedBy }] : [],
+  );
+  return loadedMessages().filter((message) =>
+    changes.some(({ name, isChangedBy }) => message[name] && isChangedBy(message[name] as never, event)),
+  );
 }
 
 /** A file that came in pieces, or never will. */

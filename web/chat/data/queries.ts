@@ -12,14 +12,18 @@ import type {
 import { apiRequest, queryString, readList } from '#web/foundation/api.ts';
 import type { WritingPlace } from './pending-message.ts';
 import { type PagePlace, readAgain, readFirst, type Stretch } from './stretch.ts';
+import { withCards } from './with-cards.ts';
 
 const POLL_MS = 30_000;
 
 /** The newest messages, or those beside a place. */
 export const readPage = (conversationId: string, { limit = 50, ...place }: PagePlace) =>
-  apiRequest<MessagePage>(
-    'GET',
-    `/chat/conversations/${conversationId}/messages${queryString({ ...place, limit })}`,
+  withCards(
+    apiRequest<MessagePage>(
+      'GET',
+      `/chat/conversations/${conversationId}/messages${queryString({ ...place, limit })}`,
+    ),
+    ({ messages }) => messages,
   );
 
 /**
@@ -44,12 +48,17 @@ export const messagesQuery = (conversationId: string, around?: number) =>
   });
 export const messagesKey = (conversationId: string) => ['varno', 'chat', 'messages', conversationId];
 
-export const readMessage = (id: string) => apiRequest<ChatMessage>('GET', `/chat/messages/${id}`);
+export const readMessage = (id: string) =>
+  withCards(apiRequest<ChatMessage>('GET', `/chat/messages/${id}`), (message) => [message]);
 
 export const threadQuery = (rootId: string) =>
   queryOptions({
     queryKey: ['varno', 'chat', 'thread', rootId],
-    queryFn: () => apiRequest<ChatThread>('GET', `/chat/messages/${rootId}/thread`),
+    queryFn: () =>
+      withCards(apiRequest<ChatThread>('GET', `/chat/messages/${rootId}/thread`), ({ root, replies }) => [
+        root,
+        ...replies,
+      ]),
     refetchInterval: POLL_MS,
   });
 

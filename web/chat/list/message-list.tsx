@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query';
 import { Fragment, type ReactNode, useDeferredValue, useMemo, useRef, useState } from 'react';
-import type { Conversation, TicketCard } from '#shared/records/chat.ts';
+import type { Conversation } from '#shared/records/chat.ts';
+import type { TicketCard } from '#shared/records/ticket-card.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { dayLabel } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';

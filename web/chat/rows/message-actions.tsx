@@ -9,7 +9,7 @@ import {
   SquarePen,
   Trash2,
 } from 'lucide-react';
-import { useState } from 'react';
+import { Fragment, useState } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import { isPhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
@@ -19,6 +19,8 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { deleteMessage, pinMessage, saveMessage } from '../data/queries.ts';
 import { useRefreshMessage } from '../data/refresh-message.ts';
+import { messageMenu } from '../features.ts';
+import type { MessageMenuEntry } from '../public/in-chat.ts';
 import { useChatAction } from '../use-chat-action.ts';
 import { menuItems } from './menu-items.tsx';
 import type { RowConversation } from './row-conversation.ts';
@@ -43,6 +45,10 @@ export function MessageActions({
   const { kind, saved, pinned, can } = message;
   const [isDeleting, setDeleting] = useState(false);
   const [save, pin] = [useSave(message), usePin(message)];
+  const entries = messageMenu.filter(({ isOn }) => isOn(message, conversation));
+  const [opened, setOpened] = useState<MessageMenuEntry | null>(null);
+  const act = useAct(message);
+  const choose = (entry: MessageMenuEntry) => ('act' in entry ? act(entry) : setOpened(entry));
   const isThreaded = kind !== 'system' && conversation.kind !== 'ticket' && conversation.can.post;
   const openThread = isThreaded ? onOpenThread : undefined;
   return (
@@ -73,17 +79,39 @@ export function MessageActions({
                 (pinned
                   ? item(<PinOff />, translate('Unpin'), pin)
                   : item(<Pin />, translate('Pin to this conversation'), pin))}
+              {entries.map((entry) => (
+                <Fragment key={entry.label}>
+                  {item(entry.icon, translate(entry.label), () => choose(entry))}
+                </Fragment>
+              ))}
               {can.edit && item(<SquarePen />, translate('Edit'), onEdit)}
               {can.delete && item(<Trash2 />, translate('Delete'), () => setDeleting(true), true)}
             </>
           );
         }}
       />
+      {opened && 'Dialog' in opened && (
+        <opened.Dialog message={message} conversation={conversation} onClose={() => setOpened(null)} />
+      )}
       {can.delete && (
         <DeleteDialog message={message} isOpen={isDeleting} onClose={() => setDeleting(false)} />
       )}
     </>
   );
+}
+
+/** Does what another feature's entry is there for. */
+function useAct(message: ChatMessage) {
+  const toast = useToast();
+  const refresh = useRefreshMessage(message);
+  const { mutate } = useChatAction(
+    ({ act }: Extract<MessageMenuEntry, { act: unknown }>) => act(message),
+    (told) => {
+      refresh();
+      if (told) toast(told);
+    },
+  );
+  return mutate;
 }
 
 function useSave(message: ChatMessage): () => void {

@@ -1,33 +1,33 @@
-import type { ChatMessage, TicketCard } from '#shared/records/chat.ts';
+import type { ChatMessage } from '#shared/records/chat.ts';
 import { MessageFiles } from '#web/files/public/message-files.tsx';
 import { type VoiceNoteOwner, VoiceNoteOwnerContext } from '#web/files/public/voice-note-owner.ts';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
 import { agoText } from '#web/foundation/format.ts';
 import { translate } from '#web/foundation/words.ts';
 import { TempLinkCard } from '../links/temp-link-card.tsx';
+import type { CardProps } from '../public/in-chat.ts';
 import { authorName } from './author-name.ts';
-import { ChatTicketCard } from './chat-ticket-card.tsx';
 import { EmailText } from './email-text.tsx';
-import { type RowCard, type RowCardProps, rowCards } from './later-cards.ts';
+import { isSaidByCard, MessageCards } from './message-cards.tsx';
 import { MessageEditForm } from './message-edit-form.tsx';
 import style from './message-row.module.css';
 
-type BodyProps = RowCardProps & {
+type InRow = Omit<CardProps<unknown>, 'card'>;
+type BodyProps = InRow & {
   isEditing: boolean;
   onEdited: () => void;
   onOpenThread: (() => void) | undefined;
-  onOpenDiscussion: ((ticket: TicketCard) => void) | undefined;
 };
 
-export function MessageBody({ message, conversation, onOpenThread, onOpenDiscussion, ...edit }: BodyProps) {
-  const { deleted, files, links, ticket, replyCount } = message;
-  const inRow = { message, conversation };
+export function MessageBody({ isEditing, onEdited, onOpenThread, ...inRow }: BodyProps) {
+  const { message } = inRow;
+  const { deleted, files, links, replyCount } = message;
   return (
     <>
-      <Said {...inRow} {...edit} />
+      <Said {...inRow} {...{ isEditing, onEdited }} />
       {!deleted && (
         <>
-          <Cards place="message" {...inRow} />
+          <MessageCards place="message" {...inRow} />
           {files.length > 0 && (
             <div data-files>
               <VoiceNoteOwnerContext value={asOwner(message)}>
@@ -40,13 +40,7 @@ export function MessageBody({ message, conversation, onOpenThread, onOpenDiscuss
           ))}
         </>
       )}
-      {ticket && (
-        <ChatTicketCard
-          card={ticket}
-          onOpenDiscussion={onOpenDiscussion && (() => onOpenDiscussion(ticket))}
-        />
-      )}
-      <Cards place="foot" {...inRow} />
+      <MessageCards place="foot" {...inRow} />
       {replyCount > 0 && onOpenThread && <Replies message={message} onOpen={onOpenThread} />}
     </>
   );
@@ -60,23 +54,14 @@ const asOwner = (message: ChatMessage): VoiceNoteOwner => ({
   mine: message.clientKey !== undefined,
 });
 
-const cardsOf = (message: ChatMessage, wanted: RowCard['place']) =>
-  rowCards.filter(({ place, isOn }) => place === wanted && isOn(message));
-
-function Cards({ place, ...inRow }: RowCardProps & { place: RowCard['place'] }) {
-  // oxlint-disable-next-line react/no-array-index-key -- cards never change places
-  return cardsOf(inRow.message, place).map(({ Card }, index) => <Card key={index} {...inRow} />);
-}
-
 /** What the message says: its text, or the card in place of it. */
-function Said({ isEditing, onEdited, ...inRow }: RowCardProps & Pick<BodyProps, 'isEditing' | 'onEdited'>) {
+function Said({ isEditing, onEdited, ...inRow }: Omit<BodyProps, 'onOpenThread'>) {
   const { message } = inRow;
   const { deleted, kind, text, mentions, edited, linkNote } = message;
   if (deleted) return <p className={style.deleted}>{translate('Message deleted')}</p>;
   if (kind === 'email') return <EmailText message={message} />;
   if (isEditing) return <MessageEditForm message={message} onDone={onEdited} />;
-  const [card] = cardsOf(message, 'text');
-  if (card) return <card.Card {...inRow} />;
+  if (isSaidByCard(message)) return <MessageCards place="text" {...inRow} />;
   if (!text || linkNote) return null;
   return (
     <div className={style.says}>

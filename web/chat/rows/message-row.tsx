@@ -1,6 +1,7 @@
 import { Pin } from 'lucide-react';
 import { memo, useState } from 'react';
-import type { ChatMessage, TicketCard } from '#shared/records/chat.ts';
+import type { ChatMessage } from '#shared/records/chat.ts';
+import type { TicketCard } from '#shared/records/ticket-card.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { translate } from '#web/foundation/words.ts';
 import { authorName } from './author-name.ts';

@@ -1,12 +1,13 @@
 import { type CSSProperties, type ReactNode, type RefObject, useRef } from 'react';
 import { Outlet, useLocation } from 'react-router';
 import { useCallMinimized, useCallStore } from '#web/foundation/call-state.ts';
-import { GUEST_PAGE_PATHS } from '#web/foundation/guest-pages.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { isGuestSession, isMemberSession } from '#web/foundation/me.tsx';
 import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
+import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
+import { isOpenToGuests } from '../guest-pages.ts';
 import { PhoneBottomBar } from '../phone-layout/phone-bottom-bar.tsx';
 import { ReplaceRedirect } from '../replace-redirect.tsx';
 import { useTellPath } from '../sidebar/current-path.ts';
@@ -17,7 +18,6 @@ import { FrameCompanions } from './companions.tsx';
 import { CornerLauncher } from './corner-launcher.tsx';
 import { FrameDialogs } from './dialogs.tsx';
 import { Jump } from './jump.tsx';
-import { ScreenErrorBoundary } from './screen-error-boundary.tsx';
 import { SidebarResizeHandle } from './sidebar-resize-handle.tsx';
 import { useSidebarWidth } from './sidebar-width.ts';
 import { TopBar } from './top-bar.tsx';
@@ -46,7 +46,7 @@ export function AppFrame() {
               {OneTimeCodesBar && isMemberSession() && <OneTimeCodesBar />}
               {LockScreenCallsBanner && <LockScreenCallsBanner />}
             </div>
-            {isGuestSession() && !GUEST_PAGE_PATHS.test(pathname) ? (
+            {isGuestSession() && !isOpenToGuests(pathname) ? (
               <ReplaceRedirect to="/app" />
             ) : (
               <ScreenErrorBoundary resetKey={pathname}>

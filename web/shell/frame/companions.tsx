@@ -2,10 +2,10 @@ import { useLocation } from 'react-router';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { crmEmbed } from '#web/foundation/crm-embed.ts';
 import { isMemberSession } from '#web/foundation/me.tsx';
+import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.tsx';
 import { useNotificationOpen, useOrgHistoryGuard, useRememberRecentConversations } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
 import { useOrgSwitchedListener } from '../root/switch-organization.ts';
-import { ScreenErrorBoundary } from './screen-error-boundary.tsx';
 
 const COMPANIONS = [
   'ReportProblemSheet',

@@ -3,32 +3,33 @@ import {
   CircleUserRound,
   ExternalLink,
   LogOut,
+  type LucideIcon,
   MessageCircleWarning,
   MicVocal,
 } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useId } from 'react';
 import { Link } from 'react-router';
 import { nameWithNickname } from '#shared/vocabulary/nicknames.ts';
-import { inEnglish } from '#shared/words.ts';
 import { SIRI_SHORTCUT } from '#web/foundation/build-settings.ts';
 import { linkTargetProps } from '#web/foundation/crm-embed.ts';
 import { askReport, isNativeApp, nativeHost } from '#web/foundation/host.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
-import { isMemberSession, useCan, useMe } from '#web/foundation/me.tsx';
+import { isMemberSession, useMe } from '#web/foundation/me.tsx';
 import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { PersonAvatar, useMyNickname } from '#web/foundation/people.tsx';
 import { useVavadoSettings } from '#web/foundation/queries.ts';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { useSibboStatus, useVoiceAvailable } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
 import { openDialog } from '../frame/dialogs.tsx';
 import { placeIcons } from '../place-icons.ts';
 import { ReplaceRedirect } from '../replace-redirect.tsx';
+import { memberSettings, personalSettings, type SettingsPage } from '../settings-pages.ts';
 import { hasBoards, hasRecess } from '../sidebar/switches.ts';
 import { useSignOut } from '../sign-in/use-sign-out.ts';
+import { WhereListed } from '../where-listed.tsx';
 import style from './phone-layout.module.css';
 import { PhoneOrganizations } from './phone-organizations.tsx';
 
@@ -47,15 +48,7 @@ export function PhoneYou() {
       </Group>
       <Group title={translate('Settings')}>
         {isMemberSession() && <MemberSettings />}
-        <PlaceLink to="/app/notifications" icon="notifications">
-          {translate('Notifications')}
-        </PlaceLink>
-        <PlaceLink to="/app/appearance" icon="appearance">
-          {translate('Appearance')}
-        </PlaceLink>
-        <PlaceLink to="/app/language" icon="language">
-          {translate('Language')}
-        </PlaceLink>
+        <SettingsRows pages={personalSettings} />
         {nativeHost?.platform === 'ios' && <SiriLink />}
       </Group>
       <Group title={translate('Account')}>
@@ -100,62 +93,40 @@ function Head() {
   );
 }
 
+/** What people look for first on a phone. What only belongs on a desk is not there. */
+const FIRST = ['organization', 'team', 'mailboxes', 'sorting', 'saved-replies', 'ketto-ai'];
+const ON_A_DESK = ['live-chat', 'approval-types', 'support-access'];
+const first = FIRST.flatMap((path) => memberSettings.filter((page) => page.path === path));
+const later = memberSettings.filter(({ path }) => ![...FIRST, ...ON_A_DESK].includes(path));
+
 function MemberSettings() {
-  const can = useCan();
   const settings = useVavadoSettings().data;
-  const hasVoice = useVoiceAvailable();
-  const hasAgent = useSibboStatus().data?.agent;
   return (
     <>
-      <PlaceLink to="/app/organization" icon="organization">
-        {translate('Organization')}
-      </PlaceLink>
-      <PlaceLink to="/app/team" icon="team">
-        {translate('Team')}
-      </PlaceLink>
-      <PlaceLink to="/app/mailboxes" icon="mailboxes">
-        {translate('Mailboxes')}
-      </PlaceLink>
-      <PlaceLink to="/app/sorting" icon="sorting">
-        {translate('Sorting and sharing')}
-      </PlaceLink>
-      <PlaceLink to="/app/saved-replies" icon="savedReplies">
-        {translate('Saved replies')}
-      </PlaceLink>
-      <PlaceLink to="/app/ketto-ai" icon="qimo">
-        {inEnglish('Halvo Qimo')}
-      </PlaceLink>
+      <SettingsRows pages={first} />
       {hasBoards(settings) && (
-        <PlaceLink to="/app/lumra" icon="lumra">
+        <PlaceLink to="/app/lumra" Icon={placeIcons.lumra}>
           {translate('Lumra')}
         </PlaceLink>
       )}
       {hasRecess(settings) && (
-        <PlaceLink to="/app/recess" icon="recess">
+        <PlaceLink to="/app/recess" Icon={placeIcons.recess}>
           {translate('Recess')}
         </PlaceLink>
       )}
-      {hasVoice && (
-        <PlaceLink to="/app/voice" icon="voice">
-          {translate('Voice')}
-        </PlaceLink>
-      )}
-      {hasAgent && (
-        <PlaceLink to="/app/sibbo-memory" icon="memory">
-          {translate('Sibbo’s memory')}
-        </PlaceLink>
-      )}
-      {can('varno.manage') && (
-        <PlaceLink to="/app/connections" icon="connections">
-          {translate('Connected apps')}
-        </PlaceLink>
-      )}
-      <PlaceLink to="/app/integrations" icon="integrations">
-        {translate('Apps and API')}
-      </PlaceLink>
+      <SettingsRows pages={later} />
     </>
   );
 }
+
+const SettingsRows = ({ pages }: { pages: readonly SettingsPage[] }) =>
+  pages.map((page) => (
+    <WhereListed key={page.path} page={page}>
+      <PlaceLink to={`/app/${page.path}`} Icon={page.Icon}>
+        {page.name()}
+      </PlaceLink>
+    </WhereListed>
+  ));
 
 function SiriLink() {
   return (
@@ -181,11 +152,11 @@ function AccountRows() {
           <ExternalLink />
         </a>
       )}
-      <PlaceLink to="/app/help" icon="help">
+      <PlaceLink to="/app/help" Icon={placeIcons.help}>
         {translate('Help')}
       </PlaceLink>
       {isMemberSession() && (
-        <PlaceLink to="/app/help/tutorials" icon="tutorials">
+        <PlaceLink to="/app/help/tutorials" Icon={placeIcons.tutorials}>
           {translate('Tutorials')}
         </PlaceLink>
       )}
@@ -220,10 +191,9 @@ function Group({ title, children }: { title: string; children: ReactNode }) {
   );
 }
 
-type PlaceLinkProps = ComponentProps<typeof Link> & { icon: keyof typeof placeIcons };
+type PlaceLinkProps = ComponentProps<typeof Link> & { Icon: LucideIcon };
 
-function PlaceLink({ icon, children, ...link }: PlaceLinkProps) {
-  const Icon = placeIcons[icon];
+function PlaceLink({ Icon, children, ...link }: PlaceLinkProps) {
   return (
     <Link {...link} className={classes(panel.row, style.row)}>
       <Icon />

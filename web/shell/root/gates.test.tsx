@@ -20,9 +20,9 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-type Place = 'browser' | 'frame' | 'phone app' | 'pop-up';
+type Surroundings = 'browser' | 'frame' | 'phone app' | 'pop-up';
 
-test.each<[SignedIn['state'], Place, string, 'leaves' | 'stays']>([
+test.each<[SignedIn['state'], Surroundings, string, 'leaves' | 'stays']>([
   ['loading', 'phone app', 'Loading…', 'stays'],
   ['failed', 'browser', 'Halvo Varno is not answering', 'stays'],
   ['out', 'phone app', 'Welcome to Halvo Varno', 'stays'],

@@ -4,7 +4,7 @@ import { SidebarLink } from '#web/foundation/ui/sidebar-link.tsx';
 import { placeIcons } from '../place-icons.ts';
 import style from './sidebar.module.css';
 
-export type Place = {
+type SidebarPlace = {
   to: string;
   icon: keyof typeof placeIcons;
   name: string;
@@ -16,7 +16,7 @@ export type Place = {
 };
 
 /** Places of the app, each where it is shown to this person. */
-export function PlaceLinks({ places, children }: { places: (Place | false)[]; children?: ReactNode }) {
+export function PlaceLinks({ places, children }: { places: (SidebarPlace | false)[]; children?: ReactNode }) {
   const { pathname } = useLocation();
   return (
     <ul className={style.list}>

@@ -14,7 +14,7 @@ const { openDialog } = vi.hoisted(() => ({ openDialog: vi.fn() }));
 vi.mock('../frame/dialogs.tsx', () => ({ openDialog }));
 vi.mock('../features.ts', () => {
   const parts: FrameParts = { MoveToGroupDialog: () => null, ChannelGroupEditor: () => null };
-  return { parts };
+  return { parts, pages: [] };
 });
 
 const talk = (kind: Conversation['kind'], title: string, more: Partial<Conversation> = {}) =>

@@ -7,10 +7,11 @@ import { translate } from '#web/foundation/words.ts';
 import { ChoosePeopleDialog } from './choose-people-dialog.tsx';
 import style from './filter-bar.module.css';
 import { PickMenu } from './pick-menu.tsx';
-import type { ChangePlace, InboxPlace, Whose } from './place.ts';
+import type { ChangePlace, InboxPlace } from './place.ts';
 import { SearchBox } from './search-box.tsx';
 import { mailboxLabelOf } from './ticket-list.tsx';
 import { useSaveWhose } from './use-save-whose.ts';
+import type { Whose } from './views.ts';
 
 type FilterBarProps = {
   place: InboxPlace;

@@ -1,17 +1,9 @@
 /** What the inbox shows is all in its address: a view can be linked to, and a reload changes nothing. */
 import { useSearchParams } from 'react-router';
 import type { InboxWhose } from '#shared/records/tickets.ts';
-import {
-  TICKET_LIMITS,
-  type TicketListView,
-  WHOSE_CHOICES,
-  type WhoseChoice,
-} from '#shared/vocabulary/tickets.ts';
+import { TICKET_LIMITS, type TicketListView, WHOSE_CHOICES } from '#shared/vocabulary/tickets.ts';
 import { useCategories, useInboxWhose, useMailboxes } from '#web/foundation/queries.ts';
-import { INBOX_VIEWS } from './views.ts';
-
-/** One of the choices, or the membership id of a single person. */
-export type Whose = WhoseChoice | (string & {});
+import { INBOX_VIEWS, type Whose } from './views.ts';
 
 export type InboxPlace = {
   /** `all` has no tab: it shows a client's tickets, or what the assistant found. */

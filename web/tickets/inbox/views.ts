@@ -1,9 +1,11 @@
 /** The inbox's views and the numbers that tell how much is in them. */
 import type { TicketCounts } from '#shared/records/tickets.ts';
-import type { TicketListView } from '#shared/vocabulary/tickets.ts';
+import type { TicketListView, WhoseChoice } from '#shared/vocabulary/tickets.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { translate } from '#web/foundation/words.ts';
-import type { Whose } from './place.ts';
+
+/** One of the choices, or the membership id of a single person. */
+export type Whose = WhoseChoice | (string & {});
 
 export const INBOX_VIEWS: readonly { value: Exclude<TicketListView, 'all'>; label: Word }[] = [
   { value: 'needs_reply', label: wordKey('Needs reply') },

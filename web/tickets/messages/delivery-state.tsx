@@ -2,7 +2,7 @@ import { Link } from 'react-router';
 import text from '#web/foundation/look/text.module.css';
 import { mailErrorText } from '#web/foundation/mail-errors.ts';
 import { translate } from '#web/foundation/words.ts';
-import type { CardProps } from './message-card.tsx';
+import type { CardProps } from './card-props.ts';
 import { bounceReasonText } from './message-texts.ts';
 import { Note } from './note.tsx';
 import { ResendButton } from './resend-button.tsx';

@@ -1,7 +1,7 @@
 import { memo, useId } from 'react';
-import type { TicketMessage } from '#shared/records/messages.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
+import type { CardProps } from './card-props.ts';
 import { DeliveryState } from './delivery-state.tsx';
 import { DownloadLinkNote } from './download-link-note.tsx';
 import { MessageAttachments } from './message-attachments.tsx';
@@ -11,13 +11,6 @@ import { MessageHead } from './message-head.tsx';
 import { OutgoingNotes } from './outgoing-notes.tsx';
 import { MessageReactions, ReactButton } from './reactions.tsx';
 import { canBeRecalled, RecallButton } from './recall-button.tsx';
-
-export type CardProps = {
-  message: TicketMessage;
-  ticketId: string;
-  /** Whether the person may answer the customer. */
-  mayReply: boolean;
-};
 
 /** One message between the customer and the team, and what became of it. */
 export const TicketMessageCard = memo(function TicketMessageCard(card: CardProps) {

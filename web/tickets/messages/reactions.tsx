@@ -12,7 +12,7 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { addReaction, removeReaction } from '../queries.ts';
 import { useTicketAction } from '../use-ticket-action.ts';
-import type { CardProps } from './message-card.tsx';
+import type { CardProps } from './card-props.ts';
 import style from './reactions.module.css';
 
 /** A reaction goes to the customer as a short e-mail, so it is asked about first. */

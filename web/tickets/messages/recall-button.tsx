@@ -10,7 +10,7 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { recallMessage } from '../queries.ts';
 import { useTicketAction } from '../use-ticket-action.ts';
-import type { CardProps } from './message-card.tsx';
+import type { CardProps } from './card-props.ts';
 import style from './recall-button.module.css';
 
 export function canBeRecalled({ kind, via, autoReply, recalled, delivery }: TicketMessage): boolean {

@@ -1,5 +1,4 @@
 import type { NotifyLevel } from '../vocabulary/chat.ts';
-import type { Priority, TicketStatus } from '../vocabulary/tickets.ts';
 import type { FileInfo, TempLink } from './files.ts';
 import type { NamedPerson } from './people.ts';
 
@@ -95,24 +94,6 @@ export type MessageQuote = {
   thumb?: { fileId: string; video: boolean };
 };
 
-/** A ticket that was shared into a conversation. It tells how the ticket stands now. */
-export type TicketCard =
-  /** The reader may not see it, only that there is one. */
-  | { visible: false }
-  | {
-      visible: true;
-      id: string;
-      number: number;
-      subject: string;
-      status: TicketStatus;
-      priority: Priority;
-      assignee: { name: string } | null;
-      internal: boolean;
-      /** The customer's name or address. */
-      customer: string | null;
-      discussion: { replies: number };
-    };
-
 /** People who came to the channel, or to the organization (`team`). */
 export type JoinedNote = {
   kind: 'team' | 'channel';
@@ -151,38 +132,45 @@ export type MessageExtras = {
   source?: SourceNote;
 };
 
-export type ChatMessage = MessageExtras & {
-  id: string;
-  conversationId: string;
-  /** Rises with each message of the conversation. */
-  seq: number;
-  /** The first message of the thread that this one answers in. */
-  parentId: string | null;
-  kind: 'text' | 'email' | 'system';
-  at: string;
-  /** Null when nobody of the organization wrote it, or when they have left. */
-  author: ConversationMember | null;
-  /** Present on the reader's own messages: the key they were posted with. */
-  clientKey?: string;
-  text: string;
-  mentions: NamedPerson[];
-  /** The text only names the temporary links, for places that show nothing but text. */
-  linkNote: boolean;
-  edited: boolean;
-  /** It keeps its place and its replies. */
-  deleted: boolean;
-  pinned: boolean;
-  urgent: boolean;
-  /** The reader keeps it for later. */
-  saved: boolean;
-  quote: MessageQuote | null;
-  files: FileInfo[];
-  links: TempLink[];
-  ticket?: TicketCard;
-  replyCount: number;
-  lastReplyAt: string | null;
-  can: { pin: boolean; edit: boolean; delete: boolean };
-};
+/**
+ * What messages carry of other features. Each adds its card in a file of its own, as `ticket-card.ts` does; the server's
+ * area gives it to messages under the same name, and the pages show it.
+ */
+// oxlint-disable-next-line typescript/no-empty-interface, typescript/no-empty-object-type -- others fill it
+export interface MessageCards {}
+
+export type ChatMessage = MessageExtras &
+  Partial<MessageCards> & {
+    id: string;
+    conversationId: string;
+    /** Rises with each message of the conversation. */
+    seq: number;
+    /** The first message of the thread that this one answers in. */
+    parentId: string | null;
+    kind: 'text' | 'email' | 'system';
+    at: string;
+    /** Null when nobody of the organization wrote it, or when they have left. */
+    author: ConversationMember | null;
+    /** Present on the reader's own messages: the key they were posted with. */
+    clientKey?: string;
+    text: string;
+    mentions: NamedPerson[];
+    /** The text only names the temporary links, for places that show nothing but text. */
+    linkNote: boolean;
+    edited: boolean;
+    /** It keeps its place and its replies. */
+    deleted: boolean;
+    pinned: boolean;
+    urgent: boolean;
+    /** The reader keeps it for later. */
+    saved: boolean;
+    quote: MessageQuote | null;
+    files: FileInfo[];
+    links: TempLink[];
+    replyCount: number;
+    lastReplyAt: string | null;
+    can: { pin: boolean; edit: boolean; delete: boolean };
+  };
 
 /** POST /chat/conversations/{id}/messages, with the names of people who were mentioned in it. */
 export type SentMessage = ChatMessage & {

@@ -4,6 +4,7 @@ export type LiveEvent =
   | { type: 'push'; push: PushPayload }
   | {
       type:
+        | 'people'
         | 'pictures'
         | 'scheduled'
         | 'scheduled_email'

@@ -1,4 +1,3 @@
-import type { BusinessProfile } from '../rules/qimo-setup.ts';
 import { inEnglish, wordKey } from '../words.ts';
 
 /** Kinds of business that a set-up can start from. Name and description go into the person's own text. */
@@ -115,7 +114,7 @@ export const SETUP_APPLIED_LABELS = {
   hours: { one: wordKey('vavado hours'), several: wordKey('vavado hours') },
 } as const satisfies Record<SetupAppliedKind, object>;
 
-export const EMPTY_PROFILE: Readonly<BusinessProfile> = {
+export const EMPTY_PROFILE = {
   businessName: '',
   whatWeDo: '',
   customers: '',
@@ -124,4 +123,4 @@ export const EMPTY_PROFILE: Readonly<BusinessProfile> = {
   challenges: '',
   teamSize: null,
   region: '',
-};
+} as const;

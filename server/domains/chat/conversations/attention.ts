@@ -1,55 +1,56 @@
 /** How far people have read, and what they want to hear of. */
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { get, run, sql, update, write } from '#server/core/database.ts';
+import { run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { forbidden } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { readMarkRule } from '#shared/rules/chat.ts';
 import { notifyForAllRule, notifyLevelRule } from '#shared/rules/conversations.ts';
-import { needConversation } from '../public/access.ts';
+import { readableConversation } from '../public/access.ts';
 import { tellOfConversation } from '../public/news.ts';
-import { conversationFor } from './conversations.ts';
+import { conversationWith } from './conversations.ts';
 
 export const attentionRoutes = [
   route(
     'POST',
-    '/chat/conversations/:id/read',
-    { guests: true, body: readMarkRule },
-    ({ member, path, body }) => {
-      needConversation(member, path.id);
-      write(() => markRead(member, path.id, body.seq));
+    '/chat/conversations/:conversation/read',
+    { can: 'chat.use', guests: true, sees: { conversation: readableConversation }, body: readMarkRule },
+    ({ member, conversation, body }) => {
+      write(() => markRead(member, conversation.id, body.seq));
     },
   ),
   route(
     'PUT',
-    '/chat/conversations/:id/notify',
-    { guests: true, body: notifyLevelRule },
-    ({ member, path, body }) => {
-      needConversation(member, path.id);
-      if (get(sql`select 1 from conversations where id = ${path.id} and notifyLocked`)) {
+    '/chat/conversations/:conversation/notify',
+    { can: 'chat.use', guests: true, sees: { conversation: readableConversation }, body: notifyLevelRule },
+    ({ member, conversation, body }) => {
+      if (conversation.notifyLocked) {
         throw forbidden('This channel’s notifications are set for everyone by its manager.');
       }
       write(() => {
-        rememberReader(member, path.id);
-        run(sql`update conversationMembers set notify = ${body.notify} where ${placeOf(member, path.id)}`);
+        rememberReader(member, conversation.id);
+        run(
+          sql`update conversationMembers set notify = ${body.notify} where ${placeOf(member, conversation.id)}`,
+        );
         emit({ membershipIds: [member.membershipId] }, { type: 'sidebar' });
       });
     },
   ),
   route(
     'PUT',
-    '/chat/conversations/:id/notify-rule',
-    { body: notifyForAllRule },
-    ({ member, path, body: { level, locked } }) =>
+    '/chat/conversations/:conversation/notify-rule',
+    { can: 'chat.use', sees: { conversation: conversationWith('manage') }, body: notifyForAllRule },
+    ({ conversation, body: { level, locked } }) =>
       write(() => {
-        if (!conversationFor(member, path.id).can.manage) throw forbidden();
         const rule = { notifyLevel: level, notifyLocked: level !== null && locked };
-        update('conversations', rule, sql`id = ${path.id}`);
+        update('conversations', rule, sql`id = ${conversation.id}`);
         if (level) {
-          run(sql`update conversationMembers set notify = ${level} where conversationId = ${path.id}`);
+          run(
+            sql`update conversationMembers set notify = ${level} where conversationId = ${conversation.id}`,
+          );
         }
-        tellOfConversation(path.id);
+        tellOfConversation(conversation.id);
       }),
   ),
 ];

@@ -14,7 +14,7 @@ import {
   newChannelRule,
 } from '#shared/rules/conversations.ts';
 import { tellOfConversation } from '../public/news.ts';
-import { channelsFor, conversationFor } from './conversations.ts';
+import { channelsFor, conversationFor, wholeConversation } from './conversations.ts';
 import { addMembers } from './members.ts';
 
 export const channelRoutes = [
@@ -23,8 +23,11 @@ export const channelRoutes = [
   route('POST', '/chat/channels', { can: 'chat.use', body: newChannelRule }, ({ member, body }) =>
     write(() => makeChannel(member, body)),
   ),
-  route('PATCH', '/chat/conversations/:id', { body: conversationChangesRule }, ({ member, path, body }) =>
-    write(() => changeChannel(member, path.id, body)),
+  route(
+    'PATCH',
+    '/chat/conversations/:conversation',
+    { can: 'chat.use', sees: { conversation: wholeConversation }, body: conversationChangesRule },
+    ({ member, conversation, body }) => write(() => changeChannel(member, conversation, body)),
   ),
 ];
 
@@ -45,8 +48,8 @@ function makeChannel(member: Member, { memberIds = [], ...channel }: NewChannel)
   return conversationFor(member, id);
 }
 
-function changeChannel(member: Member, id: string, changes: ConversationChanges): Conversation {
-  const { can, name, private: wasPrivate } = conversationFor(member, id);
+function changeChannel(member: Member, channel: Conversation, changes: ConversationChanges): Conversation {
+  const { id, can, name, private: wasPrivate } = channel;
   const { description, archived, announceJoins, ...visible } = changes;
   const needs = (right: boolean, values: readonly unknown[]) => {
     if (!right && values.some((value) => value !== undefined)) throw forbidden();

@@ -1,7 +1,8 @@
 /** Conversations as each person sees them. */
 import type { Member } from '#server/core/accounts.ts';
 import { all, type Sql, sql } from '#server/core/database.ts';
-import { notFound } from '#server/core/refusal.ts';
+import { forbidden, notFound } from '#server/core/refusal.ts';
+import type { Finder } from '#server/core/routes.ts';
 import type { Conversation, ConversationKind } from '#shared/records/chat.ts';
 import type { OrganizationUnread } from '#shared/records/me.ts';
 import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
@@ -69,6 +70,18 @@ export function conversationFor(member: Member, id: string): Conversation {
   if (!conversation) throw notFound('This conversation is not here any more.');
   return conversation;
 }
+
+/** The same for a route. */
+export const wholeConversation: Finder<Conversation> = (id, member) => conversationFor(member, id);
+
+/** For a route that needs a right in the conversation, which pages know from its `can`. */
+export const conversationWith =
+  (right: keyof Conversation['can'], refusal?: string): Finder<Conversation> =>
+  (id, member) => {
+    const conversation = conversationFor(member, id);
+    if (!conversation.can[right]) throw forbidden(refusal);
+    return conversation;
+  };
 
 /** What one conversation lets the person do, without a look at its people. */
 export function placeFor(member: Member, id: string): Place {

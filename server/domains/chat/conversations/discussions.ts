@@ -5,15 +5,19 @@ import { all, get, insert, run, sql, write } from '#server/core/database.ts';
 import { route } from '#server/core/routes.ts';
 import { dropCarriersIn } from '#server/domains/files/public/carriers.ts';
 import { expireLink } from '#server/domains/files/public/temp-links.ts';
-import { needTicket } from '#server/domains/tickets/public/access.ts';
+import { visibleTicket } from '#server/domains/tickets/public/access.ts';
 import { conversationFor } from './conversations.ts';
 
 export const discussionRoutes = [
-  route('GET', '/tickets/:id/discussion', { can: 'ticket.view' }, ({ member, path }) => {
-    needTicket(member, path.id);
-    const id = write(() => discussionOf(path.id, member.organizationId));
-    return conversationFor(member, id);
-  }),
+  route(
+    'GET',
+    '/tickets/:ticket/discussion',
+    { can: 'ticket.view', sees: { ticket: visibleTicket } },
+    ({ member, ticket }) => {
+      const id = write(() => discussionOf(ticket.id, ticket.organizationId));
+      return conversationFor(member, id);
+    },
+  ),
 ];
 
 /** Part of a write: it begins when somebody first looks at it. */

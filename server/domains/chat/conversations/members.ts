@@ -7,40 +7,55 @@ import { route } from '#server/core/routes.ts';
 import { namedMembers, needMembers } from '#server/domains/people/public/members.ts';
 import { newMembersRule } from '#shared/rules/conversations.ts';
 import type { MemberHistory } from '#shared/vocabulary/chat.ts';
+import { readableConversation } from '../public/access.ts';
 import { tellOfConversation } from '../public/news.ts';
-import { conversationFor } from './conversations.ts';
+import { conversationWith, wholeConversation } from './conversations.ts';
 import { announceJoin } from './joined-notes.ts';
 
 export const memberRoutes = [
-  route('POST', '/chat/conversations/:id/join', {}, ({ member, path }) =>
-    write(() => {
-      const { kind, archived, joined } = conversationFor(member, path.id);
-      if (joined) return;
-      if (kind !== 'channel') throw forbidden('Only channels can be joined.');
-      if (archived) throw forbidden('This channel is archived.');
-      addMembers(path.id, [member.membershipId]);
-    }),
+  route(
+    'POST',
+    '/chat/conversations/:conversation/join',
+    { can: 'chat.use', sees: { conversation: wholeConversation } },
+    ({ member, conversation }) =>
+      write(() => {
+        const { kind, archived, joined } = conversation;
+        if (joined) return;
+        if (kind !== 'channel') throw forbidden('Only channels can be joined.');
+        if (archived) throw forbidden('This channel is archived.');
+        addMembers(conversation.id, [member.membershipId]);
+      }),
   ),
-  route('POST', '/chat/conversations/:id/leave', { guests: true }, ({ member, path }) =>
-    write(() => {
-      if (conversationFor(member, path.id).kind !== 'channel') throw forbidden('Only channels can be left.');
-      removeMember(path.id, member.membershipId);
-    }),
+  route(
+    'POST',
+    '/chat/conversations/:conversation/leave',
+    { can: 'chat.use', guests: true, sees: { conversation: readableConversation } },
+    ({ member, conversation }) =>
+      write(() => {
+        if (conversation.kind !== 'channel') throw forbidden('Only channels can be left.');
+        removeMember(conversation.id, member.membershipId);
+      }),
   ),
-  route('POST', '/chat/conversations/:id/members', { body: newMembersRule }, ({ member, path, body }) =>
-    write(() => {
-      const { can } = conversationFor(member, path.id);
-      if (!can.addMembers) throw forbidden('You cannot add people here.');
-      const membershipIds = [...new Set(body.membershipIds)];
-      needMembers(member.organizationId, membershipIds, 'membershipIds');
-      addMembers(path.id, membershipIds, { by: member, history: body.history });
-    }),
+  route(
+    'POST',
+    '/chat/conversations/:conversation/members',
+    {
+      can: 'chat.use',
+      sees: { conversation: conversationWith('addMembers', 'You cannot add people here.') },
+      body: newMembersRule,
+    },
+    ({ member, conversation, body }) =>
+      write(() => {
+        const membershipIds = [...new Set(body.membershipIds)];
+        needMembers(member.organizationId, membershipIds, 'membershipIds');
+        addMembers(conversation.id, membershipIds, { by: member, history: body.history });
+      }),
   ),
-  route('DELETE', '/chat/conversations/:id/members/:membershipId', {}, ({ member, path }) =>
-    write(() => {
-      if (!conversationFor(member, path.id).can.removeMembers) throw forbidden();
-      removeMember(path.id, path.membershipId);
-    }),
+  route(
+    'DELETE',
+    '/chat/conversations/:conversation/members/:person',
+    { can: 'chat.use', sees: { conversation: conversationWith('removeMembers'), person: String } },
+    ({ conversation, person }) => write(() => removeMember(conversation.id, person)),
   ),
 ];
 

@@ -13,6 +13,7 @@ import {
 } from '#server/core/demo.ts';
 import type { ConversationKind } from '#shared/records/chat.ts';
 import { taggedIn } from '#shared/vocabulary/chat-messages.ts';
+import { conversationFor } from '../conversations/conversations.ts';
 import { scheduleMessage } from '../messages/scheduled.ts';
 import { dispatchTalk } from './dispatch.ts';
 import { cafeLindenTalk, type Line, type More, marlowFinchTalk, type Talk } from './talk.ts';
@@ -142,7 +143,7 @@ function writeUnsent({ organizationId, idOf }: DemoTeam, frontDesk: string, appr
   const user = get<{ userId: string }>(sql`select userId from memberships where id = ${membershipId}`);
   const priya = user && memberOf({ ...user, organizationId, sessionId: '', authenticator: false });
   if (!priya) throw new Error('Priya does not work here.');
-  scheduleMessage(priya, frontDesk, {
+  scheduleMessage(priya, conversationFor(priya, frontDesk), {
     text: 'Good morning! I am at the school until eleven, so the phone is with Ella.',
     mentions: [],
     fileIds: [],

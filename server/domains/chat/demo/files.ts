@@ -1,7 +1,7 @@
 import { all, sql, update, write } from '#server/core/database.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { addFile } from '#server/domains/files/public/records.ts';
-import { makeDemoFile } from '#server/domains/tickets/demo/files.ts';
+import { makeDemoFile } from '#server/domains/tickets/public/demo-files.ts';
 
 /** Makes the files that the demo messages only name so far. */
 export async function addChatFiles(): Promise<void> {

@@ -6,7 +6,7 @@ import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import type { ChatDraft } from '#shared/records/chat.ts';
 import { type MessageDraft, messageDraftRule } from '#shared/rules/chat.ts';
-import { needConversation, readableConversations } from '../public/access.ts';
+import { readableConversation, readableConversations } from '../public/access.ts';
 
 /** No save is under way for longer. */
 const LATEST_SAVE_MS = 30 * 24 * 60 * 60_000;
@@ -21,12 +21,9 @@ export const draftRoutes = [
   })),
   route(
     'PUT',
-    '/chat/conversations/:id/draft',
-    { guests: true, body: messageDraftRule },
-    ({ member, path, body }) => {
-      needConversation(member, path.id);
-      write(() => saveDraft(member, path.id, body));
-    },
+    '/chat/conversations/:conversation/draft',
+    { can: 'chat.use', guests: true, sees: { conversation: readableConversation }, body: messageDraftRule },
+    ({ member, conversation, body }) => write(() => saveDraft(member, conversation.id, body)),
   ),
 ];
 

@@ -1,37 +1,74 @@
 /** Pages of a conversation, single messages, and what is pinned. */
 import type { Member } from '#server/core/accounts.ts';
 import { get, type Sql, sql } from '#server/core/database.ts';
-import { notFound } from '#server/core/refusal.ts';
-import { route } from '#server/core/routes.ts';
-import type { ChatMessage, MessagePage } from '#shared/records/chat.ts';
+import { forbidden, notFound } from '#server/core/refusal.ts';
+import { type Finder, route } from '#server/core/routes.ts';
+import type { ChatMessage, Conversation, MessagePage } from '#shared/records/chat.ts';
 import type { PushPreview } from '#shared/records/live-events.ts';
 import { type MessageListQuery, messageListQuery } from '#shared/rules/chat.ts';
 import { makeQuote, writerName } from '#shared/vocabulary/chat-messages.ts';
-import { conversationFor, placeFor } from '../conversations/conversations.ts';
-import { hiddenSeq, readableMessages } from '../public/access.ts';
+import { conversationFor, placeFor, wholeConversation } from '../conversations/conversations.ts';
+import { hiddenSeq, readableMessage, readableMessages } from '../public/access.ts';
 import { messagesWhere } from './message-records.ts';
+
+/** One message, for links to it and for pages that heard of it. */
+export function messageFor(member: Member, id: string): ChatMessage {
+  const { conversationId } = readableMessage(id, member);
+  const place = placeFor(member, conversationId);
+  const [message] = messagesWhere(member, place, sql`messages.id = ${id}`);
+  if (!message) throw notFound('This message is not here any more.');
+  return message;
+}
+
+/** The same for a route. */
+export const wholeMessage: Finder<ChatMessage> = (id, member) => messageFor(member, id);
+
+/** For a route that needs a right to the message, which pages know from its `can`. */
+export const messageWith =
+  (right: keyof ChatMessage['can']): Finder<ChatMessage> =>
+  (id, member) => {
+    const message = messageFor(member, id);
+    if (!message.can[right]) throw forbidden();
+    return message;
+  };
 
 export const messageRoutes = [
   route(
     'GET',
-    '/chat/conversations/:id/messages',
-    { guests: true, query: messageListQuery },
-    ({ member, path, query }) => pageFor(member, path.id, query),
+    '/chat/conversations/:conversation/messages',
+    { guests: true, sees: { conversation: wholeConversation }, query: messageListQuery },
+    ({ member, conversation, query }) => pageFor(member, conversation, query),
   ),
-  route('GET', '/chat/messages/:id', { guests: true }, ({ member, path }) => messageFor(member, path.id)),
-  route('GET', '/chat/messages/:id/push-preview', { guests: true }, ({ member, path }) =>
-    pushPreview(member, path.id),
+  route(
+    'GET',
+    '/chat/messages/:message',
+    { guests: true, sees: { message: wholeMessage } },
+    ({ message }) => message,
   ),
-  route('GET', '/chat/conversations/:id/pins', { guests: true }, ({ member, path }) => {
-    const conversation = conversationFor(member, path.id);
-    const pinned = sql`messages.conversationId = ${path.id} and pinnedAt is not null and ${readableMessages(member)}`;
-    return { data: messagesWhere(member, conversation, sql`${pinned} order by pinnedAt desc`) };
-  }),
+  route(
+    'GET',
+    '/chat/messages/:message/push-preview',
+    { guests: true, sees: { message: wholeMessage } },
+    ({ member, message }) => pushPreview(member, message),
+  ),
+  route(
+    'GET',
+    '/chat/conversations/:conversation/pins',
+    { guests: true, sees: { conversation: wholeConversation } },
+    ({ member, conversation }) => {
+      const pinned = sql`messages.conversationId = ${conversation.id} and pinnedAt is not null and ${readableMessages(member)}`;
+      return { data: messagesWhere(member, conversation, sql`${pinned} order by pinnedAt desc`) };
+    },
+  ),
 ];
 
 /** The newest messages, or those before or after a place. */
-function pageFor(member: Member, id: string, { before, after, limit }: MessageListQuery): MessagePage {
-  const conversation = conversationFor(member, id);
+function pageFor(
+  member: Member,
+  conversation: Conversation,
+  { before, after, limit }: MessageListQuery,
+): MessagePage {
+  const { id } = conversation;
   const hidden = hiddenSeq(member, id);
   const between = (above: number, below = Number.MAX_SAFE_INTEGER) =>
     sql`messages.conversationId = ${id} and parentId is null and seq > ${Math.max(above, hidden)} and seq < ${below}`;
@@ -54,21 +91,8 @@ function pageFor(member: Member, id: string, { before, after, limit }: MessageLi
   };
 }
 
-/** One message, for links to it and for pages that heard of it. */
-export function messageFor(member: Member, id: string): ChatMessage {
-  const found = get<{ conversationId: string }>(
-    sql`select conversationId from messages where id = ${id} and ${readableMessages(member)}`,
-  );
-  if (!found) throw notFound('This message is not here any more.');
-  const place = placeFor(member, found.conversationId);
-  const [message] = messagesWhere(member, place, sql`messages.id = ${id}`);
-  if (!message) throw notFound('This message is not here any more.');
-  return message;
-}
-
 /** What a notification shows of a message: its own text waits on the server until the reader asks for it. */
-function pushPreview(member: Member, id: string): PushPreview {
-  const message = messageFor(member, id);
+function pushPreview(member: Member, message: ChatMessage): PushPreview {
   if (message.deleted) throw notFound('This message is not here any more.');
   const { title, kind } = conversationFor(member, message.conversationId);
   return {

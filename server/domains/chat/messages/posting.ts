@@ -7,39 +7,43 @@ import { needFiles } from '#server/domains/files/public/access.ts';
 import { needLinks } from '#server/domains/files/public/temp-links.ts';
 import { namedMembers } from '#server/domains/people/public/members.ts';
 import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
-import { needTicket } from '#server/domains/tickets/public/access.ts';
+import { visibleTicket } from '#server/domains/tickets/public/access.ts';
 import type { Conversation, SentMessage } from '#shared/records/chat.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
 import { type NewMessage, type NewScheduledMessage, newMessageRule } from '#shared/rules/chat.ts';
 import { conversationFor } from '../conversations/conversations.ts';
 import { greetingKey } from '../conversations/joined-notes.ts';
-import { readableMessages } from '../public/access.ts';
+import { readableConversation, readableMessages } from '../public/access.ts';
 import { addMessage } from '../public/add-message.ts';
 import { forgetDraft } from './drafts.ts';
-import { messageFor } from './messages.ts';
+import { messageFor, wholeMessage } from './messages.ts';
 import { followThread } from './threads.ts';
 
 export const postingRoutes = [
   route(
     'POST',
-    '/chat/conversations/:id/messages',
-    { guests: true, can: 'chat.use', body: newMessageRule },
-    ({ member, path, body }) => postMessage(member, path.id, body),
+    '/chat/conversations/:conversation/messages',
+    { can: 'chat.use', guests: true, sees: { conversation: readableConversation }, body: newMessageRule },
+    ({ member, conversation, body }) => postMessage(member, conversation.id, body),
   ),
-  route('POST', '/chat/messages/:id/say-hi', { guests: true, can: 'chat.use' }, ({ member, path }) =>
-    write(() => {
-      const { conversationId, joined } = messageFor(member, path.id);
-      if (!joined) throw notFound();
-      if (joined.saidHi) return;
-      if (!joined.canSayHi) throw forbidden();
-      const names = joined.people.map(({ name }) => `@${name}`).join(', ');
-      addMessage(conversationId, {
-        authorId: member.membershipId,
-        clientKey: greetingKey(path.id),
-        text: settingsOf(member.organizationId).welcomeText.replaceAll('{name}', () => names),
-        mentions: joined.people,
-      });
-    }),
+  route(
+    'POST',
+    '/chat/messages/:message/say-hi',
+    { can: 'chat.use', guests: true, sees: { message: wholeMessage } },
+    ({ member, message }) =>
+      write(() => {
+        const { conversationId, joined } = message;
+        if (!joined) throw notFound();
+        if (joined.saidHi) return;
+        if (!joined.canSayHi) throw forbidden();
+        const names = joined.people.map(({ name }) => `@${name}`).join(', ');
+        addMessage(conversationId, {
+          authorId: member.membershipId,
+          clientKey: greetingKey(message.id),
+          text: settingsOf(member.organizationId).welcomeText.replaceAll('{name}', () => names),
+          mentions: joined.people,
+        });
+      }),
   ),
 ];
 
@@ -105,7 +109,7 @@ export function checkContent(member: Member, conversation: Conversation, content
     throw notFound('The message that you answer is not here any more.');
   if (fileIds.length > 0) needFiles(member, fileIds);
   if (linkIds.length > 0) needLinks(member, linkIds);
-  if (ticketId) needTicket(member, ticketId);
+  if (ticketId) visibleTicket(ticketId, member);
 }
 
 /** Guests can tag those who are in the conversation; they know nobody else. */

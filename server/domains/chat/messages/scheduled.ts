@@ -5,6 +5,7 @@ import { now, nowInMs } from '#server/core/clock.ts';
 import { all, get, insert, run, type Sql, sql, update, write } from '#server/core/database.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
 import { emit } from '#server/core/live-events.ts';
+import { recordOf } from '#server/core/records.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import {
@@ -16,7 +17,7 @@ import {
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import { linkInfos, renewLinks } from '#server/domains/files/public/temp-links.ts';
 import { namedMembers } from '#server/domains/people/public/members.ts';
-import type { ScheduledMessage, SentMessage } from '#shared/records/chat.ts';
+import type { Conversation, ScheduledMessage, SentMessage } from '#shared/records/chat.ts';
 import {
   hasContent,
   type NewScheduledMessage,
@@ -26,7 +27,8 @@ import {
 } from '#shared/rules/chat.ts';
 import { SCHEDULE_MAX_LEAD_MS } from '#shared/vocabulary/chat.ts';
 import { taggedIn } from '#shared/vocabulary/chat-messages.ts';
-import { conversationFor } from '../conversations/conversations.ts';
+import { wholeConversation } from '../conversations/conversations.ts';
+import { readableConversation } from '../public/access.ts';
 import { forgetDraft } from './drafts.ts';
 import { checkContent, postMessage } from './posting.ts';
 
@@ -42,25 +44,45 @@ type Row = {
   failReason: string | null;
 };
 
+const ownScheduled = recordOf<Row>(
+  sql`scheduledMessages`,
+  ({ membershipId }) => sql`authorId = ${membershipId}`,
+  'This message was sent or deleted.',
+);
+
 export const scheduledRoutes = [
   route('GET', '/chat/scheduled', {}, ({ member }) => ({ data: scheduledFor(member, sql`true`) })),
-  route('GET', '/chat/conversations/:id/scheduled', {}, ({ member, path }) => ({
-    data: scheduledFor(member, sql`conversationId = ${path.id}`),
-  })),
+  route(
+    'GET',
+    '/chat/conversations/:conversation/scheduled',
+    { sees: { conversation: readableConversation } },
+    ({ member, conversation }) => ({
+      data: scheduledFor(member, sql`conversationId = ${conversation.id}`),
+    }),
+  ),
   route(
     'POST',
-    '/chat/conversations/:id/scheduled',
-    { can: 'chat.use', body: newScheduledMessageRule },
-    ({ member, path, body }) => write(() => scheduleMessage(member, path.id, body)),
+    '/chat/conversations/:conversation/scheduled',
+    { can: 'chat.use', sees: { conversation: wholeConversation }, body: newScheduledMessageRule },
+    ({ member, conversation, body }) => write(() => scheduleMessage(member, conversation, body)),
   ),
-  route('PATCH', '/chat/scheduled/:id', { body: scheduledMessageChangesRule }, ({ member, path, body }) =>
-    write(() => changeScheduled(member, path.id, body)),
+  route(
+    'PATCH',
+    '/chat/scheduled/:scheduled',
+    { can: 'chat.use', sees: { scheduled: ownScheduled }, body: scheduledMessageChangesRule },
+    ({ member, scheduled, body }) => write(() => changeScheduled(member, scheduled, body)),
   ),
-  route('POST', '/chat/scheduled/:id/send', { can: 'chat.use' }, ({ member, path }) =>
-    write(() => send(member, rowOf(member, path.id))),
+  route(
+    'POST',
+    '/chat/scheduled/:scheduled/send',
+    { can: 'chat.use', sees: { scheduled: ownScheduled } },
+    ({ member, scheduled }) => write(() => send(member, scheduled)),
   ),
-  route('DELETE', '/chat/scheduled/:id', {}, ({ member, path }) =>
-    write(() => remove(rowOf(member, path.id))),
+  route(
+    'DELETE',
+    '/chat/scheduled/:scheduled',
+    { can: 'chat.use', sees: { scheduled: ownScheduled } },
+    ({ scheduled }) => write(() => remove(scheduled)),
   ),
 ];
 
@@ -88,11 +110,11 @@ function scheduledFor(member: Member, condition: Sql): ScheduledMessage[] {
 /** Part of a write. */
 export function scheduleMessage(
   member: Member,
-  conversationId: string,
+  conversation: Conversation,
   { sendAt, draftKey, ...message }: NewScheduledMessage,
 ): ScheduledMessage {
   const { organizationId, membershipId: authorId } = member;
-  checkContent(member, conversationFor(member, conversationId), message);
+  checkContent(member, conversation, message);
   // When the answer to a first attempt was lost, the same text is scheduled once more.
   const earlier = get<Row>(
     sql`select * from scheduledMessages where authorId = ${authorId} and draftKey = ${draftKey}`,
@@ -100,7 +122,7 @@ export function scheduleMessage(
   const row = earlier ?? {
     id: randomUUID(),
     organizationId,
-    conversationId,
+    conversationId: conversation.id,
     authorId,
     message: JSON.stringify(message),
   };
@@ -109,8 +131,7 @@ export function scheduleMessage(
   return keep(member, row, message, sendAt);
 }
 
-function changeScheduled(member: Member, id: string, changes: ScheduledMessageChanges): ScheduledMessage {
-  const row = rowOf(member, id);
+function changeScheduled(member: Member, row: Row, changes: ScheduledMessageChanges): ScheduledMessage {
   if (row.failReason !== null)
     throw new Refusal(409, 'failed', 'This message could not be sent. Write it again.');
   const { removeFileIds = [], sendAt = row.sendAt } = changes;
@@ -186,12 +207,6 @@ function remove({ id, authorId }: Row): void {
   dropCarriers([id]);
   run(sql`delete from scheduledMessages where id = ${id}`);
   tellWriter(authorId);
-}
-
-function rowOf({ membershipId }: Member, id: string): Row {
-  const row = get<Row>(sql`select * from scheduledMessages where id = ${id} and authorId = ${membershipId}`);
-  if (!row) throw notFound('This message was sent or deleted.');
-  return row;
 }
 
 const tellWriter = (membershipId: string) => emit({ membershipIds: [membershipId] }, { type: 'scheduled' });

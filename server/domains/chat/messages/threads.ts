@@ -2,23 +2,31 @@
 import type { Member } from '#server/core/accounts.ts';
 import { anyOf, get, run, sql, write } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
-import { route } from '#server/core/routes.ts';
-import type { ChatThread } from '#shared/records/chat.ts';
+import { type Finder, route } from '#server/core/routes.ts';
+import type { ChatMessage, ChatThread } from '#shared/records/chat.ts';
 import { followThreadRule } from '#shared/rules/chat.ts';
 import { conversationFor } from '../conversations/conversations.ts';
 import { messagesWhere } from './message-records.ts';
 import { messageFor } from './messages.ts';
 
+const firstOfThread: Finder<ChatMessage> = (id, member) => {
+  const message = messageFor(member, id);
+  if (message.parentId) throw notFound('This thread is not here any more.');
+  return message;
+};
+
 export const threadRoutes = [
-  route('GET', '/chat/messages/:id/thread', { guests: true }, ({ member, path }) =>
-    threadFor(member, path.id),
+  route(
+    'GET',
+    '/chat/messages/:message/thread',
+    { guests: true, sees: { message: firstOfThread } },
+    ({ member, message }) => threadFor(member, message),
   ),
   route(
     'PUT',
-    '/chat/messages/:id/follow',
-    { guests: true, body: followThreadRule },
-    ({ member, path, body }) => {
-      const { id } = threadFor(member, path.id).root;
+    '/chat/messages/:message/follow',
+    { can: 'chat.use', guests: true, sees: { message: firstOfThread }, body: followThreadRule },
+    ({ member, message: { id }, body }) => {
       write(() =>
         run(
           sql`insert into threadFollowers values (${id}, ${member.membershipId}, ${member.organizationId}, ${body.following})
@@ -29,9 +37,8 @@ export const threadRoutes = [
   ),
 ];
 
-function threadFor(member: Member, rootId: string): ChatThread {
-  const root = messageFor(member, rootId);
-  if (root.parentId) throw notFound('This thread is not here any more.');
+function threadFor(member: Member, root: ChatMessage): ChatThread {
+  const rootId = root.id;
   const conversation = conversationFor(member, root.conversationId);
   const follower = get<{ following: number }>(
     sql`select following from threadFollowers where messageId = ${rootId} and membershipId = ${member.membershipId}`,

@@ -1,7 +1,7 @@
 import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, sql } from '#server/core/database.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
-import type { TicketCard } from '#shared/records/chat.ts';
+import type { TicketCard } from '#shared/records/ticket-card.ts';
 
 type Shown = Extract<TicketCard, { visible: true }>;
 type Row = Pick<Shown, 'id' | 'number' | 'subject' | 'status' | 'priority' | 'customer'> & {

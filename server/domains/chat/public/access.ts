@@ -4,8 +4,9 @@
  */
 import type { Member } from '#server/core/accounts.ts';
 import { all, get, type Sql, sql } from '#server/core/database.ts';
-import { notFound } from '#server/core/refusal.ts';
+import { recordOf } from '#server/core/records.ts';
 import { audienceOf, visibleTickets } from '#server/domains/tickets/public/access.ts';
+import type { ConversationKind } from '#shared/records/chat.ts';
 
 /** A condition on the table `conversations`. */
 export function readableConversations(member: Member): Sql {
@@ -20,16 +21,14 @@ export function readableConversations(member: Member): Sql {
       else ${joined} end`;
 }
 
-export function canReadConversation(member: Member, id: string): boolean {
-  return (
-    get(sql`select 1 from conversations where id = ${id} and ${readableConversations(member)}`) !== undefined
-  );
-}
+type ConversationRow = { kind: ConversationKind; notifyLocked: number };
 
 /** For everyone who does not read it, a conversation does not exist. */
-export function needConversation(member: Member, id: string): void {
-  if (!canReadConversation(member, id)) throw notFound('This conversation is not here any more.');
-}
+export const readableConversation = recordOf<ConversationRow>(
+  sql`conversations`,
+  readableConversations,
+  'This conversation is not here any more.',
+);
 
 /** A condition on the table `messages`: without what was said before the person was let in. */
 export function readableMessages(member: Member): Sql {
@@ -38,6 +37,13 @@ export function readableMessages(member: Member): Sql {
     and messages.seq > coalesce((select hiddenSeq from conversationMembers as since
       where since.conversationId = messages.conversationId and since.membershipId = ${member.membershipId}), 0)`;
 }
+
+/** A message, for everyone who reads it there. */
+export const readableMessage = recordOf<{ conversationId: string; parentId: string | null }>(
+  sql`messages`,
+  readableMessages,
+  'This message is not here any more.',
+);
 
 /** Up to which message a conversation's past stays hidden from the person. */
 export function hiddenSeq({ membershipId }: Member, conversationId: string): number {

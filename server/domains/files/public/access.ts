@@ -2,6 +2,8 @@
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
 import { all, anyOf, joinSql, type Sql, sql } from '#server/core/database.ts';
+import type { StoredFile } from '#server/core/files.ts';
+import { recordOf } from '#server/core/records.ts';
 import { Refusal } from '#server/core/refusal.ts';
 
 /** A condition on the table `fileRecords`. */
@@ -15,6 +17,12 @@ export function readableFiles(member: Member): Sql {
       (uploadedById = ${membershipId} and not exists (${carriers}))
       or exists (${carriers} and (${joinSql([...readable, sql`false`], ' or ')})))`;
 }
+
+export const readableFile = recordOf<StoredFile>(
+  sql`(select * from fileRecords join files using (id, organizationId)) as fileRecords`,
+  readableFiles,
+  'That file is not here any more.',
+);
 
 /** Part of every request that names files: nobody sends on what they cannot read. */
 export function needFiles(member: Member, fileIds: readonly string[]): void {

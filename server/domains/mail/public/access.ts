@@ -1,6 +1,7 @@
 /** Who sees a mailbox's tickets: everyone on the team, or only the people chosen for it, whatever their role. */
 import type { Member } from '#server/core/accounts.ts';
-import { all, get, sql } from '#server/core/database.ts';
+import { all, anyOf, get, sql } from '#server/core/database.ts';
+import { recordOf } from '#server/core/records.ts';
 
 /** Mailboxes that were removed are among them, since their tickets stay. */
 export function hiddenMailboxes({ organizationId, membershipId }: Member): string[] {
@@ -11,6 +12,14 @@ export function hiddenMailboxes({ organizationId, membershipId }: Member): strin
   );
   return rows.map(({ id }) => id);
 }
+
+/** A mailbox that is in use, for those who see its tickets. */
+export const visibleMailbox = recordOf<{ organizationId: string; address: string }>(
+  sql`mailboxes`,
+  (member) => sql`organizationId = ${member.organizationId} and removedAt is null
+      and id not in ${anyOf(hiddenMailboxes(member))}`,
+  'This mailbox is not here any more.',
+);
 
 /** The people chosen for a mailbox; null when everyone on the team sees it. */
 export function chosenPeople(mailboxId: string | null): string[] | null {

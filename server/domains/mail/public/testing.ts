@@ -2,6 +2,8 @@
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
 import { insert, type Value, write } from '#server/core/database.ts';
+import { takeIn } from '../reading/take-in.ts';
+import type { Receiver } from './incoming-mail.ts';
 
 export function makeMailbox(
   organizationId: string,
@@ -30,3 +32,6 @@ export function rawMail(headers: Readonly<Record<string, string>>, text = 'Hello
   const lines = Object.entries(all).map(([name, value]) => `${name}: ${value}\n`);
   return Buffer.from(`${lines.join('')}\n${text}`.replaceAll('\n', '\r\n'));
 }
+
+/** Brings it in as if the mailbox had just received it. */
+export const receive = (mailbox: Receiver, mail: Buffer): Promise<void> => takeIn(mailbox, mail, now());

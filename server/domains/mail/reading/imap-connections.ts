@@ -8,8 +8,8 @@ import { now, whenClockMoves } from '#server/core/clock.ts';
 import { all, get, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { isThisComputer, type MailLogin, mailLogin } from '../connecting/mail-servers.ts';
+import type { Receiver } from '../public/incoming-mail.ts';
 import { findNewMails, takeWaitingMails } from './imap-inbox.ts';
-import type { Receiver } from './take-in.ts';
 
 /** Servers that tell nothing are asked this often, and connections that died unnoticed are found. */
 const CHECK_MS = 60_000;

@@ -7,8 +7,9 @@ import type { ImapFlow } from 'imapflow';
 import { simpleParser } from 'mailparser';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
+import type { Receiver } from '../public/incoming-mail.ts';
 import { markOf } from './read-mail.ts';
-import { isTaken, type Receiver, takeIn } from './take-in.ts';
+import { isTaken, takeIn } from './take-in.ts';
 
 type Place = { uidValidity: string; lastUid: number; since: string };
 

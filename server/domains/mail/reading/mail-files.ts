@@ -2,11 +2,11 @@
 import { write } from '#server/core/database.ts';
 import { removeFreeFiles } from '#server/domains/files/public/carriers.ts';
 import { addFile } from '#server/domains/files/public/records.ts';
-import type { NewAttachment } from '#server/domains/tickets/messages/messages.ts';
 import { MAX_FILE_BYTES } from '#shared/vocabulary/files.ts';
+import type { KeptFile } from '../public/incoming-mail.ts';
 import { fileFrom, type Mail, type MailFile, MOST_FILES } from './read-mail.ts';
 
-export type KeptFiles = { attachments: NewAttachment[]; html: string | null };
+export type KeptFiles = { attachments: KeptFile[]; html: string | null };
 
 /** Stores them, all or none, and gives the HTML their ids. */
 export async function keepFiles(organizationId: string, { files, html }: Mail): Promise<KeptFiles> {
@@ -27,7 +27,7 @@ export async function keepFiles(organizationId: string, { files, html }: Mail): 
   }
 }
 
-async function keepFile(organizationId: string, { name, content }: MailFile): Promise<NewAttachment> {
+async function keepFile(organizationId: string, { name, content }: MailFile): Promise<KeptFile> {
   const size = content.byteLength;
   if (size > MAX_FILE_BYTES) return { fileId: null, name, size, note: 'Not kept: it is too large.' };
   const { id } = await addFile([content], { organizationId, name, uploadedById: null });
@@ -36,7 +36,7 @@ async function keepFile(organizationId: string, { name, content }: MailFile): Pr
 
 /** For an e-mail that could not be taken in after all. */
 export function dropFiles({ attachments }: KeptFiles): void {
-  write(() => removeFreeFiles(attachments.flatMap(({ fileId }) => fileId ?? [])));
+  if (attachments.length > 0) write(() => removeFreeFiles(attachments.flatMap(({ fileId }) => fileId ?? [])));
 }
 
 /** Each picture that the HTML shows, with the id that stands for it there. */

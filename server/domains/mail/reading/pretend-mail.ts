@@ -1,22 +1,16 @@
 /** E-mails that nobody sent, for development: they go the way of real ones. */
 import { randomUUID } from 'node:crypto';
 import { createTransport } from 'nodemailer';
-import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { get, sql } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { onLoopback } from '#server/core/settings.ts';
 import type { DevEmail } from '#shared/rules/mailboxes.ts';
-import { hiddenMailboxes } from '../public/access.ts';
-import { type Receiver, takeIn } from './take-in.ts';
+import type { Receiver } from '../public/incoming-mail.ts';
+import { takeIn } from './take-in.ts';
 
 /** Only on one's own computer: anybody could write in a customer's name. */
-export async function takePretendMail(member: Member, mailboxId: string, email: DevEmail): Promise<void> {
-  const mailbox = get<Receiver>(
-    sql`select id, organizationId, address from mailboxes
-        where id = ${mailboxId} and organizationId = ${member.organizationId} and removedAt is null`,
-  );
-  if (!onLoopback() || !mailbox || hiddenMailboxes(member).includes(mailboxId)) throw notFound();
+export async function takePretendMail(mailbox: Receiver, email: DevEmail): Promise<void> {
+  if (!onLoopback()) throw notFound();
   await takeIn(mailbox, await composed(email, mailbox.address), now());
 }
 

@@ -1,7 +1,7 @@
 import { tellOfEnd } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { all, get, sql, whenWritten, write } from '#server/core/database.ts';
-import { closeStreamsOf } from '#server/core/live-events.ts';
+import { closeStreamsOf, emit } from '#server/core/live-events.ts';
 
 /**
  * Somebody leaves an organization, or is taken out of it. They reach nothing there from now on, while what they wrote
@@ -19,9 +19,10 @@ export function endMembership(membershipId: string): boolean {
       sql`update sessions set organizationId = null
           where userId = ${userId} and organizationId = ${organizationId} returning id`,
     );
-    tellOfEnd('membership', { organizationId, membershipId });
-    // Their open pages ask again, and learn that they have to choose another organization.
+    // Before anything is told: their open pages ask again, and learn that they have to choose another organization.
     whenWritten(() => sessions.forEach(({ id }) => closeStreamsOf(id)));
+    tellOfEnd('membership', { organizationId, membershipId });
+    emit({ organizationId }, { type: 'people' });
     return true;
   });
 }

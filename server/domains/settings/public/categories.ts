@@ -1,11 +1,10 @@
-/** The organization's own labels for its tickets. */
+/** The organization's own labels for its tickets. Their list, with its counts, is the tickets' area's to answer. */
 import { randomUUID } from 'node:crypto';
-import type { Member } from '#server/core/accounts.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
-import { notFound, Refusal } from '#server/core/refusal.ts';
+import { ofOrganization, recordOf } from '#server/core/records.ts';
+import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
-import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import type { Category } from '#shared/records/tickets.ts';
 import { categoryChangeRule, type NewCategory, newCategoryRule } from '#shared/rules/categories.ts';
 import { freePlace, placeAtEnd } from '../places.ts';
@@ -23,9 +22,9 @@ export const categoryTables = {
 };
 
 const table = sql`categories`;
+const category = recordOf(table, ofOrganization);
 
 export const categoryRoutes = [
-  route('GET', '/categories', {}, ({ member }) => ({ data: categoriesFor(member) })),
   route('POST', '/categories', { can: 'varno.manage', body: newCategoryRule }, ({ member, body }) =>
     write((): Category => {
       const { organizationId } = member;
@@ -36,26 +35,25 @@ export const categoryRoutes = [
   ),
   route(
     'PATCH',
-    '/categories/:id',
-    { can: 'varno.manage', body: categoryChangeRule },
-    ({ member: { organizationId }, path: { id }, body }) =>
+    '/categories/:category',
+    { can: 'varno.manage', sees: { category }, body: categoryChangeRule },
+    ({ member: { organizationId }, category: { id }, body }) =>
       write(() => {
-        const category = sql`id = ${id} and organizationId = ${organizationId}`;
-        if (!get(sql`select id from categories where ${category}`)) throw notFound();
         if (body.name) needFreeName(organizationId, body.name, id);
         freePlace(table, organizationId, id, body.position);
-        update('categories', body, category);
+        update('categories', body, sql`id = ${id}`);
         emit({ organizationId }, { type: 'settings' });
       }),
   ),
-  route('DELETE', '/categories/:id', { can: 'varno.manage' }, ({ member: { organizationId }, path }) =>
-    write(() => {
-      const removed = run(
-        sql`delete from categories where id = ${path.id} and organizationId = ${organizationId}`,
-      );
-      if (!removed) throw notFound();
-      emit({ organizationId }, { type: 'settings' });
-    }),
+  route(
+    'DELETE',
+    '/categories/:category',
+    { can: 'varno.manage', sees: { category } },
+    ({ member, category }) =>
+      write(() => {
+        run(sql`delete from categories where id = ${category.id}`);
+        emit({ organizationId: member.organizationId }, { type: 'settings' });
+      }),
   ),
 ];
 
@@ -66,14 +64,8 @@ export function addCategory(organizationId: string, category: NewCategory): stri
   return id;
 }
 
-export function categoriesFor(member: Member): Category[] {
-  const open = sql`select categoryId, count(*) as openCount from tickets
-      where ${visibleTickets(member)} and inboxView in ('needs_reply', 'waiting', 'snoozed') group by categoryId`;
-  return all<Category>(
-    sql`select id, name, color, coalesce(openCount, 0) as openCount
-        from categories left join (${open}) on categoryId = id
-        where organizationId = ${member.organizationId} order by position`,
-  );
+export function categoriesOf(organizationId: string): Pick<Category, 'id' | 'name'>[] {
+  return all(sql`select id, name from categories where organizationId = ${organizationId} order by position`);
 }
 
 function needFreeName(organizationId: string, name: string, exceptId?: string): void {

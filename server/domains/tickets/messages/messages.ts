@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { all, anyOf, get, insert, type Sql, sql, update } from '#server/core/database.ts';
+import { recordOf } from '#server/core/records.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
@@ -67,6 +68,17 @@ type Row = {
   text: string;
   html: string | null;
 };
+
+export type StoredMessage = Pick<
+  Row,
+  'id' | 'kind' | 'via' | 'delivery' | 'autoReply' | 'recalledAt' | 'to' | 'cc'
+> & { ticketId: string };
+
+export const messageOnTicket = recordOf<StoredMessage>(
+  sql`ticketMessages`,
+  (_, { ticket }) => sql`ticketId = ${ticket}`,
+  'This email is not here any more.',
+);
 
 /** Part of a write: adds a message and keeps what lists tell of the ticket. Answers the message's id. */
 export function addMessage(ticketId: string, message: NewMessage): string {

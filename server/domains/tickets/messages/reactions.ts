@@ -11,6 +11,7 @@ import { linesToHtml } from '#shared/vocabulary/signatures.ts';
 import { needAnswerable } from '../replies/replies.ts';
 import { replySubject } from '../replies/reply-email.ts';
 import { tellOfTicket } from '../ticket/changes.ts';
+import type { StoredMessage } from './messages.ts';
 
 type Email = {
   subject: string;
@@ -71,13 +72,12 @@ export async function react(
 /** Part of a write: one's own. Nobody is told. */
 export function removeReaction(
   { membershipId }: Member,
-  ticketId: string,
-  messageId: string,
+  { id: messageId, ticketId }: StoredMessage,
   emoji: string,
 ): void {
   run(
     sql`delete from messageReactions where messageId = ${messageId} and emoji = ${emoji}
-          and membershipId = ${membershipId} and messageId in (select id from ticketMessages where ticketId = ${ticketId})`,
+          and membershipId = ${membershipId}`,
   );
   tellOfTicket(ticketId);
 }

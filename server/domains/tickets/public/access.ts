@@ -3,10 +3,11 @@
  * this one ticket. One condition stands behind lists, counts, search, history, cards and files.
  */
 import type { Member } from '#server/core/accounts.ts';
-import { all, anyOf, get, type Sql, sql } from '#server/core/database.ts';
+import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
 import type { Audience } from '#server/core/live-events.ts';
-import { notFound } from '#server/core/refusal.ts';
+import { recordOf } from '#server/core/records.ts';
 import { chosenPeople, hiddenMailboxes } from '#server/domains/mail/public/access.ts';
+import type { TicketStatus } from '#shared/vocabulary/tickets.ts';
 
 /** A condition on the table `tickets`. */
 export function visibleTickets(member: Member): Sql {
@@ -20,14 +21,14 @@ export function visibleTickets(member: Member): Sql {
       or tickets.rowKey in (${letIn}))`;
 }
 
-export function canSeeTicket(member: Member, ticketId: string): boolean {
-  return get(sql`select 1 from tickets where id = ${ticketId} and ${visibleTickets(member)}`) !== undefined;
-}
+type TicketRow = { organizationId: string; number: number; subject: string; status: TicketStatus };
 
 /** For everyone who does not see the ticket, it does not exist. */
-export function needTicket(member: Member, ticketId: string): void {
-  if (!canSeeTicket(member, ticketId)) throw notFound('This ticket is not here any more.');
-}
+export const visibleTicket = recordOf<TicketRow>(
+  sql`tickets`,
+  visibleTickets,
+  'This ticket is not here any more.',
+);
 
 /** Whose pages hear of a ticket. */
 export function audienceOf(ticket: {

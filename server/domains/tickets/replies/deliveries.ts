@@ -1,7 +1,7 @@
 import { get, run, sql, update } from '#server/core/database.ts';
 import type { Delivery } from '#shared/records/messages.ts';
 import { tellOfTicket } from '../ticket/changes.ts';
-import type { HoldRow } from './holds.ts';
+import type { HoldRow } from './hold-row.ts';
 import { replyDidNotArrive, replyHasGone } from './reply-effects.ts';
 
 /** What became of an e-mail: the mail server tells at once, delivery reports tell later. */

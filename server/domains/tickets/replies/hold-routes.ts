@@ -2,37 +2,42 @@
 import { write } from '#server/core/database.ts';
 import { route } from '#server/core/routes.ts';
 import { moveHoldRule } from '#shared/rules/tickets.ts';
-import { needTicket } from '../public/access.ts';
+import { messageOnTicket } from '../messages/messages.ts';
+import { visibleTicket } from '../public/access.ts';
 import { changed } from '../ticket/edit-routes.ts';
 import { ticketFor } from '../ticket/ticket.ts';
 import { deliver } from './delivering.ts';
-import { moveHold, needHold, undoHold } from './holds.ts';
+import { moveHold, undoHold, waitingHold } from './holds.ts';
 import { letGo, tryAgain } from './sending.ts';
 
-const can = 'ticket.work';
+const onHold = { can: 'ticket.work', sees: { ticket: visibleTicket, hold: waitingHold } } as const;
+
+const onMessage = { can: 'ticket.work', sees: { ticket: visibleTicket, message: messageOnTicket } } as const;
 
 export const holdRoutes = [
-  route('POST', '/tickets/:id/holds/:holdId/undo', { can }, ({ member, path }) =>
-    changed(member, path.id, () => undoHold(path.id, path.holdId)),
+  route('POST', '/tickets/:ticket/holds/:hold/undo', onHold, ({ member, ticket, hold }) =>
+    changed(member, ticket.id, () => undoHold(hold)),
   ),
-  route('PATCH', '/tickets/:id/holds/:holdId', { can, body: moveHoldRule }, ({ member, path, body }) =>
-    changed(member, path.id, () => moveHold(path.id, path.holdId, body.sendAt)),
+  route(
+    'PATCH',
+    '/tickets/:ticket/holds/:hold',
+    { ...onHold, body: moveHoldRule },
+    ({ member, ticket, hold, body }) => changed(member, ticket.id, () => moveHold(hold, body.sendAt)),
   ),
   // These two answer once the mail server has, so that people read what really happened.
-  route('POST', '/tickets/:id/holds/:holdId/send', { can }, async ({ member, path }) => {
-    const messageId = write(() => {
-      needTicket(member, path.id);
-      return letGo(needHold(path.id, path.holdId));
-    });
+  route('POST', '/tickets/:ticket/holds/:hold/send', onHold, async ({ member, ticket, hold }) => {
+    const messageId = write(() => letGo(hold));
     await deliver(messageId);
-    return ticketFor(member, path.id);
+    return ticketFor(member, ticket.id);
   }),
-  route('POST', '/tickets/:id/messages/:messageId/resend', { can }, async ({ member, path }) => {
-    write(() => {
-      needTicket(member, path.id);
-      tryAgain(path.id, path.messageId, member.membershipId);
-    });
-    await deliver(path.messageId);
-    return ticketFor(member, path.id);
-  }),
+  route(
+    'POST',
+    '/tickets/:ticket/messages/:message/resend',
+    onMessage,
+    async ({ member, ticket, message }) => {
+      write(() => tryAgain(message.id, member.membershipId));
+      await deliver(message.id);
+      return ticketFor(member, ticket.id);
+    },
+  ),
 ];

@@ -8,34 +8,14 @@ import { now, nowInMs } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update } from '#server/core/database.ts';
 import { schedule } from '#server/core/jobs.ts';
 import { Refusal } from '#server/core/refusal.ts';
+import type { Finder } from '#server/core/routes.ts';
 import { carryFiles, releaseFiles } from '#server/domains/files/public/carriers.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import type { TicketHold } from '#shared/records/messages.ts';
 import { SCHEDULE_MAX_LEAD_MS } from '#shared/vocabulary/chat.ts';
-import type { AfterSending } from '#shared/vocabulary/tickets.ts';
 import { tellOfTicket } from '../ticket/changes.ts';
+import type { HoldRow } from './hold-row.ts';
 import { holdIsDue } from './sending.ts';
-
-export type HoldRow = {
-  id: string;
-  organizationId: string;
-  ticketId: string;
-  scheduled: number;
-  sendAt: string;
-  to: string;
-  /** Addresses and ids of files, as JSON. */
-  cc: string;
-  fileIds: string;
-  text: string;
-  signature: string | null;
-  then: AfterSending;
-  authorId: string | null;
-  draftId: string | null;
-  clientKey: string | null;
-  at: string;
-  /** The message that it became, until a mail server has taken that; null while it waits. */
-  messageId: string | null;
-};
 
 export type NewHold = Pick<
   HoldRow,
@@ -60,26 +40,25 @@ export function holdReply({ cc, fileIds, ...hold }: NewHold): string {
   return id;
 }
 
-/** The hold, for somebody who is about to end or move it. */
-export function needHold(ticketId: string, id: string): HoldRow {
+/** The hold of a ticket, for somebody who is about to end or move it. */
+export const waitingHold: Finder<HoldRow> = (id, _, { ticket }) => {
   const hold = get<HoldRow>(
-    sql`select * from ticketHolds where id = ${id} and ticketId = ${ticketId} and messageId is null`,
+    sql`select * from ticketHolds where id = ${id} and ticketId = ${ticket} and messageId is null`,
   );
   if (!hold) throw new Refusal(409, 'gone', 'This email was already sent, or somebody took it back.');
   return hold;
-}
+};
 
 /** Part of a write: nothing is sent. A draft that was on its way is there again. */
-export function undoHold(ticketId: string, id: string): void {
-  needHold(ticketId, id);
+export function undoHold({ id, ticketId }: HoldRow): void {
   run(sql`delete from ticketHolds where id = ${id}`);
   releaseFiles(id);
   tellOfTicket(ticketId);
 }
 
 /** Part of a write. */
-export function moveHold(ticketId: string, id: string, to: string): void {
-  if (!needHold(ticketId, id).scheduled) {
+export function moveHold({ id, ticketId, scheduled }: HoldRow, to: string): void {
+  if (!scheduled) {
     throw new Refusal(409, 'not_scheduled', 'This email is about to be sent. Undo it to choose a time.');
   }
   const sendAt = sendingTime(to);

@@ -14,7 +14,7 @@ import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { addMessage } from '../messages/messages.ts';
 import { deliver } from './delivering.ts';
 import { finishDraft } from './drafts.ts';
-import type { HoldRow } from './holds.ts';
+import type { HoldRow } from './hold-row.ts';
 import { replySubject } from './reply-email.ts';
 
 export const holdIsDue = dueJob('send-reply', ({ id }: { id: string }) => {
@@ -66,10 +66,10 @@ export function letGo(hold: HoldRow): string {
 }
 
 /** Part of a write: an e-mail that could not be sent may go now. `deliver` has to follow. */
-export function tryAgain(ticketId: string, messageId: string, membershipId: string): void {
+export function tryAgain(messageId: string, membershipId: string): void {
   const isFree = run(
     sql`update ticketMessages set delivery = null, deliveryError = null
-        where id = ${messageId} and ticketId = ${ticketId} and delivery = 'failed'
+        where id = ${messageId} and delivery = 'failed'
           and exists (select 1 from ticketHolds where messageId = ticketMessages.id)`,
   );
   if (!isFree) throw new Refusal(409, 'gone', 'This email is on its way again already.');

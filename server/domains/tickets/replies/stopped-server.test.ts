@@ -20,8 +20,8 @@ afterAll(async () => {
   rmSync(data, { recursive: true });
 });
 
-// Starting a server takes its time while the other tests run.
-vi.setConfig({ testTimeout: 60_000 });
+// Starting a server takes its time while the other tests run, and this one starts three.
+vi.setConfig({ testTimeout: 300_000 });
 
 test('an email is not sent again by itself, and arrives once when the server could finish', async () => {
   openDatabase(join(data, 'varno.db'), domains);

@@ -3,31 +3,30 @@ import type { Member } from '#server/core/accounts.ts';
 import { write } from '#server/core/database.ts';
 import { route } from '#server/core/routes.ts';
 import { type TicketChange, ticketChangeRule } from '#shared/rules/tickets.ts';
-import { needTicket } from '../public/access.ts';
+import { visibleTicket } from '../public/access.ts';
 import { changeTicket } from './changes.ts';
 import { deleteTicket, restoreTicket } from './deleted.ts';
 import { assignTicket, bringBack, needPossible, setCategory, setPriority, setStatus } from './edits.ts';
 import type { Doer } from './events.ts';
 import { ticketFor } from './ticket.ts';
 
-const can = 'ticket.work';
+const onTicket = { can: 'ticket.work', sees: { ticket: visibleTicket } } as const;
 
 export const editRoutes = [
-  route('PATCH', '/tickets/:id', { can, body: ticketChangeRule }, ({ member, path, body }) =>
-    changed(member, path.id, (by) => change(path.id, body, by)),
+  route('PATCH', '/tickets/:ticket', { ...onTicket, body: ticketChangeRule }, ({ member, ticket, body }) =>
+    changed(member, ticket.id, (by) => change(ticket.id, body, by)),
   ),
-  route('DELETE', '/tickets/:id', { can }, ({ member, path }) =>
-    changed(member, path.id, (by) => deleteTicket(path.id, by)),
+  route('DELETE', '/tickets/:ticket', onTicket, ({ member, ticket }) =>
+    changed(member, ticket.id, (by) => deleteTicket(ticket.id, by)),
   ),
-  route('POST', '/tickets/:id/restore', { can }, ({ member, path }) =>
-    changed(member, path.id, (by) => restoreTicket(path.id, by)),
+  route('POST', '/tickets/:ticket/restore', onTicket, ({ member, ticket }) =>
+    changed(member, ticket.id, (by) => restoreTicket(ticket.id, by)),
   ),
 ];
 
-/** Does the work for someone who sees the ticket, and answers what became of it. */
+/** Does the work, and answers what became of the ticket. */
 export function changed(member: Member, id: string, work: (by: Doer) => void) {
   return write(() => {
-    needTicket(member, id);
     work({ actorId: member.membershipId });
     return ticketFor(member, id);
   });

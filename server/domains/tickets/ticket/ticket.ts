@@ -3,7 +3,7 @@ import type { Member } from '#server/core/accounts.ts';
 import { fromNow } from '#server/core/clock.ts';
 import { all, get, sql } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
-import { noLink } from '#server/domains/crm/index.ts';
+import { noLink } from '#server/domains/crm/public/no-link.ts';
 import { chosenPeople } from '#server/domains/mail/public/access.ts';
 import type { ChatHandOver, Ticket, TicketGuest, TicketReminder } from '#shared/records/tickets.ts';
 import { messagesOf } from '../messages/messages.ts';

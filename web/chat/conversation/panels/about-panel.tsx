@@ -6,12 +6,12 @@ import { ContactText } from '#web/foundation/contact/contact-text.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { OpenSettings } from '../../channels/settings-dialogs.tsx';
-import { conversationParts } from '../later-parts.ts';
-import type { JumpTarget } from '../use-jump.ts';
+import type { JumpTarget } from '../../data/jump-target.ts';
+import { ChatSidePanel } from '../../public/side-panel.tsx';
+import { FeatureParts } from '../feature-parts.tsx';
 import style from './about.module.css';
 import { ConversationPeople } from './conversation-people.tsx';
 import { PinnedMessages } from './pinned-messages.tsx';
-import { ChatSidePanel } from './side-panel.tsx';
 
 type ConversationAboutPanelProps = {
   conversation: Conversation;
@@ -33,7 +33,6 @@ export function ConversationAboutPanel({
   onSettings,
 }: ConversationAboutPanelProps) {
   const { id, kind, members, emailAddress } = conversation;
-  const { ChannelGuests } = conversationParts;
   const people = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!atPeople) return undefined;
@@ -70,7 +69,7 @@ export function ConversationAboutPanel({
             onJump(pin);
           }}
         />
-        {ChannelGuests && kind === 'channel' && <ChannelGuests conversation={conversation} />}
+        <FeatureParts part="AboutSection" conversation={conversation} />
       </div>
     </ChatSidePanel>
   );

@@ -1,7 +1,8 @@
-import type { Conversation, TicketCard } from '#shared/records/chat.ts';
+import type { Conversation } from '#shared/records/chat.ts';
+import type { TicketCard } from '#shared/records/ticket-card.ts';
 import type { OpenSettings } from '../../channels/settings-dialogs.tsx';
-import { conversationParts } from '../later-parts.ts';
-import type { JumpTarget } from '../use-jump.ts';
+import type { JumpTarget } from '../../data/jump-target.ts';
+import { panels } from '../../features.ts';
 import { ConversationAboutPanel } from './about-panel.tsx';
 import { TicketDiscussionPanel } from './discussion-panel.tsx';
 import type { Panel } from './panel.ts';
@@ -28,7 +29,6 @@ export function ShownPanel({
   onJump,
   onSettings,
 }: ShownPanelProps) {
-  const { ConversationFindPanel } = conversationParts;
   if (discussed?.visible) return <TicketDiscussionPanel ticket={discussed} onClose={onClose} />;
   if (panel?.kind === 'thread') {
     return (
@@ -45,7 +45,8 @@ export function ShownPanel({
     const { atPeople = false } = panel;
     return <ConversationAboutPanel {...{ conversation, atPeople, onClose, onJump, onSettings }} />;
   }
-  return panel && ConversationFindPanel ? (
-    <ConversationFindPanel {...{ conversation, onClose, onJump }} onOpenThread={openThread} />
+  const { Panel: FeaturePanel } = panels.find(({ name }) => name === panel?.name) ?? {};
+  return FeaturePanel ? (
+    <FeaturePanel {...{ conversation, onClose, onJump }} onOpenThread={openThread} />
   ) : null;
 }

@@ -12,12 +12,12 @@ import { ChatComposer } from '../../composer/chat-composer.tsx';
 import { followThread, threadQuery } from '../../data/queries.ts';
 import { useMessageSender } from '../../data/use-message-sender.ts';
 import { MessageList } from '../../list/message-list.tsx';
+import { ChatSidePanel } from '../../public/side-panel.tsx';
 import { MessageRow } from '../../rows/message-row.tsx';
 import { MessageJumpProvider } from '../../rows/reply-context.tsx';
 import { THREAD_ROOT_ELEMENT } from '../../rows/scroll-to-message.ts';
 import { useChatAction } from '../../use-chat-action.ts';
 import style from '../conversation.module.css';
-import { ChatSidePanel } from './side-panel.tsx';
 
 type ThreadPanelProps = {
   conversationId: string;

@@ -4,7 +4,12 @@ import sharp from 'sharp';
 import { all, run, sql, update, write } from '#server/core/database.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { addFile } from '#server/domains/files/public/records.ts';
-import { type Painting, paintBoilerDisplay, paintRadiators, paintUnderTheCounter } from './paintings.ts';
+import {
+  type Painting,
+  paintBoilerDisplay,
+  paintRadiators,
+  paintUnderTheCounter,
+} from '../demo/paintings.ts';
 
 const FILES: Readonly<Record<string, () => Promise<Uint8Array>>> = {
   'boiler-display.jpg': () => picture(1600, 1200, paintBoilerDisplay),

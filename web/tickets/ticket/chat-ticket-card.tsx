@@ -1,7 +1,8 @@
 import { MessageSquareText, TicketIcon } from 'lucide-react';
 import { Link } from 'react-router';
-import type { TicketCard } from '#shared/records/chat.ts';
+import type { TicketCard } from '#shared/records/ticket-card.ts';
 import { PRIORITY_LABELS } from '#shared/vocabulary/tickets.ts';
+import type { CardProps } from '#web/chat/public/in-chat.ts';
 import { PRIORITY_TONES, StatusBadge } from '#web/foundation/badges.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
@@ -10,7 +11,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './chat-ticket-card.module.css';
 
-type ChatTicketCardProps = { card: TicketCard; onOpenDiscussion?: (() => void) | undefined };
+type ChatTicketCardProps = Pick<CardProps<TicketCard>, 'card' | 'onOpenDiscussion'>;
 
 /** A ticket that was shared into the conversation, as it stands now. */
 export function ChatTicketCard({ card, onOpenDiscussion }: ChatTicketCardProps) {
@@ -57,7 +58,12 @@ export function ChatTicketCard({ card, onOpenDiscussion }: ChatTicketCardProps) 
         <span dir="auto">{internal ? translate('Internal ticket') : customer}</span>
       </p>
       {onOpenDiscussion && (
-        <Button variant="secondary" size="sm" icon={<MessageSquareText />} onClick={onOpenDiscussion}>
+        <Button
+          variant="secondary"
+          size="sm"
+          icon={<MessageSquareText />}
+          onClick={() => onOpenDiscussion(card)}
+        >
           {n > 0 ? translate('Open discussion ({n})', { n }) : translate('Discuss this ticket')}
         </Button>
       )}

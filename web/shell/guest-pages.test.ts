@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { GUEST_PAGE_PATHS } from './guest-pages.ts';
+import { isOpenToGuests } from './guest-pages.ts';
 
 test.each([
   ['/app', true],
@@ -14,5 +14,5 @@ test.each([
   ['/app/homes', false],
   ['/application', false],
 ])('%s is open to guests: %s', (path, isOpen) => {
-  expect(GUEST_PAGE_PATHS.test(path)).toBe(isOpen);
+  expect(isOpenToGuests(path)).toBe(isOpen);
 });

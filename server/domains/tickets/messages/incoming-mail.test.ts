@@ -1,17 +1,16 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { fromNow, now } from '#server/core/clock.ts';
+import { fromNow } from '#server/core/clock.ts';
 import { all, sql, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
-import { addMessage } from '#server/domains/tickets/messages/messages.ts';
-import { makeTicket } from '#server/domains/tickets/public/testing.ts';
-import { changeTicket } from '#server/domains/tickets/ticket/changes.ts';
-import { deleteTicket } from '#server/domains/tickets/ticket/deleted.ts';
-import { snoozeTicket } from '#server/domains/tickets/ticket/snooze.ts';
+import { rememberEmail } from '#server/domains/mail/public/emails.ts';
+import { makeMailbox, rawMail, receive } from '#server/domains/mail/public/testing.ts';
 import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
-import { rememberEmail } from '../public/emails.ts';
-import { makeMailbox, rawMail } from '../public/testing.ts';
-import { takeIn } from './take-in.ts';
+import { makeTicket } from '../public/testing.ts';
+import { changeTicket } from '../ticket/changes.ts';
+import { deleteTicket } from '../ticket/deleted.ts';
+import { snoozeTicket } from '../ticket/snooze.ts';
+import { addMessage } from './messages.ts';
 
 const server = openTestServer();
 
@@ -25,7 +24,7 @@ function makeCompany() {
     (await ann.ask<{ data: TicketListItem[] }>('GET', '/tickets?view=all')).body.data;
   const ticket = async (id = '') => (await ann.ask<Ticket>('GET', `/tickets/${id}`)).body;
   const newest = async () => ticket((await ticketsNow())[0]?.id);
-  return { ann, mailbox, ticketsNow, ticket, newest, take: (mail: Buffer) => takeIn(mailbox, mail, now()) };
+  return { ann, mailbox, ticketsNow, ticket, newest, take: (mail: Buffer) => receive(mailbox, mail) };
 }
 
 /** A ticket of Helen's that was answered; mail servers know the answer as `answer@test.example`. */

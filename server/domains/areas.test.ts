@@ -1,0 +1,51 @@
+/** What holds for all areas of the server, also for those that come next. */
+import { globSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { fromAreas } from '#server/core/areas.ts';
+import { all } from '#server/core/database.ts';
+import { openTestServer } from '#server/core/testing.ts';
+import { makeConversation, say } from './chat/public/testing.ts';
+import { makeTicket } from './tickets/public/testing.ts';
+
+test('areas stand on each other in one direction', () => {
+  const uses = new Map<string, Set<string>>();
+  for (const file of globSync('*/**/*.ts', { cwd: import.meta.dirname })) {
+    if (/\btest(ing)?\.ts$/.test(file)) continue;
+    const [area = ''] = file.split('/');
+    const text = readFileSync(join(import.meta.dirname, file), 'utf8');
+    const used = uses.get(area) ?? new Set();
+    for (const [, other = ''] of text.matchAll(/from '#server\/domains\/([^/']+)\//g)) used.add(other);
+    uses.set(area, used);
+  }
+  const restsOnOthers = ([area, used]: [string, Set<string>]) =>
+    [...used].some((other) => other !== area && uses.has(other));
+  for (let before = 0; before !== uses.size; ) {
+    before = uses.size;
+    for (const entry of uses) if (!restsOnOthers(entry)) uses.delete(entry[0]);
+  }
+  // Those that are left stand in a circle, or on one.
+  expect(uses).toEqual(new Map());
+});
+
+test('an export holds the organization’s own words, nobody else’s, and no secrets', async () => {
+  const server = openTestServer();
+  const write = async (words: string) => {
+    const ann = server.join(server.organization(), 'Ann');
+    await say(ann, makeConversation([ann]), `${words} in chat`);
+    makeTicket(ann.organizationId, {}, { text: `${words} by e-mail` });
+    return ann.organizationId;
+  };
+  const organizationId = await write('Ours');
+  await write('Theirs');
+  const rows = fromAreas('exports').flatMap(([, sheets]) =>
+    Object.values(sheets).flatMap((rowsOf) => all<object>(rowsOf(organizationId))),
+  );
+  const text = JSON.stringify(rows);
+  expect(text).toContain('Ours in chat');
+  expect(text).toContain('Ours by e-mail');
+  expect(text).not.toContain('Theirs');
+  expect(rows.flatMap(Object.keys).filter((column) => /password|token|sealed|secret/i.test(column))).toEqual(
+    [],
+  );
+});

@@ -1,0 +1,108 @@
+/** Puts the words of an e-mail on their ticket, which may be a new one, and what mail servers report on its message. */
+import { get, sql } from '#server/core/database.ts';
+import { referredMessage, rememberEmail } from '#server/domains/mail/public/emails.ts';
+import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
+import { isNoReplyAddress } from '#shared/vocabulary/emails.ts';
+import { recordDelivery } from '../replies/deliveries.ts';
+import { openTicket } from '../ticket/open-ticket.ts';
+import { customerWrote } from './customer-wrote.ts';
+import { addMessage, type NewMessage } from './messages.ts';
+
+/** Part of a write. */
+export function takeMail(mail: IncomingMail): void {
+  if (mail.report) markMessage(mail.mailbox, mail.report);
+  else putOnTicket(mail);
+}
+
+type Mailbox = IncomingMail['mailbox'];
+
+function markMessage(
+  mailbox: Mailbox,
+  { messageId, missed, isComplaint }: NonNullable<IncomingMail['report']>,
+): void {
+  const message = messageId === null ? undefined : referredMessage(mailbox.id, [messageId]);
+  if (message?.kind !== 'out') return;
+  if (isComplaint) recordDelivery(message.id, { delivery: 'complained' });
+  const copied = JSON.parse(message.cc) as string[];
+  // The server of an address that forwards tells of another one.
+  const main = missed.find(({ address }) => !copied.includes(address));
+  if (main) recordDelivery(message.id, { delivery: 'bounced', deliveryError: main.reason });
+  else if (missed.length > 0 && message.delivery !== 'bounced') {
+    recordDelivery(message.id, { delivery: 'bounced', deliveryError: 'cc_bounced' });
+  }
+}
+
+function putOnTicket(mail: IncomingMail): void {
+  const { mailbox, at, subject, from, replyTo, to, cc, text, html, attachments, messageId } = mail;
+  const isElsewhere = replyTo?.email && replyTo.email !== from.email;
+  const message: NewMessage = {
+    kind: 'in',
+    via: 'email',
+    at,
+    subject,
+    from,
+    replyTo: isElsewhere ? replyTo.email : null,
+    to,
+    cc,
+    text,
+    html,
+    attachments,
+  };
+  const ticketId = ticketOf(mail);
+  const id = ticketId ? continueTicket(ticketId, message, mail) : beginTicket(message, mail);
+  const { id: mailboxId, organizationId } = mailbox;
+  if (messageId) rememberEmail({ organizationId, mailboxId, messageId, ticketMessageId: id });
+}
+
+/** Nobody has to answer somebody's holiday. */
+const continueTicket = (
+  ticketId: string,
+  message: NewMessage,
+  { isAutomatic, isAutomaticAnswer }: IncomingMail,
+) =>
+  isAutomaticAnswer
+    ? addMessage(ticketId, message)
+    : customerWrote(ticketId, message, { byMachine: isAutomatic });
+
+function beginTicket(message: NewMessage, mail: IncomingMail): string {
+  const customer = customerOf(mail);
+  const ticketId = openTicket(
+    {
+      organizationId: mail.mailbox.organizationId,
+      mailboxId: mail.mailbox.id,
+      subject: mail.subject ?? '(no subject)',
+      automatic: mail.isAutomatic,
+      customerName: customer.name,
+      customerEmail: customer.email,
+    },
+    { from: 'email' },
+    {},
+    mail.at,
+  );
+  return addMessage(ticketId, message);
+}
+
+/** Forms on websites write for somebody else. */
+function customerOf({ from, replyTo }: IncomingMail): IncomingMail['from'] {
+  const isForm = from.email !== null && isNoReplyAddress(from.email) && replyTo?.email;
+  return isForm ? replyTo : from;
+}
+
+/**
+ * By what it answers; or by the number in its subject, when its sender is on that ticket already: anybody can write a
+ * number.
+ */
+function ticketOf({ mailbox, references, subject, from }: IncomingMail): string | undefined {
+  const answered = referredMessage(mailbox.id, references);
+  if (answered) return answered.ticketId;
+  const [, number] = /\[#(\d{1,9})\]/.exec(subject ?? '') ?? [];
+  if (number === undefined || from.email === null) return undefined;
+  return get<{ id: string }>(
+    sql`select id from tickets where organizationId = ${mailbox.organizationId} and number = ${Number(number)}
+          and mailboxId = ${mailbox.id} and (lower(customerEmail) = ${from.email} or exists
+            (select 1 from ticketMessages where ticketId = tickets.id
+              and (lower(fromEmail) = ${from.email}
+                or exists (select 1 from json_each("to") where lower(value) = ${from.email})
+                or exists (select 1 from json_each(cc) where lower(value) = ${from.email}))))`,
+  )?.id;
+}

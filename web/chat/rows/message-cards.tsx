@@ -1,0 +1,26 @@
+/** What other features add to a message. */
+import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { cardViews } from '../features.ts';
+import type { CardProps, CardView } from '../public/in-chat.ts';
+import style from './message-row.module.css';
+
+type InRow = Omit<CardProps<unknown>, 'card'>;
+type Place = CardView<unknown>['place'];
+
+const viewsOf = (message: InRow['message'], place: Place) =>
+  cardViews.filter(([name, view]) => view.place === place && message[name] !== undefined);
+
+export const isSaidByCard = (message: InRow['message']): boolean => viewsOf(message, 'text').length > 0;
+
+export function MessageCards({ place, ...inRow }: InRow & { place: Place }) {
+  const views = viewsOf(inRow.message, place);
+  return (place === 'text' ? views.slice(0, 1) : views).map(([name, { Card }]) => (
+    <ScreenErrorBoundary
+      key={name}
+      instead={<p className={style.deleted}>{translate('This part of the message could not be shown.')}</p>}
+    >
+      <Card {...inRow} card={inRow.message[name] as never} />
+    </ScreenErrorBoundary>
+  ));
+}

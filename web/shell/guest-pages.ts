@@ -1,0 +1,19 @@
+import { matchPath } from 'react-router';
+import { pages } from './features.ts';
+
+/** Below `/app`: of the shell itself, and of features that are still to come. */
+const OPEN_TO_GUESTS = [
+  '',
+  'home',
+  'you',
+  'search',
+  'notifications',
+  'appearance',
+  'share',
+  'new-organization',
+  ...pages.filter(({ guests }) => guests).map(({ path }) => path),
+];
+
+/** Whether a guest of an organization may open the page at this path. */
+export const isOpenToGuests = (pathname: string): boolean =>
+  OPEN_TO_GUESTS.some((path) => matchPath(`/app/${path}`, pathname));
