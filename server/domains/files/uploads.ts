@@ -19,7 +19,7 @@ import {
   tellOfArrival,
 } from './arrivals.ts';
 import { removeFreeFiles } from './public/carriers.ts';
-import { fileInfo, makePictures } from './public/records.ts';
+import { fileInfo, prepareToShow } from './public/records.ts';
 import { addLink, changeLifetime, expireLink, linkInfo, openLink } from './public/temp-links.ts';
 
 const guests = true;
@@ -60,8 +60,8 @@ export const uploadRoutes = [
     await finishArrival(path.id, () => {
       isNew = true;
     });
-    // Pages read the message again when they hear that the file is there, so its pictures come first.
-    if (isNew) await makePictures(path.id).finally(() => tellOfArrival(path.id, 'ready'));
+    // Pages read the message again when they hear that the file is there, so what it is shown with comes first.
+    if (isNew) await prepareToShow(path.id).finally(() => tellOfArrival(path.id, 'ready'));
     return fileInfo(path.id);
   }),
   route('DELETE', '/file-arrivals/:id', { guests }, ({ member, path }) => {
