@@ -63,6 +63,9 @@ test.runIf(hasFfmpeg)(
       ['video', 'pending'],
       ['video', 'ready'],
     ]);
+    // What was not done when the server stopped goes on when it starts again.
+    stop();
+    stop = startMaking();
     const plays = await Promise.all(films.map(({ id }) => playOf(id)));
     expect(plays.map((info) => info?.play?.converted)).toEqual([true, true, false]);
     const copy = await read(`/files/${films[0]?.id}?view=1&c=1`);

@@ -6,7 +6,7 @@ import { shownPicture } from '#server/core/pictures.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import { AUDIO_KINDS, type FileKind, VIDEO_KINDS } from '#shared/vocabulary/files.ts';
 import { filmFacts } from './film-facts.ts';
-import { keepCopy } from './kept-copies.ts';
+import { copyOf, keepCopy } from './kept-copies.ts';
 import { askForCopy, copyMaker, type MakingState } from './making.ts';
 import { hasProgram, runProgram } from './programs.ts';
 
@@ -41,10 +41,13 @@ const copy = copyMaker({
       const run = (most: number, ...parameters: string[]) =>
         runProgram('ffmpeg', [...inputOf(file, facts.format), ...parameters], { most, signal, folder });
 
-      const still = join(folder, 'still.png');
-      await run(POSTER_MS, ...STILL, still);
-      const poster = await shownPicture(still, POSTER_PIXELS);
-      if (poster) await keepCopy(file, 'poster', poster);
+      // The server may have been stopped between the two.
+      if (!copyOf(file.id, 'poster')) {
+        const still = join(folder, 'still.png');
+        await run(POSTER_MS, ...STILL, still);
+        const poster = await shownPicture(still, POSTER_PIXELS);
+        if (poster) await keepCopy(file, 'poster', poster);
+      }
       if (!facts.needsCopy) return;
       const film = join(folder, 'film.mp4');
       await run(FILM_MS, ...PLAYABLE, film);
