@@ -1,5 +1,6 @@
 /** Pictures that people send are written anew before anybody sees them: whatever hid in the old file is gone. */
-import sharp from 'sharp';
+import sharp, { type Sharp } from 'sharp';
+import { isHeic, readHeic } from './heic.ts';
 import { Refusal } from './refusal.ts';
 
 const MOST_PIXELS = 50_000_000;
@@ -12,6 +13,7 @@ sharp.unblock({
     'VipsForeignLoadPngFile',
     'VipsForeignLoadWebpFile',
     'VipsForeignLoadNsgifFile',
+    'VipsForeignLoadTiffFile',
   ],
 });
 
@@ -32,13 +34,22 @@ export async function shownPicture(
   path: string,
   most: number,
 ): Promise<{ kind: 'jpeg' | 'webp'; content: AsyncIterable<Uint8Array> } | undefined> {
-  const picture = sharp(path, { limitInputPixels: MOST_PIXELS, animated: true });
-  const { format } = await picture.metadata().catch(() => ({ format: undefined }));
+  if (await isHeic(path)) {
+    const { data, ...size } = await readHeic(path, MOST_PIXELS);
+    const photo = sharp(data, { raw: { ...size, channels: 4 } }).flatten();
+    return { kind: 'jpeg', content: fitted(photo, most).jpeg({ quality: 85 }) };
+  }
+  const options = { limitInputPixels: MOST_PIXELS };
+  const { format } = await sharp(path, options)
+    .metadata()
+    .catch(() => ({ format: undefined }));
   if (!format) return undefined;
-  const fitting = picture
-    .autoOrient()
-    .resize({ width: most, height: most, fit: 'inside', withoutEnlargement: true });
+  // The pages of a fax are no film.
+  const fitting = fitted(sharp(path, { ...options, animated: format !== 'tiff' }), most);
   return format === 'jpeg'
     ? { kind: 'jpeg', content: fitting.jpeg({ quality: 85 }) }
     : { kind: 'webp', content: fitting.webp({ quality: 85 }) };
 }
+
+const fitted = (picture: Sharp, most: number) =>
+  picture.autoOrient().resize({ width: most, height: most, fit: 'inside', withoutEnlargement: true });

@@ -9,6 +9,7 @@ import type {
 } from '#shared/records/files.ts';
 import { splitFileName } from '#shared/vocabulary/files.ts';
 import { ApiError, apiRequest, sendBytes, uploadFile } from '#web/foundation/api.ts';
+import type { StaleOn } from '#web/foundation/live/stale-on.ts';
 
 export const uploadWholeFile = (file: File, signal: AbortSignal) =>
   uploadFile<FileInfo>('/files', file, { 'X-File-Name': encodedFileName(file.name) }, signal);
@@ -18,7 +19,15 @@ export const renameFile = (id: string, name: string) =>
 
 export const deleteFile = (id: string) => apiRequest('DELETE', `/files/${id}`);
 
-export const readPlayInfo = (id: string) => apiRequest<PlayInfo>('GET', `/files/${id}/play`);
+/** A file has arrived, or a copy of it is there. */
+const onNewsOf = (id: string): StaleOn => ({ file: ({ fileId }) => fileId === id });
+
+export const playInfoQuery = (fileId: string) =>
+  queryOptions({
+    queryKey: ['varno', 'files', fileId, 'play'],
+    queryFn: () => apiRequest<PlayInfo>('GET', `/files/${fileId}/play`),
+    meta: { staleOn: onNewsOf(fileId) },
+  });
 
 const ASK_AGAIN_MS = 2000;
 
@@ -28,6 +37,7 @@ export const pdfCopyQuery = (fileId: string) =>
     queryKey: ['varno', 'files', fileId, 'pdf'],
     queryFn: () => apiRequest<PdfCopy>('POST', '/presentations/prepare', { fileId }),
     staleTime: Number.POSITIVE_INFINITY,
+    meta: { staleOn: onNewsOf(fileId) },
     refetchInterval: ({ state: { data, error } }) => {
       // After a lost answer it goes on asking.
       const isRefused = error instanceof ApiError && error.status >= 400;

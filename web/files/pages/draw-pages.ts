@@ -1,4 +1,4 @@
-import type { DrawingTask, PageSource } from '../public/page-stack.ts';
+import type { DrawingTask, PageSource } from './page-source.ts';
 
 export type PageDrawings = {
   /** Draws what is near and has another size now, after so many milliseconds. A newer call replaces an older one. */

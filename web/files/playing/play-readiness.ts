@@ -3,7 +3,7 @@ import { useQuery } from '@tanstack/react-query';
 import type { FileInfo, PlayInfo } from '#shared/records/files.ts';
 import { fileKind, VIDEO_KINDS } from '#shared/vocabulary/files.ts';
 import { isConvertedVideo } from '../public/file-groups.ts';
-import { readPlayInfo } from '../queries.ts';
+import { playInfoQuery } from '../queries.ts';
 
 /** `download`: it will never play here. */
 export type PlayPhase = 'play' | 'pending' | 'download';
@@ -37,8 +37,7 @@ const needsPlayPoll = (file: FileInfo, info?: PlayInfo): boolean =>
 
 export function usePlayReadiness(file: FileInfo): { phase: PlayPhase; play: Play } {
   const { data } = useQuery({
-    queryKey: ['varno', 'files', file.id, 'play'],
-    queryFn: () => readPlayInfo(file.id),
+    ...playInfoQuery(file.id),
     enabled: ({ state }) => needsPlayPoll(file, state.data),
     staleTime: 0,
     // Lost answers change nothing: it goes on asking. Nobody waits on a page that is hidden.

@@ -4,21 +4,11 @@
  */
 import { clamp } from '../clamp.ts';
 import { drawPages, type PageDrawings } from '../pages/draw-pages.ts';
+import type { PageSource } from '../pages/page-source.ts';
 import { type PinchPreview, watchZoomGestures } from '../pages/zoom-gestures.ts';
 import style from './page-stack.module.css';
 
-/** Settles when the page is drawn. */
-export type DrawingTask = { promise: Promise<unknown>; cancel: () => void };
-
-export type PageSource = {
-  /** In the page's own units. */
-  w: number;
-  h: number;
-  /** Of pages of a PDF: how it was turned, and the way from its page's units into the file's own. */
-  viewport?: { rotation: number; convertToPdfPoint: (x: number, y: number) => number[] };
-  /** Draws the page with so many pixels for each of its units. */
-  draw: (canvas: HTMLCanvasElement, scale: number) => DrawingTask;
-};
+export type { PageSource } from '../pages/page-source.ts';
 
 export type PageStackOptions = {
   /** What a page is called, counted from 1. */

@@ -7,7 +7,7 @@ import {
 } from 'pdfjs-dist';
 // oxlint-disable-next-line import/default -- the address under which the build serves it
 import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url';
-import type { PageSource } from './page-stack.ts';
+import type { PageSource } from '../pages/page-source.ts';
 
 GlobalWorkerOptions.workerSrc = workerUrl;
 

@@ -1,16 +1,13 @@
 /** Stored files as pages know them. */
 import { all, anyOf, get, insert, sql } from '#server/core/database.ts';
-import { type Content, keepFile, pathOf, type StoredFile } from '#server/core/files.ts';
-import { shownPicture } from '#server/core/pictures.ts';
+import { type Content, keepFile, type StoredFile } from '#server/core/files.ts';
 import { notFound } from '#server/core/refusal.ts';
 import type { FileInfo } from '#shared/records/files.ts';
-import { AUDIO_KINDS, kindFromName, PICTURE_KINDS } from '#shared/vocabulary/files.ts';
+import { AUDIO_KINDS, kindFromName, PICTURE_KINDS, VIDEO_KINDS } from '#shared/vocabulary/files.ts';
+import { type FilmRow, lookIntoFilm, playingOf } from '../copies/films.ts';
+import { makePictures } from '../copies/pictures.ts';
 
-/** How large pictures are shown: the longest side in pixels. Few people look so closely that they need the last. */
-const PICTURE_SIZES = { thumbnail: 480, view: 2560, full: 16_383 };
-type PictureSize = keyof typeof PICTURE_SIZES;
-
-/** Keeps what somebody sent, or what came with an e-mail (`uploadedById` null), and makes its pictures. */
+/** Keeps what somebody sent, or what came with an e-mail (`uploadedById` null), and makes what it is shown with. */
 export async function addFile(
   content: Content,
   file: { organizationId: string; name: string; uploadedById: string | null },
@@ -20,7 +17,7 @@ export async function addFile(
     insert('fileRecords', { id: kept.id, organizationId, uploadedById });
     return kept.id;
   });
-  await makePictures(id);
+  await prepareToShow(id);
   return fileInfo(id);
 }
 
@@ -35,65 +32,50 @@ export function fileInfos(fileIds: readonly string[]): Map<string, FileInfo> {
   if (fileIds.length === 0) return new Map();
   const rows = all<Row>(
     sql`select id, name, size, scan, received, failed,
-          exists (select 1 from filePictures where fileId = files.id and filePictures.size = 'view') as viewable
+          format, needsCopy, durationMs, fileCopies.state as filmState,
+          (select group_concat(filePictures.size) from filePictures where fileId = files.id) as copies
         from fileRecords join files using (id) left join fileArrivals on fileArrivals.fileId = id
+          left join films on films.fileId = id
+          left join fileCopies on fileCopies.fileId = id and fileCopies.copy = 'film'
         where id in ${anyOf(fileIds)}`,
   );
   return new Map(rows.map((row) => [row.id, asFileInfo(row)]));
 }
 
 /** `received` is null once the file is whole. */
-type Row = Pick<FileInfo, 'id' | 'name' | 'size' | 'scan'> & {
-  viewable: number;
-  received: number | null;
-  failed: number;
-};
+type Row = Pick<FileInfo, 'id' | 'name' | 'size' | 'scan'> &
+  FilmRow & {
+    received: number | null;
+    failed: number;
+    /** Names, separated by commas. */
+    copies: string | null;
+  };
 
-function asFileInfo({ received, failed, viewable, ...file }: Row): FileInfo {
-  const kind = kindFromName(file.name);
+function asFileInfo({ received, failed, copies, ...row }: Row): FileInfo {
+  const { id, name, size, scan } = row;
+  const kind = kindFromName(name);
+  const kept = copies?.split(',') ?? [];
   const arriving = received !== null && {
     state: failed ? ('failed' as const) : ('arriving' as const),
     received,
   };
-  const info: FileInfo = { ...file, kind, viewable: viewable === 1, ...(arriving && { arriving }) };
-  if (AUDIO_KINDS.includes(kind)) return { ...info, playable: 'audio' };
-  if (kind !== 'mp4' && kind !== 'mov') return info;
-  return { ...info, playable: 'video', play: { status: 'ready', converted: false, poster: false } };
+  return {
+    id,
+    name,
+    size,
+    scan,
+    kind,
+    viewable: kept.includes('view'),
+    ...(arriving && { arriving }),
+    ...playingOf(kind, row, kept),
+  };
 }
 
-/** A damaged picture, or a file that only calls itself one, gets none and can be saved like any other. */
-export async function makePictures(fileId: string): Promise<void> {
+/** Once all of a file is here: makes what it is shown with. */
+export async function prepareToShow(fileId: string): Promise<void> {
   const file = get<StoredFile>(sql`select * from files where id = ${fileId}`);
-  if (!file || !PICTURE_KINDS.includes(kindFromName(file.name))) return;
-  try {
-    // One after the other, or a few uploads would take all the memory.
-    await makePicture(file.id, file.organizationId, 'thumbnail');
-    await makePicture(file.id, file.organizationId, 'view');
-  } catch (error) {
-    console.warn(`A file cannot be shown as a picture. ${error}`);
-  }
-}
-
-async function makePicture(fileId: string, organizationId: string, size: PictureSize): Promise<void> {
-  const picture = await shownPicture(pathOf(fileId), PICTURE_SIZES[size]);
-  if (!picture) return;
-  await keepFile(picture.content, { organizationId, name: `${size}.${picture.kind}` }, ({ id }) =>
-    insert('filePictures', { fileId, size, pictureId: id }),
-  );
-}
-
-/** The picture of a file that is `viewable`. */
-export async function pictureOf(file: StoredFile, size: PictureSize): Promise<StoredFile | undefined> {
-  const kept = () =>
-    get<StoredFile>(
-      sql`select files.* from filePictures join files on files.id = pictureId
-          where fileId = ${file.id} and filePictures.size = ${size}`,
-    );
-  if (size === 'full' && !kept()) {
-    await makePicture(file.id, file.organizationId, size).catch((error: unknown) => {
-      // Another request may have made it meanwhile.
-      if (!kept()) throw error;
-    });
-  }
-  return kept();
+  const kind = file && kindFromName(file.name);
+  if (!kind) return;
+  if (PICTURE_KINDS.includes(kind)) await makePictures(file);
+  else if ([...VIDEO_KINDS, ...AUDIO_KINDS].includes(kind)) await lookIntoFilm(file);
 }
