@@ -5,6 +5,7 @@ import { useStore } from '#web/foundation/store.ts';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { fileParts } from '../features.ts';
 import { VoiceNoteOwnerContext } from '../public/voice-note-owner.ts';
 import { useIsHeard } from '../public/voice-note-registry.ts';
 import { fractionAt, voiceTimeText } from './times.ts';
@@ -28,25 +29,29 @@ export function VoiceNotePlayer({ file }: { file: FileInfo }) {
     ? translate('Play voice note from {name}', { name: owner.author })
     : translate('Play {name}', { name: file.name });
   const shownTime = hasStarted ? position : length;
+  const { VoiceTranscript } = fileParts;
   return (
-    <div ref={place} className={style.player}>
-      <button
-        type="button"
-        aria-label={isPlaying ? translate('Pause voice note') : playLabel}
-        className={style.play}
-        onClick={isPlaying ? sound.note.pause : sound.note.play}
-      >
-        {isLoading ? <Spinner /> : isPlaying ? <Pause /> : <Play />}
-      </button>
-      <Wave sound={sound} />
-      <span className={style.time}>
-        {(hasStarted || length > 0) && voiceTimeText(shownTime)}
-        {!isHeard && (
-          <i title={translate('Not heard yet')} role="img" aria-label={translate('Not heard yet')} />
-        )}
-      </span>
-      <VoiceSpeedButton />
-    </div>
+    <>
+      <div ref={place} className={style.player}>
+        <button
+          type="button"
+          aria-label={isPlaying ? translate('Pause voice note') : playLabel}
+          className={style.play}
+          onClick={isPlaying ? sound.note.pause : sound.note.play}
+        >
+          {isLoading ? <Spinner /> : isPlaying ? <Pause /> : <Play />}
+        </button>
+        <Wave sound={sound} />
+        <span className={style.time}>
+          {(hasStarted || length > 0) && voiceTimeText(shownTime)}
+          {!isHeard && (
+            <i title={translate('Not heard yet')} role="img" aria-label={translate('Not heard yet')} />
+          )}
+        </span>
+        <VoiceSpeedButton />
+      </div>
+      {VoiceTranscript && <VoiceTranscript file={file} />}
+    </>
   );
 }
 

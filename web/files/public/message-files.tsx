@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
 import { translate } from '#web/foundation/words.ts';
+import { fileParts } from '../features.ts';
 import { usePlayReadiness } from '../playing/play-readiness.ts';
 import { VideoFileBlock } from '../playing/video-file-block.tsx';
 import { VideoTile } from '../playing/video-tile.tsx';
 import { VoiceNotePlayer } from '../playing/voice-note-player.tsx';
 import { EmailTheseButton } from '../saving/email-these-button.tsx';
 import { SaveAllButton } from '../saving/save-all-button.tsx';
-import { fileParts } from '../viewer/later-parts.ts';
 import { FileChip } from './file-chip.tsx';
 import {
   isConvertedVideo,

@@ -10,6 +10,7 @@ import { IconButton } from '#web/foundation/ui/button.tsx';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { fileParts } from '../features.ts';
 import type { MarkupInput } from '../markup/markup-input.ts';
 import { downloadFile } from '../public/download-file.ts';
 import { fileUrl, fullViewUrl } from '../public/file-addresses.ts';
@@ -19,7 +20,6 @@ import { asSaveItem } from '../saving/fetch-file.ts';
 import { offerToShare } from '../saving/save-all.ts';
 import { SaveAllButton } from '../saving/save-all-button.tsx';
 import { useBusy } from '../saving/use-busy.ts';
-import { fileParts } from './later-parts.ts';
 
 type FileToolsProps = { file: FileInfo; files: readonly FileInfo[]; onClose: () => void };
 
