@@ -31,7 +31,7 @@ test('an archive has its parts where programs look for them', async () => {
   const file = Object.assign(new Blob(['0123456789']), {
     stream: () => new Response('0123456789').body,
   });
-  const archive = await writeZip([{ name: 'a.txt', blob: file as Blob }], new Date(1975, 4, 6, 7, 8, 9));
+  const archive = await writeZip([{ name: 'a.txt', blob: file }], new Date(1975, 4, 6, 7, 8, 9));
   const view = new DataView(await read(archive));
   expect([archive.size, view.getUint32(118 - 6, true), view.getUint32(118 - 10, true)]).toEqual([
     118, 45, 51,
