@@ -11,6 +11,7 @@ import type { z } from 'zod';
 import { applyRule } from '#shared/rules/form.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
+import { namingChange } from './live-events.ts';
 import { forbidden, Refusal } from './refusal.ts';
 import { nextTurn } from './turns.ts';
 
@@ -118,8 +119,12 @@ export function accountRoute<
   handle: (given: Given<Sees, Body, Query, Headers> & { account: Account }) => unknown,
 ): Route {
   const admit = (account: Account) => account;
-  return apiRoute(method, path, needs, admit, (account, given: Given<Sees, Body, Query, Headers>) =>
-    handle({ ...given, account }),
+  return apiRoute(
+    method,
+    path,
+    { ...needs, guests: true },
+    admit,
+    (account, given: Given<Sees, Body, Query, Headers>) => handle({ ...given, account }),
   );
 }
 
@@ -193,7 +198,9 @@ function apiRoute<Who, Handed>(
       } as Handed);
       return method === 'GET' ? unlessKnown(request, answer) : answer;
     });
-  return { method, path: `/api/v1${path}`, access: needs, answer };
+  const named = (request: Request, values: Record<string, string>) =>
+    namingChange(request.headers.get('x-varno-change'), () => answer(request, values));
+  return { method, path: `/api/v1${path}`, access: needs, answer: named };
 }
 
 /** Pages read most things again and again. An answer that they have already is not sent another time. */

@@ -27,6 +27,21 @@ export type TestPerson = {
   token: string;
 };
 
+type ExampleMakers = Readonly<
+  Record<string, (person: TestPerson, path: Readonly<Record<string, string>>) => string>
+>;
+
+/**
+ * Records of an area for the test that asks every route (`domains/rights.test.ts`), each under the path that ends with
+ * its id. A maker answers the id; `path` has what stands before it. An area gives them in its `examples.ts`.
+ */
+export type Examples = {
+  /** Nobody but the person reaches these, whatever their role. */
+  own?: ExampleMakers;
+  /** Everyone on the team does. */
+  team?: ExampleMakers;
+};
+
 export function makeOrganization(name = 'Test company'): string {
   const id = randomUUID();
   write(() => insert('organizations', { id, name, createdAt: now() }));

@@ -64,9 +64,14 @@ export async function finishArrival(fileId: string, hold: () => void): Promise<v
   const { isWhole, size, received, pieces } = arrivalOf(fileId);
   if (isWhole) return;
   if (received < size) throw new Refusal(409, 'incomplete', 'Some pieces of the file are missing.');
-  await joinPieces(fileId, pieces, () => {
-    if (run(sql`delete from fileArrivals where fileId = ${fileId}`)) hold();
-  });
+  try {
+    await joinPieces(fileId, pieces, () => {
+      if (run(sql`delete from fileArrivals where fileId = ${fileId}`)) hold();
+    });
+  } catch (error) {
+    // Asked twice at once: whoever was first has taken the pieces.
+    if (!arrivalOf(fileId).isWhole) throw error;
+  }
 }
 
 type Arrival = { size: number; pieces: number; received: number; isWhole: boolean };
