@@ -11,6 +11,7 @@ import type { z } from 'zod';
 import { applyRule } from '#shared/rules/form.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
+import { readJson } from './bodies.ts';
 import { namingChange } from './live-events.ts';
 import { forbidden, Refusal } from './refusal.ts';
 import { nextTurn } from './turns.ts';
@@ -26,6 +27,8 @@ type PathValues<Path extends string> = Path extends `${string}:${infer Name}/${i
 
 type Rules<Body, Query, Headers> = {
   body?: z.ZodType<Body>;
+  /** How long the body may be, where that is more than usual. */
+  maxBytes?: number;
   query?: z.ZodType<Query>;
   /** By their lower-case names. */
   headers?: z.ZodType<Headers>;
@@ -183,7 +186,7 @@ function apiRoute<Who, Handed>(
       await nextTurn();
       if (method !== 'GET') refuseOtherSites(request);
       const who = admit(signedIn(request));
-      const body = rules.body && (await readJson(request));
+      const body = rules.body && (await readJson(request, rules.maxBytes));
       // Nothing is awaited from here to the handler, so what a person may reach now they may still reach there.
       const found = Object.entries(values).map(([name, value]) => [
         name,
@@ -236,13 +239,4 @@ export function checked<Value>(rule: z.ZodType<Value> | undefined, value: unknow
   if (result.ok) return result.value;
   const paths = result.failures.map(({ path }) => path);
   throw new Refusal(422, 'invalid', result.failures[0]?.message ?? 'That is not valid.', paths);
-}
-
-export async function readJson(request: Request): Promise<unknown> {
-  const text = await request.text();
-  try {
-    return text === '' ? undefined : JSON.parse(text);
-  } catch {
-    throw new Refusal(400, 'not_json', 'That request could not be read.');
-  }
 }
