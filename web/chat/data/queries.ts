@@ -76,7 +76,9 @@ export const threadQuery = (rootId: string) =>
 export const pinsQuery = (conversationId: string) =>
   queryOptions({
     queryKey: ['varno', 'chat', 'pins', conversationId],
-    meta: { staleOn: { message: (event) => event.conversationId === conversationId } },
+    meta: {
+      staleOn: { message: (event) => event.onlyChanged === true && event.conversationId === conversationId },
+    },
     queryFn: () => readList<ChatMessage>(`/chat/conversations/${conversationId}/pins`),
   });
 
