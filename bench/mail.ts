@@ -1,11 +1,12 @@
 /**
  * How long e-mails take: to clean one when it comes in, as long as 200,000 characters and twice and four times that,
  * which should take about twice and four times as long; and until one of 200,000 characters shows, which has to be
- * within 100 ms.
+ * within 100 ms, and so does every e-mail that is meant to keep the browser busy, within a second.
  */
 import { chromium } from '@playwright/test';
 import { build, preview } from 'vite';
 import { cleanHtml } from '#server/domains/mail/reading/clean-html.ts';
+import { endlessMails } from '#server/domains/mail/reading/hostile-mails.ts';
 import { newsletter, quoting } from '#server/domains/tickets/demo/ticket.ts';
 import { chromiumPath } from '../tests/support/chromium.ts';
 
@@ -73,32 +74,35 @@ await build(site);
 const server = await preview({ ...site, preview: { port: 0 } });
 const browser = await chromium.launch({ executablePath: chromiumPath() });
 const page = await browser.newPage({ viewport: { width: 700, height: 900 } });
+/** In a page that has shown no e-mail yet. */
+async function timeToShow(html: string): Promise<number> {
+  await page.goto(server.resolvedUrls?.local[0] ?? '');
+  await page.waitForFunction(() => 'showMail' in window);
+  return page.evaluate(async (html) => {
+    const start = performance.now();
+    window.showMail({ html });
+    // The frame with the e-mail has been drawn once the next task after it runs.
+    await new Promise((resolve) => {
+      requestAnimationFrame(() => setTimeout(resolve));
+    });
+    return performance.now() - start;
+  }, html);
+}
+const inMs = (time: number) => `${time.toFixed(0).padStart(4)} ms`;
+
+// oxlint-disable no-await-in-loop -- one after the other
 console.log('\nShowing 200,000 characters, the first time and at best:');
 for (const name of ['newsletter', 'letter'] as const) {
   const html = cleanHtml(mails[name](200_000))?.html ?? '';
   const times: number[] = [];
-  for (let round = 0; round < ROUNDS; round += 1) {
-    // oxlint-disable no-await-in-loop -- one after the other
-    await page.goto(server.resolvedUrls?.local[0] ?? '');
-    await page.waitForFunction(() => 'showMail' in window);
-    times.push(
-      await page.evaluate(async (html) => {
-        const start = performance.now();
-        window.showMail({ html });
-        // The frame with the e-mail has been drawn once the next task after it runs.
-        await new Promise((resolve) => {
-          requestAnimationFrame(() => setTimeout(resolve));
-        });
-        return performance.now() - start;
-      }, html),
-    );
-  }
-  const [first = 0] = times;
-  console.log(
-    `${first.toFixed(0).padStart(4)}, ${Math.min(...times)
-      .toFixed(0)
-      .padStart(4)} ms  ${name}`,
-  );
+  for (let round = 0; round < ROUNDS; round += 1) times.push(await timeToShow(html));
+  console.log(`${inMs(times[0] ?? 0)}, ${inMs(Math.min(...times))}  ${name}`);
+}
+console.log('\nShowing e-mails that are meant to keep the browser busy, each within a second:');
+for (const mail of endlessMails) {
+  const times: number[] = [];
+  for (let round = 0; round < 3; round += 1) times.push(await timeToShow(cleanHtml(mail)?.html ?? ''));
+  console.log(`${inMs(Math.min(...times))}  ${mail.slice(0, 50)}`);
 }
 await browser.close();
 await server.close();

@@ -20,7 +20,8 @@ const http2 = settings.http2 && {
 };
 const listening = { fetch: app.fetch, hostname: settings.host, port: settings.port, ...http2 };
 const server = serve(listening, ({ port }) => {
-  const address = `${http2 ? 'https' : 'http'}://${settings.host}:${port}`;
+  const host = settings.host.includes(':') ? `[${settings.host}]` : settings.host;
+  const address = `${http2 ? 'https' : 'http'}://${host}:${port}`;
   settings.url ||= address;
   console.log(`Halvo Varno is at ${address}`);
   process.send?.({ address });

@@ -100,6 +100,13 @@ describe('an answer of 401', () => {
   });
 });
 
+it('never leaves the paths of the api, nor follows the server to another site', async () => {
+  expect((await ask('/api/..\\halvo-account')).status).toBe(404);
+  expect(sent).toEqual([]);
+  await ask('/api/v1/me');
+  expect(sent[0]?.redirect).toBe('manual');
+});
+
 describe('an answer to the page', () => {
   it('arrives piece by piece, without what was only meant for this process', async () => {
     let server!: ReadableStreamDefaultController<Uint8Array>;
@@ -130,7 +137,7 @@ describe('changing the organization', () => {
   const PATH = '/api/v1/me/active-organization';
   const change = (path = PATH) => ask(path, { method: 'POST', body: '{}' });
 
-  it.each([PATH, '/api/v1/me/%61ctive%2dorganization'])(
+  it.each([PATH, '/api/v1/me/%61ctive%2dorganization', '/api/v1/me\\active-organization'])(
     'keeps the new token from the page: %s',
     async (path) => {
       answer = () => Response.json({ access_token: 'next', name: 'Bakery' });

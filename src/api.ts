@@ -38,6 +38,8 @@ export function varnoFetch(
     ...request,
     headers,
     credentials: 'omit',
+    // What another site answers must never show as a page of the app's own.
+    redirect: 'manual',
     bypassCustomProtocolHandlers: true,
   });
 }
@@ -50,7 +52,8 @@ export async function errorCode(answer: Response): Promise<string | undefined> {
 
 /** Answers a page's request for a path under `/api/`. */
 export async function forward(request: Request, url: URL, signedOut: () => void): Promise<Response> {
-  const pathname = plainPath(url.pathname);
+  const pathname = serverPath(url.pathname);
+  if (!pathname.startsWith('/api/')) return new Response('Not found', { status: 404 });
   const headers = without(request.headers, NOT_FORWARDED);
   const token = headers.has('authorization') ? undefined : sessionToken();
   if (pathname === '/api/v1/events' && token) headers.set('x-varno-device', hooks.deviceId());
@@ -76,9 +79,12 @@ export async function forward(request: Request, url: URL, signedOut: () => void)
   return answerPage(answer, answer.body);
 }
 
-/** Servers read `%61` as `a`. So that no path passes for another one here, it is written in one way only. */
-const plainPath = (pathname: string): string =>
-  pathname.replace(/%[\da-f]{2}/gi, (escaped) => {
+/**
+ * The path as the server gets it. Addresses of the web read `\` as `/`, which those of the private origin do not, and
+ * servers read `%61` as `a`: so that no path passes for another one here, it is written in one way only.
+ */
+const serverPath = (pathname: string): string =>
+  new URL(`http://server${pathname}`).pathname.replace(/%[\da-f]{2}/gi, (escaped) => {
     const character = String.fromCharCode(Number.parseInt(escaped.slice(1), 16));
     return /[\w.~-]/.test(character) ? character : escaped;
   });

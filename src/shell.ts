@@ -47,8 +47,24 @@ export function createWindow(isFirst: boolean): BrowserWindow {
   keepBounds(win);
   hideOnClose(win);
   askBeforeLeaving(win);
+  openAfterCrash(win);
   void win.loadURL(`${APP_ORIGIN}/app`);
   return win;
+}
+
+const CRASH_PAUSE_MS = 10_000;
+
+/** Opens a crashed page again, away from what crashed it. One that crashes even there is given a pause. */
+function openAfterCrash(win: BrowserWindow): void {
+  let openedAt = -Infinity;
+  win.webContents.on('render-process-gone', (_event, { reason }) => {
+    if (reason === 'clean-exit') return;
+    const wait = Math.max(0, openedAt + CRASH_PAUSE_MS - performance.now());
+    openedAt = performance.now() + wait;
+    setTimeout(() => {
+      if (!win.isDestroyed()) void win.loadURL(`${APP_ORIGIN}/app`);
+    }, wait);
+  });
 }
 
 function hideOnClose(win: BrowserWindow): void {

@@ -6,16 +6,16 @@ const FILE = 'window.json';
 const DEFAULT_SIZE = { width: 1280, height: 820 };
 const SAVE_DELAY_MS = 400;
 
-type Place = Partial<Rectangle> & { maximized: boolean };
+type WindowPlace = Partial<Rectangle> & { maximized: boolean };
 
-export const savedBounds = (): Place =>
+export const savedBounds = (): WindowPlace =>
   placeOnScreen(
     readOwnJson(FILE),
     screen.getAllDisplays().map(({ workArea }) => workArea),
   );
 
 /** What was saved, as far as it can be used. Without a position the system finds one. */
-export function placeOnScreen(saved: unknown, areas: readonly Rectangle[]): Place {
+export function placeOnScreen(saved: unknown, areas: readonly Rectangle[]): WindowPlace {
   const { x, y, width, height, maximized } = Object(saved) as Record<string, unknown>;
   if (!isNumber(width) || !isNumber(height)) return { ...DEFAULT_SIZE, maximized: false };
   const size = { width, height, maximized: maximized === true };

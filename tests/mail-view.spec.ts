@@ -2,7 +2,7 @@
 import { expect, type Page, test } from '@playwright/test';
 import { build, type PreviewServer, preview } from 'vite';
 import { cleanHtml } from '#server/domains/mail/reading/clean-html.ts';
-import { hostileMails } from '#server/domains/mail/reading/hostile-mails.ts';
+import { endlessMails, hostileMails } from '#server/domains/mail/reading/hostile-mails.ts';
 
 let server: PreviewServer;
 
@@ -26,7 +26,9 @@ async function openMail(page: Page, html: string): Promise<void> {
   await page.evaluate((html) => window.showMail({ html }), html);
 }
 
-for (const [kind, mails] of Object.entries(hostileMails)) {
+const kinds = { ...hostileMails, 'what keeps browsers busy': endlessMails };
+
+for (const [kind, mails] of Object.entries(kinds)) {
   test(`hostile e-mails do nothing: ${kind}`, async ({ page }) => {
     const happened: string[] = [];
     await page.exposeFunction('tell', (what: string) => happened.push(what));

@@ -4,14 +4,21 @@ import { serveStatic } from '@hono/node-server/serve-static';
 import { Hono } from 'hono';
 import { compress } from 'hono/compress';
 import { PAGE_POLICY } from '#shared/page-policy.ts';
+import { rememberCaller } from './callers.ts';
 import type { Domain } from './domain.ts';
 import { settings } from './settings.ts';
 
+/** What the web server knows of where a request comes from. */
+type Connection = { incoming?: { socket: { remoteAddress?: string } } };
+
 /** Everything the server answers: the areas' routes, and the built web application for all other paths. */
-export function createApp(domains: readonly Domain[], pages: string): Hono {
-  const app = new Hono();
+export function createApp(domains: readonly Domain[], pages: string) {
+  const app = new Hono<{ Bindings: Connection | undefined }>();
   for (const { method, path, answer } of domains.flatMap(({ routes = [] }) => routes)) {
-    app.on(method, path, (c) => answer(c.req.raw, c.req.param() as Record<string, string>));
+    app.on(method, path, (c) => {
+      rememberCaller(c.req.raw, c.env?.incoming?.socket.remoteAddress);
+      return answer(c.req.raw, c.req.param() as Record<string, string>);
+    });
   }
   app.all('/api/*', (c) =>
     c.json({ error: { code: 'not_found', message: 'There is nothing at this address.', details: [] } }, 404),

@@ -13,6 +13,9 @@ import type { Domain } from './domain.ts';
 export type Value = string | number | bigint | boolean | null | undefined | Uint8Array;
 export type Sql = { readonly text: string; readonly values: readonly Value[] };
 
+/** Searches are built in thousands of ways, and each prepared statement takes up memory. */
+const MOST_STATEMENTS = 500;
+
 let database: DatabaseSync | undefined;
 let statements = new Map<string, StatementSync>();
 let depth = 0;
@@ -165,10 +168,15 @@ function open(): DatabaseSync {
 }
 
 function prepare({ text }: Sql): StatementSync {
-  let statement = statements.get(text);
-  if (!statement) {
-    statement = open().prepare(text);
-    statements.set(text, statement);
+  const statement = statements.get(text) ?? open().prepare(text);
+  // The last one used stands last.
+  statements.delete(text);
+  statements.set(text, statement);
+  if (statements.size > MOST_STATEMENTS) {
+    const [[oldest, unused] = ['', undefined]] = statements;
+    statements.delete(oldest);
+    // Whoever collects the garbage does not know how much memory it takes. The types do not know that it can end.
+    (unused as Partial<Disposable> | undefined)?.[Symbol.dispose]?.();
   }
   return statement;
 }

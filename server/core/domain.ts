@@ -1,6 +1,8 @@
 import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
+import type { MessageCards } from '#shared/records/chat.ts';
 import type { Member } from './accounts.ts';
 import type { Sql, TableChanges } from './database.ts';
+import type { MessageCard } from './message-card.ts';
 import type { Route } from './routes.ts';
 
 /** One area of the server: a folder under `domains/` or `outside/`, whose `index.ts` exports it as `domain`. */
@@ -31,6 +33,8 @@ export type Domain = {
   readableFiles?: (member: Member) => Sql;
   /** Part of a write: more of a file has come, or it is over. Tells whoever looks at a record with it. */
   tellOfFile?: (fileId: string, arrival: FileArrival | 'over') => void;
+  /** Its cards on the messages of team chat, by their names in `MessageCards`. */
+  messageCards?: { [Name in keyof MessageCards]?: MessageCard<MessageCards[Name]> };
   /** Part of the write that takes an e-mail in: what becomes of it, or of the message that it reports on. */
   takeMail?: (mail: IncomingMail) => void;
   /**

@@ -17,7 +17,7 @@ import { FILE_NAME_MAX, splitFileName } from '#shared/vocabulary/files.ts';
 import { now } from './clock.ts';
 import { all, insert, run, sql, whenWritten, write } from './database.ts';
 import type { Domain } from './domain.ts';
-import { notFound, Refusal } from './refusal.ts';
+import { notFound } from './refusal.ts';
 import { settings } from './settings.ts';
 
 export type StoredFile = {
@@ -60,29 +60,6 @@ export const files: Domain = {
     return () => clearInterval(timer);
   },
 };
-
-/** The bytes of an upload. Reading them fails when there are more than `most`, or when not all of them come. */
-export async function* uploadOf(request: Request, most: number): AsyncGenerator<Uint8Array> {
-  const needRoom = (size: number) => {
-    if (size <= most) return;
-    throw new Refusal(413, 'too_large', `That is larger than ${Math.floor(most / 1024 / 1024)} MB.`);
-  };
-  const announced = request.headers.get('content-length');
-  needRoom(Number(announced));
-  let size = 0;
-  try {
-    for await (const bytes of request.body ?? []) {
-      size += bytes.byteLength;
-      needRoom(size);
-      yield bytes;
-    }
-    // Over HTTP/2, a body that broke off before anyone read it comes as an empty one.
-    if (announced === null ? request.signal.aborted : size !== Number(announced)) throw new Error('Torn');
-  } catch (error) {
-    if (error instanceof Refusal) throw error;
-    throw new Refusal(400, 'incomplete', 'The upload broke off. Try again.');
-  }
-}
 
 /** Gives the content a path of its own for as long as `work` takes. */
 export async function withTemporaryFile<Result>(

@@ -2,6 +2,7 @@
  * Tells open pages what changed. An area calls `emit` inside its `write`; the event leaves once the change is
  * safe on disk. Every open page holds one stream of server-sent events.
  */
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomUUID } from 'node:crypto';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import type { Member } from './accounts.ts';
@@ -39,9 +40,27 @@ const streams = new Set<Stream>();
 let sent: Sent[] = [];
 let lastNumber = 0;
 
+/** The request that is being answered, under the name that its page gave it. */
+const requests = new AsyncLocalStorage<{ change: string | null }>();
+
+/** What `answer` changes is told under the name of the change: the page that asked for it knows its own news. */
+export async function namingChange<Answer>(
+  change: string | null,
+  answer: () => Promise<Answer>,
+): Promise<Answer> {
+  const request = { change: change && /^\w{1,64}$/.test(change) ? change : null };
+  try {
+    return await requests.run(request, answer);
+  } finally {
+    // What the request set going for later is not in its answer.
+    request.change = null;
+  }
+}
+
 export function emit(audience: Audience, event: LiveEvent): void {
   whenWritten(() => {
-    const text = `event: varno\ndata: ${JSON.stringify(event)}\n\n`;
+    const change = requests.getStore()?.change;
+    const text = `event: varno\ndata: ${JSON.stringify({ ...event, ...(change && { change }) })}\n\n`;
     // Who types is news for seconds: no page is told of it later.
     const isPassing = event.type === 'typing';
     if (!isPassing) remember(audience, text);

@@ -1,5 +1,6 @@
 /** Pictures that people send are written anew before anybody sees them: whatever hid in the old file is gone. */
 import sharp, { type Sharp } from 'sharp';
+import { atMost } from '#shared/at-most.ts';
 import { isHeic, readHeic } from './heic.ts';
 import { Refusal } from './refusal.ts';
 
@@ -17,10 +18,14 @@ sharp.unblock({
   ],
 });
 
+/** A file of 50 KB may hold 200 MB of pixels, and what reads files for everyone else reads pictures too. */
+const inTurn = atMost(2);
+const written = (picture: Sharp): Promise<Uint8Array> => inTurn(() => picture.toBuffer());
+
 /** The picture in the file as a JPEG, upright and without what the camera noted. */
-export async function* asJpeg(path: string): AsyncGenerator<Uint8Array> {
+export async function asJpeg(path: string): Promise<Uint8Array> {
   try {
-    yield* sharp(path, { limitInputPixels: MOST_PIXELS }).autoOrient().jpeg({ quality: 85 });
+    return await written(sharp(path, { limitInputPixels: MOST_PIXELS }).autoOrient().jpeg({ quality: 85 }));
   } catch {
     throw new Refusal(422, 'not_a_picture', 'That picture could not be read.');
   }
@@ -33,11 +38,11 @@ export async function* asJpeg(path: string): AsyncGenerator<Uint8Array> {
 export async function shownPicture(
   path: string,
   most: number,
-): Promise<{ kind: 'jpeg' | 'webp'; content: AsyncIterable<Uint8Array> } | undefined> {
+): Promise<{ kind: 'jpeg' | 'webp'; content: Uint8Array } | undefined> {
   if (await isHeic(path)) {
     const { data, ...size } = await readHeic(path, MOST_PIXELS);
-    const photo = sharp(data, { raw: { ...size, channels: 4 } }).flatten();
-    return { kind: 'jpeg', content: fitted(photo, most).jpeg({ quality: 85 }) };
+    const photo = fitted(sharp(data, { raw: { ...size, channels: 4 } }).flatten(), most);
+    return { kind: 'jpeg', content: await written(photo.jpeg({ quality: 85 })) };
   }
   const options = { limitInputPixels: MOST_PIXELS };
   const { format } = await sharp(path, options)
@@ -47,8 +52,8 @@ export async function shownPicture(
   // The pages of a fax are no film.
   const fitting = fitted(sharp(path, { ...options, animated: format !== 'tiff' }), most);
   return format === 'jpeg'
-    ? { kind: 'jpeg', content: fitting.jpeg({ quality: 85 }) }
-    : { kind: 'webp', content: fitting.webp({ quality: 85 }) };
+    ? { kind: 'jpeg', content: await written(fitting.jpeg({ quality: 85 })) }
+    : { kind: 'webp', content: await written(fitting.webp({ quality: 85 })) };
 }
 
 const fitted = (picture: Sharp, most: number) =>

@@ -11,6 +11,8 @@ import type { z } from 'zod';
 import { applyRule } from '#shared/rules/form.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
+import { readJson } from './bodies.ts';
+import { namingChange } from './live-events.ts';
 import { forbidden, Refusal } from './refusal.ts';
 import { nextTurn } from './turns.ts';
 
@@ -25,6 +27,8 @@ type PathValues<Path extends string> = Path extends `${string}:${infer Name}/${i
 
 type Rules<Body, Query, Headers> = {
   body?: z.ZodType<Body>;
+  /** How long the body may be, where that is more than usual. */
+  maxBytes?: number;
   query?: z.ZodType<Query>;
   /** By their lower-case names. */
   headers?: z.ZodType<Headers>;
@@ -118,8 +122,12 @@ export function accountRoute<
   handle: (given: Given<Sees, Body, Query, Headers> & { account: Account }) => unknown,
 ): Route {
   const admit = (account: Account) => account;
-  return apiRoute(method, path, needs, admit, (account, given: Given<Sees, Body, Query, Headers>) =>
-    handle({ ...given, account }),
+  return apiRoute(
+    method,
+    path,
+    { ...needs, guests: true },
+    admit,
+    (account, given: Given<Sees, Body, Query, Headers>) => handle({ ...given, account }),
   );
 }
 
@@ -178,7 +186,7 @@ function apiRoute<Who, Handed>(
       await nextTurn();
       if (method !== 'GET') refuseOtherSites(request);
       const who = admit(signedIn(request));
-      const body = rules.body && (await readJson(request));
+      const body = rules.body && (await readJson(request, rules.maxBytes));
       // Nothing is awaited from here to the handler, so what a person may reach now they may still reach there.
       const found = Object.entries(values).map(([name, value]) => [
         name,
@@ -193,7 +201,9 @@ function apiRoute<Who, Handed>(
       } as Handed);
       return method === 'GET' ? unlessKnown(request, answer) : answer;
     });
-  return { method, path: `/api/v1${path}`, access: needs, answer };
+  const named = (request: Request, values: Record<string, string>) =>
+    namingChange(request.headers.get('x-varno-change'), () => answer(request, values));
+  return { method, path: `/api/v1${path}`, access: needs, answer: named };
 }
 
 /** Pages read most things again and again. An answer that they have already is not sent another time. */
@@ -229,13 +239,4 @@ export function checked<Value>(rule: z.ZodType<Value> | undefined, value: unknow
   if (result.ok) return result.value;
   const paths = result.failures.map(({ path }) => path);
   throw new Refusal(422, 'invalid', result.failures[0]?.message ?? 'That is not valid.', paths);
-}
-
-export async function readJson(request: Request): Promise<unknown> {
-  const text = await request.text();
-  try {
-    return text === '' ? undefined : JSON.parse(text);
-  } catch {
-    throw new Refusal(400, 'not_json', 'That request could not be read.');
-  }
 }

@@ -1,29 +1,36 @@
 /**
- * Passwords that the server needs in the clear again, such as those of mail accounts. They are stored sealed, and only
- * the key from the settings opens them.
+ * Passwords that the server needs in the clear again, such as those of mail accounts. They are stored sealed with the
+ * key from the settings. A server that was given none makes one of its own in its data folder; what that has sealed
+ * stays readable when another is set later.
  */
 import { createCipheriv, createDecipheriv, randomBytes, scryptSync } from 'node:crypto';
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { settings } from './settings.ts';
 
 const CIPHER = 'aes-256-gcm';
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
 
-export const canSeal = (): boolean => settings.secretKey !== '';
-
 export function seal(secret: string): string {
   const nonce = randomBytes(NONCE_BYTES);
-  const cipher = createCipheriv(CIPHER, key(), nonce);
+  const cipher = createCipheriv(CIPHER, keyFrom(settings.secretKey || ownKey()), nonce);
   const sealed = Buffer.concat([cipher.update(secret, 'utf8'), cipher.final()]);
   return Buffer.concat([nonce, cipher.getAuthTag(), sealed]).toString('base64');
 }
 
-/** Nothing when it was sealed with another key. */
+/** Nothing when it was sealed with a key that the server does not have. */
 export function unseal(text: string): string | undefined {
   const bytes = Buffer.from(text, 'base64');
+  const given = settings.secretKey && opened(bytes, settings.secretKey);
+  if (given) return given;
+  return existsSync(ownKeyFile()) ? opened(bytes, ownKey()) : undefined;
+}
+
+function opened(bytes: Buffer, secretKey: string): string | undefined {
   const tag = bytes.subarray(NONCE_BYTES, NONCE_BYTES + TAG_BYTES);
   try {
-    const cipher = createDecipheriv(CIPHER, key(), bytes.subarray(0, NONCE_BYTES), {
+    const cipher = createDecipheriv(CIPHER, keyFrom(secretKey), bytes.subarray(0, NONCE_BYTES), {
       authTagLength: TAG_BYTES,
     });
     cipher.setAuthTag(tag);
@@ -34,13 +41,23 @@ export function unseal(text: string): string | undefined {
   }
 }
 
-let derived: { from: string; key: Buffer } | undefined;
+const ownKeyFile = () => join(settings.data, 'secret.key');
+
+function ownKey(): string {
+  const file = ownKeyFile();
+  if (!existsSync(file)) {
+    // Whole or not at all: half a key would open nothing that comes after it.
+    writeFileSync(`${file}.new`, randomBytes(32).toString('base64url'), { mode: 0o600, flush: true });
+    renameSync(`${file}.new`, file);
+  }
+  return readFileSync(file, 'utf8');
+}
+
+const derived = new Map<string, Buffer>();
 
 /** People may give any text as the key; making one of the right length from it takes a moment. */
-function key(): Buffer {
-  if (!canSeal()) throw new Error('Passwords are only stored with a key: set VARNO_SECRET_KEY.');
-  if (derived?.from !== settings.secretKey) {
-    derived = { from: settings.secretKey, key: scryptSync(settings.secretKey, 'halvo-varno', 32) };
-  }
-  return derived.key;
+function keyFrom(secretKey: string): Buffer {
+  const key = derived.get(secretKey) ?? scryptSync(secretKey, 'halvo-varno', 32);
+  derived.set(secretKey, key);
+  return key;
 }

@@ -7,11 +7,16 @@ export const settings = {
   port: number('VARNO_PORT', 4310),
   /** Where people reach the server, for links that they pass on; by default the address on which it listens. */
   url: (process.env.VARNO_URL ?? '').replace(/\/+$/, ''),
+  /** Network addresses of the proxies before the server, separated by spaces: they tell for whom they ask. */
+  proxies: (process.env.VARNO_PROXIES ?? '').split(/\s+/).filter(Boolean),
   /** Folder of the database and the stored files. */
   data: process.env.VARNO_DATA || '.data',
   /** HTTP/2 with a certificate of its own: a browser then opens more than six pages at once. */
   http2: process.env.VARNO_HTTP2 === '1',
-  /** Seals the passwords that are stored: any long text that nobody can guess. */
+  /**
+   * Seals the passwords that are stored: any long text that nobody can guess. Without it the server keeps a key of its
+   * own in its data folder.
+   */
   secretKey: process.env.VARNO_SECRET_KEY ?? '',
   /** An e-mail address for the first company, so that anyone can try the app with their own. */
   mailbox: {
@@ -27,4 +32,14 @@ export const settings = {
   embedAncestors: (process.env.VARNO_EMBED_ANCESTORS ?? '').split(/\s+/).filter(Boolean),
 };
 
-export const onLoopback = () => ['127.0.0.1', '::1', 'localhost'].includes(settings.host);
+/** Nobody but this computer's own people is meant to reach the server, neither directly nor through a proxy. */
+export const onLoopback = () =>
+  isThisComputer(settings.host) &&
+  (settings.url === '' || isThisComputer(URL.parse(settings.url)?.hostname ?? ''));
+
+/** What never leaves this computer may travel in the clear; everything else is sent over TLS or not at all. */
+export const isThisComputer = (host: string): boolean =>
+  ['127.0.0.1', '::1', '[::1]', 'localhost'].includes(host);
+
+/** People reach it over TLS: its own, or that of a proxy before it. */
+export const isEncrypted = () => settings.http2 || /^https:/i.test(settings.url);

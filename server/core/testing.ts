@@ -27,6 +27,21 @@ export type TestPerson = {
   token: string;
 };
 
+type ExampleMakers = Readonly<
+  Record<string, (person: TestPerson, path: Readonly<Record<string, string>>) => string>
+>;
+
+/**
+ * Records of an area for the test that asks every route (`domains/rights.test.ts`), each under the path that ends with
+ * its id. A maker answers the id; `path` has what stands before it. An area gives them in its `examples.ts`.
+ */
+export type Examples = {
+  /** Nobody but the person reaches these, whatever their role. */
+  own?: ExampleMakers;
+  /** Everyone on the team does. */
+  team?: ExampleMakers;
+};
+
 export function makeOrganization(name = 'Test company'): string {
   const id = randomUUID();
   write(() => insert('organizations', { id, name, createdAt: now() }));
@@ -64,6 +79,9 @@ export function makeUser(displayName: string): string {
 export type Answer<Body> = { status: number; body: Body; headers: Headers };
 type Ask = <Body = unknown>(method: string, path: string, body?: unknown) => Promise<Answer<Body>>;
 
+/** Requests come from this computer, as those of its browsers do. */
+const here = { incoming: { socket: { remoteAddress: '127.0.0.1' } } };
+
 export function openTestServer() {
   openDatabase(':memory:', domains);
   settings.data = `.cache/unit-data/${randomUUID()}`;
@@ -73,11 +91,15 @@ export function openTestServer() {
   const asking =
     (token: string): Ask =>
     async <Body>(method: string, path: string, body?: unknown) => {
-      const response = await app.request(`/api/v1${path}`, {
-        method,
-        headers: { authorization: `Bearer ${token}`, 'x-ketto-request': '1' },
-        body: body === undefined ? null : JSON.stringify(body),
-      });
+      const response = await app.request(
+        `/api/v1${path}`,
+        {
+          method,
+          headers: { authorization: `Bearer ${token}`, 'x-ketto-request': '1' },
+          body: body === undefined ? null : JSON.stringify(body),
+        },
+        here,
+      );
       const text = await response.text();
       return {
         status: response.status,
@@ -88,7 +110,11 @@ export function openTestServer() {
 
   /** Opens the page's stream; each call of the answer waits for the next event that tells more than who is online. */
   const listening = (token: string) => async (): Promise<() => Promise<LiveEvent>> => {
-    const response = await app.request('/api/v1/events', { headers: { authorization: `Bearer ${token}` } });
+    const response = await app.request(
+      '/api/v1/events',
+      { headers: { authorization: `Bearer ${token}` } },
+      here,
+    );
     const reader = response.body?.pipeThrough(new TextDecoderStream()).getReader();
     const next = async (): Promise<LiveEvent> => {
       const { value, done = true } = (await reader?.read()) ?? {};
@@ -103,7 +129,7 @@ export function openTestServer() {
   return {
     organization: makeOrganization,
     /** A request of anyone, also outside of `/api/v1`. */
-    fetch: (path: string, request?: RequestInit) => Promise.resolve(app.request(path, request)),
+    fetch: (path: string, request?: RequestInit) => Promise.resolve(app.request(path, request, here)),
     /** Requests with any session's token. */
     asking,
     join: (organizationId: string, name: string, role?: MemberRole | 'guest', userId?: string) => {

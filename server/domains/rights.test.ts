@@ -1,9 +1,128 @@
+/**
+ * Every route of every area, asked by those who must not reach what it names. A new route is among them by itself; a
+ * new kind of record needs an example in its area's `examples.ts`.
+ */
+import { globSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { expect, test } from 'vitest';
-import { startSession } from '#server/core/accounts.ts';
-import { makeUser, openTestServer } from '#server/core/testing.ts';
+import { accountOfToken, memberOf, startSession } from '#server/core/accounts.ts';
+import { type Examples, makeUser, openTestServer } from '#server/core/testing.ts';
+import { domains } from './index.ts';
 
 const server = openTestServer();
 const organizationId = server.organization();
+const ann = server.join(organizationId, 'Ann', 'owner');
+const others = {
+  nobody: 'no-such-session',
+  stranger: server.join(server.organization(), 'Olga', 'owner').token,
+  colleague: server.join(organizationId, 'Ada', 'admin').token,
+  reader: server.join(organizationId, 'Ben', 'read_only').token,
+  guest: server.join(organizationId, 'Gus', 'guest').token,
+};
+
+const areas = await Promise.all(
+  globSync('*/examples.ts', { cwd: import.meta.dirname }).map(
+    async (file) =>
+      (await import(pathToFileURL(join(import.meta.dirname, file)).href)) as { examples: Examples },
+  ),
+);
+const makers = (kind: keyof Examples) =>
+  new Map(areas.flatMap(({ examples }) => Object.entries(examples[kind] ?? {})));
+const [own, team] = [makers('own'), makers('team')];
+const noIds = new Map<unknown, string>([
+  [String, 'x'],
+  [Number, '1'],
+]);
+
+const routes = domains.flatMap((area) =>
+  (area.routes ?? []).flatMap(({ method, path, access }) => {
+    if (!access) return [];
+    const { can = 'everyone', guests = false, sees = {} } = access;
+    const names = [...path.matchAll(/:(\w+)/g)].map(([, name = '']) => name);
+    return [{ method, path: path.replace('/api/v1', ''), names, can, guests, sees, area: area.name }];
+  }),
+);
+type Asked = (typeof routes)[number];
+
+/** The ids of what is Ann's alone. */
+const hidden = new Set<string>();
+
+/** What stands in the path for Ann: for each id a new record of hers. */
+function madeFor({ path, names, sees, area }: Asked): Record<string, string> {
+  const values: Record<string, string> = {};
+  for (const name of names) {
+    const address = path.slice(0, path.indexOf(`:${name}`) + name.length + 1);
+    const make = own.get(address) ?? team.get(address);
+    const value = noIds.get(sees[name]) ?? make?.(ann, values);
+    if (!value) throw new Error(`The area ${area} has no example of ${address}: add one to its examples.ts.`);
+    values[name] = value;
+    if (own.has(address) && make) hidden.add(value);
+  }
+  return values;
+}
+
+const withIds = routes
+  .filter(({ names }) => names.length > 0)
+  .map((route) => ({ ...route, values: madeFor(route) }));
+
+/** People who only read may still talk, and change what is theirs alone. */
+const needsMore = ({ method, can }: Asked) => method !== 'GET' && can !== 'everyone' && can !== 'chat.use';
+
+test.each(withIds)('$method $path: only for those who reach what it names', async (route) => {
+  const { method, path, names, sees, values } = route;
+  const ask = async (token: string, given = values) => {
+    const address = path.replaceAll(/:(\w+)/g, (_, name: string) => given[name] ?? '');
+    return (await server.asking(token)(method, address, method === 'GET' ? undefined : {})).status;
+  };
+  expect(await ask(others.nobody)).toBe(401);
+  expect(await ask(others.stranger)).toBe(404);
+  expect(await ask(others.guest)).toBeOneOf([403, 404]);
+  const isTheTeams = [...team.keys()].some((address) => path.startsWith(address));
+  if (!isTheTeams) expect(await ask(others.colleague)).toBe(404);
+  if (needsMore(route)) expect(await ask(others.reader)).toBe(403);
+  else if (!isTheTeams) expect(await ask(others.reader)).toBe(404);
+
+  // It is there all the same, for Ann.
+  const account = accountOfToken(ann.token);
+  const member = account && memberOf(account);
+  for (const name of names) {
+    expect(() => sees[name]?.(values[name] ?? '', member as never, values)).not.toThrow();
+  }
+  // What belongs to one record is not found with another.
+  const [outer = '', ...inner] = names.filter((name) => !noIds.has(sees[name]));
+  if (inner.length === 0) return;
+  const mixed = { ...values, [outer]: madeFor(route)[outer] ?? '' };
+  expect(await ask(ann.token, mixed)).toBeOneOf([404, 409]);
+});
+
+test.each(routes.filter(({ names }) => names.length === 0))(
+  '$method $path: only for those who may, and of what they reach',
+  async (route) => {
+    const { method, path, guests } = route;
+    const send = (token: string) =>
+      server.fetch(`/api/v1${path}`, {
+        method,
+        headers: { authorization: `Bearer ${token}`, 'x-ketto-request': '1' },
+        body: method === 'GET' ? null : '{}',
+      });
+    expect((await send(others.nobody)).status).toBe(401);
+    if (needsMore(route)) expect((await send(others.reader)).status).toBe(403);
+    if (method !== 'GET') {
+      if (!guests) expect((await send(others.guest)).status).toBe(403);
+      return;
+    }
+    const told = [others.stranger, others.reader, others.guest].map(async (token) => {
+      const answer = await send(token);
+      if (answer.headers.get('content-type')?.includes('json')) return answer.text();
+      await answer.body?.cancel();
+      return '';
+    });
+    const texts = (await Promise.all(told)).join();
+    expect([...hidden].filter((id) => texts.includes(id))).toEqual([]);
+  },
+);
+
 const who = {
   member: server.join(organizationId, 'Ann', 'read_only').ask,
   guest: server.join(organizationId, 'Gus', 'guest').ask,

@@ -37,6 +37,17 @@ test('news reach the person around a hidden window, in the language of their sys
   expect(await desktop.ended).toBe(0);
 });
 
+test('a page that crashes opens again, away from what crashed it', async ({ startDesktop }) => {
+  const { system, page } = await startDesktop();
+  const first = await page('/app');
+  await first.evaluate(() => history.pushState(null, '', '/app/tickets/42'));
+  const address = async () => (await system.look()).windows[0]?.url;
+  await expect.poll(address).toBe('app://varno/app/tickets/42');
+  const session = await first.context().newCDPSession(first);
+  session.send('Page.crash').catch(() => {});
+  await expect.poll(address).toBe('app://varno/app');
+});
+
 test('the window comes back as it was, and at login only when it is wanted', async ({ startDesktop }) => {
   const first = await startDesktop({ platform: 'win32' });
   const page = await first.page('/app');

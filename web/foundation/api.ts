@@ -2,6 +2,7 @@
 
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 import { inEnglish } from '#shared/words.ts';
+import { newClientKey } from './client-key.ts';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
@@ -38,6 +39,17 @@ export function setProduct(name: string, tag: string): void {
 const latest = new Map<string, { etag: string; answer: unknown }>();
 const MOST_ANSWERS = 50;
 
+/** The names of the changes that answers came from. */
+const changes = new WeakMap<object, string>();
+const underway = new Map<string, Promise<unknown>>();
+
+/** The live events of a change carry the same name as its answer. */
+export const changeOf = (answer: object): string | undefined => changes.get(answer);
+
+/** What the page still waits for, when the change is one of its own. */
+export const answerUnderway = (change: string | undefined): Promise<unknown> | undefined =>
+  change === undefined ? undefined : underway.get(change);
+
 /**
  * Sends a request to `/api/v1` + path. The answer is what the server's route of that path returns. With `keepalive` the
  * request outlives the page; browsers allow that for bodies up to 64 KB.
@@ -48,23 +60,39 @@ export async function apiRequest<Answer = void>(
   body?: unknown,
   { keepalive = false } = {},
 ): Promise<Answer> {
-  const headers: Record<string, string> = {};
-  const earlier = method === 'GET' ? latest.get(path) : undefined;
-  if (earlier) headers['If-None-Match'] = earlier.etag;
-  if (method !== 'GET') headers['X-Ketto-Request'] = '1';
-  if (body !== undefined) headers['Content-Type'] = 'application/json';
-  const response = await send(path, {
-    method,
-    headers,
-    body: body === undefined ? undefined : JSON.stringify(body),
-    keepalive,
-  });
-  if (response.status === 204) return undefined as Answer;
-  if (response.status === 304 && earlier) return earlier.answer as Answer;
+  if (method === 'GET') return (await read(path)) as Answer;
+  const change = newClientKey();
+  const headers = {
+    'X-Ketto-Request': '1',
+    'X-Varno-Change': change,
+    ...(body !== undefined && { 'Content-Type': 'application/json' }),
+  };
+  const asked = send(path, { method, headers, body: JSON.stringify(body), keepalive }).then(answerOf);
+  underway.set(change, asked);
+  try {
+    const answer = await asked;
+    if (typeof answer === 'object' && answer) changes.set(answer, change);
+    return answer as Answer;
+  } finally {
+    underway.delete(change);
+  }
+}
+
+async function read(path: string): Promise<unknown> {
+  const earlier = latest.get(path);
+  const headers: Record<string, string> = earlier ? { 'If-None-Match': earlier.etag } : {};
+  const response = await send(path, { method: 'GET', headers });
+  if (response.status === 304 && earlier) return earlier.answer;
+  const answer = await answerOf(response);
+  remember(path, response.headers.get('etag'), answer);
+  return answer;
+}
+
+async function answerOf(response: Response): Promise<unknown> {
+  if (response.status === 204) return undefined;
   const answer = await readJson(response);
   if (!response.ok) throw errorOf(response.status, answer, inEnglish('Something went wrong.'));
-  if (method === 'GET') remember(path, response.headers.get('etag'), answer);
-  return answer as Answer;
+  return answer;
 }
 
 function remember(path: string, etag: string | null, answer: unknown): void {

@@ -1,7 +1,6 @@
 /** The person's conversations, as the sidebar, the phone's Home and many pickers show them. */
-import { partialMatchKey, useQuery, useQueryClient } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import { Hash, Lock, MessageCircle, TicketIcon, UsersRound } from 'lucide-react';
-import { useCallback } from 'react';
 import type { ChannelGroup, ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import { useMe } from './me.tsx';
 import { chatSidebarQuery } from './queries.ts';
@@ -9,26 +8,6 @@ import { chatSidebarQuery } from './queries.ts';
 export function useChatSidebar() {
   const { user, organization } = useMe().me;
   return useQuery(chatSidebarQuery({ userId: user.id, organizationId: organization?.id ?? '' }));
-}
-
-/** After a change to messages: reads again whatever shows them, in one conversation or in all. */
-export function useInvalidateChat(): (conversationId?: string) => void {
-  const queries = useQueryClient();
-  return useCallback(
-    (conversationId) => {
-      const stale = [
-        conversationId ? ['varno', 'chat', 'messages', conversationId] : ['varno', 'chat'],
-        ['varno', 'chat', 'thread'],
-        ['varno', 'chat', 'sidebar'],
-        ['varno', 'chat', 'pins'],
-        ['varno', 'my-work'],
-      ];
-      void queries.invalidateQueries({
-        predicate: ({ queryKey }) => stale.some((key) => partialMatchKey(queryKey, key)),
-      });
-    },
-    [queries],
-  );
 }
 
 export const conversationTitle = ({ kind, title }: Pick<Conversation, 'kind' | 'title'>): string =>

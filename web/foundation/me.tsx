@@ -24,14 +24,5 @@ export function useCan(): (permission: Permission) => boolean {
   return (permission) => me.membership?.permissions.includes(permission) ?? false;
 }
 
-export const isGuestMe = (me: Me): boolean => me.varnoGuest;
-
-let guestSession = false;
-
-/** Set by the root before anything below it renders; queries that only members may ask are off for guests. */
-export function setGuestSession(guest: boolean): void {
-  guestSession = guest;
-}
-
-export const isGuestSession = (): boolean => guestSession;
-export const isMemberSession = (): boolean => !guestSession;
+/** Guests see the conversations that they are in, and little else. Who is not signed in is none. */
+export const useIsGuest = (): boolean => useContext(Context)?.me.varnoGuest ?? false;

@@ -4,7 +4,7 @@ import { type ComponentProps, type CSSProperties, useState } from 'react';
 import type { PictureVersion, TeamNickname } from '#shared/records/people.ts';
 import { type MemberRole, ROLE_LABELS } from '#shared/vocabulary/membership.ts';
 import { classes } from './look/classes.ts';
-import { isMemberSession, useMe } from './me.tsx';
+import { useMe } from './me.tsx';
 import { myNicknameQuery, picturesQuery, teamNicknamesQuery } from './queries.ts';
 import avatarStyle from './ui/avatar.module.css';
 import { Avatar } from './ui/avatar.tsx';
@@ -59,23 +59,23 @@ const namesByMember = (names: TeamNickname[]) =>
 export const usePictureVersions = (): ReadonlyMap<string, string> => usePictures(byMember) ?? NOBODY;
 
 function usePictures<Answer>(select: (pictures: PictureVersion[]) => Answer): Answer | undefined {
-  const { organization } = useMe().me;
-  return useQuery({ ...picturesQuery, select, enabled: isMemberSession() && Boolean(organization) }).data;
+  const { organization, varnoGuest } = useMe().me;
+  return useQuery({ ...picturesQuery, select, enabled: !varnoGuest && Boolean(organization) }).data;
 }
 
 /** The person's own; `ask`: whether to read it at all. */
 export function useMyNickname(ask = true) {
-  const { membership } = useMe().me;
+  const { membership, varnoGuest } = useMe().me;
   return useQuery({
     ...myNicknameQuery(membership?.id),
-    enabled: ask && isMemberSession() && Boolean(membership),
+    enabled: ask && !varnoGuest && Boolean(membership),
   });
 }
 
 /** What people here call each other, by membership id. */
 export function useTeamNicknames(): ReadonlyMap<string, string> {
-  const { organization, membership } = useMe().me;
-  const enabled = isMemberSession() && Boolean(membership);
+  const { organization, membership, varnoGuest } = useMe().me;
+  const enabled = !varnoGuest && Boolean(membership);
   const query = teamNicknamesQuery(organization?.id);
   return useQuery({ ...query, select: namesByMember, enabled }).data ?? NOBODY;
 }

@@ -2,13 +2,13 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { act, renderHook } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setGuestSession } from './me.tsx';
+import type { Me } from '#shared/records/me.ts';
+import { MeProvider } from './me.tsx';
 import {
   useInboxWhose,
   useMailboxes,
   useOrgUnread,
   usePeople,
-  useRefreshAll,
   useTicketCounts,
   useVavadoSettings,
 } from './queries.ts';
@@ -29,7 +29,6 @@ beforeEach(() => {
 });
 afterEach(() => {
   queries.clear();
-  setGuestSession(false);
   vi.unstubAllGlobals();
   vi.useRealTimers();
 });
@@ -40,15 +39,19 @@ const wrapper = ({ children }: { children: ReactNode }) => (
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 test('what only members may read is never asked for a guest, not even when all is refreshed', async () => {
-  setGuestSession(true);
-  answers['/people'] = { data: [] };
-  const { result } = renderHook(
-    () => [useTicketCounts(), useInboxWhose(), useVavadoSettings(), usePeople(), useRefreshAll()] as const,
-    { wrapper },
+  const me = { varnoGuest: true } as Me;
+  const asGuest = ({ children }: { children: ReactNode }) => (
+    <MeProvider me={me} refresh={async () => {}}>
+      {wrapper({ children })}
+    </MeProvider>
   );
+  answers['/people'] = { data: [] };
+  renderHook(() => [useTicketCounts(), useInboxWhose(), useVavadoSettings(), usePeople()], {
+    wrapper: asGuest,
+  });
   await pass(60_000);
   expect(asked).toEqual(['/people']);
-  result.current[4]();
+  void queries.invalidateQueries();
   await pass(0);
   expect(asked).toEqual(['/people', '/people']);
 });

@@ -2,9 +2,8 @@
  * What many screens read from the server. They share one copy and one rhythm: a screen takes the hook; the query itself
  * is for reading ahead and for changing what the cache holds.
  */
-import { queryOptions, useQuery, useQueryClient } from '@tanstack/react-query';
-import { useCallback } from 'react';
-import type { ChatSidebar } from '#shared/records/chat.ts';
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import type { ChatSidebar, Conversation, ReadMark } from '#shared/records/chat.ts';
 import type { CompanyElsewhere } from '#shared/records/companies-elsewhere.ts';
 import type { CrmLink } from '#shared/records/crm.ts';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
@@ -14,12 +13,15 @@ import type { VavadoSettings } from '#shared/records/settings.ts';
 import type { Category, InboxWhose, SavedReply, SortingRule, TicketCounts } from '#shared/records/tickets.ts';
 import { apiRequest, readList } from './api.ts';
 import { type HomeOwner, readHomeCache, writeHomeCache } from './home-cache.ts';
-import { isMemberSession } from './me.tsx';
+import { useIsGuest } from './me.tsx';
+import { appQueryCache, noteShown } from './query-cache.ts';
+
+const sidebarKey = ['varno', 'chat', 'sidebar'] as const;
 
 /** Until the server answers, what the device kept stands in its place. */
 export const chatSidebarQuery = (owner: HomeOwner) =>
   queryOptions({
-    queryKey: ['varno', 'chat', 'sidebar'],
+    queryKey: sidebarKey,
     meta: {
       staleOn: { message: true, conversation: true, sidebar: true, notification: true },
       inBadge: true,
@@ -33,6 +35,23 @@ export const chatSidebarQuery = (owner: HomeOwner) =>
     initialDataUpdatedAt: 0,
     refetchInterval: 30_000,
   });
+
+export const loadedSidebar = () => appQueryCache.getQueryData<ChatSidebar>(sidebarKey);
+
+/** Shows in the sidebar that the person has read a conversation. What it read since then is newer. */
+export function showReadMark(conversationId: string, mark: ReadMark, askedAt: number): void {
+  const state = appQueryCache.getQueryState(sidebarKey);
+  if (!state || state.dataUpdatedAt > askedAt || state.fetchStatus !== 'idle' || state.isInvalidated) return;
+  const marked = (conversation: Conversation) =>
+    conversation.id === conversationId ? { ...conversation, ...mark, unread: 0 } : conversation;
+  appQueryCache.setQueryData(
+    sidebarKey,
+    (side?: ChatSidebar) =>
+      side && { ...side, channels: side.channels.map(marked), direct: side.direct.map(marked) },
+    { updatedAt: state.dataUpdatedAt },
+  );
+  noteShown(sidebarKey, mark);
+}
 
 /** The person's companies in the maker's other apps: asked once, and never missed when they do not come. */
 export const companiesElsewhereQuery = queryOptions({
@@ -49,9 +68,9 @@ export const ticketCountsQuery = queryOptions({
   meta: { staleOn: { ticket: true } },
   queryFn: () => apiRequest<TicketCounts>('GET', '/tickets/counts'),
   refetchInterval: 30_000,
-  enabled: isMemberSession,
 });
-export const useTicketCounts = () => useQuery(ticketCountsQuery);
+/** Nothing for guests. */
+export const useTicketCounts = () => useQuery({ ...ticketCountsQuery, enabled: !useIsGuest() });
 
 export const mailboxesQuery = queryOptions({
   queryKey: ['varno', 'mailboxes'],
@@ -83,9 +102,9 @@ export const inboxWhoseQuery = queryOptions({
   meta: { staleOn: {} },
   queryFn: () => apiRequest<InboxWhose>('GET', '/inbox-whose'),
   retry: false,
-  enabled: isMemberSession,
 });
-export const useInboxWhose = () => useQuery(inboxWhoseQuery);
+/** Nothing for guests. */
+export const useInboxWhose = () => useQuery({ ...inboxWhoseQuery, enabled: !useIsGuest() });
 
 export const peopleQuery = queryOptions({
   queryKey: ['varno', 'people'],
@@ -105,9 +124,9 @@ export const vavadoSettingsQuery = queryOptions({
   queryKey: ['varno', 'settings'],
   meta: { staleOn: { settings: true, people: true } },
   queryFn: () => apiRequest<VavadoSettings>('GET', '/varno-settings'),
-  enabled: isMemberSession,
 });
-export const useVavadoSettings = () => useQuery(vavadoSettingsQuery);
+/** Nothing for guests. */
+export const useVavadoSettings = () => useQuery({ ...vavadoSettingsQuery, enabled: !useIsGuest() });
 
 export const crmLinkQuery = queryOptions({
   queryKey: ['varno', 'crm-link'],
@@ -118,8 +137,8 @@ export const useCrmLink = () => useQuery(crmLinkQuery);
 
 /** The unread messages of each of the person's organizations, by its id. */
 export const orgUnreadQuery = queryOptions({
-  queryKey: ['varno', 'chat', 'sidebar', 'orgs'],
-  meta: { staleOn: { message: true, conversation: true, sidebar: true, notification: true } },
+  queryKey: ['varno', 'organizations', 'unread'],
+  meta: { staleOn: {} },
   queryFn: () => apiRequest<{ data?: OrganizationUnread[] }>('GET', '/me/unread'),
   select: ({ data = [] }) => new Map(data.map(({ organizationId, unread }) => [organizationId, unread])),
   staleTime: 30_000,
@@ -149,9 +168,3 @@ export const teamNicknamesQuery = (organizationId: string | undefined) =>
     meta: { staleOn: {} },
     queryFn: () => readList<TeamNickname>('/team/nicknames'),
   });
-
-/** For changes that touch much: whatever the page shows is read again, the rest when it is next shown. */
-export function useRefreshAll(): () => void {
-  const queries = useQueryClient();
-  return useCallback(() => void queries.invalidateQueries({ queryKey: ['varno'] }), [queries]);
-}

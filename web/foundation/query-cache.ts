@@ -1,5 +1,6 @@
-import { QueryClient } from '@tanstack/react-query';
-import { ApiError } from './api.ts';
+import { type Query, QueryClient, type QueryKey } from '@tanstack/react-query';
+import type { LiveEvent } from '#shared/records/live-events.ts';
+import { ApiError, changeOf } from './api.ts';
 
 /** The page's one cache of server data. Every key begins with `varno`. */
 export const appQueryCache = new QueryClient({
@@ -18,3 +19,33 @@ export const appQueryCache = new QueryClient({
 function refusedByServer(error: unknown): boolean {
   return error instanceof ApiError && error.status >= 400 && error.status < 500;
 }
+
+/** The change whose answer a query shows. */
+const shown = new WeakMap<Query, string>();
+
+/**
+ * Shows what the server answered to a change as if the query had read it. All else that the change touched is read again
+ * by its live events, as on everybody's page.
+ */
+export async function showAnswer<Answer extends object>(
+  { queryKey }: { queryKey: QueryKey },
+  answer: Answer,
+): Promise<void> {
+  // What is on its way may be older than this answer.
+  await appQueryCache.cancelQueries({ queryKey, exact: true });
+  appQueryCache.setQueryData(queryKey, answer);
+  noteShown(queryKey, answer);
+}
+
+/** For queries that hold an answer beside others: its live events need not be followed there. */
+export function noteShown(queryKey: QueryKey, answer: object): void {
+  const query = appQueryCache.getQueryCache().find({ queryKey, exact: true });
+  const change = changeOf(answer);
+  // What is on its way may be older than the answer, and take its place.
+  const isSettled = query?.state.data !== undefined && query.state.fetchStatus === 'idle';
+  if (isSettled && change) shown.set(query, change);
+}
+
+/** Whether the query shows the answer to the change that the event tells of. */
+export const showsAlready = (query: Query, { change }: LiveEvent): boolean =>
+  change !== undefined && shown.get(query) === change;

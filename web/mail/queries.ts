@@ -5,6 +5,7 @@ import { apiRequest } from '#web/foundation/api.ts';
 
 const storageQuery = queryOptions({
   queryKey: ['varno', 'storage'],
+  meta: { staleOn: {} },
   queryFn: () => apiRequest<StorageUsage>('GET', '/storage'),
 });
 

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { Route, Routes, useLocation } from 'react-router';
 import type { PageRoute } from '#web/foundation/feature.ts';
 import { onLumraHost } from '#web/foundation/lumra-host.ts';
-import { isGuestSession, MeProvider } from '#web/foundation/me.tsx';
+import { MeProvider, useIsGuest } from '#web/foundation/me.tsx';
 import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
@@ -96,14 +96,15 @@ const INBOX_FILTERS = ['view', 'who', 'category', 'mailbox', 'q'];
 /** What people see when they open the app without saying what. */
 function IndexRoute() {
   const isNarrow = usePhoneLayout();
+  const isGuest = useIsGuest();
   const { search } = useLocation();
   const query = new URLSearchParams(search);
   if (INBOX_FILTERS.some((filter) => query.has(filter)))
     return <ReplaceRedirect to={`/app/inbox${search}`} />;
   const { GuestHome } = parts;
-  if (isGuestSession() && GuestHome) return <Screen Page={GuestHome} />;
+  if (isGuest && GuestHome) return <Screen Page={GuestHome} />;
   if (isNarrow) return <ReplaceRedirect to="/app/home" />;
-  if (isGuestSession()) return screens.get('chat');
+  if (isGuest) return screens.get('chat');
   // My work, or the inbox until there is one.
   const hasMyWork = pages.some(({ path }) => path === 'activity');
   return hasMyWork ? screens.get('activity') : <ReplaceRedirect to="/app/inbox" />;

@@ -4,7 +4,7 @@ import type { InboxWhose, Ticket, TicketListItem } from '#shared/records/tickets
 import type { InboxWhoseChange, TicketChange } from '#shared/rules/tickets.ts';
 import { apiRequest, queryString, readList } from '#web/foundation/api.ts';
 import { inboxWhoseQuery, ticketCountsQuery } from '#web/foundation/queries.ts';
-import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
 
 /** What the list may be narrowed to, under the names of the request; empty texts ask for everything. */
 export type TicketFilters = {
@@ -58,16 +58,11 @@ export function ticketInLists(id: string): TicketListItem | undefined {
     .find((ticket) => ticket.id === id);
 }
 
-/** Every change of a ticket answers the whole ticket. Its page shows that answer; all else is read again. */
-export async function applyTicket(ticket: Ticket): Promise<void> {
-  const { queryKey } = ticketQuery(ticket.id);
-  // What is on its way may be older than this answer.
-  await appQueryCache.cancelQueries({ queryKey });
-  appQueryCache.setQueryData(queryKey, ticket);
-  void appQueryCache.invalidateQueries({
-    predicate: ({ queryKey: [app, what] }) => app === 'varno' && what !== 'ticket',
-  });
-}
+/** Every change of a ticket answers the whole ticket, which its page shows. */
+export const applyTicket = (ticket: Ticket): Promise<void> => showAnswer(ticketQuery(ticket.id), ticket);
+
+/** After a change that failed, since the ticket is not as it was thought to be. */
+export const refreshTicket = (id: string): void => void appQueryCache.invalidateQueries(ticketQuery(id));
 
 export const changeTicket = (id: string, change: TicketChange) =>
   apiRequest<Ticket>('PATCH', `/tickets/${id}`, change);

@@ -1,9 +1,10 @@
 /** What people tell the makers of Halvo Varno when something went wrong. */
 import { randomUUID } from 'node:crypto';
+import { uploadOf } from '#server/core/bodies.ts';
 import { now } from '#server/core/clock.ts';
 import { get, insert, sql, update, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { keepFile, removeFile, uploadOf, withTemporaryFile } from '#server/core/files.ts';
+import { keepFile, removeFile, withTemporaryFile } from '#server/core/files.ts';
 import { asJpeg } from '#server/core/pictures.ts';
 import { recordOf } from '#server/core/records.ts';
 import { route } from '#server/core/routes.ts';
@@ -70,8 +71,8 @@ export const domain: Domain = {
       { can: 'everyone', guests: true, sees: { report: ownReport } },
       async ({ member, report, request }) => {
         const { organizationId } = member;
-        await withTemporaryFile(uploadOf(request, MAX_SCREENSHOT_BYTES), (picture) =>
-          keepFile(asJpeg(picture), { organizationId, name: 'screenshot.jpg' }, ({ id }) => {
+        await withTemporaryFile(uploadOf(request, MAX_SCREENSHOT_BYTES), async (picture) =>
+          keepFile([await asJpeg(picture)], { organizationId, name: 'screenshot.jpg' }, ({ id }) => {
             // Another one may have come meanwhile.
             const earlier = ownReport(report.id, member).screenshotId;
             update('bugReports', { screenshotId: id }, sql`id = ${report.id}`);

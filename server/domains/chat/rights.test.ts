@@ -39,18 +39,18 @@ const places = {
 
 test.each<[keyof typeof places, keyof typeof people, string]>([
   ['open', 'staff', 'read post add'],
-  ['open', 'maker', 'read post add manage'],
+  ['open', 'maker', 'read post add manage remove'],
   ['open', 'read only', 'read post add'],
   ['open', 'guest', 'read post'],
   ['open', 'outside', 'read'],
-  ['open', 'admin outside', 'read manage rename'],
+  ['open', 'admin outside', 'read manage remove rename'],
   ['open', 'stranger', ''],
   ['private', 'staff', 'read post add'],
   ['private', 'guest', 'read post'],
   ['private', 'outside', ''],
   ['private', 'admin outside', ''],
   ['archived', 'staff', 'read'],
-  ['archived', 'maker', 'read manage'],
+  ['archived', 'maker', 'read manage remove'],
   ['archived', 'outside', 'read'],
   ['handed over', 'staff', 'read'],
   ['group', 'staff', 'read post add'],
@@ -71,6 +71,7 @@ test.each<[keyof typeof places, keyof typeof people, string]>([
     post: await ask('POST', `${path}/messages`, { text: 'Hello', clientKey: randomUUID() }),
     add: await ask('POST', `${path}/members`, { membershipIds: [newcomer.membershipId] }),
     manage: await ask('PATCH', path, { description: 'Tea' }),
+    remove: await ask('DELETE', `${path}/members/${newcomer.membershipId}`),
     rename: await ask('PATCH', path, { name: place }),
   };
   const allowed = Object.entries(tries).filter(([, { status }]) => status < 300);
@@ -80,7 +81,8 @@ test.each<[keyof typeof places, keyof typeof people, string]>([
 
   // Pages show what the server allows.
   const { can, joined } = tries.read.body.conversation;
-  const told = { post: can.post && joined, add: can.addMembers, manage: can.manage, rename: can.rename };
+  const { addMembers: add, manage, removeMembers: remove, rename } = can;
+  const told = { post: can.post && joined, add, manage, remove, rename };
   expect(Object.entries(told).flatMap(([what, may]) => (may ? what : []))).toEqual(
     rights.split(' ').slice(1),
   );

@@ -235,4 +235,18 @@ export const chatTables = {
   'former members keep their place in conversations': `
   drop trigger rememberFormerMember;
   alter table conversations drop column formerNames;`,
+
+  'messages carry cards of other areas': `
+  create table messageCards (
+    messageId text not null references messages (id) on delete cascade,
+    name text not null,                       -- as in MessageCards
+    recordId text not null,                   -- of the area that gives the card
+    organizationId text not null references organizations on delete cascade,
+    primary key (messageId, name)
+  ) strict, without rowid;
+  create index messagesOfCard on messageCards (name, recordId);
+  insert into messageCards
+    select id, 'ticket', ticketId, organizationId from messages where ticketId is not null;
+  drop index messagesWithTicket;
+  alter table messages drop column ticketId;`,
 };

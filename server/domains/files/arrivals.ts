@@ -5,10 +5,11 @@
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
+import { uploadOf } from '#server/core/bodies.ts';
 import { fromNow, now, nowInMs } from '#server/core/clock.ts';
 import { get, insert, run, sql, update } from '#server/core/database.ts';
 import { joinPieces, keepPiece, removePieces } from '#server/core/file-pieces.ts';
-import { announceFile, removeFile, type StoredFile, uploadOf } from '#server/core/files.ts';
+import { announceFile, removeFile, type StoredFile } from '#server/core/files.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
@@ -64,9 +65,14 @@ export async function finishArrival(fileId: string, hold: () => void): Promise<v
   const { isWhole, size, received, pieces } = arrivalOf(fileId);
   if (isWhole) return;
   if (received < size) throw new Refusal(409, 'incomplete', 'Some pieces of the file are missing.');
-  await joinPieces(fileId, pieces, () => {
-    if (run(sql`delete from fileArrivals where fileId = ${fileId}`)) hold();
-  });
+  try {
+    await joinPieces(fileId, pieces, () => {
+      if (run(sql`delete from fileArrivals where fileId = ${fileId}`)) hold();
+    });
+  } catch (error) {
+    // Asked twice at once: whoever was first has taken the pieces.
+    if (!arrivalOf(fileId).isWhole) throw error;
+  }
 }
 
 type Arrival = { size: number; pieces: number; received: number; isWhole: boolean };

@@ -63,6 +63,23 @@ test('typing is told to the others of the conversation, by its members only', as
   expect(await annHears()).toEqual({ ...mark, membershipId: ben.membershipId });
 });
 
+test('news of a change carries the name that its page gave it', async () => {
+  const organizationId = server.organization();
+  const [ann, ben] = [server.join(organizationId, 'Ann'), server.join(organizationId, 'Ben')];
+  const conversationId = makeConversation([ann, ben]);
+  const hears = await ben.listen();
+  const post = (change: string) =>
+    server.fetch(`/api/v1/chat/conversations/${conversationId}/messages`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${ann.token}`, 'x-ketto-request': '1', 'x-varno-change': change },
+      body: JSON.stringify({ text: 'Hello', clientKey: randomUUID() }),
+    });
+  await post('change1');
+  expect(await hears()).toMatchObject({ type: 'message', change: 'change1' });
+  await post('x'.repeat(65));
+  expect(await hears()).not.toHaveProperty('change');
+});
+
 test('the badge counts what is unread where the person wants to hear of it', async () => {
   const organizationId = server.organization();
   const [ann, ben] = [server.join(organizationId, 'Ann'), server.join(organizationId, 'Ben')];

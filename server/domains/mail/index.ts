@@ -8,7 +8,9 @@
  *              clean-html.ts and gives it to the areas that take mail. Pretended mail joins at take-in.ts
  * sending/     what hands an e-mail to a mail server
  */
+import { isFromHere } from '#server/core/callers.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { notFound } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { devEmailRule, finishMailConnectRule } from '#shared/rules/mailboxes.ts';
 import { consentProblem } from './connecting/consents.ts';
@@ -20,6 +22,9 @@ import { fileLinkRoutes } from './public/file-links.ts';
 import { startReadingMail } from './reading/imap-connections.ts';
 import { takePretendMail } from './reading/pretend-mail.ts';
 import { mailTables } from './tables.ts';
+
+/** With its pictures. */
+const PRETENDED_MAIL_BYTES = 4 * 1024 * 1024;
 
 export const domain: Domain = {
   name: 'mail',
@@ -35,8 +40,17 @@ export const domain: Domain = {
     route(
       'POST',
       '/mailboxes/:mailbox/dev-email',
-      { can: 'ticket.work', sees: { mailbox: visibleMailbox }, body: devEmailRule },
-      ({ mailbox, body }) => takePretendMail(mailbox, body),
+      {
+        can: 'ticket.work',
+        sees: { mailbox: visibleMailbox },
+        body: devEmailRule,
+        maxBytes: PRETENDED_MAIL_BYTES,
+      },
+      ({ mailbox, body, request }) => {
+        // Anybody could write in a customer's name.
+        if (!isFromHere(request)) throw notFound();
+        return takePretendMail(mailbox, body);
+      },
     ),
     route(
       'POST',

@@ -102,6 +102,19 @@ test('a rule says everything about itself, also what nobody chose', async () => 
   ]);
 });
 
+test('a rule files nothing under another organization’s people and categories', async () => {
+  const [{ owner }, other] = [newTeam(), newTeam()];
+  const theirs = await add<Category>(other.owner, '/categories', { name: 'Payroll' });
+  const { id } = await add<SortingRule>(owner, '/rules', rule);
+  const answers = await Promise.all(
+    [{ categoryId: theirs.id }, { assigneeMembershipId: other.staff.membershipId }].flatMap((actions) => [
+      owner.ask('POST', '/rules', { ...rule, actions }),
+      owner.ask('PATCH', `/rules/${id}`, { actions }),
+    ]),
+  );
+  expect(answers.map(({ status }) => status)).toEqual([422, 422, 422, 422]);
+});
+
 test('rules change places, even when only one of the two requests arrives', async () => {
   const { owner } = newTeam();
   const rules: SortingRule[] = [];

@@ -1,9 +1,11 @@
 /** The rules that file incoming e-mail, in the order in which they run. */
 import { randomUUID } from 'node:crypto';
-import { all, insert, run, sql, update, write } from '#server/core/database.ts';
+import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
+import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
+import { needMembers } from '#server/domains/people/public/members.ts';
 import type { SortingRule } from '#shared/records/tickets.ts';
 import {
   type NewSortingRule,
@@ -39,6 +41,7 @@ export const sortingRuleRoutes = [
   route('POST', '/rules', { can: 'varno.manage', body: newSortingRule }, ({ member, body }) =>
     write(() => {
       const { organizationId } = member;
+      needActions(organizationId, body.actions);
       const id = addSortingRule(organizationId, body, 'person');
       emit({ organizationId }, { type: 'settings' });
       return sortingRulesOf(organizationId).find((rule) => rule.id === id);
@@ -52,6 +55,7 @@ export const sortingRuleRoutes = [
       write(() => {
         freePlace(table, organizationId, id, body.position);
         const { conditions, actions, ...plain } = body;
+        if (actions) needActions(organizationId, actions);
         update(
           'sortingRules',
           {
@@ -71,6 +75,18 @@ export const sortingRuleRoutes = [
     }),
   ),
 ];
+
+/** Tickets can only go to a category and a person that the organization has. */
+function needActions(organizationId: string, { categoryId, assigneeMembershipId }: RuleActions): void {
+  if (assigneeMembershipId) {
+    needMembers(organizationId, [assigneeMembershipId], 'actions.assigneeMembershipId');
+  }
+  if (!categoryId) return;
+  const category = sql`id = ${categoryId} and organizationId = ${organizationId}`;
+  if (!get(sql`select id from categories where ${category}`)) {
+    throw new Refusal(422, 'invalid', 'That category is not here any more.', ['actions.categoryId']);
+  }
+}
 
 /** Part of a write. `source` tells who set the rule up. */
 export function addSortingRule(

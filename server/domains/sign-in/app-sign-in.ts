@@ -5,17 +5,11 @@
  */
 import { createHash } from 'node:crypto';
 import { type Account, accountOfToken, memberOf, startSession } from '#server/core/accounts.ts';
+import { MAX_STRANGER_BYTES, readForm, readJson } from '#server/core/bodies.ts';
 import { get, sql } from '#server/core/database.ts';
 import { oneTimeValues } from '#server/core/one-time.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
-import {
-  checked,
-  cookieValue,
-  openRoute,
-  readJson,
-  refuseOtherSites,
-  sessionToken,
-} from '#server/core/routes.ts';
+import { checked, cookieValue, openRoute, refuseOtherSites, sessionToken } from '#server/core/routes.ts';
 import { type AppSignIn, appSignInRule, appTokenRule } from '#shared/rules/app-sign-in.ts';
 import { applyRule } from '#shared/rules/form.ts';
 import { visitAccount, visitIsOver } from './account-visit.ts';
@@ -74,7 +68,7 @@ export const appSignInRoutes = [
   openRoute('POST', '/api/auth/native/approve', async (request) => {
     const app = waitingApp(request);
     if (!app) return redirect(EXPIRED);
-    const decision = new URLSearchParams(await request.text()).get('decision');
+    const decision = (await readForm(request)).get('decision');
     if (decision !== 'allow') return answerApp(app, { error: 'access_denied' });
     const account = signedInHere(request);
     return account
@@ -92,7 +86,10 @@ export const appSignInRoutes = [
   }),
 
   openRoute('POST', '/api/auth/native/token', async (request) => {
-    const { code, code_verifier, redirect_uri } = checked(appTokenRule, await readJson(request));
+    const { code, code_verifier, redirect_uri } = checked(
+      appTokenRule,
+      await readJson(request, MAX_STRANGER_BYTES),
+    );
     const found = codes.take(code);
     const isSameApp =
       found?.app.redirect_uri === redirect_uri && found.app.code_challenge === digestOf(code_verifier);

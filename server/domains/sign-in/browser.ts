@@ -1,5 +1,5 @@
 /** What a browser is told besides pages: where to go next, and what to remember. */
-import { settings } from '#server/core/settings.ts';
+import { isEncrypted } from '#server/core/settings.ts';
 
 export function redirect(location: string, ...cookies: string[]): Response {
   const headers = new Headers({ location, 'cache-control': 'no-store' });
@@ -9,6 +9,6 @@ export function redirect(location: string, ...cookies: string[]): Response {
 
 /** Other sites' forms and scripts do not send it along; it is forgotten after `seconds`. */
 export function cookie(name: string, value: string, path: string, seconds: number): string {
-  const secure = settings.http2 ? '; Secure' : '';
+  const secure = isEncrypted() ? '; Secure' : '';
   return `${name}=${value}; Path=${path}; Max-Age=${seconds}; HttpOnly; SameSite=Lax${secure}`;
 }

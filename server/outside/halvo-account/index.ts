@@ -4,12 +4,13 @@
  */
 import { readFileSync } from 'node:fs';
 import { accountOfToken } from '#server/core/accounts.ts';
+import { readForm } from '#server/core/bodies.ts';
+import { isFromHere } from '#server/core/callers.ts';
 import { all, type Sql, sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { oneTimeValues } from '#server/core/one-time.ts';
 import { forbidden, notFound } from '#server/core/refusal.ts';
 import { openRoute, sessionToken } from '#server/core/routes.ts';
-import { onLoopback } from '#server/core/settings.ts';
 import { type MemberRole, ROLE_LABELS } from '#shared/vocabulary/membership.ts';
 import { signInIntentOf } from '#shared/vocabulary/sign-in.ts';
 import { type AccountPerson, accountPage, choosePersonPage, confirmPersonPage } from './pages.ts';
@@ -43,7 +44,7 @@ export const domain: Domain = {
     }),
     openRoute('POST', '/halvo-account/sign-in', async (request) => {
       refuseStrangers(request);
-      const form = new URLSearchParams(await request.text());
+      const form = await readForm(request);
       const [person] = people(sql`users.id = ${form.get('person')}`);
       if (!person) throw notFound();
       const code = codes.keep({ userId: person.id, authenticator: form.get('intent') === 'mfa' });
@@ -71,12 +72,10 @@ export const domain: Domain = {
   ],
 };
 
-/** Another site's name that points at this computer must not reach the people either. */
 function refuseStrangers(request: Request): void {
-  const { hostname } = new URL(request.url);
-  const local = ['127.0.0.1', 'localhost', '[::1]'].includes(hostname) || hostname.endsWith('.localhost');
-  if (!onLoopback() || !local)
+  if (!isFromHere(request)) {
     throw forbidden('Demo people can only be chosen on the computer the server runs on.');
+  }
 }
 
 function signedInPerson(request: Request): AccountPerson | undefined {

@@ -17,7 +17,7 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './dialogs.module.css';
 import { PersonChoice } from './person-choice.tsx';
-import { addMembers, useRefreshConversations } from './queries.ts';
+import { addMembers } from './queries.ts';
 
 /** What the server takes at once. */
 const BATCH = 200;
@@ -28,7 +28,6 @@ type AddPeopleDialogProps = { conversation: Conversation; onClose: () => void };
 
 export function AddPeopleDialog({ conversation, onClose }: AddPeopleDialogProps) {
   const toast = useToast();
-  const refresh = useRefreshConversations();
   const people = usePeople();
   const [ticked, setTicked] = useState<readonly string[]>([]);
   const [history, setHistory] = useState<MemberHistory>('from_now');
@@ -39,8 +38,6 @@ export function AddPeopleDialog({ conversation, onClose }: AddPeopleDialogProps)
   const n = ticked.length;
   const adding = useMutation({
     mutationFn: () => addInBatches(conversation.id, ticked, history),
-    // Of several batches some may have been taken before one failed.
-    onSettled: refresh,
     onSuccess: () => {
       toast(n === 1 ? translate('Added') : translate('{n} people added', { n }));
       onClose();

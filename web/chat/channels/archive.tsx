@@ -2,14 +2,14 @@ import { useMutation } from '@tanstack/react-query';
 import { useCallback, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import type { Conversation } from '#shared/records/chat.ts';
-import { ApiError } from '#web/foundation/api.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
-import { changeChannel, useRefreshConversations } from './queries.ts';
+import { changeChannel } from './queries.ts';
 
 type Channels = readonly Conversation[];
 type Change = { channels: Channels; archived: boolean };
@@ -24,7 +24,6 @@ export function useArchiveForEveryone(
   const toast = useToast();
   const navigate = useNavigate();
   const { pathname } = useLocation();
-  const refresh = useRefreshConversations();
   const [asked, setAsked] = useState<Channels | null>(null);
   const [ids, setIds] = useState<readonly string[] | null>(null);
 
@@ -43,10 +42,7 @@ export function useArchiveForEveryone(
         onClick: () => mutate({ channels, archived: false }),
       });
     },
-    onError: (error) =>
-      toast(error instanceof ApiError ? error.message : translate('That did not work. Try again.'), 'error'),
-    // Those before a failure are changed.
-    onSettled: refresh,
+    onError: useFailureToast(),
   });
 
   const toggle = ({ id }: Conversation) =>

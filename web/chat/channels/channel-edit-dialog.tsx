@@ -14,14 +14,13 @@ import { translate } from '#web/foundation/words.ts';
 import { useArchiveForEveryone } from './archive.tsx';
 import { ChannelNameField, VisibilityChoice } from './channel-fields.tsx';
 import style from './dialogs.module.css';
-import { type ChannelChanges, changeChannel, useRefreshConversations } from './queries.ts';
+import { type ChannelChanges, changeChannel } from './queries.ts';
 
 type ChannelEditDialogProps = { conversation: Conversation; onClose: () => void };
 
 export function ChannelEditDialog({ conversation, onClose }: ChannelEditDialogProps) {
   const { id, can, memberCount } = conversation;
   const toast = useToast();
-  const refresh = useRefreshConversations();
   const archive = useArchiveForEveryone();
   const formId = useId();
   // What others change meanwhile does not touch what stands in the fields.
@@ -38,7 +37,6 @@ export function ChannelEditDialog({ conversation, onClose }: ChannelEditDialogPr
   const saving = useMutation({
     mutationFn: () => changeChannel(id, changesOf(before, typed)),
     onSuccess: () => {
-      refresh();
       if (changesVisibility) {
         toast(
           typed.private

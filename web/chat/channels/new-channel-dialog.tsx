@@ -9,11 +9,10 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { ChannelNameField, VisibilityChoice } from './channel-fields.tsx';
 import style from './dialogs.module.css';
-import { makeChannel, useRefreshConversations } from './queries.ts';
+import { makeChannel } from './queries.ts';
 
 export function NewChannelDialog({ onClose }: { onClose: () => void }) {
   const navigate = useNavigate();
-  const refresh = useRefreshConversations();
   const formId = useId();
   const [name, setName] = useState('');
   const [description, setDescription] = useState('');
@@ -21,7 +20,6 @@ export function NewChannelDialog({ onClose }: { onClose: () => void }) {
   const making = useMutation({
     mutationFn: makeChannel,
     onSuccess: ({ id }) => {
-      refresh();
       onClose();
       void navigate(`/app/chat/${id}`);
     },

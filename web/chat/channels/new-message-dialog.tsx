@@ -13,7 +13,7 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './dialogs.module.css';
 import { PersonChoice } from './person-choice.tsx';
-import { openDirect, useRefreshConversations } from './queries.ts';
+import { openDirect } from './queries.ts';
 
 const MOST_PEOPLE = 7;
 
@@ -22,13 +22,11 @@ type Recipients = 'self' | readonly string[];
 
 export function NewMessageDialog({ onClose }: { onClose: () => void }) {
   const navigate = useNavigate();
-  const refresh = useRefreshConversations();
   const formId = useId();
   const [recipients, setRecipients] = useState<Recipients>([]);
   const opening = useMutation({
     mutationFn: openDirect,
     onSuccess: ({ id }) => {
-      refresh();
       onClose();
       void navigate(`/app/chat/${id}`);
     },

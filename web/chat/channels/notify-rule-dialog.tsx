@@ -8,7 +8,7 @@ import { RadioChoices } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { setNotifyRule, useRefreshConversations } from './queries.ts';
+import { setNotifyRule } from './queries.ts';
 
 type NotifyRuleDialogProps = { conversation: Conversation; onClose: () => void };
 
@@ -16,14 +16,12 @@ type NotifyRuleDialogProps = { conversation: Conversation; onClose: () => void }
 export function ChannelNotifyRuleDialog({ conversation, onClose }: NotifyRuleDialogProps) {
   const { id, name, rule } = conversation;
   const toast = useToast();
-  const refresh = useRefreshConversations();
   const [level, setLevel] = useState<'all' | 'mentions' | 'none'>(rule?.level ?? 'none');
   const [isLocked, setLocked] = useState(rule?.locked ?? false);
   const hasRule = level !== 'none';
   const saving = useMutation({
     mutationFn: () => setNotifyRule(id, hasRule ? level : null, hasRule && isLocked),
     onSuccess: () => {
-      refresh();
       toast(translate('Saved for everyone'));
       onClose();
     },

@@ -1,12 +1,12 @@
 /** Conversations apart from their messages: lists of channels, who is in them, and what they are. */
-import { queryOptions, useQuery, useQueryClient } from '@tanstack/react-query';
-import { useCallback } from 'react';
+import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { MemberHistory, NotifyLevel } from '#shared/vocabulary/chat.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
 
 const channelsQuery = queryOptions({
   queryKey: ['varno', 'chat', 'channels'],
+  meta: { staleOn: { conversation: true } },
   queryFn: () => readList<Conversation>('/chat/channels'),
 });
 /** Those that the person can find, joined or not. */
@@ -14,23 +14,10 @@ export const useChannels = () => useQuery(channelsQuery);
 
 const archivedChannelsQuery = queryOptions({
   queryKey: ['varno', 'chat', 'archived'],
+  meta: { staleOn: { conversation: true } },
   queryFn: () => readList<Conversation>('/chat/channels/archived'),
 });
 export const useArchivedChannels = () => useQuery(archivedChannelsQuery);
-
-/**
- * After a change to conversations: reads again the lists that they are in, and with the newest messages of those on the
- * screen what the change made of them.
- */
-export function useRefreshConversations(): () => void {
-  const queries = useQueryClient();
-  return useCallback(() => {
-    for (const list of ['sidebar', 'channels', 'archived']) {
-      void queries.invalidateQueries({ queryKey: ['varno', 'chat', list] });
-    }
-    void queries.refetchQueries({ queryKey: ['varno', 'chat', 'messages'], type: 'active' });
-  }, [queries]);
-}
 
 const pathOf = (id: string) => `/chat/conversations/${id}`;
 

@@ -28,7 +28,7 @@ import { useVoiceNotes } from '#web/foundation/compose/use-voice-notes.tsx';
 import { useTypingSender } from '#web/foundation/live/typing.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import look from '#web/foundation/look/text.module.css';
-import { isMemberSession, useMe } from '#web/foundation/me.tsx';
+import { useIsGuest, useMe } from '#web/foundation/me.tsx';
 import { usePeople } from '#web/foundation/queries.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -87,7 +87,8 @@ function Composer({
   const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
   const [showsFormats, setShowsFormats] = useState(false);
   const [isChoosingTime, setChoosingTime] = useState(false);
-  const hasClock = !useSmallTouchScreen() && isMemberSession();
+  const isGuest = useIsGuest();
+  const hasClock = !useSmallTouchScreen() && !isGuest;
   const mentions = useMentions(box, text, useOthers(), {
     label: translate('Mention someone'),
     search: byName,
@@ -106,7 +107,7 @@ function Composer({
     if (frame.current?.contains(document.activeElement)) box.current?.focus({ preventScroll: true });
   });
   const canSend = (text.trim() !== '' || uploads.count > 0) && !uploads.failed;
-  const canSchedule = canSend && isMemberSession() && whyNotLater(uploads) === undefined;
+  const canSchedule = canSend && !isGuest && whyNotLater(uploads) === undefined;
 
   function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>) {
     if (mentions.onKeyDown(event) || formatByKey(event)) return;
@@ -117,7 +118,7 @@ function Composer({
   }
   return (
     <>
-      {isMemberSession() && <ScheduledStrip conversationId={conversationId} parentId={parentId} />}
+      {!isGuest && <ScheduledStrip conversationId={conversationId} parentId={parentId} />}
       <form
         {...fullBox}
         aria-label={placeholder}

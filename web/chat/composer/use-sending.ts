@@ -1,4 +1,4 @@
-import { useMutation, useQueryClient } from '@tanstack/react-query';
+import { useMutation } from '@tanstack/react-query';
 import { makeQuote } from '#shared/vocabulary/chat-messages.ts';
 import type { Uploads } from '#web/files/public/uploads.ts';
 import { dueTime } from '#web/foundation/format.ts';
@@ -7,7 +7,7 @@ import { translate } from '#web/foundation/words.ts';
 import type { WritingPlace } from '../data/pending-message.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
 import { useReplyContext } from '../rows/reply-context.tsx';
-import { scheduledKey, scheduleMessage } from '../scheduled/queries.ts';
+import { scheduleMessage } from '../scheduled/queries.ts';
 import { mentionsOf, takeMessage, type UnsentStore, writeText } from './unsent-message.ts';
 
 /** Sends what a composer holds, now or later. `onGone`: it has left the composer. */
@@ -19,7 +19,6 @@ export function useSending(
   onGone: () => void,
 ) {
   const reply = useReplyContext();
-  const queries = useQueryClient();
   const toast = useToast();
   const target = reply?.target;
 
@@ -58,7 +57,6 @@ export function useSending(
       });
     },
     onSuccess: ({ sendAt }) => {
-      void queries.invalidateQueries({ queryKey: scheduledKey });
       uploads.clear();
       empty();
       toast(translate('Scheduled for {when}', { when: dueTime(sendAt) }));

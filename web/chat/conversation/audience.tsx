@@ -1,15 +1,16 @@
 import type { ReactNode } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
-import { isGuestSession } from '#web/foundation/me.tsx';
+import { useIsGuest } from '#web/foundation/me.tsx';
 import { translate } from '#web/foundation/words.ts';
 
 /** Who will read what is written there. */
 export function Audience({ conversation }: { conversation: Conversation }): ReactNode {
+  const isGuest = useIsGuest();
   const { kind, self, guests } = conversation;
   const name = conversationTitle(conversation);
   if (self) return translate('Only you can see this');
-  if (isGuestSession()) {
+  if (isGuest) {
     return kind === 'channel'
       ? translate('Message {name} · everyone in this channel sees this', { name })
       : translate('Message {name} · everyone in this conversation sees this', { name });

@@ -6,7 +6,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useArchiveForEveryone } from '../channels/archive.tsx';
-import { joinChannel, useRefreshConversations } from '../channels/queries.ts';
+import { joinChannel } from '../channels/queries.ts';
 import style from './conversation.module.css';
 
 type BarProps = { conversation: Conversation };
@@ -27,8 +27,7 @@ export function ArchivedBar({ conversation }: BarProps) {
 }
 
 export function ChannelJoinBar({ conversation }: BarProps) {
-  const refresh = useRefreshConversations();
-  const joining = useMutation({ mutationFn: () => joinChannel(conversation.id), onSuccess: refresh });
+  const joining = useMutation({ mutationFn: () => joinChannel(conversation.id) });
   const name = conversationTitle(conversation);
   return (
     <div className={style.bar}>

@@ -7,12 +7,12 @@ import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { Menu } from '#web/foundation/ui/menu.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
-import { leaveChannel, setNotifyLevel, useRefreshConversations } from '../channels/queries.ts';
+import { leaveChannel, setNotifyLevel } from '../channels/queries.ts';
 import type { OpenSettings } from '../channels/settings-dialogs.tsx';
 import { panels } from '../features.ts';
 import { menuItems } from '../rows/menu-items.tsx';
-import { useChatAction } from '../use-chat-action.ts';
 
 const LEVELS = {
   all: wordKey('All new messages'),
@@ -36,12 +36,10 @@ type SettingsMenuProps = {
 export function SettingsMenu({ conversation, onOpen, onPanel }: SettingsMenuProps) {
   const { id, kind, self, can } = conversation;
   const toast = useToast();
-  const refresh = useRefreshConversations();
   const name = conversationTitle(conversation);
-  const leaving = useChatAction(
+  const leaving = useAction(
     () => leaveChannel(id),
     () => {
-      refresh();
       toast(translate('You left {name}', { name }));
     },
   );
@@ -109,11 +107,9 @@ function LevelChoice({ conversation, close }: { conversation: Conversation; clos
 
 function useChooseLevel({ id, rule }: Conversation): (level: NotifyLevel) => void {
   const toast = useToast();
-  const refresh = useRefreshConversations();
-  const { mutate } = useChatAction(
+  const { mutate } = useAction(
     (level: NotifyLevel) => setNotifyLevel(id, level),
     (_, level) => {
-      refresh();
       toast(translate(CHOSEN[level]));
     },
   );

@@ -1,8 +1,7 @@
-import { useQueryClient } from '@tanstack/react-query';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useLocation } from 'react-router';
-import { errorText } from '#web/foundation/ui/errors.ts';
-import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import type { JumpTarget } from '../data/jump-target.ts';
 import { messagesQuery, readMessage } from '../data/queries.ts';
 import type { Stretch } from '../data/stretch.ts';
@@ -15,8 +14,6 @@ export const messageInHash = (hash: string): string | null => /^#msg-(.+)$/.exec
  * the address names; every new link is followed, also into the open conversation.
  */
 export function useJump(conversationId: string, openThread: (rootId: string, replyId: string) => void) {
-  const queries = useQueryClient();
-  const toast = useToast();
   const { hash, key } = useLocation();
   const linked = messageInHash(hash);
   const [target, setTarget] = useState<JumpTarget | null>(linked ? { id: linked } : null);
@@ -33,7 +30,7 @@ export function useJump(conversationId: string, openThread: (rootId: string, rep
   }
 
   const isLoaded = (place: number | undefined, id: string) =>
-    queries
+    appQueryCache
       .getQueryData<Stretch>(messagesQuery(conversationId, place).queryKey)
       ?.messages.some((message) => message.id === id) ?? false;
 
@@ -44,16 +41,16 @@ export function useJump(conversationId: string, openThread: (rootId: string, rep
       setShown(id);
     };
     if (isLoaded(around, id)) return show(around);
-    await queries.ensureQueryData(messagesQuery(conversationId));
+    await appQueryCache.ensureQueryData(messagesQuery(conversationId));
     if (!isWanted()) return undefined;
     if (isLoaded(undefined, id)) return show(undefined);
     const message = seq === undefined ? await readMessage(id) : { seq, parentId: null };
     if (!isWanted()) return undefined;
     if (message.parentId) return openThread(message.parentId, id);
-    await queries.ensureQueryData(messagesQuery(conversationId, message.seq));
+    await appQueryCache.ensureQueryData(messagesQuery(conversationId, message.seq));
     return isWanted() && isLoaded(message.seq, id) ? show(message.seq) : undefined;
   });
-  const fail = useEffectEvent((error: unknown) => toast(errorText(error), 'error'));
+  const fail = useEffectEvent(useFailureToast());
   useEffect(() => {
     if (!target) return undefined;
     let isWanted = true;

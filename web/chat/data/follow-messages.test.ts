@@ -13,7 +13,7 @@ let texts: string[];
 
 const message = (seq: number) => messageWith({ id: `m${seq}`, seq, text: texts[seq - 1] ?? '' });
 const later = (ms = 100) => vi.advanceTimersByTimeAsync(ms);
-const hear = (event: LiveEvent) => takeLiveEvent(event, appQueryCache, () => {});
+const hear = (event: LiveEvent) => takeLiveEvent(event, () => {});
 const news = (messageId: string, parentId?: string) =>
   hear({ type: 'message', conversationId: 'tea', messageId, ...(parentId && { parentId }) });
 const loaded = () =>

@@ -2,7 +2,7 @@
 import type { ChatMessage } from '#shared/records/chat.ts';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import { onLiveEvent } from '#web/foundation/live/live-events.ts';
-import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { appQueryCache, showsAlready } from '#web/foundation/query-cache.ts';
 import { cardViews } from '../features.ts';
 import { changeStretch, takeMessage } from './loaded-messages.ts';
 import { messagesKey, readMessage } from './queries.ts';
@@ -13,7 +13,8 @@ const GATHER_MS = 15;
 /** When more than this change at once, all that is loaded is read again. */
 const MOST_AT_ONCE = 8;
 
-const heard = new Map<string, Set<string>>();
+/** The messages of each conversation that events were about, and for each the last of these. */
+const heard = new Map<string, Map<string, LiveEvent>>();
 let follows = false;
 
 /** Whoever shows or loads messages calls this; the first call counts. */
@@ -21,14 +22,13 @@ export function followMessages(): void {
   if (follows) return;
   follows = true;
   onLiveEvent((event) => {
-    for (const { conversationId, id } of messagesOf(event)) hear(conversationId, id);
-    if (hasArrived(event)) void appQueryCache.invalidateQueries({ queryKey: ['varno', 'chat', 'thread'] });
+    for (const { conversationId, id } of messagesOf(event)) hear(conversationId, id, event);
   });
   // The past that somebody has gone back to is not kept once they leave.
   appQueryCache.getQueryCache().subscribe(({ type, query }) => {
     const isNewest = query.queryKey[2] === 'messages' && query.queryKey.length === 4;
     if (type !== 'observerRemoved' || !isNewest || query.getObserversCount() > 0) return;
-    changeStretch(appQueryCache, query.queryKey, shortened);
+    changeStretch(query.queryKey, shortened);
   });
 }
 
@@ -58,26 +58,27 @@ const hasArrived = (event: LiveEvent): event is Extract<LiveEvent, { type: 'file
 
 const loadedMessages = (): ChatMessage[] =>
   appQueryCache
-    .getQueriesData<Stretch>({ queryKey: ['varno', 'chat', 'messages'] })
+    .getQueriesData<Stretch>({ queryKey: messagesKey() })
     .flatMap(([, stretch]) => stretch?.messages ?? []);
 
-function hear(conversationId: string, id: string): void {
+function hear(conversationId: string, id: string, event: LiveEvent): void {
   const waiting = heard.get(conversationId);
   if (waiting) {
-    waiting.add(id);
+    // What several changes touched is read again whoever made them.
+    waiting.set(id, waiting.has(id) ? { ...event, change: undefined } : event);
     return;
   }
-  const ids = new Set([id]);
-  heard.set(conversationId, ids);
+  const events = new Map([[id, event]]);
+  heard.set(conversationId, events);
   setTimeout(() => {
     heard.delete(conversationId);
-    void readAgain(conversationId, ids);
+    void readAgain(conversationId, events);
   }, GATHER_MS);
 }
 
-async function readAgain(conversationId: string, ids: ReadonlySet<string>): Promise<void> {
+async function readAgain(conversationId: string, events: ReadonlyMap<string, LiveEvent>): Promise<void> {
   const queryKey = messagesKey(conversationId);
-  if (ids.size > MOST_AT_ONCE) {
+  if (events.size > MOST_AT_ONCE) {
     void appQueryCache.invalidateQueries({ queryKey });
     return;
   }
@@ -86,8 +87,10 @@ async function readAgain(conversationId: string, ids: ReadonlySet<string>): Prom
   // A conversation that nobody looks at is read again when somebody does.
   void appQueryCache.invalidateQueries({ queryKey, type: 'inactive', refetchType: 'none' });
   if (!isNeeded) return;
-  const messages = await Promise.allSettled([...ids].map(readMessage));
+  const isNews = (event: LiveEvent) => loaded.some((query) => !showsAlready(query, event));
+  const ids = [...events].filter(([, event]) => isNews(event)).map(([id]) => id);
+  const messages = await Promise.allSettled(ids.map(readMessage));
   // What is being loaded for the first time may have left the server before the event.
   await Promise.allSettled(loaded.flatMap(({ state, promise }) => (state.data || !promise ? [] : promise)));
-  for (const answer of messages) if (answer.status === 'fulfilled') takeMessage(appQueryCache, answer.value);
+  for (const answer of messages) if (answer.status === 'fulfilled') takeMessage(answer.value);
 }

@@ -1,5 +1,5 @@
-import { useQueryClient } from '@tanstack/react-query';
 import { useCallback } from 'react';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { followMessages } from './follow-messages.ts';
 import { messagesQuery } from './queries.ts';
 
@@ -7,12 +7,8 @@ const PREFETCHED_FRESH_MS = 30_000;
 
 /** Loads the newest messages of a conversation that is about to be opened. */
 export function usePrefetchMessages(): (conversationId: string) => void {
-  const queries = useQueryClient();
-  return useCallback(
-    (conversationId) => {
-      followMessages();
-      void queries.prefetchQuery({ ...messagesQuery(conversationId), staleTime: PREFETCHED_FRESH_MS });
-    },
-    [queries],
-  );
+  return useCallback((conversationId) => {
+    followMessages();
+    void appQueryCache.prefetchQuery({ ...messagesQuery(conversationId), staleTime: PREFETCHED_FRESH_MS });
+  }, []);
 }

@@ -7,6 +7,7 @@ import type {
   ChatThread,
   Conversation,
   MessagePage,
+  ReadMark,
   SentMessage,
 } from '#shared/records/chat.ts';
 import { apiRequest, queryString, readList } from '#web/foundation/api.ts';
@@ -33,6 +34,8 @@ export const readPage = (conversationId: string, { limit = 50, ...place }: PageP
 export const messagesQuery = (conversationId: string, around?: number) =>
   queryOptions({
     queryKey: [...messagesKey(conversationId), ...(around === undefined ? [] : ['at', around])],
+    // Of other events followMessages reads only the messages that they are about.
+    meta: { staleOn: { call: (event) => event.conversationId === conversationId } },
     queryFn: ({ client, queryKey }) => {
       const read = (place: PagePlace) => readPage(conversationId, place);
       const loaded = () => client.getQueryData<Stretch>(queryKey);
@@ -46,7 +49,9 @@ export const messagesQuery = (conversationId: string, around?: number) =>
     // Messages that did not change stay the same objects: joining the pages takes care of it.
     structuralSharing: false,
   });
-export const messagesKey = (conversationId: string) => ['varno', 'chat', 'messages', conversationId];
+/** Whatever is loaded of one conversation, or of all. */
+export const messagesKey = (conversationId?: string) =>
+  ['varno', 'chat', 'messages', ...(conversationId === undefined ? [] : [conversationId])] as const;
 
 export const readMessage = (id: string) =>
   withCards(apiRequest<ChatMessage>('GET', `/chat/messages/${id}`), (message) => [message]);
@@ -54,6 +59,12 @@ export const readMessage = (id: string) =>
 export const threadQuery = (rootId: string) =>
   queryOptions({
     queryKey: ['varno', 'chat', 'thread', rootId],
+    meta: {
+      staleOn: {
+        message: ({ messageId, parentId }) => messageId === rootId || parentId === rootId,
+        file: ({ state }) => state !== 'arriving',
+      },
+    },
     queryFn: () =>
       withCards(apiRequest<ChatThread>('GET', `/chat/messages/${rootId}/thread`), ({ root, replies }) => [
         root,
@@ -65,6 +76,7 @@ export const threadQuery = (rootId: string) =>
 export const pinsQuery = (conversationId: string) =>
   queryOptions({
     queryKey: ['varno', 'chat', 'pins', conversationId],
+    meta: { staleOn: { message: (event) => event.conversationId === conversationId } },
     queryFn: () => readList<ChatMessage>(`/chat/conversations/${conversationId}/pins`),
   });
 
@@ -86,7 +98,7 @@ export const postMessage = (conversationId: string, message: NewMessage) =>
   apiRequest<SentMessage>('POST', `/chat/conversations/${conversationId}/messages`, message);
 
 export const postReadMark = (conversationId: string, seq: number) =>
-  apiRequest('POST', `/chat/conversations/${conversationId}/read`, { seq });
+  apiRequest<ReadMark | undefined>('POST', `/chat/conversations/${conversationId}/read`, { seq });
 
 export const sayHi = (messageId: string) => apiRequest('POST', `/chat/messages/${messageId}/say-hi`);
 
@@ -112,6 +124,7 @@ export const editMessage = (id: string, text: string, mentions: readonly string[
 export const discussionQuery = (ticketId: string) =>
   queryOptions({
     queryKey: ['varno', 'chat', 'discussion', ticketId],
+    meta: { staleOn: {} },
     queryFn: () => apiRequest<Conversation>('GET', `/tickets/${ticketId}/discussion`),
     staleTime: Number.POSITIVE_INFINITY,
   });

@@ -5,7 +5,6 @@
 import type { SentMessage } from '#shared/records/chat.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
-import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { createStore } from '#web/foundation/store.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -123,7 +122,7 @@ async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
 
   function arrived(sent: SentMessage) {
     markJustSent(sent.id);
-    insertSentMessage(appQueryCache, conversationId, sent);
+    insertSentMessage(conversationId, sent);
     // Screens hear of the message a moment later, and its place must not be empty until then.
     setTimeout(() => forget(clientKey));
   }

@@ -1,8 +1,7 @@
-import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
+import { useMutation, useQuery } from '@tanstack/react-query';
 import { useCallback, useEffect } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
-import { errorText } from '#web/foundation/ui/errors.ts';
-import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { followMessages } from './follow-messages.ts';
 import { changeStretch } from './loaded-messages.ts';
 import { messagesQuery, readPage } from './queries.ts';
@@ -47,16 +46,14 @@ export function useConversationMessages(conversationId: string, around?: number)
 type Beside = { before?: number | undefined; after?: number | undefined };
 
 function useReadMore(conversationId: string, around: number | undefined) {
-  const queries = useQueryClient();
-  const toast = useToast();
   const { mutate, isPending, variables } = useMutation({
     mutationFn: (asked: { conversationId: string; around?: number | undefined; beside: Beside }) =>
       readPage(asked.conversationId, asked.beside),
     onSuccess: (page, asked) =>
-      changeStretch(queries, messagesQuery(asked.conversationId, asked.around).queryKey, (stretch) =>
+      changeStretch(messagesQuery(asked.conversationId, asked.around).queryKey, (stretch) =>
         joined(stretch, page),
       ),
-    onError: (error) => toast(errorText(error), 'error'),
+    onError: useFailureToast(),
   });
   return {
     read: useCallback(

@@ -9,6 +9,7 @@ export const deleteLink = (id: string) => apiRequest('DELETE', `/temp-links/${id
 export const publicLinkQuery = (key: string) =>
   queryOptions({
     queryKey: ['varno', 'link', key],
+    meta: { staleOn: {} },
     queryFn: async (): Promise<PublicLink> => {
       // Whoever has the link need not be signed in.
       const response = await fetch(`/api/link/${encodeURIComponent(key)}`);

@@ -8,9 +8,9 @@ import { nativeHost } from '#web/foundation/host.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
-import { useRefreshMessage } from '../data/refresh-message.ts';
-import { useChatAction } from '../use-chat-action.ts';
+import { refreshMessage } from '../data/refresh-message.ts';
 import { percent, useTimeLeft } from './link-state.ts';
 import { deleteLink, downloadUrl } from './queries.ts';
 import style from './temp-link-card.module.css';
@@ -101,12 +101,11 @@ function CopyButton({ url }: { url: string }) {
 /** Asks once more in its own words. */
 function DeleteButton({ link, message }: TempLinkCardProps) {
   const toast = useToast();
-  const refresh = useRefreshMessage(message);
   const [isAsking, setAsking] = useState(false);
-  const deleting = useChatAction(
+  const deleting = useAction(
     () => deleteLink(link.id),
     () => {
-      refresh();
+      refreshMessage(message);
       toast(translate('Link deleted.'));
     },
   );

@@ -1,4 +1,3 @@
-import { useQueryClient } from '@tanstack/react-query';
 import { Fragment, type ReactNode, useDeferredValue, useMemo, useRef, useState } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
@@ -72,9 +71,8 @@ export function MessageList({
   show = null,
   onShown,
 }: MessageListProps) {
-  const queries = useQueryClient();
   const ownId = useMe().me.membership?.id;
-  const [readSeq] = useState(() => (inThread ? 0 : lastRead(queries, conversation)));
+  const [readSeq] = useState(() => (inThread ? 0 : lastRead(conversation)));
   const scroller = useRef<HTMLDivElement>(null);
   const end = useRef<HTMLDivElement>(null);
 

@@ -16,12 +16,12 @@ import { IconButton } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { Menu } from '#web/foundation/ui/menu.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { deleteMessage, pinMessage, saveMessage } from '../data/queries.ts';
-import { useRefreshMessage } from '../data/refresh-message.ts';
+import { refreshMessage } from '../data/refresh-message.ts';
 import { messageMenu } from '../features.ts';
 import type { MessageMenuEntry } from '../public/in-chat.ts';
-import { useChatAction } from '../use-chat-action.ts';
 import { menuItems } from './menu-items.tsx';
 import type { RowConversation } from './row-conversation.ts';
 
@@ -103,11 +103,10 @@ export function MessageActions({
 /** Does what another feature's entry is there for. */
 function useAct(message: ChatMessage) {
   const toast = useToast();
-  const refresh = useRefreshMessage(message);
-  const { mutate } = useChatAction(
+  const { mutate } = useAction(
     ({ act }: Extract<MessageMenuEntry, { act: unknown }>) => act(message),
     (told) => {
-      refresh();
+      refreshMessage(message);
       if (told) toast(told);
     },
   );
@@ -116,12 +115,11 @@ function useAct(message: ChatMessage) {
 
 function useSave(message: ChatMessage): () => void {
   const toast = useToast();
-  const refresh = useRefreshMessage(message);
   const { id, saved } = message;
-  const { mutate } = useChatAction(
+  const { mutate } = useAction(
     () => saveMessage(id, !saved),
     () => {
-      refresh();
+      refreshMessage(message);
       if (saved) return;
       toast(
         isPhoneLayout() ? translate('Saved. Find it in Activity.') : translate('Saved. Find it in My Work.'),
@@ -133,12 +131,10 @@ function useSave(message: ChatMessage): () => void {
 
 function usePin(message: ChatMessage): () => void {
   const toast = useToast();
-  const refresh = useRefreshMessage(message);
   const { id, pinned } = message;
-  const { mutate } = useChatAction(
+  const { mutate } = useAction(
     () => pinMessage(id, !pinned),
     () => {
-      refresh();
       if (!pinned) toast(translate('Pinned to the conversation'));
     },
   );
@@ -148,14 +144,7 @@ function usePin(message: ChatMessage): () => void {
 type DeleteDialogProps = { message: ChatMessage; isOpen: boolean; onClose: () => void };
 
 function DeleteDialog({ message, isOpen, onClose }: DeleteDialogProps) {
-  const refresh = useRefreshMessage(message);
-  const deleting = useChatAction(
-    () => deleteMessage(message.id),
-    () => {
-      onClose();
-      refresh();
-    },
-  );
+  const deleting = useAction(() => deleteMessage(message.id), onClose);
   return (
     <ConfirmDialog
       open={isOpen}

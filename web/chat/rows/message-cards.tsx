@@ -6,14 +6,14 @@ import type { CardProps, CardView } from '../public/in-chat.ts';
 import style from './message-row.module.css';
 
 type InRow = Omit<CardProps<unknown>, 'card'>;
-type Place = CardView<unknown>['place'];
+type RowPlace = CardView<unknown>['place'];
 
-const viewsOf = (message: InRow['message'], place: Place) =>
+const viewsOf = (message: InRow['message'], place: RowPlace) =>
   cardViews.filter(([name, view]) => view.place === place && message[name] !== undefined);
 
 export const isSaidByCard = (message: InRow['message']): boolean => viewsOf(message, 'text').length > 0;
 
-export function MessageCards({ place, ...inRow }: InRow & { place: Place }) {
+export function MessageCards({ place, ...inRow }: InRow & { place: RowPlace }) {
   const views = viewsOf(inRow.message, place);
   return (place === 'text' ? views.slice(0, 1) : views).map(([name, { Card }]) => (
     <ScreenErrorBoundary

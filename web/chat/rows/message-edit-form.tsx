@@ -1,4 +1,4 @@
-import { useMutation, useQueryClient } from '@tanstack/react-query';
+import { useMutation } from '@tanstack/react-query';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
@@ -14,7 +14,6 @@ import { unsentStore } from '#web/foundation/unsent.ts';
 import { translate } from '#web/foundation/words.ts';
 import { takeMessage } from '../data/loaded-messages.ts';
 import { editMessage } from '../data/queries.ts';
-import { useRefreshMessage } from '../data/refresh-message.ts';
 import style from './message-edit-form.module.css';
 import { leaveFocusInRow } from './row-keys.ts';
 
@@ -23,8 +22,6 @@ const UNCHANGED: { text: string | null } = { text: null };
 /** Its writer changes a message where it stands. What they typed waits for them when they leave before saving. */
 export function MessageEditForm({ message, onDone }: { message: ChatMessage; onDone: () => void }) {
   const { id, author, mentions } = message;
-  const queries = useQueryClient();
-  const refresh = useRefreshMessage(message);
   const store = unsentStore(['edit', author?.membershipId, id].join('.'), UNCHANGED);
   const text = useStore(store).text ?? message.text;
   const box = useRef<HTMLTextAreaElement>(null);
@@ -46,8 +43,7 @@ export function MessageEditForm({ message, onDone }: { message: ChatMessage; onD
         taggedIn(text, mentions).map(({ membershipId }) => membershipId),
       ),
     onSuccess: (edited) => {
-      takeMessage(queries, edited);
-      refresh();
+      takeMessage(edited);
       finish();
     },
   });

@@ -1,25 +1,24 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { ScheduledMessage, SentMessage } from '#shared/records/chat.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
-import { isMemberSession } from '#web/foundation/me.tsx';
+import { useIsGuest } from '#web/foundation/me.tsx';
 import type { WritingPlace } from '../data/pending-message.ts';
-
-export const scheduledKey = ['varno', 'chat', 'scheduled'];
 
 /** Of one conversation with its threads, or of all. */
 const scheduledQuery = (conversationId?: string) =>
   queryOptions({
-    queryKey: [...scheduledKey, conversationId ?? 'all'],
+    queryKey: ['varno', 'chat', 'scheduled', conversationId ?? 'all'],
+    meta: { staleOn: { scheduled: true } },
     queryFn: () =>
       readList<ScheduledMessage>(
         conversationId ? `/chat/conversations/${conversationId}/scheduled` : '/chat/scheduled',
       ),
     select: (messages) => messages.filter(({ status }) => status !== 'sent'),
-    enabled: isMemberSession,
   });
 
 /** What the person has written to be sent later. */
-export const useScheduledMessages = (conversationId?: string) => useQuery(scheduledQuery(conversationId));
+export const useScheduledMessages = (conversationId?: string) =>
+  useQuery({ ...scheduledQuery(conversationId), enabled: !useIsGuest() });
 
 /** Absent is what the message does not have. */
 export type MessageForLater = {

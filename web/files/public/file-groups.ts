@@ -7,7 +7,6 @@ import {
   PICTURE_KINDS,
   VIDEO_KINDS,
 } from '#shared/vocabulary/files.ts';
-import { isGuestSession } from '#web/foundation/me.tsx';
 
 type Test = (file: FileInfo) => boolean;
 
@@ -23,8 +22,9 @@ export const isMediaFile: Test = (file) => isOpenable(file) && (file.viewable ||
 /** A document that the server makes a PDF of. */
 export const isVavadoDocument: Test = ({ kind }) => convertedKinds.includes(kind);
 
-export const isPreviewableDocument: Test = (file) =>
-  isOpenable(file) && (file.kind === 'pdf' || (isVavadoDocument(file) && !isGuestSession()));
+/** Guests may not ask for the PDF that the server makes. */
+export const isPreviewableDocument = (file: FileInfo, isGuest: boolean): boolean =>
+  isOpenable(file) && (file.kind === 'pdf' || (isVavadoDocument(file) && !isGuest));
 
 /** Shown as pages. */
 export const isDocumentSlide: Test = (file) => file.kind === 'pdf' || isVavadoDocument(file);
@@ -34,7 +34,8 @@ export const isPictureSlide: Test = (file) => !isDocumentSlide(file) && file.pla
 export const isConvertedVideo: Test = (file) => CONVERTED_VIDEO_KINDS.includes(fileKind(file));
 
 /** Whether the file viewer can show it. */
-export const isViewerFile: Test = (file) => isMediaFile(file) || isPreviewableDocument(file);
+export const isViewerFile = (file: FileInfo, isGuest: boolean): boolean =>
+  isMediaFile(file) || isPreviewableDocument(file, isGuest);
 
 /** Whether the system's share sheet takes files. Some browsers know only when they are asked with one. */
 export function canShareFiles(): boolean {

@@ -62,7 +62,7 @@ test('each file shows as what it is', () => {
 test('a film on its way tells how far it is, and goes on after a stop', async () => {
   const film = stored('film.mp4', { arriving: { state: 'arriving', received: MB } });
   const hear = (state: string, received: number) =>
-    act(() => takeLiveEvent({ type: 'file', fileId: film.id, state, received }, new QueryClient(), () => {}));
+    act(() => takeLiveEvent({ type: 'file', fileId: film.id, state, received }, () => {}));
   show([film]);
   expect(screen.getByText('Still sending · 10%')).toBeTruthy();
   hear('arriving', 2.5 * MB);

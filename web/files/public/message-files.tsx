@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
+import { useIsGuest } from '#web/foundation/me.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { fileParts } from '../features.ts';
 import { usePlayReadiness } from '../playing/play-readiness.ts';
@@ -27,10 +28,11 @@ type FileProps = { file: FileInfo };
 
 /** The files under a message, or under a reply that waits to go. */
 export function MessageFiles({ files }: FilesProps) {
+  const isGuest = useIsGuest();
   // With the files as they were: a film that is ready to play meanwhile changes its place among them.
   const [viewed, setViewed] = useState<Pick<FileViewerProps, 'files' | 'start'> | null>(null);
   if (files.length === 0) return null;
-  const groups = Map.groupBy(files, groupOf);
+  const groups = Map.groupBy(files, (file) => groupOf(file, isGuest));
   const of = (group: FileGroup) => groups.get(group) ?? [];
   const [sending, media, documents] = [of('sending'), of('media'), of('documents')];
   const viewable = [...media, ...documents];
@@ -67,10 +69,10 @@ export function MessageFiles({ files }: FilesProps) {
 
 type FileGroup = 'sending' | 'media' | 'documents' | 'videos' | 'others';
 
-function groupOf(file: FileInfo): FileGroup {
+function groupOf(file: FileInfo, isGuest: boolean): FileGroup {
   if (isSendingMedia(file)) return 'sending';
   if (isMediaFile(file)) return 'media';
-  if (isPreviewableDocument(file)) return 'documents';
+  if (isPreviewableDocument(file, isGuest)) return 'documents';
   return isConvertedVideo(file) && file.scan !== 'pending' ? 'videos' : 'others';
 }
 

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
 import { downloadName, fileKind, presentableKinds } from '#shared/vocabulary/files.ts';
 import { nativeHost } from '#web/foundation/host.ts';
-import { isGuestSession } from '#web/foundation/me.tsx';
+import { useIsGuest } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import buttons from '#web/foundation/ui/button.module.css';
 import { IconButton } from '#web/foundation/ui/button.tsx';
@@ -26,8 +26,9 @@ type FileToolsProps = { file: FileInfo; files: readonly FileInfo[]; onClose: () 
 /** What one can do with the file that the viewer shows. */
 export function FileTools({ file, files, onClose }: FileToolsProps) {
   const { PresentButton, SupportShowToggle } = fileParts;
+  const isGuest = useIsGuest();
   const media = files.filter(isMediaFile);
-  const isPresentable = presentableKinds.includes(file.kind) && file.scan !== 'pending' && !isGuestSession();
+  const isPresentable = presentableKinds.includes(file.kind) && file.scan !== 'pending' && !isGuest;
   const canShare = nativeHost !== null || canShareFiles();
   return (
     <>

@@ -2,6 +2,7 @@ import { Fragment, memo, type ReactNode } from 'react';
 import { useContactButtons } from '../contact/choices.ts';
 import { ContactPart } from '../contact/contact-text.tsx';
 import { findContactParts } from '../contact/find-contact-parts.ts';
+import { inBlocks } from '../long-text/in-blocks.tsx';
 import look from '../look/text.module.css';
 import { translate } from '../words.ts';
 import style from './chat-text.module.css';
@@ -20,11 +21,13 @@ export const ChatText = memo(function ChatText({ text, mentions }: ChatTextProps
   // "@Ben Marlow" is more than "@Ben".
   const names = mentions.map(({ name }) => name).toSorted((a, b) => b.length - a.length);
   const drawPlain: DrawPlain = (text) =>
-    hasButtons
-      ? each(findContactParts(text), (part) =>
-          part.type === 'text' ? drawMentions(part.v, names) : <ContactPart part={part} />,
-        )
-      : drawMentions(text, names);
+    inBlocks(text, (block) =>
+      hasButtons
+        ? each(findContactParts(block), (part) =>
+            part.type === 'text' ? drawMentions(part.v, names) : <ContactPart part={part} />,
+          )
+        : drawMentions(block, names),
+    );
   return (
     <div className={style.text}>
       {each(parseChatText(text), (block) => (
@@ -50,7 +53,7 @@ function ChatBlock({ block, drawPlain }: { block: Block; drawPlain: DrawPlain })
     case 'quote':
       return <blockquote dir="auto">{inline(block.c)}</blockquote>;
     case 'pre':
-      return <pre dir="auto">{block.v}</pre>;
+      return <pre dir="auto">{inBlocks(block.v, (lines) => lines)}</pre>;
     case 'ul':
       return (
         <ul dir="auto">
@@ -115,7 +118,7 @@ const EMPHASIS = { b: 'strong', i: 'em', s: 's' } as const;
 function drawInline(parts: readonly Inline[], drawPlain: DrawPlain): ReactNode {
   return each(parts, (part) => {
     if (part.type === 'text') return drawPlain(part.v);
-    if (part.type === 'code') return <code>{part.v}</code>;
+    if (part.type === 'code') return <code>{inBlocks(part.v, (code) => code)}</code>;
     if (part.type === 'link')
       return (
         <a dir="ltr" className={look.link} href={part.href} target="_blank" rel="noopener noreferrer">

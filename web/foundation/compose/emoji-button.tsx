@@ -1,7 +1,7 @@
 import { Smile } from 'lucide-react';
 import { type ComponentProps, type ComponentType, useId, useState } from 'react';
 import { IconButton } from '../ui/button.tsx';
-import { useToast } from '../ui/toasts.tsx';
+import { useFailureToast } from '../ui/use-action.ts';
 import { translate } from '../words.ts';
 import type { EmojiPickerProps } from './emoji-picker.tsx';
 import { keepFocusProps } from './keep-focus.ts';
@@ -12,7 +12,7 @@ type EmojiButtonProps = Partial<ComponentProps<typeof IconButton>> & {
 
 /** Opens the emoji picker, which is fetched when it is first wanted. */
 export function EmojiButton({ onPick, ...button }: EmojiButtonProps) {
-  const toast = useToast();
+  const tellFailure = useFailureToast();
   const id = useId();
   const [Picker, setPicker] = useState<ComponentType<EmojiPickerProps> | null>(null);
   const close = () => setPicker(null);
@@ -21,8 +21,8 @@ export function EmojiButton({ onPick, ...button }: EmojiButtonProps) {
     try {
       const { EmojiPicker } = await import('./emoji-picker.tsx');
       setPicker(() => EmojiPicker);
-    } catch {
-      toast(translate('That did not work. Try again.'), 'error');
+    } catch (error) {
+      tellFailure(error);
     }
   }
   return (

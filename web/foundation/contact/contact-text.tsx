@@ -1,5 +1,6 @@
 import { ExternalLink, Mail, MessageSquare, Phone } from 'lucide-react';
 import { memo } from 'react';
+import { inBlocks } from '../long-text/in-blocks.tsx';
 import look from '../look/text.module.css';
 import { callNumber, emailAction, textNumber } from '../openers.ts';
 import { translate } from '../words.ts';
@@ -9,10 +10,13 @@ import { type FoundPart, findContactParts } from './find-contact-parts.ts';
 
 /** A text with buttons after its addresses and phone numbers, unless the person wants none. */
 export const ContactText = memo(function ContactText({ text }: { text: string }) {
-  if (!useContactButtons()) return text;
-  // oxlint-disable-next-line react/no-array-index-key -- parts of a text have nothing but their places
-  return findContactParts(text).map((part, index) => <ContactPart key={index} part={part} />);
+  const hasButtons = useContactButtons();
+  return inBlocks(text, (block) => (hasButtons ? contactParts(block) : block));
 });
+
+const contactParts = (text: string) =>
+  // oxlint-disable-next-line react/no-array-index-key -- parts of a text have nothing but their places
+  findContactParts(text).map((part, index) => <ContactPart key={index} part={part} />);
 
 /** Addresses and numbers read from left to right in every language. */
 export function ContactPart({ part }: { part: FoundPart }) {

@@ -1,8 +1,8 @@
 /** Notifications and the app's badge in the desktop app. Elsewhere none of this does anything. */
-import type { QueryClient } from '@tanstack/react-query';
 import type { PushPayload } from '#shared/records/live-events.ts';
 import { POPUP_KINDS, TONE_IDS } from '#shared/vocabulary/notifications.ts';
 import { varnoDesktop } from '../host.ts';
+import { appQueryCache } from '../query-cache.ts';
 import { playTone } from './play-tone.ts';
 import { readBadge } from './queries.ts';
 
@@ -41,11 +41,11 @@ export function refreshDesktopBadge(delay = BADGE_DELAY_MS): void {
 }
 
 /** Follows what the badge counts. Returns what stops it. */
-export function keepBadgeFresh(queries: QueryClient): () => void {
+export function keepBadgeFresh(): () => void {
   if (!varnoDesktop) return () => {};
   const refreshNow = () => refreshDesktopBadge(0);
   addEventListener('focus', refreshNow);
-  const unsubscribe = queries.getQueryCache().subscribe((change) => {
+  const unsubscribe = appQueryCache.getQueryCache().subscribe((change) => {
     const hasNewData = change.type === 'updated' && change.action.type === 'success';
     if (hasNewData && change.query.meta?.inBadge) refreshDesktopBadge();
   });

@@ -1,7 +1,8 @@
-import { type QueryClient, useQueryClient } from '@tanstack/react-query';
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import type { LiveEvent } from '#shared/records/live-events.ts';
+import { answerUnderway } from '../api.ts';
 import { useMe } from '../me.tsx';
+import { appQueryCache } from '../query-cache.ts';
 import { startActivityBeat } from './activity-beat.ts';
 import { keepBadgeFresh, refreshDesktopBadge } from './desktop-push.ts';
 import { keepStreamOpen, type LiveStatus } from './event-stream.ts';
@@ -11,9 +12,10 @@ import { postActive } from './queries.ts';
 import { createRefresher } from './refresh-stale.ts';
 import { renewWebPush } from './web-push.ts';
 
+const LONGEST_WAIT_MS = 1000;
+
 /** Keeps the page in step with the server while someone works in an organization. */
 export function LiveEventsProvider({ children }: { children: ReactNode }) {
-  const queries = useQueryClient();
   const { me, refresh } = useMe();
   const organizationId = me.organization?.id;
   const [status, setStatus] = useState<LiveStatus>('connecting');
@@ -21,36 +23,51 @@ export function LiveEventsProvider({ children }: { children: ReactNode }) {
 
   useEffect(() => {
     if (!organizationId) return undefined;
-    const closeStream = followServer(queries, setStatus, () => refreshMe());
+    const closeStream = followServer(setStatus, () => refreshMe());
     const stopBeat = startActivityBeat(postActive);
-    const stopBadge = keepBadgeFresh(queries);
+    const stopBadge = keepBadgeFresh();
     void renewWebPush();
     return () => {
       closeStream();
       stopBeat();
       stopBadge();
     };
-  }, [queries, organizationId]);
+  }, [organizationId]);
 
   return <LiveStatusContext value={status}>{children}</LiveStatusContext>;
 }
 
-function followServer(
-  queries: QueryClient,
-  onStatus: (status: LiveStatus) => void,
-  onDoubt: () => void,
-): () => void {
-  const refresh = createRefresher(queries);
-  return keepStreamOpen({
-    onStatus,
+function followServer(onStatus: (status: LiveStatus) => void, onDoubt: () => void): () => void {
+  const refresh = createRefresher();
+  let isLive = false;
+  // What a change touched is told by its live events. Without them everything on the screen is in doubt.
+  const stopWatching = appQueryCache.getMutationCache().subscribe(({ mutation, type }) => {
+    const hasEnded = type === 'updated' && ['success', 'error'].includes(mutation.state.status);
+    if (hasEnded && !isLive) refresh.all();
+  });
+  const closeStream = keepStreamOpen({
+    onStatus: (status) => {
+      isLive = status === 'live';
+      onStatus(status);
+    },
     onDoubt,
     onOpen: () => refreshDesktopBadge(0),
     onMissed: () => refresh.all(),
     onEvent: (text) => {
       const event = parsed(text);
-      if (event) takeLiveEvent(event, queries, refresh.after);
+      if (event) void whenAnswered(event).then(() => takeLiveEvent(event, refresh.after));
     },
   });
+  return () => {
+    stopWatching();
+    closeStream();
+  };
+}
+
+/** News of the page's own change waits a moment for the answer, which may make reading again needless. */
+function whenAnswered({ change }: LiveEvent): Promise<unknown> {
+  const answer = answerUnderway(change)?.catch(() => {});
+  return Promise.race([answer, answer && new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS))]);
 }
 
 function parsed(text: string): LiveEvent | undefined {

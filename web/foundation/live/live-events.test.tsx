@@ -1,7 +1,8 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
+import { QueryClientProvider } from '@tanstack/react-query';
 import { renderHook, waitFor } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import type { LiveEvent } from '#shared/records/live-events.ts';
+import { appQueryCache } from '../query-cache.ts';
 import { onLiveEvent, takeLiveEvent } from './live-events.ts';
 import { useOnlinePeople } from './presence.ts';
 
@@ -14,7 +15,7 @@ test('every listener hears an event before its queries are read again, though on
     }),
     onLiveEvent(({ type }) => order.push(type)),
   ];
-  const hear = (event: LiveEvent) => takeLiveEvent(event, new QueryClient(), () => order.push('refresh'));
+  const hear = (event: LiveEvent) => takeLiveEvent(event, () => order.push('refresh'));
   hear({ type: 'codes' });
   for (const stop of stops) stop();
   hear({ type: 'sidebar' });
@@ -24,12 +25,11 @@ test('every listener hears an event before its queries are read again, though on
 
 test('someone who comes online before the list was read does not stand for the whole list', async () => {
   vi.stubGlobal('fetch', async () => Response.json({ online: ['ann', 'ben'] }));
-  const queries = new QueryClient({ defaultOptions: { queries: { staleTime: 10_000 } } });
   const hear = (membershipId: string, online: boolean) =>
-    takeLiveEvent({ type: 'presence', membershipId, online }, queries, () => {});
+    takeLiveEvent({ type: 'presence', membershipId, online }, () => {});
   hear('ben', true);
   const { result } = renderHook(useOnlinePeople, {
-    wrapper: ({ children }) => <QueryClientProvider client={queries}>{children}</QueryClientProvider>,
+    wrapper: ({ children }) => <QueryClientProvider client={appQueryCache}>{children}</QueryClientProvider>,
   });
   expect([...result.current]).toEqual(['ben']);
   await waitFor(() => expect([...result.current]).toEqual(['ann', 'ben']));

@@ -1,5 +1,4 @@
 /** What the page does with each live event. */
-import type { QueryClient } from '@tanstack/react-query';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import { refreshDesktopBadge, showDesktopPush } from './desktop-push.ts';
 import { markOnline } from './presence.ts';
@@ -17,11 +16,7 @@ export function onLiveEvent(listener: Listener): () => void {
   return () => void listeners.delete(hear);
 }
 
-export function takeLiveEvent(
-  event: LiveEvent,
-  queries: QueryClient,
-  refresh: (event: LiveEvent) => void,
-): void {
+export function takeLiveEvent(event: LiveEvent, refresh: (event: LiveEvent) => void): void {
   for (const listener of listeners) {
     try {
       listener(event);
@@ -32,7 +27,7 @@ export function takeLiveEvent(
   }
   if (event.type === 'typing') typingRegistry.add(event);
   if (event.type === 'message') typingRegistry.clearFor(event.conversationId);
-  if (event.type === 'presence') markOnline(queries, event.membershipId, event.online);
+  if (event.type === 'presence') markOnline(event.membershipId, event.online);
   if (event.type === 'push') showDesktopPush(event.push);
   if (event.type === 'message' || event.type === 'notification') refreshDesktopBadge();
   refresh(event);

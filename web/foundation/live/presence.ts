@@ -1,6 +1,7 @@
 /** Which colleagues have the app open. */
-import { type QueryClient, useQuery } from '@tanstack/react-query';
-import { isMemberSession } from '../me.tsx';
+import { useQuery } from '@tanstack/react-query';
+import { useIsGuest } from '../me.tsx';
+import { appQueryCache } from '../query-cache.ts';
 import { type Presence, presenceQuery } from './queries.ts';
 
 const NOBODY: ReadonlySet<string> = new Set();
@@ -8,14 +9,18 @@ const asSet = ({ online }: Presence): ReadonlySet<string> => new Set(online);
 
 /** Their membership ids. */
 export function useOnlinePeople(): ReadonlySet<string> {
-  const { data } = useQuery({ ...presenceQuery, enabled: isMemberSession(), select: asSet });
+  const { data } = useQuery({ ...presenceQuery, enabled: !useIsGuest(), select: asSet });
   return data ?? NOBODY;
 }
 
-export function markOnline(queries: QueryClient, membershipId: string, isOnline: boolean): void {
+export function markOnline(membershipId: string, isOnline: boolean): void {
   const { queryKey } = presenceQuery;
-  const others = (queries.getQueryData(queryKey)?.online ?? []).filter((id) => id !== membershipId);
+  const others = (appQueryCache.getQueryData(queryKey)?.online ?? []).filter((id) => id !== membershipId);
   // The list is as old as before: one that was never read is still to be read, or it would hold one person only.
-  const updatedAt = queries.getQueryState(queryKey)?.dataUpdatedAt ?? 0;
-  queries.setQueryData(queryKey, { online: isOnline ? [...others, membershipId] : others }, { updatedAt });
+  const updatedAt = appQueryCache.getQueryState(queryKey)?.dataUpdatedAt ?? 0;
+  appQueryCache.setQueryData(
+    queryKey,
+    { online: isOnline ? [...others, membershipId] : others },
+    { updatedAt },
+  );
 }

@@ -1,15 +1,15 @@
-import { QueryClient, QueryObserver } from '@tanstack/react-query';
+import { QueryObserver } from '@tanstack/react-query';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { apiRequest } from '../api.ts';
+import { appQueryCache, noteShown, showAnswer } from '../query-cache.ts';
 import { createRefresher } from './refresh-stale.ts';
 import type { StaleOn } from './stale-on.ts';
 
-let queries: QueryClient;
 beforeEach(() => {
   vi.useFakeTimers();
-  queries = new QueryClient();
 });
 afterEach(() => {
-  queries.clear();
+  appQueryCache.clear();
   vi.useRealTimers();
 });
 
@@ -19,7 +19,7 @@ async function show(name: string, answerMs: number, staleOn?: StaleOn) {
     await new Promise((resolve) => setTimeout(resolve, answerMs));
     return Date.now();
   });
-  const observer = new QueryObserver(queries, {
+  const observer = new QueryObserver(appQueryCache, {
     queryKey: ['varno', name],
     queryFn: fetch,
     staleTime: 10_000,
@@ -38,7 +38,7 @@ test('hundreds of events read once again what they make stale', async () => {
     show('another ticket', 20, { ticket: ({ ticketId }) => ticketId === 'x', settings: true }),
     show('what names no events', 20),
   ]);
-  const refresh = createRefresher(queries);
+  const refresh = createRefresher();
   for (let count = 0; count < 300; count += 1) refresh.after({ type: 'ticket', ticketId: `t${count}` });
   await vi.advanceTimersByTimeAsync(500);
   expect(tickets.fetch).toHaveBeenCalledOnce();
@@ -48,12 +48,39 @@ test('hundreds of events read once again what they make stale', async () => {
   expect(other.fetch).not.toHaveBeenCalled();
 });
 
+test('the answer to the page’s own change is not read a second time; news of others is', async () => {
+  let change: string | undefined;
+  vi.stubGlobal('fetch', async (_: string, { headers }: { headers: Record<string, string> }) => {
+    change = headers['X-Varno-Change'];
+    return Response.json({ status: 'done' });
+  });
+  const ticket = await show('ticket', 20, { ticket: true });
+  const counts = await show('counts', 20, { ticket: true });
+  const refresh = createRefresher();
+  const queryKey = ['varno', 'ticket'] as const;
+  await showAnswer({ queryKey }, await apiRequest<object>('PATCH', '/tickets/t1'));
+  refresh.after({ type: 'ticket', ticketId: 't1', change });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([ticket, counts].map(({ fetch }) => fetch.mock.calls.length)).toEqual([0, 1]);
+  refresh.after({ type: 'ticket', ticketId: 't1', change: 'another' });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(ticket.fetch).toHaveBeenCalledOnce();
+
+  // What was on its way when the answer came may lack the change.
+  void appQueryCache.refetchQueries({ queryKey });
+  noteShown(queryKey, await apiRequest<object>('PATCH', '/tickets/t1'));
+  refresh.after({ type: 'ticket', ticketId: 't1', change });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(ticket.fetch).toHaveBeenCalledTimes(3);
+  vi.unstubAllGlobals();
+});
+
 test('a steady flow of events keeps the screen moving, and one slow query holds up no other', async () => {
   const tickets = await show('tickets', 200, { ticket: true });
   const counts = await show('counts', 20, { ticket: true });
   const unnamed = await show('what names no events', 20);
   await show('my-work', 60_000, { ticket: true });
-  const refresh = createRefresher(queries);
+  const refresh = createRefresher();
   const start = Date.now();
   const flow = setInterval(() => refresh.after({ type: 'ticket', ticketId: 't1' }), 60);
   await vi.advanceTimersByTimeAsync(6000);

@@ -1,8 +1,10 @@
-import type { Query, QueryClient } from '@tanstack/react-query';
+import type { Query } from '@tanstack/react-query';
 import type { LiveEvent } from '#shared/records/live-events.ts';
+import { appQueryCache, showsAlready } from '../query-cache.ts';
 import { isStaleOn, mayBeStaleOn } from './stale-on.ts';
 
-const GATHER_MS = 50;
+/** Long enough for what follows one change, such as that its reader has read it, too short to be noticed. */
+const GATHER_MS = 150;
 /** Queries that name no events are read again often enough to be right, and not so often that it matters. */
 const GATHER_UNNAMED_MS = 5000;
 const LONGEST_ROUND_MS = 500;
@@ -16,12 +18,12 @@ export type Refresher = {
   all: () => void;
 };
 
-export function createRefresher(queries: QueryClient): Refresher {
-  const named = refreshInRounds(queries, GATHER_MS);
-  const unnamed = refreshInRounds(queries, GATHER_UNNAMED_MS);
+export function createRefresher(): Refresher {
+  const named = refreshInRounds(GATHER_MS);
+  const unnamed = refreshInRounds(GATHER_UNNAMED_MS);
   return {
     after: (event) => {
-      named((query) => isStaleOn(query, event));
+      named((query) => isStaleOn(query, event) && !showsAlready(query, event));
       unnamed((query) => mayBeStaleOn(query, event));
     },
     all: () => named(() => true),
@@ -33,7 +35,7 @@ export function createRefresher(queries: QueryClient): Refresher {
  * queries stale. A round waits for the answers of the one before, since asking again would throw those away and a steady
  * flow of events would leave the screen as it is; it does not wait for slow ones.
  */
-function refreshInRounds(queries: QueryClient, gatherMs: number): (isStale: IsStale) => void {
+function refreshInRounds(gatherMs: number): (isStale: IsStale) => void {
   let rules: IsStale[] = [];
   let isBusy = false;
 
@@ -41,7 +43,7 @@ function refreshInRounds(queries: QueryClient, gatherMs: number): (isStale: IsSt
     await pause(gatherMs);
     const now = rules;
     rules = [];
-    const answers = queries.invalidateQueries({
+    const answers = appQueryCache.invalidateQueries({
       predicate: (query) => now.some((isStale) => isStale(query)),
     });
     await Promise.race([answers, pause(LONGEST_ROUND_MS)]);

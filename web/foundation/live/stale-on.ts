@@ -21,6 +21,7 @@ declare module '@tanstack/react-query' {
       /** What it lists counts in the badge of the desktop app. */
       inBadge?: true;
     };
+    queryKey: readonly ['varno', ...unknown[]];
   }
 }
 

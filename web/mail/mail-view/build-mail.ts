@@ -1,6 +1,7 @@
 /** Puts an e-mail into its own shadow tree, where neither its styles nor the app's reach the other. */
 
 import { cleanMail } from './clean-mail.ts';
+import { layOutLongTexts } from './long-texts.ts';
 import { addContactButtons, answerClick } from './mail-buttons.ts';
 import mailViewStyles from './mail-view.css?inline';
 import { type MailFile, placePictures } from './pictures.ts';
@@ -33,6 +34,7 @@ export function buildMail(host: HTMLElement, mail: MailChoices): BuiltMail {
   const remotePictures = placePictures(content, styles, mail.files, mail.showPictures);
   const { canFold } = markQuotes(content);
   if (mail.contactButtons) addContactButtons(content);
+  layOutLongTexts(content);
 
   if (!ownStyles) {
     ownStyles = new CSSStyleSheet();

@@ -5,6 +5,7 @@
 import createPurifier from 'dompurify';
 import {
   isOwnClass,
+  keptSpans,
   MAIL_ATTRIBUTES,
   MAIL_ELEMENTS,
   MAIL_LINK_SCHEMES,
@@ -33,12 +34,44 @@ export function cleanMail(html: string): CleanMail {
   const styles = takeStyles(body);
   for (const link of body.querySelectorAll('a')) openApart(link);
   for (const element of body.querySelectorAll<HTMLElement>('[style]')) cleanDeclarations(element.style);
+  for (const table of body.querySelectorAll('table')) cleanTable(table);
+  for (const column of body.querySelectorAll('colgroup, col')) {
+    const span = column.getAttribute('span');
+    if (span !== null) column.setAttribute('span', keptSpans(span, '').colspan);
+  }
   for (const element of body.querySelectorAll('[class*="halvo-" i]')) {
     element.classList.remove(...[...element.classList].filter(isOwnClass));
   }
   const all = new Range();
   all.selectNodeContents(body);
   return { nodes: all.extractContents(), styles };
+}
+
+/** Of tables with more cells than this, borders that cells share would take seconds. */
+const MOST_SHARED_BORDERS = 100_000;
+
+function cleanTable(table: HTMLTableElement): void {
+  let columns = 0;
+  for (const { cells } of table.rows) {
+    let wide = 0;
+    for (const cell of cells) {
+      if (cell.hasAttribute('colspan') || cell.hasAttribute('rowspan')) limitSpans(cell);
+      wide += cell.colSpan;
+    }
+    columns = Math.max(columns, wide);
+  }
+  if (columns * table.rows.length > MOST_SHARED_BORDERS) {
+    table.style.setProperty('border-collapse', 'separate', 'important');
+  }
+}
+
+function limitSpans(cell: HTMLTableCellElement): void {
+  const { colspan, rowspan } = keptSpans(
+    cell.getAttribute('colspan') ?? '',
+    cell.getAttribute('rowspan') ?? '',
+  );
+  cell.setAttribute('colspan', colspan);
+  cell.setAttribute('rowspan', rowspan);
 }
 
 function takeStyles(body: HTMLElement): CSSStyleSheet {

@@ -2,7 +2,7 @@ import { type CSSProperties, type ReactNode, type RefObject, useRef } from 'reac
 import { Outlet, useLocation } from 'react-router';
 import { useCallMinimized, useCallStore } from '#web/foundation/call-state.ts';
 import { classes } from '#web/foundation/look/classes.ts';
-import { isGuestSession, isMemberSession } from '#web/foundation/me.tsx';
+import { useIsGuest } from '#web/foundation/me.tsx';
 import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -26,6 +26,7 @@ import { TopBar } from './top-bar.tsx';
 export function AppFrame() {
   const { pathname, key } = useLocation();
   const isNarrow = usePhoneLayout();
+  const isGuest = useIsGuest();
   const main = useRef<HTMLElement>(null);
   useArrival(pathname, main, key);
   useTellPath(pathname);
@@ -43,10 +44,10 @@ export function AppFrame() {
           <main ref={main} id="main" tabIndex={-1} className={style.main}>
             <div className={style.banners}>
               {SupportBanner && <SupportBanner />}
-              {OneTimeCodesBar && isMemberSession() && <OneTimeCodesBar />}
+              {OneTimeCodesBar && !isGuest && <OneTimeCodesBar />}
               {LockScreenCallsBanner && <LockScreenCallsBanner />}
             </div>
-            {isGuestSession() && !isOpenToGuests(pathname) ? (
+            {isGuest && !isOpenToGuests(pathname) ? (
               <ReplaceRedirect to="/app" />
             ) : (
               <ScreenErrorBoundary resetKey={pathname}>
@@ -54,7 +55,7 @@ export function AppFrame() {
               </ScreenErrorBoundary>
             )}
           </main>
-          {!isNarrow && !isFocused && !isSharing && isMemberSession() && <CornerLauncher />}
+          {!isNarrow && !isFocused && !isSharing && !isGuest && <CornerLauncher />}
         </div>
       </Layout>
       <PhoneBottomBar />

@@ -1,7 +1,7 @@
 import { useLocation } from 'react-router';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { crmEmbed } from '#web/foundation/crm-embed.ts';
-import { isMemberSession } from '#web/foundation/me.tsx';
+import { useIsGuest } from '#web/foundation/me.tsx';
 import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.tsx';
 import { useNotificationOpen, useOrgHistoryGuard, useRememberRecentConversations } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
@@ -24,11 +24,12 @@ export function FrameCompanions() {
   useOrgHistoryGuard();
   useNotificationOpen();
   useRememberRecentConversations(useChatSidebar().data);
+  const isGuest = useIsGuest();
   const { pathname } = useLocation();
   const shown = [
     ...(crmEmbed.active ? (['CrmHostBridge'] as const) : []),
     ...COMPANIONS,
-    ...(isMemberSession() ? (['EmailComposeHost'] as const) : []),
+    ...(isGuest ? [] : (['EmailComposeHost'] as const)),
   ];
   return shown.map((name) => {
     const Companion = parts[name];

@@ -5,7 +5,7 @@ import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { countText } from '#web/foundation/format.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
-import { isMemberSession } from '#web/foundation/me.tsx';
+import { useIsGuest } from '#web/foundation/me.tsx';
 import { useTicketCounts } from '#web/foundation/queries.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './phone-bottom-bar.module.css';
@@ -13,7 +13,7 @@ import style from './phone-bottom-bar.module.css';
 export function PhoneBottomBar() {
   const side = useChatSidebar().data;
   const counts = useTicketCounts().data;
-  const isMember = isMemberSession();
+  const isMember = !useIsGuest();
   const inbox = counts?.chosen ?? counts?.mine ?? 0;
   const news = side?.myWork.notifications ?? 0;
   const hasUnread = [...(side?.channels ?? []), ...(side?.direct ?? [])].some(

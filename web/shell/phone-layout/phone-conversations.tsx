@@ -6,7 +6,7 @@ import { sidebarSections, unreadConversations } from '#web/foundation/chat-sideb
 import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
-import { isMemberSession } from '#web/foundation/me.tsx';
+import { useIsGuest } from '#web/foundation/me.tsx';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useArchiveForEveryone } from '../feature-hooks.ts';
@@ -19,7 +19,7 @@ import { PhoneRow } from './phone-row.tsx';
 
 /** The person's conversations by section, as in the sidebar of a wide window. */
 export function PhoneConversations({ side }: { side: ChatSidebar }) {
-  const isMember = isMemberSession();
+  const isMember = !useIsGuest();
   const [folded, toggle] = useFolded('varno.phone.folded');
   const archive = useArchiveForEveryone((id) => side.channels.find((channel) => channel.id === id));
   const isOnline = useIsOnline();

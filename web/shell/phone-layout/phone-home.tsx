@@ -6,7 +6,7 @@ import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
-import { isMemberSession, useMe } from '#web/foundation/me.tsx';
+import { useIsGuest, useMe } from '#web/foundation/me.tsx';
 import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { useTicketCounts } from '#web/foundation/queries.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
@@ -32,7 +32,7 @@ export function PhoneHome() {
   const side = useChatSidebar();
   usePrefetchUnread(side.data);
   const { SpeedDial, ChatLoading = SkeletonRows, JumpDialog } = parts;
-  const isMember = isMemberSession();
+  const isMember = !useIsGuest();
   return (
     <div className={style.page}>
       <h1 tabIndex={-1} className={text.hidden}>

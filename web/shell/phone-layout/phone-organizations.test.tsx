@@ -23,7 +23,7 @@ const organizations = [
 ] as const;
 
 function open(): void {
-  const me = { organization: organizations[0], organizations } as unknown as Me;
+  const me = { user: { id: 'ann' }, organization: organizations[0], organizations } as unknown as Me;
   render(
     <QueryClientProvider client={new QueryClient()}>
       <MemoryRouter>

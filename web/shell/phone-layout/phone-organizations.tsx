@@ -1,18 +1,16 @@
 import { Check, Plus } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { Link, useNavigate } from 'react-router';
-import { ApiError } from '#web/foundation/api.ts';
 import { countText } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
-import { useOrgUnread } from '#web/foundation/queries.ts';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
-import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
-import { placeIn } from '../organizations.ts';
+import { placeIn, useUnreadMessages } from '../organizations.ts';
 import { loadMe } from '../root/queries.ts';
 import { useSwitchOrganization } from '../root/switch-organization.ts';
 import style from './phone-layout.module.css';
@@ -20,13 +18,13 @@ import style from './phone-layout.module.css';
 /** The person's organizations; a press works in another one. */
 export function PhoneOrganizations() {
   const { me } = useMe();
-  const unread = useOrgUnread().data;
+  const unread = useUnreadMessages();
   const [switchingTo, switchTo] = useSwitch();
   return (
     <>
       {me.organizations.map(({ id, name, role }) => {
         const isCurrent = id === me.organization?.id;
-        const count = unread?.get(id) ?? 0;
+        const count = unread.get(id) ?? 0;
         return (
           <button
             key={id}
@@ -39,7 +37,9 @@ export function PhoneOrganizations() {
             <Avatar name={name} seed={id} size={28} square />
             <span className={panel.text}>
               <b className={text.clip}>{name}</b>
-              <small>{switchingTo === id ? translate('Switching…') : placeIn(role, isCurrent)}</small>
+              <small>
+                {switchingTo === id ? translate('Switching…') : placeIn(role, isCurrent && me.varnoGuest)}
+              </small>
             </span>
             {count > 0 && (
               <span role="img" aria-label={translate('{n} unread', { n: count })} className={controls.count}>
@@ -63,7 +63,7 @@ function useSwitch(): [string | null, (organizationId: string) => Promise<void>]
   const { me, refresh } = useMe();
   const switchOrganization = useSwitchOrganization();
   const navigate = useNavigate();
-  const toast = useToast();
+  const tellFailure = useFailureToast();
   const isBusy = useRef(false);
   const [switchingTo, setSwitchingTo] = useState<string | null>(null);
 
@@ -78,7 +78,7 @@ function useSwitch(): [string | null, (organizationId: string) => Promise<void>]
         await navigate('/app', { replace: true });
       } else await switchOrganization(organizationId);
     } catch (error) {
-      toast(error instanceof ApiError ? error.message : translate('That did not work. Try again.'), 'error');
+      tellFailure(error);
     }
     isBusy.current = false;
     setSwitchingTo(null);

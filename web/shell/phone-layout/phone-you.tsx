@@ -16,7 +16,7 @@ import { askReport, isNativeApp, nativeHost } from '#web/foundation/host.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
-import { isMemberSession, useMe } from '#web/foundation/me.tsx';
+import { useIsGuest, useMe } from '#web/foundation/me.tsx';
 import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { PersonAvatar, useMyNickname } from '#web/foundation/people.tsx';
 import { useVavadoSettings } from '#web/foundation/queries.ts';
@@ -40,6 +40,7 @@ export function PhoneYouRoute() {
 /** The person, their organizations and every settings page. */
 export function PhoneYou() {
   useDocumentTitle(translate('You'));
+  const isGuest = useIsGuest();
   return (
     <div className={style.page}>
       <Head />
@@ -47,7 +48,7 @@ export function PhoneYou() {
         <PhoneOrganizations />
       </Group>
       <Group title={translate('Settings')}>
-        {isMemberSession() && <MemberSettings />}
+        {!isGuest && <MemberSettings />}
         <SettingsRows pages={personalSettings} />
         {nativeHost?.platform === 'ios' && <SiriLink />}
       </Group>
@@ -141,12 +142,12 @@ function SiriLink() {
 }
 
 function AccountRows() {
-  const { accountUrl } = useMe().me;
+  const { me } = useMe();
   const signOut = useSignOut();
   return (
     <>
       {!isNativeApp() && (
-        <a href={accountUrl} {...linkTargetProps()} className={classes(panel.row, style.row)}>
+        <a href={me.accountUrl} {...linkTargetProps()} className={classes(panel.row, style.row)}>
           <CircleUserRound />
           <span className={panel.text}>{translate('Your Halvo Account')}</span>
           <ExternalLink />
@@ -155,7 +156,7 @@ function AccountRows() {
       <PlaceLink to="/app/help" Icon={placeIcons.help}>
         {translate('Help')}
       </PlaceLink>
-      {isMemberSession() && (
+      {!me.varnoGuest && (
         <PlaceLink to="/app/help/tutorials" Icon={placeIcons.tutorials}>
           {translate('Tutorials')}
         </PlaceLink>

@@ -2,7 +2,7 @@ import type { ComponentType } from 'react';
 import { useLocation } from 'react-router';
 import type { Me } from '#shared/records/me.ts';
 import { LiveEventsProvider } from '#web/foundation/live/live-events-provider.tsx';
-import { isGuestMe, MeProvider, setGuestSession } from '#web/foundation/me.tsx';
+import { MeProvider } from '#web/foundation/me.tsx';
 import { useLanguage } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
 import { AppFrame } from '../frame/app-frame.tsx';
@@ -26,8 +26,6 @@ export function ShellChooser({ me, refresh }: { me: Me; refresh: () => Promise<v
   const shell = specialShell(me, pathname);
   const Shell = shell ? SPECIAL_SHELLS[shell] : LiveFrame;
   const { SignInApprovalDialog } = parts;
-  // Read by the first queries below, so it cannot wait for an effect.
-  setGuestSession(isGuestMe(me));
   // Another language, person or organization starts every screen afresh.
   const key = [useLanguage(), me.user.id, me.organization?.id].join();
   return (

@@ -10,7 +10,7 @@ import { Link } from 'react-router';
 import { linkTargetProps } from '#web/foundation/crm-embed.ts';
 import { askReport, isNativeApp } from '#web/foundation/host.ts';
 import text from '#web/foundation/look/text.module.css';
-import { isMemberSession, useMe } from '#web/foundation/me.tsx';
+import { useMe } from '#web/foundation/me.tsx';
 import { PersonAvatar } from '#web/foundation/people.tsx';
 import { Menu } from '#web/foundation/ui/menu.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -47,7 +47,7 @@ export function AccountMenu() {
 }
 
 function AccountItems({ close }: { close: () => void }) {
-  const { accountUrl } = useMe().me;
+  const { accountUrl, varnoGuest } = useMe().me;
   const signOut = useSignOut();
   const { ClockInMenuItem, ProfileSheet, ReportProblemSheet } = parts;
   return (
@@ -81,7 +81,7 @@ function AccountItems({ close }: { close: () => void }) {
       />
       <PlaceItem to="/app/appearance" icon="appearance" name={translate('Appearance')} {...{ close }} />
       <PlaceItem to="/app/help" icon="help" name={translate('Help…')} {...{ close }} />
-      {isMemberSession() && (
+      {!varnoGuest && (
         <PlaceItem to="/app/help/tutorials" icon="tutorials" name={translate('Tutorials')} {...{ close }} />
       )}
       {ReportProblemSheet && (

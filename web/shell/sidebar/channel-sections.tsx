@@ -2,7 +2,7 @@ import { Compass, FolderPlus, Plus } from 'lucide-react';
 import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import { conversationTitle, type SidebarSections } from '#web/foundation/chat-sidebar.tsx';
 import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
-import { isMemberSession } from '#web/foundation/me.tsx';
+import { useIsGuest } from '#web/foundation/me.tsx';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { SidebarLink } from '#web/foundation/ui/sidebar-link.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -24,13 +24,14 @@ type GroupSectionProps = SidebarSections['groups'][number] & {
 /** Channels that the person keeps together. */
 export function GroupSection({ group, channels, isFirst, isLast, folding, actions }: GroupSectionProps) {
   const { ChannelGroupMenu } = parts;
+  const isGuest = useIsGuest();
   return (
     <Section
       title={group.name}
       folding={folding}
       tools={
         ChannelGroupMenu &&
-        isMemberSession() && (
+        !isGuest && (
           <ChannelGroupMenu
             group={group}
             first={isFirst}
@@ -59,7 +60,7 @@ type OtherChannelsProps = {
 };
 
 export function OtherChannels({ side, sections, folding, actions }: OtherChannelsProps) {
-  const isMember = isMemberSession();
+  const isMember = !useIsGuest();
   return (
     <Section
       title={sections.groups.length > 0 ? translate('Other channels') : translate('Channels')}

@@ -1,7 +1,7 @@
 import { CornerDownRight } from 'lucide-react';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import text from '#web/foundation/look/text.module.css';
-import { isMemberSession } from '#web/foundation/me.tsx';
+import { useIsGuest } from '#web/foundation/me.tsx';
 import { useTicketCounts, useVavadoSettings } from '#web/foundation/queries.ts';
 import side from '#web/foundation/ui/sidebar-link.module.css';
 import { Count } from '#web/foundation/ui/sidebar-link.tsx';
@@ -14,7 +14,7 @@ import { hasBoards, hasRecess } from './switches.ts';
 
 export function MainLinks() {
   const settings = useVavadoSettings().data;
-  const isMember = isMemberSession();
+  const isMember = !useIsGuest();
   const isSupportStaff = useSupportRepMe().data?.staff ?? false;
   return (
     <nav aria-label={translate('Main')}>

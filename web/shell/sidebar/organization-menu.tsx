@@ -6,21 +6,20 @@ import { countText } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
-import { isMemberSession, useMe } from '#web/foundation/me.tsx';
-import { useOrgUnread } from '#web/foundation/queries.ts';
+import { useIsGuest, useMe } from '#web/foundation/me.tsx';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { Menu, type MenuTrigger } from '#web/foundation/ui/menu.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { placeIn, useNewsElsewhere } from '../organizations.ts';
+import { placeIn, useNewsElsewhere, useUnreadMessages } from '../organizations.ts';
 import { useSwitchOrganization } from '../root/switch-organization.ts';
 import style from './sidebar.module.css';
 
 /** The active organization, and the way to the others. */
 export function OrganizationMenu() {
-  const { organizations, organization: active } = useMe().me;
-  const unread = useOrgUnread().data;
+  const { organizations, organization: active, varnoGuest } = useMe().me;
+  const unread = useUnreadMessages();
   const hasNewsElsewhere = useNewsElsewhere();
   const [isSwitching, switchTo] = useSwitch();
   return (
@@ -49,12 +48,12 @@ export function OrganizationMenu() {
               <OrganizationItem
                 organization={organization}
                 isActive={organization.id === active?.id}
-                unread={unread?.get(organization.id) ?? 0}
+                unread={unread.get(organization.id) ?? 0}
               />
             </button>
           ))}
           <hr />
-          {isMemberSession() && (
+          {!varnoGuest && (
             <Link to="/app/organization" role="menuitem" onClick={close}>
               <Building2 />
               {translate('Organization settings')}
@@ -73,7 +72,7 @@ export function OrganizationMenu() {
 type ActiveOrganizationProps = { trigger: MenuTrigger; isSwitching: boolean; hasNewsElsewhere: boolean };
 
 function ActiveOrganization({ trigger, isSwitching, hasNewsElsewhere }: ActiveOrganizationProps) {
-  const { organization, membership } = useMe().me;
+  const { organization, membership, varnoGuest } = useMe().me;
   const newsId = useId();
   const name = organization?.name ?? '?';
   return (
@@ -102,7 +101,7 @@ function ActiveOrganization({ trigger, isSwitching, hasNewsElsewhere }: ActiveOr
           {name}
         </b>
         <small className={text.clip}>
-          {isSwitching ? translate('Switching…') : membership && placeIn(membership.role, true)}
+          {isSwitching ? translate('Switching…') : membership && placeIn(membership.role, varnoGuest)}
         </small>
       </span>
       <ChevronsUpDown />
@@ -113,6 +112,7 @@ function ActiveOrganization({ trigger, isSwitching, hasNewsElsewhere }: ActiveOr
 type OrganizationItemProps = { organization: Organization; isActive: boolean; unread: number };
 
 function OrganizationItem({ organization: { id, name, role }, isActive, unread }: OrganizationItemProps) {
+  const isGuest = useIsGuest();
   return (
     <>
       <Avatar name={name} seed={id} size={32} square />
@@ -120,7 +120,7 @@ function OrganizationItem({ organization: { id, name, role }, isActive, unread }
         <b dir="auto" className={text.clip} title={name}>
           {name}
         </b>
-        <small>{placeIn(role, isActive)}</small>
+        <small>{placeIn(role, isActive && isGuest)}</small>
       </span>
       {unread > 0 && (
         <span role="img" aria-label={translate('{n} unread', { n: unread })} className={controls.count}>

@@ -1,5 +1,5 @@
 import { useId } from 'react';
-import { isGuestSession } from '#web/foundation/me.tsx';
+import { useIsGuest } from '#web/foundation/me.tsx';
 import { SidebarLink } from '#web/foundation/ui/sidebar-link.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { memberSettings, personalSettings } from '../settings-pages.ts';
@@ -8,7 +8,7 @@ import style from './sidebar.module.css';
 
 export function SettingsLinks() {
   const heading = useId();
-  const pages = isGuestSession() ? personalSettings : [...memberSettings, ...personalSettings];
+  const pages = useIsGuest() ? personalSettings : [...memberSettings, ...personalSettings];
   return (
     <nav aria-labelledby={heading}>
       <h2 id={heading} className={style.head}>

@@ -1,5 +1,5 @@
 import { Link } from 'react-router';
-import { isMemberSession } from '#web/foundation/me.tsx';
+import { useIsGuest } from '#web/foundation/me.tsx';
 import { Wordmark } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
@@ -13,6 +13,7 @@ import { TeamChat } from './team-chat.tsx';
 /** What stands in the frame's sidebar, which gives it its place, ground and width. */
 export function Sidebar() {
   const { SpeedDial } = parts;
+  const isGuest = useIsGuest();
   return (
     <>
       <div className={style.top}>
@@ -23,7 +24,7 @@ export function Sidebar() {
       </div>
       <div className={style.scroll}>
         <MainLinks />
-        {SpeedDial && isMemberSession() && <SpeedDial compact />}
+        {SpeedDial && !isGuest && <SpeedDial compact />}
         <TeamChat />
         <SettingsLinks />
       </div>

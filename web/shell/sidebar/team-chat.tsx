@@ -3,7 +3,7 @@ import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import { sidebarSections, unreadConversations, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
 import text from '#web/foundation/look/text.module.css';
-import { isMemberSession } from '#web/foundation/me.tsx';
+import { useIsGuest } from '#web/foundation/me.tsx';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import side from '#web/foundation/ui/sidebar-link.module.css';
 import { translate } from '#web/foundation/words.ts';
@@ -45,7 +45,7 @@ function Conversations({ side, onArchive }: ConversationsProps) {
     onToggle: () => toggle(key),
   });
   const isOnline = useIsOnline();
-  const isMember = isMemberSession();
+  const isMember = !useIsGuest();
   const isMovable = isMember && side.groups !== undefined && parts.MoveToGroupDialog !== undefined;
   const sections = sidebarSections(side);
 

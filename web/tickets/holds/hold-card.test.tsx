@@ -1,7 +1,8 @@
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
+import { QueryClientProvider } from '@tanstack/react-query';
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { TicketHold } from '#shared/records/messages.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
 import { HoldCard } from './hold-card.tsx';
 
@@ -30,16 +31,15 @@ function show(different: Partial<TicketHold> = {}) {
     at: inSeconds(-7),
     ...different,
   };
-  const queries = new QueryClient();
   const onRestore = vi.fn();
   render(
-    <QueryClientProvider client={queries}>
+    <QueryClientProvider client={appQueryCache}>
       <ToastProvider>
         <HoldCard hold={hold} ticketId="t" onDone={async () => {}} onRestore={onRestore} />
       </ToastProvider>
     </QueryClientProvider>,
   );
-  return { hold, onRestore, refreshed: vi.spyOn(queries, 'invalidateQueries') };
+  return { hold, onRestore, refreshed: vi.spyOn(appQueryCache, 'invalidateQueries') };
 }
 const pass = (seconds: number) => act(() => vi.advanceTimersByTimeAsync(seconds * 1000));
 const card = () => screen.getByRole('region', { name: 'Reply waiting to be sent' }).textContent;
@@ -48,7 +48,7 @@ const enabled = () =>
     .queryAllByRole<HTMLButtonElement>('button')
     .flatMap(({ disabled, textContent }) => (disabled ? [] : [textContent]));
 
-test('the card counts down, and once the reply should have gone everything is read again', async () => {
+test('the card counts down, and once the reply should have gone the ticket is read again', async () => {
   const { refreshed } = show();
   expect(card()).toContain('Sending to helen@mail.example in 3 s');
   expect(enabled()).toEqual(['Undo', 'Send now']);

@@ -18,7 +18,7 @@ import { useSecondsLeft } from './use-seconds-left.ts';
 export function HoldCard(props: HoldProps) {
   const { hold } = props;
   const { scheduled, mine, by, cc } = hold;
-  const secs = useSecondsLeft(hold);
+  const secs = useSecondsLeft(hold, props.ticketId);
   const { undoing, sending, moving } = useHoldActions(props);
   const [isMoving, setMoving] = useState(false);
   const isDue = secs === 0;

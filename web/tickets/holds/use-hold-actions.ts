@@ -3,10 +3,9 @@ import type { TicketHold } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { dueTime } from '#web/foundation/format.ts';
-import { useRefreshAll } from '#web/foundation/queries.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { moveHold, sendHold, undoHold } from '../queries.ts';
+import { moveHold, refreshTicket, sendHold, undoHold } from '../queries.ts';
 
 export type HoldProps = {
   hold: TicketHold;
@@ -21,11 +20,10 @@ export type HoldProps = {
 export function useHoldActions({ hold, ticketId, onDone, onRestore }: HoldProps) {
   const { id, to, draftId } = hold;
   const toast = useToast();
-  const refreshAll = useRefreshAll();
   /** Takes the place of the toast that offered to undo it. */
   const tell = (text: string, kind?: 'ok' | 'error') => toast(text, kind, undefined, id);
   const onError = (error: Error) => {
-    refreshAll();
+    refreshTicket(ticketId);
     if (hasGone(error)) tell(error.message, 'error');
   };
   return {

@@ -1,16 +1,15 @@
 import { useEffect, useState } from 'react';
 import type { TicketHold } from '#shared/records/messages.ts';
-import { useRefreshAll } from '#web/foundation/queries.ts';
 import { holdSecondsLeft } from '../hold-time.ts';
+import { refreshTicket } from '../queries.ts';
 
 /** By then the mail server has it. */
 const UNTIL_SENT_MS = 6000;
 
-/** Counts down to when the reply goes; once it should have gone, everything is read again. Null for scheduled ones. */
-export function useSecondsLeft(hold: TicketHold): number | null {
+/** Counts down to when the reply goes; once it should have gone, the ticket is read again. Null for scheduled ones. */
+export function useSecondsLeft(hold: TicketHold, ticketId: string): number | null {
   const { scheduled } = hold;
   const [now, setNow] = useState(Date.now);
-  const refreshAll = useRefreshAll();
   const left = holdSecondsLeft(hold, now);
   const isTicking = !scheduled && left > 0;
   const isDue = !scheduled && left === 0;
@@ -21,8 +20,8 @@ export function useSecondsLeft(hold: TicketHold): number | null {
   }, [isTicking]);
   useEffect(() => {
     if (!isDue) return undefined;
-    const timer = setTimeout(refreshAll, UNTIL_SENT_MS);
+    const timer = setTimeout(refreshTicket, UNTIL_SENT_MS, ticketId);
     return () => clearTimeout(timer);
-  }, [isDue, refreshAll]);
+  }, [isDue, ticketId]);
   return scheduled ? null : left;
 }

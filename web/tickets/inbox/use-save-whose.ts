@@ -1,16 +1,14 @@
 import { useMutation } from '@tanstack/react-query';
-import { ApiError } from '#web/foundation/api.ts';
 import { inboxWhoseQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
-import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate } from '#web/foundation/words.ts';
+import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { saveInboxWhose } from '../queries.ts';
 
 const { queryKey } = inboxWhoseQuery;
 
 /** Keeps whose tickets the person wants to see. The list follows at once, and turns back when that fails. */
 export function useSaveWhose() {
-  const toast = useToast();
+  const tellFailure = useFailureToast();
   return useMutation({
     mutationFn: saveInboxWhose,
     onMutate: async (choice) => {
@@ -21,7 +19,7 @@ export function useSaveWhose() {
     },
     onError: (error, _, before) => {
       appQueryCache.setQueryData(queryKey, before);
-      toast(error instanceof ApiError ? error.message : translate('That did not work. Try again.'), 'error');
+      tellFailure(error);
     },
   });
 }

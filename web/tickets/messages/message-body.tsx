@@ -2,6 +2,7 @@ import { useId, useState } from 'react';
 import type { TicketMessage } from '#shared/records/messages.ts';
 import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 import { ContactText } from '#web/foundation/contact/contact-text.tsx';
+import { inBlocks } from '#web/foundation/long-text/in-blocks.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import look from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
@@ -49,7 +50,7 @@ function EarlierMessages({ text: earlier }: { text: string }) {
         {isOpen ? translate('Hide earlier messages') : translate('Show earlier messages')}
       </button>
       <blockquote id={id} hidden={!isOpen} dir="auto" className={style.text}>
-        {earlier}
+        {inBlocks(earlier, (block) => block)}
       </blockquote>
     </div>
   );

@@ -3,7 +3,7 @@ import { useQuery } from '@tanstack/react-query';
 import type { SavedReply, Ticket } from '#shared/records/tickets.ts';
 import type { Reply, ReplyDraft, SendDraft } from '#shared/rules/tickets.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
-import { isMemberSession } from '#web/foundation/me.tsx';
+import { useIsGuest } from '#web/foundation/me.tsx';
 
 export const sendReply = (ticketId: string, reply: Omit<Reply, 'kind'>) =>
   apiRequest<Ticket>('POST', `/tickets/${ticketId}/messages`, { kind: 'reply', ...reply });
@@ -20,7 +20,7 @@ export const useMyReplies = () =>
     queryKey: ['varno', 'my-replies'],
     meta: { staleOn: {} },
     queryFn: () => readList<SavedReply>('/my-replies'),
-    enabled: isMemberSession,
+    enabled: !useIsGuest(),
   });
 
 /** Tells that a saved reply was put to use. Nobody waits for it. */

@@ -1,7 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import type { Uploads } from '#web/files/public/uploads.ts';
-import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { applyTicket } from '../queries.ts';
 import { saveDraft } from './queries.ts';
@@ -30,6 +30,6 @@ export function useSaveDraft(ticketId: string, store: ReplyStore, uploads: Uploa
             )
           : translate('Draft saved. Your team sees it on this ticket and in Inbox, Drafts.'),
       ),
-    onError: (error) => toast(errorText(error), 'error'),
+    onError: useFailureToast(),
   });
 }

@@ -54,6 +54,9 @@ export type Conversation = {
   };
 };
 
+/** POST /chat/conversations/:id/read: how far the person has read now. */
+export type ReadMark = Pick<Conversation, 'lastReadSeq'>;
+
 /** Channels that a person keeps together, in the order they chose. */
 export type ChannelGroup = { id: string; name: string; conversationIds: string[] };
 

@@ -1,5 +1,6 @@
 /** What the server tells open pages over `/events`. An event names what changed; pages read it again. */
-export type LiveEvent =
+/** `change`: the request of the page's own that it came from. */
+export type LiveEvent = { change?: string } & (
   | { type: 'typing'; conversationId: string; parentId?: string; membershipId: string }
   | { type: 'push'; push: PushPayload }
   | {
@@ -22,7 +23,8 @@ export type LiveEvent =
   | { type: 'ticket'; ticketId: string; more?: string[] }
   | { type: 'conversation'; conversationId: string }
   | { type: 'popup'; notificationId: string; conversationId?: string; ticketId?: string }
-  | { type: 'file'; fileId: string; state: string; received: number; conversationId?: string };
+  | { type: 'file'; fileId: string; state: string; received: number; conversationId?: string }
+);
 
 /** A notification as the desktop shell, the browser's push worker and the phones receive it. */
 export type PushPayload = {

@@ -9,7 +9,7 @@ import {
 } from '../vocabulary/approvals.ts';
 import { areAllDifferent } from '../vocabulary/polls.ts';
 import { inEnglish } from '../words.ts';
-import { countFromText, id, neededText, text, trimmedText, utcTime } from './form.ts';
+import { clientKey, countFromText, fileIds, id, neededText, text, trimmedText, utcTime } from './form.ts';
 
 const approvalDay = z.string().refine(isIsoDate, inEnglish('Use a date like 2026-11-03.'));
 const reason = neededText(1000, inEnglish('Say why.'));
@@ -123,3 +123,10 @@ export const approvalListQuery = z.object({
   limit: countFromText({ least: 1, most: 100, byDefault: 50 }),
 });
 export type ApprovalListQuery = z.output<typeof approvalListQuery>;
+
+/** A chat message that asks for an approval. */
+export const approvalMessageRule = z.object({
+  approval: newApprovalRule,
+  fileIds: fileIds.default([]),
+  clientKey,
+});

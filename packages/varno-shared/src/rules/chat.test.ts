@@ -3,30 +3,39 @@ import type { z } from 'zod';
 import * as chat from './chat.ts';
 import { newChannelRule } from './conversations.ts';
 import { applyRule } from './form.ts';
+import { pollMessageRule } from './polls.ts';
+import { sharedTicketRule } from './tickets.ts';
 
 const id = '7d444840-9dc0-41d1-b245-5ffdce74fad2';
 const clientKey = 'a1b2c3d4';
 const poll = { question: ' Lunch? ', options: ['Yes', 'No'] };
 const gif = { id: 'g1', url: 'https://static3.klipy.com/a.gif', width: 10, height: 10 };
+const newMessageRule = chat.newMessageRule(
+  () =>
+    new Map<string, z.ZodType<chat.NewCard>>([
+      ['ticketId', sharedTicketRule],
+      ['poll', pollMessageRule],
+    ]),
+);
 const sendAt = '2027-01-01T09:00:00+05:30';
 
 describe('chat rules', () => {
   test.each<[string, z.ZodType, unknown, unknown]>([
     [
       'a text message',
-      chat.newMessageRule,
+      newMessageRule,
       { text: ' Hi ', clientKey },
       { text: 'Hi', mentions: [], fileIds: [], access: [], clientKey },
     ],
     [
       'a shared ticket, although it has a text',
-      chat.newMessageRule,
+      newMessageRule,
       { ticketId: id, text: 'Look', clientKey },
       { ticketId: id, text: 'Look', mentions: [], clientKey },
     ],
     [
       'a poll',
-      chat.newMessageRule,
+      newMessageRule,
       { poll, clientKey },
       { poll: { question: 'Lunch?', options: ['Yes', 'No'], multiple: false, anonymous: false }, clientKey },
     ],
@@ -43,28 +52,28 @@ describe('chat rules', () => {
   test.each<[string, z.ZodType, unknown, string, string]>([
     [
       'an empty message',
-      chat.newMessageRule,
+      newMessageRule,
       { text: '  ', clientKey },
       'text',
       'Write a message or attach a file.',
     ],
     [
       'a poll with one answer',
-      chat.newMessageRule,
+      newMessageRule,
       { poll: { ...poll, options: ['Yes'] }, clientKey },
       'poll.options',
       'Give at least two answers.',
     ],
     [
       'a poll that repeats an answer',
-      chat.newMessageRule,
+      newMessageRule,
       { poll: { ...poll, options: ['Yes', 'YES'] }, clientKey },
       'poll.options',
       'Each answer only once.',
     ],
     [
       'a GIF from elsewhere',
-      chat.newMessageRule,
+      newMessageRule,
       { gif: { ...gif, url: 'https://static.klipy.com.example.org/a.gif' }, clientKey },
       'gif.url',
       'A GIF must come from KLIPY.',
@@ -91,6 +100,6 @@ describe('chat rules', () => {
   });
 
   test.each([{ linkIds: [id] }, { gif }, { crmCard: 'token' }])('sends %o without a text', (content) => {
-    expect(applyRule(chat.newMessageRule, { ...content, clientKey }).ok).toBe(true);
+    expect(applyRule(newMessageRule, { ...content, clientKey }).ok).toBe(true);
   });
 });

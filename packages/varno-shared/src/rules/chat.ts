@@ -2,10 +2,7 @@ import { z } from 'zod';
 import { KLIPY_GIF_URL, MENTION_CHOICES, MESSAGE_TEXT_LIMIT, REACTIONS } from '../vocabulary/chat.ts';
 import { PRIORITIES, TICKET_LIMITS } from '../vocabulary/tickets.ts';
 import { inEnglish } from '../words.ts';
-import { newApprovalRule } from './approvals.ts';
 import { clientKey, countFromText, fileIds, id, linkIds, text, time, trimmedText } from './form.ts';
-import { gameInvitationRule, groupGameInvitationRule } from './games.ts';
-import { newPollRule } from './polls.ts';
 
 const mentions = z.array(id).max(50);
 
@@ -62,34 +59,26 @@ const textMessageRule = z
   })
   .refine(hasContent, noContent);
 
-const markedMessageRules = {
-  ticketId: z.object({
-    ticketId: id,
-    text: trimmedText(0, 2000).default(''),
-    mentions: mentions.default([]),
-    clientKey,
-  }),
-  poll: z.object({ poll: newPollRule, clientKey }),
-  approval: z.object({ approval: newApprovalRule, fileIds: fileIds.default([]), clientKey }),
-  game: z.object({ game: gameInvitationRule, clientKey }),
-  groupGame: z.object({ groupGame: groupGameInvitationRule, clientKey }),
-};
-
-type MarkedMessage = z.output<(typeof markedMessageRules)[keyof typeof markedMessageRules]>;
-type NewTextMessage = z.output<typeof textMessageRule>;
-export type NewMessage = NewTextMessage | MarkedMessage;
+export type NewTextMessage = z.output<typeof textMessageRule>;
+/** What other features let people post: a poll, a ticket. */
+export type NewCard = { clientKey: string };
 
 /**
- * A new message of any kind. Cards are known by the field that carries them; a message without one is a text.
- * The kind is picked first, so that its failures name the person's own fields.
+ * A new message of any kind. Cards are known by the field that carries them, and `cardRules` has their rules by it; a
+ * message without one is a text. The kind is picked first, so that its failures name the person's own fields.
  */
-export const newMessageRule = z.looseObject({}).transform((body, context): NewMessage => {
-  const mark = Object.entries(markedMessageRules).find(([field]) => body[field] !== undefined);
-  const checked = (mark?.[1] ?? textMessageRule).safeParse(body);
-  if (checked.success) return checked.data;
-  for (const { path, message } of checked.error.issues) context.addIssue({ code: 'custom', path, message });
-  return z.NEVER;
-});
+export const newMessageRule = (cardRules: () => ReadonlyMap<string, z.ZodType<NewCard>>) =>
+  z.looseObject({}).transform((body, context): NewTextMessage | NewCard => {
+    const rule = cardRules()
+      .entries()
+      .find(([field]) => body[field] !== undefined)?.[1];
+    const checked = (rule ?? textMessageRule).safeParse(body);
+    if (checked.success) return checked.data;
+    for (const { path, message } of checked.error.issues) {
+      context.addIssue({ code: 'custom', path, message });
+    }
+    return z.NEVER;
+  });
 
 /** A message to send later. */
 export const newScheduledMessageRule = z.object({ ...written, sendAt: time }).refine(hasContent, noContent);

@@ -34,6 +34,9 @@ describe('shared forms', () => {
     ['an empty count', form.countFromText({ least: 0, most: 9 }), ''],
     ['a script as address', form.webUrl(100), 'javascript:alert(1)'],
     ['two addresses in one', form.emailAddress, 'ann,eve@evil.example'],
+    ['an address without its ending', form.emailAddress, 'anna@gmail'],
+    ['an address with two dots', form.emailAddress, 'a@b..de'],
+    ['an address at a hyphen', form.emailAddress, 'a@-.de'],
     ['a short client key', form.clientKey, 'abc'],
   ])('refuses %s', (_, rule, value) => {
     expect(form.applyRule(rule, value).ok).toBe(false);

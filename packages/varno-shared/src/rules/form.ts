@@ -64,8 +64,13 @@ export const utcTime = z.iso.datetime();
 
 export const day = z.string().regex(/^\d{4}-\d{2}-\d{2}$/);
 
+const EMAIL_NAME = String.raw`[^\s@"(),:;<>[\\\]]{1,64}`;
+/** One part of a domain, between its dots. */
+const DOMAIN_PART = String.raw`(?!-)[^\s@"(),:;<>[\\\].]{1,63}(?<!-)`;
 /** The validator's usual pattern refuses addresses that exist, such as a&b@firm.de or info@müller.de. */
-const anyEmail = z.email({ pattern: /^[^\s@"(),:;<>[\\\]]{1,64}@[^\s@"(),:;<>[\\\]]{1,255}$/u });
+const anyEmail = z.email({
+  pattern: new RegExp(String.raw`^${EMAIL_NAME}@${DOMAIN_PART}(?:\.${DOMAIN_PART})+$`, 'u'),
+});
 
 /** Upper and lower case mean the same mailbox, so the address is kept in lower case. */
 export const emailAddress = z.string().trim().toLowerCase().check(lengthWithin(1, 254)).pipe(anyEmail);

@@ -20,7 +20,7 @@ import {
   triviaSets,
   warmupPuzzlesPerDay,
 } from '../vocabulary/games.ts';
-import { id, text, trimmedText } from './form.ts';
+import { clientKey, id, text, trimmedText } from './form.ts';
 
 const whole = (least: number, most: number) => z.int().min(least).max(most);
 
@@ -174,3 +174,7 @@ export const triviaQuestionRule = z.object({
 
 /** PATCH /recess/trivia-questions/:id */
 export const triviaQuestionChangeRule = triviaQuestionRule.partial();
+
+/** Chat messages that invite to a game. */
+export const gameMessageRule = z.object({ game: gameInvitationRule, clientKey });
+export const groupGameMessageRule = z.object({ groupGame: groupGameInvitationRule, clientKey });

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { areAllDifferent, POLL_LIMITS } from '../vocabulary/polls.ts';
 import { inEnglish } from '../words.ts';
-import { neededText, trimmedText } from './form.ts';
+import { clientKey, neededText, trimmedText } from './form.ts';
 
 /** The `poll` of a chat message. */
 export const newPollRule = z.object({
@@ -27,3 +27,6 @@ export const pollVoteRule = z.object({
     )
     .max(POLL_LIMITS.options),
 });
+
+/** A chat message that asks something. */
+export const pollMessageRule = z.object({ poll: newPollRule, clientKey });

@@ -11,6 +11,7 @@ import {
 } from '../vocabulary/tickets.ts';
 import { inEnglish } from '../words.ts';
 import {
+  clientKey,
   countFromText,
   emailAddress,
   fileIds,
@@ -171,3 +172,11 @@ export type InboxWhoseChange = z.output<typeof inboxWhoseRule>;
 
 /** Tickets that arrived since then, or all. */
 export const shareUnassignedRule = z.object({ since: time.nullable().default(null) });
+
+/** A chat message that shares a ticket. */
+export const sharedTicketRule = z.object({
+  ticketId: id,
+  text: trimmedText(0, 2000).default(''),
+  mentions: z.array(id).max(50).default([]),
+  clientKey,
+});

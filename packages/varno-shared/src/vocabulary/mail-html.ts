@@ -24,14 +24,50 @@ export const MAIL_ATTRIBUTES: readonly string[] = (
 
 /** What values of styles may call: none of these loads anything, or takes long to paint as filters do. */
 export const MAIL_STYLE_FUNCTIONS: readonly string[] = (
-  'calc clamp color color-mix conic-gradient counter hsl hsla hwb inset lab lch linear-gradient matrix max min oklab ' +
+  'calc clamp color color-mix conic-gradient hsl hsla hwb inset lab lch linear-gradient matrix max min oklab ' +
   'oklch radial-gradient rect repeating-linear-gradient repeating-radial-gradient rgb rgba rotate scale scalex scaley ' +
   'skew skewx skewy translate translatex translatey'
 ).split(' ');
 
-/** With boxes in boxes, browsers lay these out for ever. */
-export const isEndlessLayout = (property: string, value: string): boolean =>
-  /^column(s|-count|-width)$/i.test(property) || (/^display$/i.test(property) && /grid/i.test(value));
+/** Browsers lay these out, or paint them, for ever. */
+export function isEndlessLayout(property: string, value: string): boolean {
+  const name = property.toLowerCase();
+  if (/^(column(s|-count|-width)|counter-.+|quotes)$/.test(name)) return true;
+  if (name === 'display') return /grid/i.test(value);
+  if (name === 'text-shadow') return isWideShadow(value);
+  // Such a text may stand before thousands of elements.
+  if (/^(content|list-style|list-style-type)$/.test(name)) return value.length > 60 || /quote/i.test(value);
+  return false;
+}
+
+/** Letters may have one shadow of a few pixels. */
+function isWideShadow(value: string): boolean {
+  const lengths = value.replace(/#[\da-f]+|\b(rgb|hsl)a?\([^()]*\)/gi, '');
+  if (/[(,]/.test(lengths)) return true;
+  return [...lengths.matchAll(/([\d.]+)([a-z]*)/gi)].some(
+    ([, length, unit = '']) => Number(length) > 10 || !/^(px)?$/i.test(unit),
+  );
+}
+
+/** More than any newsletter has. Browsers hold each element against each of them. */
+export const MOST_SELECTORS = 2000;
+
+/** With `~`, browsers look for each element through all that stand before it. */
+export const isEndlessSelector = (selector: string): boolean => /~(?!=)/.test(selector);
+
+const MOST_COLUMNS = 30;
+const MOST_SPANNED = 100;
+
+/** As much of a table as one cell may take up: borders are worked out for each column in each row. */
+export function keptSpans(colspan: string, rowspan: string): { colspan: string; rowspan: string } {
+  const [columns, rows] = [colspan, rowspan].map((span) => Math.max(1, Number.parseInt(span, 10) || 1)) as [
+    number,
+    number,
+  ];
+  const keptColumns = Math.min(columns, MOST_COLUMNS);
+  const keptRows = Math.min(rows, Math.floor(MOST_SPANNED / keptColumns));
+  return { colspan: String(keptColumns), rowspan: String(keptRows) };
+}
 
 /** The server's own marks on pictures, in place of a source: nothing loads by itself. */
 export const PICTURE_MARKS = {

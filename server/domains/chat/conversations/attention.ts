@@ -1,10 +1,11 @@
 /** How far people have read, and what they want to hear of. */
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { run, sql, update, write } from '#server/core/database.ts';
+import { get, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { forbidden } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
+import type { ReadMark } from '#shared/records/chat.ts';
 import { readMarkRule } from '#shared/rules/chat.ts';
 import { notifyForAllRule, notifyLevelRule } from '#shared/rules/conversations.ts';
 import { readableConversation } from '../public/access.ts';
@@ -17,7 +18,12 @@ export const attentionRoutes = [
     '/chat/conversations/:conversation/read',
     { can: 'chat.use', guests: true, sees: { conversation: readableConversation }, body: readMarkRule },
     ({ member, conversation, body }) => {
-      write(() => markRead(member, conversation.id, body.seq));
+      return write(() => {
+        markRead(member, conversation.id, body.seq);
+        return get<ReadMark>(
+          sql`select lastReadSeq from conversationMembers where ${placeOf(member, conversation.id)}`,
+        );
+      });
     },
   ),
   route(
@@ -33,7 +39,10 @@ export const attentionRoutes = [
         run(
           sql`update conversationMembers set notify = ${body.notify} where ${placeOf(member, conversation.id)}`,
         );
-        emit({ membershipIds: [member.membershipId] }, { type: 'sidebar' });
+        emit(
+          { membershipIds: [member.membershipId] },
+          { type: 'conversation', conversationId: conversation.id },
+        );
       });
     },
   ),

@@ -9,7 +9,7 @@ import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
 import { readableConversations } from '../public/access.ts';
 import { type People, peopleIn } from './people.ts';
 
-export type Place = Pick<Conversation, 'id' | 'archived' | 'joined' | 'can'>;
+export type ReadingPlace = Pick<Conversation, 'id' | 'archived' | 'joined' | 'can'>;
 
 type Row = {
   id: string;
@@ -84,7 +84,7 @@ export const conversationWith =
   };
 
 /** What one conversation lets the person do, without a look at its people. */
-export function placeFor(member: Member, id: string): Place {
+export function placeFor(member: Member, id: string): ReadingPlace {
   const [place] = conversationsWhere(member, sql`conversations.id = ${id}`, () => false);
   if (!place) throw notFound('This conversation is not here any more.');
   return place;

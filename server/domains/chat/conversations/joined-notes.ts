@@ -3,7 +3,7 @@ import type { Member } from '#server/core/accounts.ts';
 import { get, sql } from '#server/core/database.ts';
 import type { JoinedNote } from '#shared/records/chat.ts';
 import { addMessage, type StoredNote } from '../public/add-message.ts';
-import type { Place } from './conversations.ts';
+import type { ReadingPlace } from './conversations.ts';
 
 /** Part of a write. */
 export function announceJoin(conversationId: string, joined: StoredNote): void {
@@ -15,7 +15,7 @@ export const greetingKey = (noteId: string) => `hi-${noteId}`;
 
 export function joinedNoteFor(
   { membershipId }: Member,
-  { id: conversationId, joined, can }: Place,
+  { id: conversationId, joined, can }: ReadingPlace,
   noteId: string,
   note: StoredNote,
 ): JoinedNote {

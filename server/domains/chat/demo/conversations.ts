@@ -15,6 +15,7 @@ import type { ConversationKind } from '#shared/records/chat.ts';
 import { taggedIn } from '#shared/vocabulary/chat-messages.ts';
 import { conversationFor } from '../conversations/conversations.ts';
 import { scheduleMessage } from '../messages/scheduled.ts';
+import { addCard } from '../public/cards.ts';
 import { dispatchTalk } from './dispatch.ts';
 import { cafeLindenTalk, type Line, type More, marlowFinchTalk, type Talk } from './talk.ts';
 
@@ -76,12 +77,13 @@ function writeMessage(
     organizationId,
     authorId: idOf(who),
     quoteId: answers && others.find(({ text }) => text.startsWith(answers))?.id,
-    ticketId: ticket && ticketAbout(ticket, organizationId),
     // The files themselves are made later, see `files.ts`.
     fileIds: files && JSON.stringify(files),
     pinnedAt: pinned && message.at,
     editedAt: edited && message.at,
   });
+  const recordId = ticket && ticketAbout(ticket, organizationId);
+  if (recordId) addCard({ id: message.id, organizationId }, { name: 'ticket', recordId });
   for (const { id: membershipId, name } of taggedIn(message.text, members)) {
     insert('mentions', { messageId: message.id, membershipId, organizationId, name });
   }

@@ -33,16 +33,11 @@ export const messageChangeRoutes = [
     { can: 'chat.use', guests: true, sees: { message: messageWith('delete') } },
     ({ message }) =>
       write(() => {
-        const nothing = {
-          text: '',
-          quoteId: null,
-          ticketId: null,
-          fileIds: '[]',
-          linkIds: '[]',
-          extras: '{}',
-        };
+        const nothing = { text: '', quoteId: null, fileIds: '[]', linkIds: '[]', extras: '{}' };
         update('messages', { ...nothing, deletedAt: now(), pinnedAt: null }, sql`id = ${message.id}`);
-        run(sql`delete from mentions where messageId = ${message.id}`);
+        for (const table of [sql`mentions`, sql`messageCards`]) {
+          run(sql`delete from ${table} where messageId = ${message.id}`);
+        }
         dropCarriers([message.id]);
         for (const { id } of message.links) expireLink(id);
         tellOfMessage(message);

@@ -3,16 +3,15 @@ import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import { linkInfos } from '#server/domains/files/public/temp-links.ts';
-import type { ChatMessage, MessageQuote } from '#shared/records/chat.ts';
+import type { ChatMessage, MessageCards, MessageQuote } from '#shared/records/chat.ts';
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
-import type { TicketCard } from '#shared/records/ticket-card.ts';
-import type { Place } from '../conversations/conversations.ts';
+import type { ReadingPlace } from '../conversations/conversations.ts';
 import { joinedNoteFor } from '../conversations/joined-notes.ts';
 import type { StoredExtras } from '../public/add-message.ts';
 import { type AuthorRow, authorColumns, authorJoins, authorOf } from './authors.ts';
+import { cardsOn, inPlaceOfText } from './cards.ts';
 import { quotesOf } from './quotes.ts';
-import { ticketCardsFor } from './ticket-cards.ts';
 
 type Row = AuthorRow & {
   id: string;
@@ -23,7 +22,6 @@ type Row = AuthorRow & {
   clientKey: string | null;
   text: string;
   quoteId: string | null;
-  ticketId: string | null;
   fileIds: string;
   linkIds: string;
   extras: string;
@@ -38,7 +36,7 @@ type Row = AuthorRow & {
 };
 
 /** Messages of one conversation. `which` is a condition, and may end with an order and a limit. */
-export function messagesWhere(reader: Member, place: Place, which: Sql): ChatMessage[] {
+export function messagesWhere(reader: Member, place: ReadingPlace, which: Sql): ChatMessage[] {
   const rows = all<Row>(
     sql`select messages.*, ${authorColumns}, exists (select 1 from savedMessages
             where messageId = messages.id and membershipId = ${reader.membershipId}) as saved
@@ -50,9 +48,9 @@ export function messagesWhere(reader: Member, place: Place, which: Sql): ChatMes
     files: fileInfos(idsIn('fileIds')),
     links: linkInfos(reader, idsIn('linkIds')),
     quotes: quotesOf(rows.flatMap(({ quoteId }) => quoteId ?? [])),
-    tickets: ticketCardsFor(
+    cards: cardsOn(
       reader,
-      rows.flatMap(({ ticketId }) => ticketId ?? []),
+      rows.map(({ id }) => id),
     ),
   };
   return rows.map((row) => asMessage(row, parts, reader, place));
@@ -64,11 +62,12 @@ type Parts = {
   files: Map<string, FileInfo>;
   links: Map<string, TempLink>;
   quotes: Map<string, MessageQuote>;
-  tickets: Map<string, TicketCard>;
+  cards: Map<string, Partial<MessageCards>>;
 };
 
-function asMessage(row: Row, parts: Parts, reader: Member, place: Place): ChatMessage {
-  const { id, seq, parentId, kind, at, clientKey, quoteId, ticketId, replyCount, lastReplyAt } = row;
+function asMessage(row: Row, parts: Parts, reader: Member, place: ReadingPlace): ChatMessage {
+  const { id, seq, parentId, kind, at, clientKey, quoteId, replyCount, lastReplyAt } = row;
+  const cards = parts.cards.get(id) ?? {};
   const links = found(parts.links, row.linkIds);
   const linkNote = row.text === '' && links.length > 0;
   const { joined, ...extras } = JSON.parse(row.extras) as StoredExtras;
@@ -95,14 +94,14 @@ function asMessage(row: Row, parts: Parts, reader: Member, place: Place): ChatMe
     quote: (quoteId && parts.quotes.get(quoteId)) || null,
     files: found(parts.files, row.fileIds),
     links,
-    ...(ticketId && { ticket: parts.tickets.get(ticketId) ?? { visible: false } }),
+    ...cards,
     ...extras,
     ...(joined && { joined: joinedNoteFor(reader, place, id, joined) }),
     replyCount,
     lastReplyAt,
     can: {
       pin: !isFixed && place.can.post,
-      edit: !isFixed && mine && !linkNote,
+      edit: !isFixed && mine && !linkNote && !inPlaceOfText(cards),
       delete: !isFixed && (mine || place.can.manage),
     },
   };

@@ -7,23 +7,41 @@ import { needFiles } from '#server/domains/files/public/access.ts';
 import { needLinks } from '#server/domains/files/public/temp-links.ts';
 import { namedMembers } from '#server/domains/people/public/members.ts';
 import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
-import { visibleTicket } from '#server/domains/tickets/public/access.ts';
 import type { Conversation, SentMessage } from '#shared/records/chat.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
-import { type NewMessage, type NewScheduledMessage, newMessageRule } from '#shared/rules/chat.ts';
+import {
+  type NewCard,
+  type NewScheduledMessage,
+  type NewTextMessage,
+  newMessageRule,
+} from '#shared/rules/chat.ts';
 import { conversationFor } from '../conversations/conversations.ts';
 import { greetingKey } from '../conversations/joined-notes.ts';
 import { readableConversation, readableMessages } from '../public/access.ts';
 import { addMessage } from '../public/add-message.ts';
+import type { Carried } from '../public/cards.ts';
+import { cardPosts } from './cards.ts';
 import { forgetDraft } from './drafts.ts';
 import { messageFor, wholeMessage } from './messages.ts';
 import { followThread } from './threads.ts';
+
+const cardRules = () =>
+  new Map(
+    cardPosts()
+      .entries()
+      .map(([field, { rule }]) => [field, rule]),
+  );
 
 export const postingRoutes = [
   route(
     'POST',
     '/chat/conversations/:conversation/messages',
-    { can: 'chat.use', guests: true, sees: { conversation: readableConversation }, body: newMessageRule },
+    {
+      can: 'chat.use',
+      guests: true,
+      sees: { conversation: readableConversation },
+      body: newMessageRule(cardRules),
+    },
     ({ member, conversation, body }) => postMessage(member, conversation.id, body),
   ),
   route(
@@ -50,12 +68,16 @@ export const postingRoutes = [
 /** What people write, at once or for later. */
 type Content = Pick<NewScheduledMessage, 'text' | 'mentions'> &
   Partial<Pick<NewScheduledMessage, 'parentId' | 'quoteId' | 'fileIds' | 'linkIds' | 'gif' | 'urgent'>> & {
-    /** Shared with it. */
-    ticketId?: string;
+    /** The record of another area that it shows. */
+    card?: Carried;
   };
 
 /** The same client key is one message, and its repetition answers the first. */
-export function postMessage(member: Member, conversationId: string, message: NewMessage): SentMessage {
+export function postMessage(
+  member: Member,
+  conversationId: string,
+  message: NewTextMessage | NewCard,
+): SentMessage {
   return write(() => {
     const conversation = conversationFor(member, conversationId);
     const { membershipId: authorId } = member;
@@ -66,7 +88,8 @@ export function postMessage(member: Member, conversationId: string, message: New
     );
     if (earlier) return asSent(member, earlier.id, conversation);
 
-    const content = contentOf(message);
+    needToWrite(conversation);
+    const content = contentOf(member, conversation, message);
     checkContent(member, conversation, content);
     const { gif, parentId } = content;
     const mentions = mentionedPeople(member, conversation, content.mentions);
@@ -83,21 +106,24 @@ export function postMessage(member: Member, conversationId: string, message: New
   });
 }
 
-/** Cards are refused until their features can keep them: taking only the words would lose the rest. */
-function contentOf(message: NewMessage): Content {
-  if ('ticketId' in message) return message;
+function contentOf(member: Member, conversation: Conversation, message: NewTextMessage | NewCard): Content {
+  const post = cardPosts()
+    .entries()
+    .find(([field]) => field in message)?.[1];
+  if (post) {
+    const { recordId, mentions = [], ...content } = post.make(member, message, conversation);
+    return { ...content, mentions: [...mentions], card: { name: post.name, recordId } };
+  }
+  // Taking only the words would lose the rest.
   if ('access' in message && message.access.length === 0 && !message.crmCard) return message;
   throw new Refusal(422, 'invalid', 'This cannot be sent here yet.');
 }
 
 /** Whether the person may say this there. */
 export function checkContent(member: Member, conversation: Conversation, content: Content): void {
-  const { id, kind, archived, joined, can } = conversation;
-  if (archived) throw forbidden('This channel is archived.');
-  if (!can.post) throw forbidden('You cannot write in this conversation.');
-  if (kind === 'channel' && !joined) throw forbidden('Join this channel to write in it.');
-
-  const { parentId, quoteId, fileIds = [], linkIds = [], ticketId } = content;
+  needToWrite(conversation);
+  const { id } = conversation;
+  const { parentId, quoteId, fileIds = [], linkIds = [] } = content;
   const isHere = (messageId: string, condition: Sql) =>
     get(
       sql`select 1 from messages
@@ -109,7 +135,12 @@ export function checkContent(member: Member, conversation: Conversation, content
     throw notFound('The message that you answer is not here any more.');
   if (fileIds.length > 0) needFiles(member, fileIds);
   if (linkIds.length > 0) needLinks(member, linkIds);
-  if (ticketId) visibleTicket(ticketId, member);
+}
+
+function needToWrite({ kind, archived, joined, can }: Conversation): void {
+  if (archived) throw forbidden('This channel is archived.');
+  if (!can.post) throw forbidden('You cannot write in this conversation.');
+  if (kind === 'channel' && !joined) throw forbidden('Join this channel to write in it.');
 }
 
 /** Guests can tag those who are in the conversation; they know nobody else. */

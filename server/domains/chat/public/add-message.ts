@@ -6,6 +6,7 @@ import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { carryLinks } from '#server/domains/files/public/temp-links.ts';
 import type { ChatMessage, JoinedNote, MessageExtras } from '#shared/records/chat.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
+import { addCard, type Carried } from './cards.ts';
 import { tellOfMessage } from './news.ts';
 
 /** The rest depends on who reads it. */
@@ -19,7 +20,8 @@ export type NewMessage = {
   clientKey?: string;
   parentId?: string | null | undefined;
   quoteId?: string | undefined;
-  ticketId?: string | undefined;
+  /** The record of another area that it shows. */
+  card?: Carried | undefined;
   mentions?: readonly NamedPerson[];
   fileIds?: readonly string[];
   linkIds?: readonly string[];
@@ -60,7 +62,6 @@ export function addMessage(conversationId: string, message: NewMessage): string 
     clientKey: message.clientKey,
     text,
     quoteId: message.quoteId,
-    ticketId: message.ticketId,
     fileIds: JSON.stringify(fileIds),
     linkIds: JSON.stringify(linkIds),
     extras: JSON.stringify(extras),
@@ -70,6 +71,7 @@ export function addMessage(conversationId: string, message: NewMessage): string 
   for (const { membershipId, name } of mentions) {
     insert('mentions', { messageId: id, membershipId, organizationId, name });
   }
+  if (message.card) addCard({ id, organizationId }, message.card);
   if (fileIds.length > 0) carryFiles(fileIds, { area: 'chat', placeId: conversationId, id });
   if (linkIds.length > 0) carryLinks(linkIds, id);
   if (parentId) {

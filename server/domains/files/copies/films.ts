@@ -46,7 +46,7 @@ const copy = copyMaker({
         const still = join(folder, 'still.png');
         await run(POSTER_MS, ...STILL, still);
         const poster = await shownPicture(still, POSTER_PIXELS);
-        if (poster) await keepCopy(file, 'poster', poster);
+        if (poster) await keepCopy(file, 'poster', { ...poster, content: [poster.content] });
       }
       if (!facts.needsCopy) return;
       const film = join(folder, 'film.mp4');

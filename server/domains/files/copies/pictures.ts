@@ -23,7 +23,7 @@ async function makePicture(
   from = file.id,
 ): Promise<string | undefined> {
   const picture = await shownPicture(pathOf(from), SIDES[size]);
-  return picture && keepCopy(file, size, picture);
+  return picture && keepCopy(file, size, { ...picture, content: [picture.content] });
 }
 
 /** The picture of a file that is `viewable`, in all its detail. */

@@ -42,6 +42,3 @@ export function serverFrom(text: string, way: MailWay): Pick<MailServerSettings,
   const securePort = way === 'imap' ? 993 : 465;
   return { host, port: Number(port ?? securePort), secure: Number(port ?? securePort) === securePort };
 }
-
-/** What never leaves this computer may travel in the clear; everything else is sent over TLS or not at all. */
-export const isThisComputer = (host: string): boolean => ['127.0.0.1', '::1', 'localhost'].includes(host);

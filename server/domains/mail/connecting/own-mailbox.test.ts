@@ -22,10 +22,6 @@ test('the mailbox that the settings name is there while they do, and nobody read
     smtp: 'smtp.test.example:587',
   };
 
-  settings.secretKey = '';
-  setUpOwnMailbox();
-  expect(await mailboxes(), 'without a key nothing is stored').toEqual([]);
-
   settings.secretKey = 'a key';
   setUpOwnMailbox();
   setUpOwnMailbox();

@@ -2,20 +2,14 @@
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
 import { get, insert, run, sql, update, write } from '#server/core/database.ts';
-import { canSeal } from '#server/core/secrets.ts';
 import { settings } from '#server/core/settings.ts';
 import { type MailWay, saveMailServer, serverFrom } from './mail-servers.ts';
 
 export function setUpOwnMailbox(): void {
   const { address, imap, password } = settings.mailbox;
   const isGiven = address !== '' && imap !== '' && password !== '';
-  if (isGiven && !canSeal()) {
-    console.error(
-      `${address} is not read: set VARNO_SECRET_KEY too, with which its password is stored (any long text).`,
-    );
-  }
   write(() => {
-    const kept = isGiven && canSeal() ? keepMailbox(address) : null;
+    const kept = isGiven ? keepMailbox(address) : null;
     const gone = sql`(select id from mailboxes where fromSettings and id is not ${kept})`;
     run(sql`delete from mailPasswords where mailboxId in ${gone}`);
     // When they name it again, it begins with what comes then.

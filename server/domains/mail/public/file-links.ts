@@ -8,10 +8,10 @@ import { all, get, run, type Sql, sql, update } from '#server/core/database.ts';
 import { fileAnswer, type StoredFile } from '#server/core/files.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { openRoute } from '#server/core/routes.ts';
-import { settings } from '#server/core/settings.ts';
+import { isThisComputer, settings } from '#server/core/settings.ts';
 import type { EmailFiles } from '#shared/records/mailboxes.ts';
 import type { TicketMessage } from '#shared/records/messages.ts';
-import { isThisComputer, mailServer } from '../connecting/mail-servers.ts';
+import { mailServer } from '../connecting/mail-servers.ts';
 
 const LINK_MS = 7 * 86_400_000;
 

@@ -3,7 +3,13 @@
  * out of the e-mail or depends on what a browser makes of characters that are written in a roundabout way.
  */
 import { type CssNode, type Declaration, generate, ident, type List, parse, walk } from 'css-tree';
-import { isEndlessLayout, isOwnClass, MAIL_STYLE_FUNCTIONS } from '#shared/vocabulary/mail-html.ts';
+import {
+  isEndlessLayout,
+  isEndlessSelector,
+  isOwnClass,
+  MAIL_STYLE_FUNCTIONS,
+  MOST_SELECTORS,
+} from '#shared/vocabulary/mail-html.ts';
 import { webAddress } from './web-address.ts';
 
 const PSEUDO_CLASSES = new Set(
@@ -29,7 +35,7 @@ export function cleanDeclarations(css: string): CleanStyle {
 
 export function cleanStyleSheet(css: string): string {
   const style = cleaned(css, 'stylesheet', (parsed) => {
-    if (parsed.type === 'StyleSheet') keepRules(parsed.children);
+    if (parsed.type === 'StyleSheet') keepRules(parsed.children, { selectors: MOST_SELECTORS });
     return generate(parsed);
   });
   // Only texts may hold this character, and there its escaped form means the same. It never ends the style element.
@@ -50,11 +56,13 @@ function cleaned<Result>(
   }
 }
 
-function keepRules(rules: List<CssNode>): void {
+/** `left` counts down to where there are too many. */
+function keepRules(rules: List<CssNode>, left: { selectors: number }): void {
   rules.forEach((rule, item) => {
     if (rule.type === 'Rule' && isPlainSelector(rule.prelude)) {
       keepDeclarations(rule.block.children);
-      if (!rule.block.children.isEmpty) return;
+      if (!rule.block.children.isEmpty) left.selectors -= generate(rule.prelude).split(',').length;
+      if (!rule.block.children.isEmpty && left.selectors >= 0) return;
     }
     if (
       rule.type === 'Atrule' &&
@@ -62,7 +70,7 @@ function keepRules(rules: List<CssNode>): void {
       rule.block &&
       isParsed(rule.prelude)
     ) {
-      keepRules(rule.block.children);
+      keepRules(rule.block.children, left);
       if (!rule.block.children.isEmpty) return;
     }
     rules.remove(item);
@@ -108,6 +116,7 @@ function isPlainSelector(selector: CssNode): boolean {
   return everyNode(selector, (node) => {
     if (node.type === 'PseudoClassSelector') return PSEUDO_CLASSES.has(node.name.toLowerCase());
     if (node.type === 'PseudoElementSelector') return PSEUDO_ELEMENTS.has(node.name.toLowerCase());
+    if (node.type === 'Combinator') return !isEndlessSelector(node.name);
     if (node.type === 'ClassSelector') return !isOwnClass(ident.decode(node.name));
     return node.type !== 'Raw' && node.type !== 'NestingSelector';
   });

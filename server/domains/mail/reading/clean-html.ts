@@ -6,6 +6,7 @@ import { randomUUID } from 'node:crypto';
 import sanitize, { type Attributes } from 'sanitize-html';
 import {
   isOwnClass,
+  keptSpans,
   MAIL_ATTRIBUTES,
   MAIL_ELEMENTS,
   MAIL_LINK_SCHEMES,
@@ -88,6 +89,10 @@ function cleanAttributes(element: string, given: Attributes, { pictures, styles 
       .filter((name) => !isOwnClass(name))
       .join(' ');
   if (clean.role !== 'presentation') delete clean.role;
+  const spans = keptSpans(clean.colspan ?? '', clean.rowspan ?? '');
+  if (clean.colspan) clean.colspan = spans.colspan;
+  if (clean.rowspan) clean.rowspan = spans.rowspan;
+  if (clean.span) clean.span = keptSpans(clean.span, '').colspan;
 
   const { style, background } = cleanStyle(given.style ?? '', styles);
   if (style) clean.style = style;

@@ -7,6 +7,25 @@ const runs = 'alert(1)';
 const picture = `<img src=x onerror=${runs}>`;
 const leak = 'https://evil.example/seen';
 
+/** Over these, browsers are busy for ten seconds and more, or crash. */
+export const endlessMails: readonly string[] = [
+  // Tables
+  `<table border=1>${'<tr><td colspan=1000 rowspan=65534>x'.repeat(3000)}</table>`,
+  `<table border=1><tr>${'<td>x'.repeat(5000)}${'<tr><td>x'.repeat(5000)}</table>`,
+  // Styles
+  `<p style="text-shadow:${Array(200).fill('9px 9px 900px red').join()}">${'Hello world '.repeat(2000)}</p>`,
+  `<style>b::before{content:"${'word '.repeat(20_000)}"}</style>${'<b>x</b>'.repeat(2000)}`,
+  `<style>q{quotes:"${'word '.repeat(10_000)}" "x"}</style>${'<q>x</q>'.repeat(5000)}`,
+  `<style>b{counter-increment:${'a b c '.repeat(5000)}}b::before{content:counters(a,".")}</style>${'<b>x</b>'.repeat(5000)}`,
+  `<style>${Array.from({ length: 20_000 }, (_, place) => `p b:nth-child(${place}) i{color:red}`).join('')}</style>${'<p><b><i>x</i></b></p>'.repeat(3000)}`,
+  `<style>i ~ b{color:red}u ~ b{color:red}</style>${'<b>x</b>'.repeat(20_000)}`,
+  // Texts
+  `<p>${'กขคงจฉชซฌญ'.repeat(45_000)}</p>`,
+  `<p>${'<b>กขคง</b>จฉช'.repeat(20_000)}</p>`,
+  `<p>${'aא'.repeat(225_000)}</p>`,
+  `<p>a${'\u0301'.repeat(450_000)}</p>`,
+];
+
 export const hostileMails: Readonly<Record<string, readonly string[]>> = {
   'scripts and handlers': [
     `<script>${runs}</script>`,

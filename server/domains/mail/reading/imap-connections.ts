@@ -7,7 +7,8 @@ import { ImapFlow, type ImapFlowError } from 'imapflow';
 import { now, whenClockMoves } from '#server/core/clock.ts';
 import { all, get, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
-import { isThisComputer, type MailLogin, mailLogin } from '../connecting/mail-servers.ts';
+import { isThisComputer } from '#server/core/settings.ts';
+import { type MailLogin, mailLogin } from '../connecting/mail-servers.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
 import { findNewMails, takeWaitingMails } from './imap-inbox.ts';
 

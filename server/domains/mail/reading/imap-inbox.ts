@@ -11,13 +11,13 @@ import type { Receiver } from '../public/incoming-mail.ts';
 import { markOf } from './read-mail.ts';
 import { isTaken, takeIn } from './take-in.ts';
 
-type Place = { uidValidity: string; lastUid: number; since: string };
+type MailPlace = { uidValidity: string; lastUid: number; since: string };
 
 export async function findNewMails(client: ImapFlow, mailboxId: string): Promise<void> {
   if (!client.mailbox) throw new Error('No folder is open.');
   const { uidNext } = client.mailbox;
   const uidValidity = String(client.mailbox.uidValidity);
-  const place = get<Place>(sql`select * from mailPlaces where mailboxId = ${mailboxId}`);
+  const place = get<MailPlace>(sql`select * from mailPlaces where mailboxId = ${mailboxId}`);
   if (!place) {
     write(() => insert('mailPlaces', { mailboxId, uidValidity, lastUid: uidNext - 1, since: now() }));
     return;

@@ -124,8 +124,10 @@ const addressesIn = (header: AddressObject | AddressObject[] | undefined): strin
   ...new Set(peopleIn(header).flatMap(({ email }) => email ?? [])),
 ];
 
+/** Marks that turn the direction of writing would turn the words around a name too. */
 const oneLine = (text: string, most: number): string =>
   text
+    .replace(/[\u202A-\u202E\u2066-\u2069]/g, '')
     .replace(/[\s\p{Cc}]+/gu, ' ')
     .trim()
     .slice(0, most)

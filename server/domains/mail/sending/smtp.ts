@@ -1,7 +1,8 @@
 /** Hands an e-mail to a mail server. It is tried once: whoever wrote it decides whether to try again. */
 import { createTransport, type SendMailOptions } from 'nodemailer';
+import { isThisComputer } from '#server/core/settings.ts';
 import type { BounceReason, MailError } from '#shared/records/messages.ts';
-import { isThisComputer, type MailLogin } from '../connecting/mail-servers.ts';
+import type { MailLogin } from '../connecting/mail-servers.ts';
 
 /** `to` is the one it is for; the others get copies. */
 export type AddressedMail = SendMailOptions & { to: string; cc: string[] };

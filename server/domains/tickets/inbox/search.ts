@@ -9,7 +9,11 @@ export function ticketsFound(search: string, inMessages = false): Sql {
   const words = wordsOf(search);
   return everyOne(
     words.map((word) => {
-      const places = [named(word), ...numbered(word), ...(inMessages ? [written(word)] : [])];
+      const places = [
+        named(word),
+        ...numbered(word),
+        ...(inMessages && !ONE_LETTER.test(word) ? [written(word)] : []),
+      ];
       return sql`(${joinSql(places, ' or ')})`;
     }),
   );
@@ -22,8 +26,14 @@ export function customersFound(search: string): Sql {
   return everyOne(words.map((word) => named(word, people, 'people : ')));
 }
 
+/** Words in all messages begin with it. */
+const ONE_LETTER = /^[a-z\d]$/i;
+/** So many find what is meant, and each further one would keep everyone else waiting. */
+const MOST_WORDS = 10;
+
 /** The index reads no further than a control character. */
-const wordsOf = (search: string) => search.split(/[\s\p{Cc}]+/u).filter(Boolean);
+const wordsOf = (search: string) =>
+  [...new Set(search.split(/[\s\p{Cc}]+/u).filter(Boolean))].slice(0, MOST_WORDS);
 const everyOne = (conditions: readonly Sql[]) => joinSql([sql`true`, ...conditions], ' and ');
 
 const names = sql`concat_ws(' ', subject, customerName, customerEmail, clientName)`;

@@ -273,3 +273,10 @@ test('a pretended e-mail goes the same way, for those who see the mailbox', asyn
   const stranger = server.join(server.organization(), 'Sam', 'owner');
   expect((await stranger.ask('POST', path, email)).status).toBe(404);
 });
+
+test('a sender’s name never turns the words around it', async () => {
+  const { take, newest } = makeCompany();
+  const name = Buffer.from('\u202Enna\u2066 Ann').toString('base64');
+  await take(rawMail({ From: `=?utf-8?b?${name}?= <ann@mail.example>` }, 'Hello'));
+  expect((await newest()).customer?.name).toBe('nna Ann');
+});

@@ -9,9 +9,9 @@ import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useAction } from '#web/foundation/ui/use-action.ts';
 import { currentLanguage, translate } from '#web/foundation/words.ts';
-import { removeMember, useRefreshConversations } from '../../channels/queries.ts';
-import { useChatAction } from '../../use-chat-action.ts';
+import { removeMember } from '../../channels/queries.ts';
 import style from './about.module.css';
 
 type ConversationPeopleProps = { conversation: Conversation; onAdd: () => void };
@@ -74,12 +74,10 @@ type RemoveDialogProps = {
 
 function RemoveDialog({ conversation, person, onClose }: RemoveDialogProps) {
   const toast = useToast();
-  const refresh = useRefreshConversations();
   const names = { name: person?.name ?? '', channel: conversationTitle(conversation) };
-  const removing = useChatAction(
+  const removing = useAction(
     ({ membershipId }: ConversationMember) => removeMember(conversation.id, membershipId),
     () => {
-      refresh();
       toast(translate('{name} was taken out of {channel}', names));
     },
   );

@@ -7,6 +7,7 @@ import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { ChatComposer } from '../../composer/chat-composer.tsx';
 import { followThread, threadQuery } from '../../data/queries.ts';
@@ -16,7 +17,6 @@ import { ChatSidePanel } from '../../public/side-panel.tsx';
 import { MessageRow } from '../../rows/message-row.tsx';
 import { MessageJumpProvider } from '../../rows/reply-context.tsx';
 import { THREAD_ROOT_ELEMENT } from '../../rows/scroll-to-message.ts';
-import { useChatAction } from '../../use-chat-action.ts';
 import style from '../conversation.module.css';
 
 type ThreadPanelProps = {
@@ -93,7 +93,7 @@ function Thread({ thread, conversationId, replyId }: ThreadProps) {
 
 function ThreadTools({ thread: { root, replies, following } }: { thread: ChatThread }) {
   const { refetch } = useQuery(threadQuery(root.id));
-  const follow = useChatAction(
+  const follow = useAction(
     () => followThread(root.id, !following),
     () => void refetch(),
   );

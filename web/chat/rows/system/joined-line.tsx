@@ -3,10 +3,10 @@ import type { NamedPerson } from '#shared/records/people.ts';
 import { listText } from '#web/foundation/format.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { useAction } from '#web/foundation/ui/use-action.ts';
 import { currentLanguage, translate } from '#web/foundation/words.ts';
 import { sayHi } from '../../data/queries.ts';
-import { useRefreshMessage } from '../../data/refresh-message.ts';
-import { useChatAction } from '../../use-chat-action.ts';
+import { refreshMessage } from '../../data/refresh-message.ts';
 import type { RowConversation } from '../row-conversation.ts';
 import { SystemTime } from './system-time.tsx';
 
@@ -14,8 +14,10 @@ type JoinedLineProps = { message: ChatMessage; joined: JoinedNote; conversation:
 
 export function JoinedLine({ message, joined, conversation }: JoinedLineProps) {
   const ownId = useMe().me.membership?.id;
-  const refresh = useRefreshMessage(message);
-  const greeting = useChatAction(() => sayHi(message.id), refresh);
+  const greeting = useAction(
+    () => sayHi(message.id),
+    () => refreshMessage(message),
+  );
   return (
     <p>
       {joinedText(joined, conversation.title, ownId)} <SystemTime at={message.at} />

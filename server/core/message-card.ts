@@ -1,0 +1,45 @@
+/** How an area gives cards to the messages of team chat: polls, shared tickets, calls. */
+import type { z } from 'zod';
+import type { Conversation } from '#shared/records/chat.ts';
+import type { Member } from './accounts.ts';
+
+export type MessageCard<Shown> = {
+  /**
+   * What the reader gets of these records now, by their ids. It is asked once for a page of messages, with the reader's
+   * rights of that moment. A message whose record is missing here has no card.
+   */
+  read: (reader: Member, recordIds: readonly string[]) => ReadonlyMap<string, Shown>;
+  /** It stands in place of the text, which is not edited then. */
+  inPlaceOfText?: true;
+  /** How people post it. Absent where only the server itself does, with `addMessage`. */
+  post?: CardPost;
+};
+
+type Posted = { clientKey: string };
+
+export type CardPost = {
+  /** The field of the request that tells it from other messages. */
+  field: string;
+  /** Of the whole request. */
+  rule: z.ZodType<Posted>;
+  make: (member: Member, posted: Posted, conversation: Conversation) => CardContent;
+};
+
+/** What becomes the message. Its text stands for the card in quotes, pins, search and notices. */
+export type CardContent = {
+  recordId: string;
+  text: string;
+  /** Membership ids. */
+  mentions?: readonly string[];
+  fileIds?: string[];
+};
+
+/**
+ * `make` is part of the write that posts the message: it checks what the person may do, and makes the record. Whether they
+ * may write in the conversation is known by then.
+ */
+export const cardPost = <Given extends Posted>(
+  field: keyof Given & string,
+  rule: z.ZodType<Given>,
+  make: (member: Member, posted: Given, conversation: Conversation) => CardContent,
+): CardPost => ({ field, rule, make: make as CardPost['make'] });

@@ -1,0 +1,28 @@
+import { randomUUID } from 'node:crypto';
+import { now } from '#server/core/clock.ts';
+import { insert, write } from '#server/core/database.ts';
+import type { Examples } from '#server/core/testing.ts';
+import { addMessage } from './public/add-message.ts';
+import { makeConversation } from './public/testing.ts';
+
+export const examples: Examples = {
+  own: {
+    '/chat/conversations/:conversation': (person) => makeConversation([person], { private: true }),
+    '/chat/messages/:message': (person) =>
+      write(() =>
+        addMessage(makeConversation([person], { private: true }), {
+          authorId: person.membershipId,
+          text: 'Tea?',
+        }),
+      ),
+    '/chat/scheduled/:scheduled': (person) => {
+      const { organizationId, membershipId: authorId } = person;
+      const id = randomUUID();
+      const conversationId = makeConversation([person], { private: true });
+      const message = { text: 'Tea?', mentions: [], fileIds: [] };
+      const columns = { message: JSON.stringify(message), sendAt: now(), createdAt: now() };
+      write(() => insert('scheduledMessages', { id, organizationId, conversationId, authorId, ...columns }));
+      return id;
+    },
+  },
+};

@@ -1,0 +1,71 @@
+/** Lays the long texts of an e-mail out in blocks, see `web/foundation/long-text/`. Others stay as they came. */
+import {
+  BLOCK_LENGTH,
+  LONGEST_LINE,
+  linesIn,
+  textBlocks,
+  withFewMarks,
+} from '#web/foundation/long-text/text-blocks.ts';
+
+/** An e-mail with less text is laid out at once. */
+const SHORT_MAIL = 10_000;
+const BLOCK_CLASS = 'halvo-block';
+
+const IN_LINE = new Set(
+  (
+    'A ABBR B BDI BDO BIG BR BUTTON CITE CODE DEL DFN EM FONT I IMG INS KBD MARK Q S SAMP SMALL SPAN STRIKE STRONG ' +
+    'SUB SUP TIME TT U VAR WBR'
+  ).split(' '),
+);
+
+export function layOutLongTexts(mail: HTMLElement): void {
+  const walker = document.createTreeWalker(mail, NodeFilter.SHOW_TEXT);
+  let length = 0;
+  while (walker.nextNode()) {
+    const text = walker.currentNode as Text;
+    const shown = withFewMarks(text.data);
+    if (shown !== text.data) text.data = shown;
+    length += shown.length;
+  }
+  if (length > SHORT_MAIL) partLines(mail);
+}
+
+/** Puts lines that follow each other into blocks. Answers how much text is left outside of them. */
+function partLines(parent: Element): number {
+  let lines: ChildNode[] = [];
+  let length = 0;
+  const closeBlock = () => {
+    const next = lines.at(-1)?.nextSibling ?? null;
+    parent.insertBefore(blockOf(...lines), next);
+    lines = [];
+    length = 0;
+  };
+  for (const child of Array.from(parent.childNodes)) {
+    if (child instanceof Text && child.length > LONGEST_LINE) {
+      if (lines.length > 0) closeBlock();
+      child.replaceWith(...textBlocks(child.data).map((text) => blockOf(text)));
+      continue;
+    }
+    const inside = child instanceof Element ? partLines(child) : (child as Text).length;
+    if (child instanceof Element && !IN_LINE.has(child.nodeName)) {
+      // It ends the line by itself.
+      if (length > BLOCK_LENGTH) closeBlock();
+      lines = [];
+      length = 0;
+      continue;
+    }
+    lines.push(child);
+    length += inside;
+    if (length > (child.nodeName === 'BR' ? BLOCK_LENGTH : LONGEST_LINE)) closeBlock();
+  }
+  return length;
+}
+
+function blockOf(...lines: (Node | string)[]): HTMLElement {
+  const block = document.createElement('span');
+  block.className = BLOCK_CLASS;
+  block.append(...lines);
+  const length = linesIn(block.textContent.length, block.querySelectorAll('br').length);
+  block.style.setProperty('--lines', String(length));
+  return block;
+}
