@@ -167,6 +167,12 @@ function Editor({ input, onSave, onClose, onCancel, ...state }: EditorProps) {
   );
 }
 
+/** All of a picture is in sight, unless it is as long as a roll of paper. */
+function widthInSight({ clientHeight }: HTMLElement, { sources: [picture] }: OpenedInput): number {
+  const { w = 1, h = 1 } = picture ?? {};
+  return Math.min(1400, Math.max(480, ((clientHeight - 24) * w) / h));
+}
+
 type Opened = { input: OpenedInput; stack: PageStack; pages: readonly HTMLElement[] };
 
 /** The file's pages in their place, for as long as the dialog is there. */
@@ -188,7 +194,7 @@ function useOpened(input: MarkupInput) {
       const isPdf = input.kind === 'pdf';
       const stack = createPageStack(host.current, file.sources, {
         label: (n, total) => (isPdf ? translate('Page {n} of {total}', { n, total }) : input.name),
-        maxWidth: isPdf ? 900 : 1400,
+        maxWidth: isPdf ? 900 : widthInSight(host.current, file),
         overlay: (page) => pages.push(page),
       });
       close = () => {

@@ -36,6 +36,8 @@ export function VideoPlayer({ src, poster, name, autoPlay = true, onPlayedEnough
   const [isHeld, setHeld] = useState(false);
   const [isMenuOpen, setMenuOpen] = useState(false);
   const { isIdle, wake, hide } = useIdle(state.isPlaying && !isHeld && !isMenuOpen);
+  /** The press itself shows the controls: a tap must not hide them again. */
+  const wasIdle = useRef(false);
   const { ripple, showRipple } = useRipple();
   usePlayedEnough(video, onPlayedEnough);
   useLeaving(video);
@@ -75,8 +77,7 @@ export function VideoPlayer({ src, poster, name, autoPlay = true, onPlayedEnough
   const onTap = useTaps({
     single: (pointerType) => {
       if (pointerType === 'mouse') toggle();
-      else if (isIdle) wake();
-      else if (state.isPlaying) hide();
+      else if (!wasIdle.current && state.isPlaying) hide();
     },
     double: (side) => {
       skip(side === 'back' ? -10 : 10);
@@ -94,7 +95,10 @@ export function VideoPlayer({ src, poster, name, autoPlay = true, onPlayedEnough
       data-player
       className={classes(style.player, isIdle && style.idle)}
       onKeyDown={onKeyDown}
-      onPointerDown={wake}
+      onPointerDown={() => {
+        wasIdle.current = isIdle;
+        wake();
+      }}
       onPointerMove={({ pointerType }) => pointerType === 'mouse' && wake()}
     >
       {/* oxlint-disable-next-line jsx-a11y/media-has-caption, jsx-a11y/no-noninteractive-element-interactions -- nobody has written down what is said; the player has keys for this */}

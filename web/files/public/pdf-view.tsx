@@ -1,5 +1,6 @@
 import { Minus, Plus } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { classes } from '#web/foundation/look/classes.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
@@ -98,7 +99,7 @@ export function PdfView({ url, name, onZoom }: PdfViewProps) {
         // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls and zooms by keys
         tabIndex={0}
         aria-label={status === 'ready' ? `${name}, ${length}` : name}
-        className={style.pages}
+        className={classes(style.pages, zoom > 1.01 && style.zoomed)}
         onKeyDown={onKeyDown}
       />
       {status === 'ready' && (

@@ -28,9 +28,8 @@ test('an archive has its parts where programs look for them', async () => {
       reader.addEventListener('load', () => resolve(reader.result as ArrayBuffer));
       reader.readAsArrayBuffer(blob);
     });
-  const file = Object.assign(new Blob(['0123456789']), {
-    stream: () => new Response('0123456789').body,
-  });
+  const blob = new Blob(['0123456789']);
+  const file = Object.assign(blob, { slice: () => ({ arrayBuffer: () => read(blob) }) as Blob });
   const archive = await writeZip([{ name: 'a.txt', blob: file }], new Date(1975, 4, 6, 7, 8, 9));
   const view = new DataView(await read(archive));
   expect([archive.size, view.getUint32(118 - 6, true), view.getUint32(118 - 10, true)]).toEqual([

@@ -63,15 +63,17 @@ function numbers(size: 2 | 4, values: readonly number[]): Uint8Array<ArrayBuffer
   return bytes;
 }
 
+/** Little enough for the page to answer in between. */
+const PIECE_BYTES = 2 * 1024 * 1024;
+
 async function checksumOf(blob: Blob): Promise<number> {
   let checksum = 0;
-  const reader = blob.stream().getReader();
-  for (;;) {
+  for (let at = 0; at < blob.size; at += PIECE_BYTES) {
     // oxlint-disable-next-line no-await-in-loop -- as above
-    const { done, value } = await reader.read();
-    if (done) return checksum;
-    checksum = crc32(value, checksum);
+    const piece = await blob.slice(at, at + PIECE_BYTES).arrayBuffer();
+    checksum = crc32(new Uint8Array(piece), checksum);
   }
+  return checksum;
 }
 
 const table = Uint32Array.from({ length: 256 }, (_, byte) => {

@@ -33,8 +33,8 @@ export function FileTools({ file, files, onClose }: FileToolsProps) {
   return (
     <>
       {PresentButton && isPresentable && <PresentButton file={file} />}
-      {canMarkUp(file) && <MarkUpButton file={file} onAttached={onClose} />}
-      {canShare && <ShareFileButton file={file} />}
+      {canMarkUp(file) && <MarkUpButton key={`draw ${file.id}`} file={file} onAttached={onClose} />}
+      {canShare && <ShareFileButton key={`share ${file.id}`} file={file} />}
       {media.length > 1 && <SaveAllButton files={media} inViewer />}
       {!nativeHost && (
         <a

@@ -118,7 +118,7 @@ function Slides({ files, start, onClose, labelId }: FileViewerProps & { labelId:
             {translate('{n} of {total}', { n: index + 1, total })}
           </span>
         )}
-        <FileTools key={file.id} file={file} files={files} onClose={onClose} />
+        <FileTools file={file} files={files} onClose={onClose} />
       </header>
       {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- arrows and keys do the same */}
       <div ref={stage} className={style.stage} {...swipe}>

@@ -11,7 +11,7 @@ import { copyOf, keepCopy } from './kept-copies.ts';
 import { askForCopy, copyMaker, makingState } from './making.ts';
 import { hasProgram, runProgram } from './programs.ts';
 
-const MOST_MS = 2 * 60_000;
+const MOST_MS = 5 * 60_000;
 
 /** How far the PDF of a text, a table or slides is. Who asks for the first time has it made. */
 export async function preparePdf(file: StoredFile): Promise<PdfCopy> {

@@ -11,8 +11,9 @@ import { askForCopy, copyMaker, type MakingState } from './making.ts';
 import { hasProgram, runProgram } from './programs.ts';
 
 const POSTER_PIXELS = 960;
-const POSTER_MS = 60_000;
-const FILM_MS = 60 * 60_000;
+/** Only for what never ends: a busy computer takes its time. */
+const POSTER_MS = 10 * 60_000;
+const FILM_MS = 4 * 60 * 60_000;
 
 /** Finds out what is inside of a film or a sound, and has a picture of it made, and a copy to play where one is needed. */
 export async function lookIntoFilm(file: StoredFile): Promise<void> {

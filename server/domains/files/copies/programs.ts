@@ -41,6 +41,6 @@ export function runProgram(
       (error) => (error ? reject(error) : resolve()),
     );
     // A program that could not be started has no number.
-    if (child.pid !== undefined) setPriority(child.pid, constants.priority.PRIORITY_LOW);
+    if (child.pid !== undefined) setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL);
   });
 }
