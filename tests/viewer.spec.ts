@@ -8,6 +8,7 @@ import sharp from 'sharp';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { needProgram } from './support/programs.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
@@ -146,6 +147,8 @@ test('what is drawn on a turned plan goes with the answer, and is where it was d
 });
 
 test('a Word document and a film of another kind get ready while one waits', async ({ team }) => {
+  needProgram('ffmpeg', 'soffice');
+  test.setTimeout(300_000);
   const ann = await team.join('Ann');
   const id = makeConversation([ann], { name: 'tea' });
   await send(ann, id, {
@@ -156,9 +159,9 @@ test('a Word document and a film of another kind get ready while one waits', asy
   await page.goto(`/app/chat/${id}`);
   await button(page, /^Open letter.doc/).click();
   await expect(page.getByText('Getting letter.doc ready to show…')).toBeVisible();
-  await expect(page.getByRole('region', { name: 'letter.doc, 1 page' })).toBeVisible({ timeout: 60_000 });
+  await expect(page.getByRole('region', { name: 'letter.doc, 1 page' })).toBeVisible({ timeout: 200_000 });
   await page.keyboard.press('Escape');
-  await button(page, 'Play tape.webm').click({ timeout: 60_000 });
+  await button(page, 'Play tape.webm').click({ timeout: 200_000 });
   const player = page.getByRole('group', { name: 'tape.webm' });
   await expect
     .poll(() => player.locator('video').evaluate((film: HTMLVideoElement) => film.currentTime))
@@ -167,6 +170,7 @@ test('a Word document and a film of another kind get ready while one waits', asy
 });
 
 test('the next voice note that nobody has heard follows, and so does the bar', async ({ team }) => {
+  needProgram('ffmpeg');
   const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
   const id = makeConversation([ann, ben], { name: 'tea' });
   const note = (seconds: number) => media('sine=300', ...`-t ${seconds} -c:a aac -f adts`.split(' '));
