@@ -24,15 +24,14 @@ import {
   uploadHeaders,
 } from '#shared/rules/files.ts';
 import { type FileKind, kindFromName, MAX_FILE_BYTES, splitFileName } from '#shared/vocabulary/files.ts';
-import { arrivalOf } from './arrivals.ts';
+import { arrivalOf, removeOldPieces, tellOfArrival } from './arrivals.ts';
 import { preparePdf } from './copies/documents.ts';
 import { lookIntoFilm } from './copies/films.ts';
 import { type CopyName, copyOf } from './copies/kept-copies.ts';
 import { makingSettled, startMaking } from './copies/making.ts';
-import { fullPicture } from './copies/pictures.ts';
 import { readableFile } from './public/access.ts';
 import { isCarried, removeFreeFiles } from './public/carriers.ts';
-import { addFile, fileInfo, fileInfos } from './public/records.ts';
+import { addFile, fileInfo, fileInfos, pictureOf, prepareDueFiles } from './public/records.ts';
 import { tempLinkRoutes } from './public/temp-links.ts';
 import { storageOf } from './storage.ts';
 import { fileTables } from './tables.ts';
@@ -60,6 +59,10 @@ export const domain: Domain = {
   name: 'file-records',
   tables: fileTables,
   start: () => {
+    void Promise.all([
+      removeOldPieces(),
+      prepareDueFiles((fileId) => write(() => tellOfArrival(fileId, 'ready'))),
+    ]).catch(console.error);
     const ends = [keepRemovingUnsentFiles(), startMaking()];
     return () => {
       for (const end of ends) end();
@@ -85,7 +88,7 @@ export const domain: Domain = {
       async ({ file, query, request }) => {
         needWhole(file);
         const name = copyName(query);
-        const copy = name === 'full' ? await fullPicture(file) : name && copyOf(file.id, name);
+        const copy = name === 'full' ? await pictureOf(file, name) : name && copyOf(file.id, name);
         if (copy) return fileAnswer(request, copy, COPY_OPENS_AS[kindFromName(copy.name)]);
         if (name && name !== 'view') throw notFound('There is no such copy of this file.');
         return fileAnswer(request, file, query.view && OPENS_AS[kindFromName(file.name)]);

@@ -68,6 +68,10 @@ export const fileTables = {
   create index filesOfCarrier on fileCarriers (carrierId);
   create index filesInPlace on fileCarriers (placeId);`,
 
+  'uploads that broke off': `
+  alter table fileArrivals add column quiet integer not null default 0;        -- nothing comes at the moment
+  alter table fileRecords add column picturesDue integer not null default 0;   -- they were not made yet`,
+
   'films and what programs make of files': `
   create table films (                        -- what is inside of films and sounds
     fileId text primary key references fileRecords on delete cascade,

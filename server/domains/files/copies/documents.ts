@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { write } from '#server/core/database.ts';
 import { pathOf, type StoredFile, withTemporaryFolder } from '#server/core/files.ts';
+import { onceThereIsRoom } from '#server/core/no-room.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import type { PdfCopy } from '#shared/records/files.ts';
 import { convertedKinds, kindFromName } from '#shared/vocabulary/files.ts';
@@ -56,10 +57,8 @@ const pdf = copyMaker({
       ];
       await runProgram('soffice', parameters, { most: MOST_MS, signal, folder });
       // The program says that all is well even when it could not read the document; then there is nothing to keep.
-      await keepCopy(file, 'pdf', {
-        kind: 'pdf',
-        content: createReadStream(join(folder, 'document.pdf')),
-      });
+      const made = join(folder, 'document.pdf');
+      await onceThereIsRoom(() => keepCopy(file, 'pdf', { kind: 'pdf', content: createReadStream(made) }));
     }),
 });
 

@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { get, insert, sql, update, write } from '#server/core/database.ts';
 import { pathOf, type StoredFile, withTemporaryFolder } from '#server/core/files.ts';
+import { note, onceThereIsRoom } from '#server/core/no-room.ts';
 import { shownPicture } from '#server/core/pictures.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import { AUDIO_KINDS, type FileKind, VIDEO_KINDS } from '#shared/vocabulary/files.ts';
@@ -53,8 +54,8 @@ const copy = copyMaker({
       const film = join(folder, 'film.mp4');
       await run(FILM_MS, ...PLAYABLE, film);
       const made = await filmFacts(film);
-      await keepCopy(file, 'film', { kind: 'mp4', content: createReadStream(film) });
-      write(() => update('films', { durationMs: made?.durationMs }, sql`fileId = ${file.id}`));
+      await onceThereIsRoom(() => keepCopy(file, 'film', { kind: 'mp4', content: createReadStream(film) }));
+      await note(() => update('films', { durationMs: made?.durationMs }, sql`fileId = ${file.id}`));
     }),
 });
 

@@ -8,6 +8,7 @@
 import { now } from '#server/core/clock.ts';
 import { get, run, sql, update, whenWritten, write } from '#server/core/database.ts';
 import type { StoredFile } from '#server/core/files.ts';
+import { note } from '#server/core/no-room.ts';
 import { tellOfArrival } from '../arrivals.ts';
 import { hasProgram } from './programs.ts';
 
@@ -93,7 +94,7 @@ async function makeOne(
     state = 'failed';
     console.warn(`A file could not be turned into a ${name}. ${error}`);
   }
-  write(() => {
+  await note(() => {
     change({ state });
     // Whoever looks at something with the file reads it again.
     tellOfArrival(file.id, 'ready');

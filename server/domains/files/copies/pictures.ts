@@ -4,33 +4,27 @@ import { copyOf, keepCopy } from './kept-copies.ts';
 
 /** The longest side in pixels. Few people look so closely that they need the last. */
 const SIDES = { thumbnail: 480, view: 2560, full: 16_383 };
+type PictureSize = keyof typeof SIDES;
 
-/** A damaged picture, or a file that only calls itself one, gets none and can be saved like any other. */
 export async function makePictures(file: StoredFile): Promise<void> {
-  try {
-    // One after the other, or a few uploads would take all the memory.
-    const view = await makePicture(file, 'view');
-    if (view) await makePicture(file, 'thumbnail', view);
-  } catch (error) {
-    console.warn(`A file cannot be shown as a picture. ${error}`);
-  }
+  // One after the other, or a few uploads would take all the memory.
+  const view = await makePicture(file, 'view');
+  if (view) await makePicture(file, 'thumbnail', view);
 }
 
-/** `from`: the id of the stored file that it is drawn from. */
-async function makePicture(
-  file: StoredFile,
-  size: keyof typeof SIDES,
-  from = file.id,
-): Promise<string | undefined> {
+/** `from`: the id of the stored file that it is drawn from. Answers the picture's own. */
+async function makePicture(file: StoredFile, size: PictureSize, from = file.id): Promise<string | undefined> {
+  const kept = copyOf(file.id, size);
+  if (kept) return kept.id;
   const picture = await shownPicture(pathOf(from), SIDES[size]);
   return picture && keepCopy(file, size, { ...picture, content: [picture.content] });
 }
 
-/** The picture of a file that is `viewable`, in all its detail. */
-export async function fullPicture(file: StoredFile): Promise<StoredFile | undefined> {
-  const kept = () => copyOf(file.id, 'full');
-  if (!kept()) {
-    await makePicture(file, 'full').catch((error: unknown) => {
+/** The picture of a file that is `viewable`. */
+export async function pictureOf(file: StoredFile, size: PictureSize): Promise<StoredFile | undefined> {
+  const kept = () => copyOf(file.id, size);
+  if (size === 'full' && !kept()) {
+    await makePicture(file, size).catch((error: unknown) => {
       // Another request may have made it meanwhile.
       if (!kept()) throw error;
     });

@@ -1,25 +1,36 @@
 /** Stored files as pages know them. */
-import { all, anyOf, get, insert, sql } from '#server/core/database.ts';
+import { all, anyOf, get, insert, sql, update, write } from '#server/core/database.ts';
 import { type Content, keepFile, type StoredFile } from '#server/core/files.ts';
+import { isNoRoom } from '#server/core/no-room.ts';
 import { notFound } from '#server/core/refusal.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import { AUDIO_KINDS, kindFromName, PICTURE_KINDS, VIDEO_KINDS } from '#shared/vocabulary/files.ts';
 import { type FilmRow, lookIntoFilm, playingOf } from '../copies/films.ts';
 import { makePictures } from '../copies/pictures.ts';
 
+export { pictureOf } from '../copies/pictures.ts';
+
 /** Keeps what somebody sent, or what came with an e-mail (`uploadedById` null), and makes what it is shown with. */
 export async function addFile(
   content: Content,
   file: { organizationId: string; name: string; uploadedById: string | null },
 ): Promise<FileInfo> {
-  const { organizationId, uploadedById } = file;
+  const { uploadedById } = file;
   const id = await keepFile(content, file, (kept) => {
-    insert('fileRecords', { id: kept.id, organizationId, uploadedById });
+    addRecord(kept, uploadedById);
     return kept.id;
   });
   await prepareToShow(id);
   return fileInfo(id);
 }
+
+/** Part of a write: a stored file becomes one that people can open. */
+export function addRecord({ id, organizationId, name }: StoredFile, uploadedById: string | null): void {
+  insert('fileRecords', { id, organizationId, uploadedById, picturesDue: isShown(name) });
+}
+
+const isShown = (name: string) =>
+  [...PICTURE_KINDS, ...VIDEO_KINDS, ...AUDIO_KINDS].includes(kindFromName(name));
 
 export function fileInfo(id: string): FileInfo {
   const info = fileInfos([id]).get(id);
@@ -31,7 +42,7 @@ export function fileInfo(id: string): FileInfo {
 export function fileInfos(fileIds: readonly string[]): Map<string, FileInfo> {
   if (fileIds.length === 0) return new Map();
   const rows = all<Row>(
-    sql`select id, name, size, scan, received, failed,
+    sql`select id, name, size, scan, received, failed or quiet as failed,
           format, needsCopy, durationMs, fileCopies.state as filmState,
           (select group_concat(filePictures.size) from filePictures where fileId = files.id) as copies
         from fileRecords join files using (id) left join fileArrivals on fileArrivals.fileId = id
@@ -74,8 +85,31 @@ function asFileInfo({ received, failed, copies, ...row }: Row): FileInfo {
 /** Once all of a file is here: makes what it is shown with. */
 export async function prepareToShow(fileId: string): Promise<void> {
   const file = get<StoredFile>(sql`select * from files where id = ${fileId}`);
-  const kind = file && kindFromName(file.name);
-  if (!kind) return;
-  if (PICTURE_KINDS.includes(kind)) await makePictures(file);
-  else if ([...VIDEO_KINDS, ...AUDIO_KINDS].includes(kind)) await lookIntoFilm(file);
+  if (!file) return;
+  const kind = kindFromName(file.name);
+  try {
+    if (PICTURE_KINDS.includes(kind)) await makePictures(file);
+    else if (isShown(file.name)) await lookIntoFilm(file);
+  } catch (error) {
+    // A damaged picture, or a file that only calls itself one, can be saved like any other.
+    console.warn(`A file cannot be shown. ${error}`);
+    if (isNoRoom(error)) return;
+  }
+  noteTried(fileId);
+}
+
+const noteTried = (id: string) => write(() => update('fileRecords', { picturesDue: false }, sql`id = ${id}`));
+
+/** For when the server starts: the files that it did not get to before it stopped. `onReady` hears of each. */
+export async function prepareDueFiles(onReady: (fileId: string) => void): Promise<void> {
+  const due = all<{ id: string }>(
+    sql`select id from fileRecords where picturesDue and id not in (select fileId from fileArrivals)`,
+  );
+  for (const { id } of due) {
+    // Should it be the one that ended the server, it does so once.
+    noteTried(id);
+    // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would take all the memory
+    await prepareToShow(id);
+    onReady(id);
+  }
 }
