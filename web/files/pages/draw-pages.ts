@@ -113,6 +113,10 @@ export function drawPages(
     { root: host, rootMargin: '100% 50%' },
   );
   for (const element of elements) nearness.observe(element);
+  // The first one is what people wait for: it does not wait to be told where it is.
+  const [first] = pages.values();
+  if (first) first.isNear = true;
+  drawNext();
 
   return {
     redraw,
