@@ -244,7 +244,7 @@ function safeName(given: string): string {
 }
 
 /** Headers take fewer characters as they are than addresses do. */
-const encodedName = (name: string) =>
+export const encodedName = (name: string): string =>
   encodeURIComponent(name).replace(/['()*]/g, (character) => `%${character.charCodeAt(0).toString(16)}`);
 
 const kept = () => join(settings.data, 'files');
