@@ -40,7 +40,7 @@ const noRulesAtStart = {
 /** Folders of a feature that stand on each other: each uses those before it, never those after it. */
 const layers = {
   chat: ['data', 'links', 'rows', 'list', 'scheduled', 'channels', 'composer', 'conversation'],
-  tickets: ['addresses', 'reply', 'holds', 'messages', 'status', 'inbox', 'ticket'],
+  tickets: ['addresses', 'reply', 'holds', 'messages', 'status', 'picking', 'emails', 'inbox', 'ticket'],
 };
 
 const forFeatures = [otherRoomByPath, noServer, noShell, noFeatureInsides, noRulesAtStart];

@@ -1,4 +1,5 @@
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
+import type { ContactKind } from './contact/calling-apps.ts';
 
 /** What the phone app gives its pages, installed before the first screen. */
 export type NativeHost = {
@@ -15,8 +16,15 @@ export type NativeHost = {
   mediaUrl?: (address: string) => Promise<string>;
   /** Offers a stored file through the system's share sheet. */
   openFile: (address: string, name: string) => Promise<void>;
+  /** The business phone apps beside this one, and opening one with a number (a `tel:` address). */
+  texting?: {
+    apps: (kind: ContactKind) => Promise<PhoneApp[]>;
+    open: (kind: ContactKind, app: PhoneApp, tel: string) => Promise<boolean>;
+  };
   shrinkVideo?: (video: File, how: ShrinkVideo) => Promise<{ file?: File; size: number }>;
 };
+
+export type PhoneApp = { id: string; name: string };
 
 /** No file comes back when even the small copy is larger than `maxBytes`. */
 export type ShrinkVideo = {

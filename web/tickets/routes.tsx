@@ -18,5 +18,9 @@ export const routes: FeaturePages = {
       },
     },
     { path: 'tickets/:id', page: ticketPage },
+    {
+      path: 'saved-replies',
+      page: async () => (await import('./saved-replies/saved-replies-page.tsx')).SavedRepliesPage,
+    },
   ],
 };

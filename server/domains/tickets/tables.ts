@@ -223,4 +223,12 @@ export const ticketTables = {
   'replies are kept until a mail server has them': `
   alter table ticketHolds add column messageId text references ticketMessages (id) on delete cascade;
   create index holdOfMessage on ticketHolds (messageId) where messageId is not null;`,
+
+  'signatures with formatting, and blind copies': `
+  alter table ticketHolds add column signatureHtml text;
+  alter table ticketHolds add column bcc text not null default '[]';`,
+
+  'the list of sent e-mails': `
+  create index sentEmails on ticketMessages (organizationId, at, id)
+    where kind = 'out' and via = 'email' and autoReply = 0;`,
 };

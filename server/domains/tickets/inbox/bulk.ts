@@ -4,7 +4,7 @@ import { get, sql, write } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import type { TicketBulkResult } from '#shared/records/tickets.ts';
 import type { TicketBulkRequest } from '#shared/rules/tickets.ts';
-import type { BulkAction } from '#shared/vocabulary/tickets.ts';
+import { type BulkAction, TICKET_STATUSES, type TicketStatus } from '#shared/vocabulary/tickets.ts';
 import { visibleTickets } from '../public/access.ts';
 import { deleteTicket, restoreTicket } from '../ticket/deleted.ts';
 import {
@@ -21,6 +21,7 @@ import { snoozeTicket, wakeTicket } from '../ticket/snooze.ts';
 type Ticket = {
   id: string;
   number: number;
+  status: TicketStatus;
   inboxView: string;
   snoozedUntil: string | null;
   changedAt: string;
@@ -54,6 +55,13 @@ const ACTIONS: Record<BulkAction, (ticket: Ticket, request: TicketBulkRequest, b
   unremind: noReminders,
 };
 
+/** Takes "done" back: everything else about the ticket is as it was. */
+function putBack({ id, status }: Ticket, { action, putBack: waited }: TicketBulkRequest, by: Doer): boolean {
+  if (status !== 'done') throw leftAlone('Somebody has changed it since.');
+  const to = TICKET_STATUSES.find((one) => one === action);
+  return to !== undefined && setStatus(id, to, by, waited?.[id] ?? undefined);
+}
+
 function noReminders(): never {
   throw leftAlone('Reminders come with one of the next versions.');
 }
@@ -66,7 +74,7 @@ export function changeMany(member: Member, request: TicketBulkRequest): TicketBu
     const ids = new Set(request.ids);
     for (const id of ids) {
       const ticket = get<Ticket>(
-        sql`select id, number, inboxView, snoozedUntil, changedAt from tickets
+        sql`select id, number, status, inboxView, snoozedUntil, changedAt from tickets
             where id = ${id} and ${visibleTickets(member)}`,
       );
       const reason = ticket ? whyLeftAlone(ticket, member, request) : 'This ticket is not here any more.';
@@ -81,7 +89,8 @@ function whyLeftAlone(ticket: Ticket, member: Member, request: TicketBulkRequest
   const seen = request.versions?.[ticket.id];
   if (seen && Date.parse(ticket.changedAt) > Date.parse(seen)) return 'Somebody has changed it since.';
   try {
-    const isChanged = ACTIONS[request.action](ticket, request, { actorId: member.membershipId });
+    const change = request.putBack ? putBack : ACTIONS[request.action];
+    const isChanged = change(ticket, request, { actorId: member.membershipId });
     return isChanged ? null : 'It was so already.';
   } catch (error) {
     // Refusals come before anything is written.

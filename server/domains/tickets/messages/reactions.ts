@@ -49,7 +49,7 @@ export async function react(
     messageId: newMessageId(address),
     references: [...referencesOf(ticketId).filter((id) => id !== answered), ...(answered ? [answered] : [])],
     from: { name, address },
-    to,
+    to: [to],
     cc: [],
     subject: replySubject(subject, settingsOf(organizationId).numberInSubject ? number : undefined),
     text,

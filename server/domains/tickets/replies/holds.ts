@@ -24,15 +24,17 @@ export type NewHold = Pick<
   /** Somebody chose the time. */
   scheduled: boolean;
   cc: readonly string[];
+  bcc?: readonly string[];
+  signatureHtml?: string;
   fileIds: readonly string[];
   draftId?: string;
   clientKey?: string;
 };
 
 /** Part of a write: keeps an e-mail back until `sendAt`. Check who may read its files first. Answers its id. */
-export function holdReply({ cc, fileIds, ...hold }: NewHold): string {
+export function holdReply({ cc, bcc = [], fileIds, ...hold }: NewHold): string {
   const id = randomUUID();
-  const lists = { cc: JSON.stringify(cc), fileIds: JSON.stringify(fileIds) };
+  const lists = { cc: JSON.stringify(cc), bcc: JSON.stringify(bcc), fileIds: JSON.stringify(fileIds) };
   insert('ticketHolds', { id, ...hold, ...lists, at: now() });
   carryFiles(fileIds, { area: 'tickets', placeId: hold.ticketId, id });
   schedule(holdIsDue, hold.sendAt, { id });

@@ -32,7 +32,11 @@ type AnsweredTicket = {
   product: string | null;
 };
 
-type NewReply = Omit<Reply, 'kind'> & { /** The saved draft that it was. */ draftId?: string };
+type NewReply = Omit<Reply, 'kind'> & {
+  /** The saved draft that it was. */
+  draftId?: string;
+  bcc?: readonly string[];
+};
 
 /** Part of a write. A reply whose answer was lost comes again under the same key, and is not sent twice. */
 export function sendReply(member: Member, ticketId: string, reply: NewReply): void {
@@ -98,12 +102,15 @@ function holdEmail(member: Member, ticket: AnsweredTicket, reply: NewReply): voi
     throw refused('Files on one email can be up to 200 MB together. Remove some to send.', 'fileIds');
   }
   const { replyHoldSeconds } = settingsOf(organizationId);
+  const signature = signatureFor(mailboxId, member.membershipId);
   holdReply({
     ticketId,
     organizationId,
     ...recipientsOf(ticket, reply),
     text,
-    signature: signatureFor(mailboxId, member.membershipId),
+    signature: signature.text,
+    signatureHtml: signature.html,
+    bcc: reply.bcc,
     fileIds,
     then,
     authorId: member.membershipId,
