@@ -13,13 +13,14 @@ import type { Permission } from '#shared/vocabulary/membership.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
 import { readJson } from './bodies.ts';
 import { namingChange } from './live-events.ts';
+import { isNoRoom } from './no-room.ts';
 import { forbidden, Refusal } from './refusal.ts';
 import { nextTurn } from './turns.ts';
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
 /** The `:name` segments of a path. */
-type PathValues<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
+export type PathValues<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
   ? { [Key in Name]: string } & PathValues<`/${Rest}`>
   : Path extends `${string}:${infer Name}`
     ? { [Key in Name]: string }
@@ -211,19 +212,32 @@ function unlessKnown(request: Request, answer: unknown): unknown {
   if (answer === undefined || answer instanceof Response) return answer;
   const text = JSON.stringify(answer);
   const etag = `"${createHash('sha1').update(text).digest('base64url')}"`;
-  const headers = { etag, 'cache-control': 'no-store', 'content-type': 'application/json' };
-  const isKnown = request.headers.get('if-none-match') === etag;
-  return isKnown ? new Response(null, { status: 304, headers }) : new Response(text, { headers });
+  const headers = { etag, 'cache-control': 'no-store' };
+  // What went out compressed is marked as weak.
+  const isKnown = request.headers.get('if-none-match')?.replace(/^W\//, '') === etag;
+  return isKnown ? new Response(null, { status: 304, headers }) : jsonAnswer(text, headers);
 }
+
+/** With its length, by which it is known whether compressing it is worth the time. */
+function jsonAnswer(text: string, headers: Record<string, string> = {}): Response {
+  const length = String(Buffer.byteLength(text));
+  return new Response(text, {
+    headers: { 'content-type': 'application/json', 'content-length': length, ...headers },
+  });
+}
+
+const NO_ROOM =
+  'There is no room left on the disk of Halvo Varno, so this was not saved. Try again once there is some.';
 
 async function answering(handle: () => unknown): Promise<Response> {
   try {
     const answer = await handle();
     if (answer instanceof Response) return answer;
-    return answer === undefined ? new Response(null, { status: 204 }) : Response.json(answer);
+    return answer === undefined ? new Response(null, { status: 204 }) : jsonAnswer(JSON.stringify(answer));
   } catch (error) {
     if (error instanceof Refusal) return refused(error);
     console.error(error);
+    if (isNoRoom(error)) return refused(new Refusal(507, 'no_room', NO_ROOM));
     return refused(new Refusal(500, 'internal', 'Something went wrong.'));
   }
 }

@@ -6,7 +6,7 @@ import { createHash, randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { get, insert, run, sql, update, whenWritten, write } from '#server/core/database.ts';
-import { dueJob, schedule } from '#server/core/jobs.ts';
+import { dueJob, schedule, scheduleIn } from '#server/core/jobs.ts';
 import { emit } from '#server/core/live-events.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { type Finder, route } from '#server/core/routes.ts';
@@ -98,7 +98,7 @@ export const waitingRoutes = [
       const sendAt = sendingTime(body.sendAt);
       write(() => {
         update('newEmails', { sendAt }, sql`id = ${id}`);
-        schedule(isDue, sendAt, { id });
+        schedule(isDue, sendAt, { id, sendAt });
         tellWriter(authorId);
       });
     },
@@ -111,10 +111,10 @@ export const waitingRoutes = [
   }),
 ];
 
-const isDue = dueJob('send-new-email', ({ id }: { id: string }) => {
+const isDue = dueJob('send-new-email', ({ id, sendAt }: { id: string; sendAt: string }) => {
   // It may have been sent, undone or moved.
   const email = get<NewEmailRow>(
-    sql`select * from newEmails where id = ${id} and state = 'waiting' and sendAt <= ${now()}`,
+    sql`select * from newEmails where id = ${id} and state = 'waiting' and sendAt = ${sendAt}`,
   );
   if (!email) return;
   const { messageId } = letGo(email);
@@ -149,7 +149,8 @@ function keepBack(member: Member, email: NewEmail, password: string | null): New
   else insert('newEmails', { id, organizationId, authorId, clientKey, ...written });
   releaseFiles(id);
   carryFiles(fileIds, { area: 'new-emails', placeId: mailboxId, id });
-  schedule(isDue, sendAt, { id });
+  if (written.scheduled) schedule(isDue, sendAt, { id, sendAt });
+  else scheduleIn(isDue, wait, { id, sendAt });
   if (written.scheduled || earlier?.scheduled) tellWriter(authorId);
   return { held: { holdId: id, sendAt, to } };
 }

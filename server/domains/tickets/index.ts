@@ -6,7 +6,7 @@
  * ticket/    one ticket: `openTicket` makes it with its number, `ticketFor` is what every change answers; edits.ts
  *            changes it with a line in its history, changes.ts its columns alone, and tells the open pages
  * messages/  what was written on it: `addMessage`, reactions, taking back
- * replies/   `sendReply`; drafts.ts: the ticket's one reply draft; holds.ts: replies that wait for their time;
+ * replies/   once.ts: each reply goes once, however often it comes; `sendReply`; drafts.ts: the ticket's one reply draft; holds.ts: replies that wait for their time;
  *            sending.ts takes them to the mail server; `recordDelivery`: what became of them there
  */
 import { sql } from '#server/core/database.ts';
@@ -27,7 +27,7 @@ import { takeMail } from './messages/incoming-mail.ts';
 import { messageRoutes } from './messages/message-routes.ts';
 import { visibleTicket, visibleTickets } from './public/access.ts';
 import { addDemoFiles } from './public/demo-files.ts';
-import { allDelivered, endInterrupted } from './replies/delivering.ts';
+import { allDelivered, goOnDelivering } from './replies/delivering.ts';
 import { holdRoutes } from './replies/hold-routes.ts';
 import { replyRoutes } from './replies/reply-routes.ts';
 import { ticketTables } from './tables.ts';
@@ -44,7 +44,7 @@ export const domain: Domain = {
   demo: writeDemoTickets,
   demoFiles: addDemoFiles,
   start: () => {
-    endInterrupted();
+    goOnDelivering();
     return () => {};
   },
   settled: allDelivered,

@@ -5,6 +5,7 @@ import { agoText } from '#web/foundation/format.ts';
 import { translate } from '#web/foundation/words.ts';
 import { TempLinkCard } from '../links/temp-link-card.tsx';
 import type { CardProps } from '../public/in-chat.ts';
+import { ReactionBar } from '../reactions/reaction-bar.tsx';
 import { EmailText } from './email-text.tsx';
 import { isSaidByCard, MessageCards } from './message-cards.tsx';
 import { MessageEditForm } from './message-edit-form.tsx';
@@ -37,6 +38,7 @@ export function MessageBody({ isEditing, onEdited, onOpenThread, ...inRow }: Bod
         </>
       )}
       <MessageCards place="foot" {...inRow} />
+      <ReactionBar message={message} isLocked={inRow.conversation.archived} />
       {replyCount > 0 && onOpenThread && <Replies message={message} onOpen={onOpenThread} />}
     </>
   );

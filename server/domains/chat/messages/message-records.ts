@@ -3,7 +3,7 @@ import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import { linkInfos } from '#server/domains/files/public/temp-links.ts';
-import type { ChatMessage, MessageCards, MessageQuote } from '#shared/records/chat.ts';
+import type { ChatMessage, ChatReaction, MessageCards, MessageQuote } from '#shared/records/chat.ts';
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
 import type { ReadingPlace } from '../conversations/conversations.ts';
@@ -12,6 +12,7 @@ import type { StoredExtras } from '../public/add-message.ts';
 import { type AuthorRow, authorColumns, authorJoins, authorOf } from './authors.ts';
 import { cardsOn, inPlaceOfText } from './cards.ts';
 import { quotesOf } from './quotes.ts';
+import { reactionsTo } from './reactions.ts';
 
 type Row = AuthorRow & {
   id: string;
@@ -43,15 +44,14 @@ export function messagesWhere(reader: Member, place: ReadingPlace, which: Sql): 
         from messages ${authorJoins} where ${which}`,
   );
   const idsIn = (column: 'fileIds' | 'linkIds') => rows.flatMap((row) => listOf(row[column]));
+  const ids = rows.map(({ id }) => id);
   const parts = {
-    mentions: mentionsIn(rows.map(({ id }) => id)),
+    mentions: mentionsIn(ids),
+    reactions: reactionsTo(ids, reader),
     files: fileInfos(idsIn('fileIds')),
     links: linkInfos(reader, idsIn('linkIds')),
     quotes: quotesOf(rows.flatMap(({ quoteId }) => quoteId ?? [])),
-    cards: cardsOn(
-      reader,
-      rows.map(({ id }) => id),
-    ),
+    cards: cardsOn(reader, ids),
   };
   return rows.map((row) => asMessage(row, parts, reader, place));
 }
@@ -59,6 +59,7 @@ export function messagesWhere(reader: Member, place: ReadingPlace, which: Sql): 
 /** What the messages of a page name by ids. */
 type Parts = {
   mentions: Map<string, NamedPerson[]>;
+  reactions: Map<string, ChatReaction[]>;
   files: Map<string, FileInfo>;
   links: Map<string, TempLink>;
   quotes: Map<string, MessageQuote>;
@@ -70,7 +71,8 @@ function asMessage(row: Row, parts: Parts, reader: Member, place: ReadingPlace):
   const cards = parts.cards.get(id) ?? {};
   const links = found(parts.links, row.linkIds);
   const linkNote = row.text === '' && links.length > 0;
-  const { joined, ...extras } = JSON.parse(row.extras) as StoredExtras;
+  const { joined, letIn: _, ...extras } = JSON.parse(row.extras) as StoredExtras;
+  const reactions = parts.reactions.get(id);
   const mine = row.authorId === reader.membershipId;
   const deleted = row.deletedAt !== null;
   const isFixed = deleted || place.archived || kind === 'system';
@@ -97,6 +99,7 @@ function asMessage(row: Row, parts: Parts, reader: Member, place: ReadingPlace):
     ...cards,
     ...extras,
     ...(joined && { joined: joinedNoteFor(reader, place, id, joined) }),
+    ...(reactions && { allReactions: reactions }),
     replyCount,
     lastReplyAt,
     can: {

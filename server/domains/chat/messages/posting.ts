@@ -18,12 +18,14 @@ import {
 import { conversationFor } from '../conversations/conversations.ts';
 import { greetingKey } from '../conversations/joined-notes.ts';
 import { readableConversation, readableMessages } from '../public/access.ts';
-import { addMessage } from '../public/add-message.ts';
+import { addMessage, type StoredExtras } from '../public/add-message.ts';
 import type { Carried } from '../public/cards.ts';
+import { tagUnderTicket } from '../tags/mention-access.ts';
 import { cardPosts } from './cards.ts';
-import { forgetDraft } from './drafts.ts';
+import { forgetDraft, messageOf } from './drafts.ts';
 import { messageFor, wholeMessage } from './messages.ts';
 import { followThread } from './threads.ts';
+import { stopWaiting, waitingWith } from './waiting.ts';
 
 const cardRules = () =>
   new Map(
@@ -72,7 +74,10 @@ type Content = Pick<NewScheduledMessage, 'text' | 'mentions'> &
     card?: Carried;
   };
 
-/** The same client key is one message, and its repetition answers the first. */
+/**
+ * The same client key is one message, and its repetition answers the first. So is the same text: it may stand in another
+ * box of the person too, or wait for a time that they chose before.
+ */
 export function postMessage(
   member: Member,
   conversationId: string,
@@ -82,26 +87,39 @@ export function postMessage(
     const conversation = conversationFor(member, conversationId);
     const { membershipId: authorId } = member;
     const { clientKey } = message;
-    const earlier = get<{ id: string }>(
-      sql`select id from messages
-          where authorId = ${authorId} and clientKey = ${clientKey} and conversationId = ${conversationId}`,
-    );
+    const draftKey = 'draftKey' in message ? message.draftKey : undefined;
+    const earlier =
+      get<{ id: string }>(
+        sql`select id from messages
+            where authorId = ${authorId} and clientKey = ${clientKey} and conversationId = ${conversationId}`,
+      ) ?? ('text' in message ? messageOf(member, draftKey, message) : undefined);
     if (earlier) return asSent(member, earlier.id, conversation);
 
     needToWrite(conversation);
     const content = contentOf(member, conversation, message);
     checkContent(member, conversation, content);
     const { gif, parentId } = content;
-    const mentions = mentionedPeople(member, conversation, content.mentions);
+    const tagged = mentionedPeople(member, conversation, content.mentions);
+    const { mentions, letIn } = tagUnderTicket(
+      member,
+      conversation,
+      tagged,
+      'access' in message ? message.access : [],
+    );
     const id = addMessage(conversationId, {
       ...content,
       authorId,
       clientKey,
       mentions,
-      extras: { ...(gif && { gif }) },
+      extras: {
+        ...(gif && { gif }),
+        ...(letIn.length > 0 && { letIn: letIn.map(({ name }) => name) }),
+      },
     });
     if (parentId) followThread(parentId, [authorId, ...mentions.map(({ membershipId }) => membershipId)]);
-    if ('draftKey' in message) forgetDraft(member, message.draftKey);
+    forgetDraft(member, draftKey, id);
+    const waiting = waitingWith(authorId, draftKey);
+    if (waiting) stopWaiting(waiting);
     return asSent(member, id, conversation);
   });
 }
@@ -115,7 +133,7 @@ function contentOf(member: Member, conversation: Conversation, message: NewTextM
     return { ...content, mentions: [...mentions], card: { name: post.name, recordId } };
   }
   // Taking only the words would lose the rest.
-  if ('access' in message && message.access.length === 0 && !message.crmCard) return message;
+  if ('access' in message && !message.crmCard) return message;
   throw new Refusal(422, 'invalid', 'This cannot be sent here yet.');
 }
 
@@ -158,5 +176,8 @@ function asSent(member: Member, id: string, { members }: Conversation): SentMess
   const message = messageFor(member, id);
   const here = new Set(members.map(({ membershipId }) => membershipId));
   const outside = message.mentions.filter(({ membershipId }) => !here.has(membershipId));
-  return { ...message, notInConversation: outside.map(({ name }) => name), accessGiven: [] };
+  const row = get<{ extras: string }>(sql`select extras from messages where id = ${id}`);
+  const { letIn = [] } = JSON.parse(row?.extras ?? '{}') as StoredExtras;
+  const notThere = outside.map(({ name }) => name).filter((name) => !letIn.includes(name));
+  return { ...message, notInConversation: notThere, accessGiven: letIn };
 }

@@ -11,7 +11,11 @@ import { tellOfMessage } from './news.ts';
 
 /** The rest depends on who reads it. */
 export type StoredNote = Omit<JoinedNote, 'canSayHi' | 'saidHi'>;
-export type StoredExtras = Omit<MessageExtras, 'joined'> & { joined?: StoredNote };
+export type StoredExtras = Omit<MessageExtras, 'joined'> & {
+  joined?: StoredNote;
+  /** Names of those who were let in to the ticket with it. For its writer only. */
+  letIn?: string[];
+};
 
 export type NewMessage = {
   kind?: ChatMessage['kind'];

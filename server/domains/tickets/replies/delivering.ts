@@ -1,8 +1,9 @@
 /**
- * Takes replies to the mail server, and records what became of them. Each is tried once. When the server stops in
- * between, nobody knows whether it arrived: it is not sent again by itself, but a person can try again.
+ * Takes replies to the mail server, and records what became of them. Each is tried once. When the server stops while a
+ * mail server takes it, nobody knows whether it arrived: it is not sent again by itself, but a person can try again.
  */
-import { all, get, sql, write } from '#server/core/database.ts';
+import { all, get, sql, update, write } from '#server/core/database.ts';
+import { note } from '#server/core/no-room.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import { messageIdOf, referencesOf } from '#server/domains/mail/public/emails.ts';
 import { canLinkToFiles, linkToFiles } from '#server/domains/mail/public/file-links.ts';
@@ -15,16 +16,25 @@ import type { TicketStatus } from '#shared/vocabulary/tickets.ts';
 import { type Outcome, recordDelivery } from './deliveries.ts';
 import { lockedBody, replyBody } from './reply-email.ts';
 
-/** For when the server starts: what was on its way when it stopped. */
-export function endInterrupted(): void {
-  const messages = all<{ id: string }>(
-    sql`select id from ticketMessages where delivery is null and id in (select messageId from ticketHolds)`,
+/** For when the server starts: what was on its way when it stopped. Where its turn had not come, it has now. */
+export function goOnDelivering(): void {
+  const messages = all<{ id: string; handedOver: number }>(
+    sql`select ticketMessages.id, handedOver from ticketMessages join ticketHolds on messageId = ticketMessages.id
+        where delivery is null order by ticketHolds.at`,
   );
-  write(() => {
-    for (const { id } of messages) {
-      recordDelivery(id, { delivery: 'failed', deliveryError: 'interrupted' });
-    }
+  const [interrupted, waiting] = [1, 0].map((state) =>
+    messages.filter(({ handedOver }) => handedOver === state),
+  );
+  void note(() => {
+    for (const { id } of interrupted ?? []) settle(id, { delivery: 'failed', deliveryError: 'interrupted' });
   });
+  for (const { id } of waiting ?? []) void deliver(id).catch(console.error);
+}
+
+/** Part of a write. It may have bounced before the server had finished telling that it took it. */
+function settle(messageId: string, outcome: Outcome): void {
+  const isOpen = get(sql`select 1 from ticketMessages where id = ${messageId} and delivery is null`);
+  if (isOpen) recordDelivery(messageId, outcome);
 }
 
 const underway = new Set<Promise<void>>();
@@ -41,13 +51,7 @@ export async function deliver(messageId: string): Promise<void> {
       console.error(error);
       return { delivery: 'failed', deliveryError: 'unknown' };
     })
-    .then((outcome) =>
-      write(() => {
-        // It may have bounced before the server had finished telling that it took it.
-        const isOpen = get(sql`select 1 from ticketMessages where id = ${messageId} and delivery is null`);
-        if (isOpen) recordDelivery(messageId, outcome);
-      }),
-    );
+    .then((outcome) => note(() => settle(messageId, outcome)));
   underway.add(delivery);
   await delivery.finally(() => underway.delete(delivery));
 }
@@ -104,7 +108,9 @@ async function attempt(messageId: string): Promise<Outcome> {
   const writer = email.authorName ?? email.mailboxName;
   const [to, cc, bcc] = [email.to, email.cc, email.bcc].map((list) => JSON.parse(list) as string[]);
   const ownId = messageIdOf(messageId) ?? newMessageId(address);
-  return sendEmail(mailboxId, {
+  const noteTurn = () =>
+    note(() => update('ticketHolds', { handedOver: true }, sql`messageId = ${messageId}`));
+  const mail = {
     messageId: ownId,
     references: referencesOf(ticketId).filter((id) => id !== ownId),
     from: { name: writer, address },
@@ -114,7 +120,8 @@ async function attempt(messageId: string): Promise<Outcome> {
     subject,
     ...(lock ? lockedBody(writer, lock, signature) : replyBody({ text, html, signature, fileLink })),
     files: isTooLarge ? [] : files,
-  });
+  };
+  return sendEmail(mailboxId, mail, noteTurn);
 }
 
 function obstacleTo({ deletedAt, status, removedAt, authorName }: Departing): MailError | undefined {

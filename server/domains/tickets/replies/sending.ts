@@ -16,11 +16,12 @@ import { deliver } from './delivering.ts';
 import { finishDraft } from './drafts.ts';
 import type { HoldRow } from './hold-row.ts';
 import { replySubject } from './reply-email.ts';
+import { tellWriter } from './tell-writer.ts';
 
 export const holdIsDue = dueJob('send-reply', ({ id }: { id: string }) => {
-  // It may have been sent, undone or moved.
+  // It may have been sent, undone or moved. Only one with a time of its own can be moved.
   const hold = get<HoldRow>(
-    sql`select * from ticketHolds where id = ${id} and messageId is null and sendAt <= ${now()}`,
+    sql`select * from ticketHolds where id = ${id} and messageId is null and (not scheduled or sendAt <= ${now()})`,
   );
   if (!hold) return;
   const messageId = letGo(hold);
@@ -57,6 +58,7 @@ export function letGo(hold: HoldRow): string {
   rememberEmail({ ...email, ticketMessageId: messageId });
   releaseFiles(hold.id);
   update('ticketHolds', { messageId, draftId: null }, sql`id = ${hold.id}`);
+  tellWriter(hold);
   if (draftId) finishDraft(draftId, 'sent', { actorId: authorId });
   return messageId;
 }
@@ -69,6 +71,7 @@ export function tryAgain(messageId: string, membershipId: string): void {
           and exists (select 1 from ticketHolds where messageId = ticketMessages.id)`,
   );
   if (!isFree) throw new Refusal(409, 'gone', 'This email is on its way again already.');
+  update('ticketHolds', { handedOver: false }, sql`messageId = ${messageId}`);
   // Whoever sends on what a colleague left behind answers for it.
   update(
     'ticketHolds',
