@@ -60,7 +60,7 @@ export function SignatureDialog({ mine, address, onClose }: SignatureDialogProps
       saving.mutate();
       return;
     }
-    change({ disclaimer: noticeOf(form) });
+    if (form.hasNotice) change({ disclaimer: noticeOf(form) });
     setChecking(true);
   }
   return (

@@ -36,9 +36,8 @@ export function formFrom({ signature, suggested, logo }: PersonalSignature, addr
 
 const trimOrNull = (text: string) => text.trim() || null;
 
-/** The notice as it will be checked: whoever wants one and wrote none gets the usual one. */
-export const noticeOf = ({ hasNotice, disclaimer }: SignatureForm): string =>
-  hasNotice ? disclaimer.trim() || DEFAULT_DISCLAIMER : '';
+/** Whoever wants a notice and wrote none gets the usual one. */
+export const noticeOf = ({ disclaimer }: SignatureForm): string => disclaimer.trim() || DEFAULT_DISCLAIMER;
 
 export function signatureFrom(form: SignatureForm, hasLogo: boolean): Signature {
   return {
