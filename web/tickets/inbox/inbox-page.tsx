@@ -17,6 +17,7 @@ import { ScheduledEmailsList } from '../emails/scheduled-emails.tsx';
 import { SentList } from '../emails/sent-list.tsx';
 import { BulkBar } from '../picking/bulk-bar.tsx';
 import { usePickedTickets } from '../picking/use-picked-tickets.ts';
+import { NewTicketButton } from '../public/new-ticket-button.tsx';
 import type { TicketFilters } from '../queries.ts';
 import { EmptyList, NobodysTickets } from './empty-list.tsx';
 import { FilterBar } from './filter-bar.tsx';
@@ -51,7 +52,12 @@ export function InboxPage() {
       <PageHead
         title={translate('Inbox')}
         lead={counts && inboxCountsLine(counts, whose)}
-        actions={works && <NewEmailButton />}
+        actions={
+          <>
+            <NewEmailButton />
+            <NewTicketButton />
+          </>
+        }
       />
       {(byWords || client) && (
         <div className={style.notes}>
