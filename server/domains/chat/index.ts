@@ -7,15 +7,18 @@
  *                 and notification levels
  * messages/       `postMessage` for what people write; message-records.ts: a message with everything that it carries;
  *                 threads, drafts, reactions, and what is sent later
+ * addresses/      e-mail addresses of channels, and the mail server behind them
  * tags/           who is let in to a ticket because somebody tagged them under it
  */
 import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { addressRoutes } from './addresses/address-routes.ts';
+import { receiveChannelMail } from './addresses/receiver.ts';
 import { chatCommands, commandRoutes } from './commands.ts';
 import { attentionRoutes } from './conversations/attention.ts';
 import { channelRoutes } from './conversations/channels.ts';
 import { directRoutes } from './conversations/direct.ts';
-import { discussionRoutes, eraseDiscussion } from './conversations/discussions.ts';
+import { beginDiscussion, discussionRoutes, eraseDiscussion } from './conversations/discussions.ts';
 import { memberRoutes, tellOfLeaving } from './conversations/members.ts';
 import { writeDemoChat } from './demo/conversations.ts';
 import { addChatFiles } from './demo/files.ts';
@@ -46,8 +49,10 @@ export const domain: Domain = {
           where messages.organizationId = ${organizationId}
           order by conversationId, seq`,
   },
+  start: receiveChannelMail,
   chatCommands,
   tellOfFile: tellOfChatFile,
+  beginDiscussion,
   atEnd: {
     ticket: ({ ticketId }) => eraseDiscussion(ticketId),
     membership: ({ membershipId }) => tellOfLeaving(membershipId),
@@ -68,5 +73,6 @@ export const domain: Domain = {
     ...scheduledRoutes,
     ...tagRoutes,
     ...commandRoutes,
+    ...addressRoutes,
   ],
 };
