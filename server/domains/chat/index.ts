@@ -25,6 +25,8 @@ import { postingRoutes } from './messages/posting.ts';
 import { scheduledRoutes } from './messages/scheduled.ts';
 import { threadRoutes } from './messages/threads.ts';
 import { sidebarRoutes } from './public/sidebar.ts';
+import { groupRoutes } from './sidebar/groups.ts';
+import { speedDialRoutes } from './sidebar/speed-dial.ts';
 import { chatTables } from './tables.ts';
 
 export const domain: Domain = {
@@ -49,6 +51,8 @@ export const domain: Domain = {
   },
   routes: [
     ...sidebarRoutes,
+    ...groupRoutes,
+    ...speedDialRoutes,
     ...channelRoutes,
     ...directRoutes,
     ...discussionRoutes,

@@ -249,4 +249,13 @@ export const chatTables = {
     select id, 'ticket', ticketId, organizationId from messages where ticketId is not null;
   drop index messagesWithTicket;
   alter table messages drop column ticketId;`,
+
+  'people whom somebody pinned': `
+  create table pinnedPeople (
+    membershipId text not null references memberships on delete cascade,  -- who pinned them
+    personId text not null references memberships on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    at text not null,
+    primary key (membershipId, personId)
+  ) strict, without rowid;`,
 };

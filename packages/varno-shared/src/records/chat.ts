@@ -72,6 +72,16 @@ export type ChatSidebar = {
   myWork: { notifications: number };
 };
 
+/** GET /chat/speed-dial: people whom one can message with one press. */
+export type SpeedDialPerson = {
+  membershipId: string;
+  name: string;
+  /** The person keeps them there; the others are suggestions. */
+  pinned: boolean;
+  /** What the two have said to each other so far. */
+  conversationId: string | null;
+};
+
 /** A picture from the GIF service. */
 export type ChatGif = {
   id: string;

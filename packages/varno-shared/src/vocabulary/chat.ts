@@ -40,6 +40,9 @@ export type ChannelAddressChange = (typeof CHANNEL_ADDRESS_CHANGES)[number];
 export const MEMBER_HISTORIES = ['all', 'from_now'] as const;
 export type MemberHistory = (typeof MEMBER_HISTORIES)[number];
 
+/** The people whom somebody keeps at hand. */
+export const MOST_PINNED_PEOPLE = 6;
+
 export const MESSAGE_TEXT_LIMIT = 20_000;
 
 /** A scheduled message is at least a minute and at most 90 days ahead. */
