@@ -2,8 +2,9 @@
  * How long it takes to read the worst that strangers may write: as long as a message can be, twice that and four
  * times that. More than 50 ms for the first is too slow; each next one should take about twice as long.
  */
-import { parseChatText } from '#web/foundation/chat-text/parse-chat-text.ts';
-import { findContactParts } from '#web/foundation/contact/find-contact-parts.ts';
+
+import { findContactParts } from '#shared/texts/find-contact-parts.ts';
+import { parseChatText } from '#shared/texts/parse-chat-text.ts';
 
 const LENGTHS = [20_000, 40_000, 80_000];
 

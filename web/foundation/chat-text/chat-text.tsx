@@ -1,13 +1,13 @@
 import { Fragment, memo, type ReactNode } from 'react';
+import { findContactParts } from '#shared/texts/find-contact-parts.ts';
+import type { Inline } from '#shared/texts/inline.ts';
+import { type Block, parseChatText, type Table } from '#shared/texts/parse-chat-text.ts';
 import { useContactButtons } from '../contact/choices.ts';
 import { ContactPart } from '../contact/contact-text.tsx';
-import { findContactParts } from '../contact/find-contact-parts.ts';
 import { inBlocks } from '../long-text/in-blocks.tsx';
 import look from '../look/text.module.css';
 import { translate } from '../words.ts';
 import style from './chat-text.module.css';
-import type { Inline } from './inline.ts';
-import { type Block, parseChatText, type Table } from './parse-chat-text.ts';
 
 type ChatTextProps = {
   text: string;

@@ -1,5 +1,5 @@
 /** What the tools of a text box do to a text: they write the markup that `ChatText` shows. */
-import { BULLET_LINE, CODE_FENCE, NUMBERED_LINE, QUOTE_LINE } from '../chat-text/parse-chat-text.ts';
+import { BULLET_LINE, CODE_FENCE, NUMBERED_LINE, QUOTE_LINE } from '#shared/texts/parse-chat-text.ts';
 
 /** The whole new text, and what is selected in it afterwards. */
 export type TextEdit = { text: string; start: number; end: number };

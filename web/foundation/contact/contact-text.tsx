@@ -1,12 +1,12 @@
 import { ExternalLink, Mail, MessageSquare, Phone } from 'lucide-react';
 import { memo } from 'react';
+import { type FoundPart, findContactParts } from '#shared/texts/find-contact-parts.ts';
 import { inBlocks } from '../long-text/in-blocks.tsx';
 import look from '../look/text.module.css';
 import { callNumber, emailAction, textNumber } from '../openers.ts';
 import { translate } from '../words.ts';
 import { useContactButtons } from './choices.ts';
 import style from './contact-text.module.css';
-import { type FoundPart, findContactParts } from './find-contact-parts.ts';
 
 /** A text with buttons after its addresses and phone numbers, unless the person wants none. */
 export const ContactText = memo(function ContactText({ text }: { text: string }) {

@@ -1,5 +1,5 @@
 /** The small round buttons after links, phone numbers and e-mail addresses in an e-mail. */
-import { type FoundPart, findContactParts } from '#web/foundation/contact/find-contact-parts.ts';
+import { type FoundPart, findContactParts } from '#shared/texts/find-contact-parts.ts';
 import { callNumber, emailAction, textNumber } from '#web/foundation/openers.ts';
 import { translate } from '#web/foundation/words.ts';
 
