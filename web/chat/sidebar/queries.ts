@@ -1,6 +1,8 @@
 /** What people arrange for themselves in their sidebar. The server tells their other pages of it. */
-import type { ChannelGroup } from '#shared/records/chat.ts';
-import { apiRequest } from '#web/foundation/api.ts';
+import { queryOptions } from '@tanstack/react-query';
+import type { ChannelGroup, SpeedDialPerson } from '#shared/records/chat.ts';
+import { apiRequest, readList } from '#web/foundation/api.ts';
+import { showAnswer } from '#web/foundation/query-cache.ts';
 
 const pathOf = (groupId: string) => `/chat/groups/${groupId}`;
 
@@ -11,3 +13,19 @@ export const changeGroup = (id: string, changes: { name: string } | { move: 'up'
 export const fillGroup = (id: string, conversationIds: readonly string[]) =>
   apiRequest<ChannelGroup>('PUT', `${pathOf(id)}/channels`, { conversationIds });
 export const deleteGroup = (id: string) => apiRequest('DELETE', pathOf(id));
+
+export const speedDialQuery = queryOptions({
+  queryKey: ['varno', 'chat', 'speed-dial'],
+  meta: { staleOn: { people: true, conversation: true } },
+  queryFn: () => readList<SpeedDialPerson>('/chat/speed-dial'),
+  staleTime: 60_000,
+});
+
+/** Those who are pinned stay there; the others are suggestions, which change. */
+export async function pinPerson(membershipId: string, pinned: boolean): Promise<void> {
+  const { data } = await apiRequest<{ data: SpeedDialPerson[] }>(
+    pinned ? 'PUT' : 'DELETE',
+    `/chat/speed-dial/${membershipId}`,
+  );
+  await showAnswer(speedDialQuery, data);
+}

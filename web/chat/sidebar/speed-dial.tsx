@@ -13,8 +13,9 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { openDirect } from '../channels/queries.ts';
-import { pinPerson, useSpeedDialPeople } from '../public/speed-dial.ts';
+import { firstName, useSpeedDialPeople } from '../public/speed-dial.ts';
 import { menuItems } from '../rows/menu-items.tsx';
+import { pinPerson } from './queries.ts';
 import style from './speed-dial.module.css';
 
 type SpeedDialProps = { compact?: boolean };
@@ -154,5 +155,3 @@ function PinSomeone({ pinned, onPin }: PinSomeoneProps) {
     />
   );
 }
-
-const firstName = (name: string): string => name.trim().split(/\s+/)[0] ?? name;
