@@ -17,9 +17,12 @@ import { discussionRoutes, eraseDiscussion } from './conversations/discussions.t
 import { memberRoutes, tellOfLeaving } from './conversations/members.ts';
 import { writeDemoChat } from './demo/conversations.ts';
 import { addChatFiles } from './demo/files.ts';
+import { gifRoutes } from './gifs.ts';
 import { draftRoutes } from './messages/drafts.ts';
 import { readableChatFiles, tellOfChatFile } from './messages/files.ts';
+import { forwardingRoutes } from './messages/forwarding.ts';
 import { messageChangeRoutes } from './messages/message-changes.ts';
+import { messageTicketRoutes } from './messages/message-tickets.ts';
 import { messageRoutes } from './messages/messages.ts';
 import { postingRoutes } from './messages/posting.ts';
 import { scheduledRoutes } from './messages/scheduled.ts';
@@ -59,8 +62,11 @@ export const domain: Domain = {
     ...memberRoutes,
     ...attentionRoutes,
     ...messageRoutes,
+    ...gifRoutes,
     ...postingRoutes,
     ...messageChangeRoutes,
+    ...forwardingRoutes,
+    ...messageTicketRoutes,
     ...threadRoutes,
     ...draftRoutes,
     ...scheduledRoutes,

@@ -30,7 +30,7 @@ import { allDelivered, endInterrupted } from './replies/delivering.ts';
 import { holdRoutes } from './replies/hold-routes.ts';
 import { replyRoutes } from './replies/reply-routes.ts';
 import { ticketTables } from './tables.ts';
-import { ticketCard } from './ticket/chat-card.ts';
+import { createdTicketCard, ticketCard } from './ticket/chat-card.ts';
 import { editRoutes } from './ticket/edit-routes.ts';
 import { ticketFor } from './ticket/ticket.ts';
 
@@ -59,7 +59,7 @@ export const domain: Domain = {
   },
   readableFiles: (member) =>
     sql`exists (select 1 from tickets where tickets.id = fileCarriers.placeId and ${visibleTickets(member)})`,
-  messageCards: { ticket: ticketCard },
+  messageCards: { ticket: ticketCard, createdTicket: createdTicketCard },
   routes: [
     route('GET', '/tickets', { can: 'ticket.view', query: ticketListQuery }, ({ member, query }) => ({
       data: listTickets(member, query),
