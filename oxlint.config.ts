@@ -43,6 +43,7 @@ const layers = {
     'data',
     'links',
     'gifs',
+    'reactions',
     'rows',
     'list',
     'scheduled',

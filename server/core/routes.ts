@@ -19,7 +19,7 @@ import { nextTurn } from './turns.ts';
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
 /** The `:name` segments of a path. */
-type PathValues<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
+export type PathValues<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
   ? { [Key in Name]: string } & PathValues<`/${Rest}`>
   : Path extends `${string}:${infer Name}`
     ? { [Key in Name]: string }

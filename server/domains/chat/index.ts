@@ -6,10 +6,12 @@
  * conversations/  conversations as a person sees them, with what they may do there; channels, their members, read marks
  *                 and notification levels
  * messages/       `postMessage` for what people write; message-records.ts: a message with everything that it carries;
- *                 threads, drafts, and what is sent later
+ *                 threads, drafts, reactions, and what is sent later
+ * tags/           who is let in to a ticket because somebody tagged them under it
  */
 import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { chatCommands, commandRoutes } from './commands.ts';
 import { attentionRoutes } from './conversations/attention.ts';
 import { channelRoutes } from './conversations/channels.ts';
 import { directRoutes } from './conversations/direct.ts';
@@ -25,12 +27,14 @@ import { messageChangeRoutes } from './messages/message-changes.ts';
 import { messageTicketRoutes } from './messages/message-tickets.ts';
 import { messageRoutes } from './messages/messages.ts';
 import { postingRoutes } from './messages/posting.ts';
+import { reactionRoutes } from './messages/reaction-routes.ts';
 import { scheduledRoutes } from './messages/scheduled.ts';
 import { threadRoutes } from './messages/threads.ts';
 import { sidebarRoutes } from './public/sidebar.ts';
 import { groupRoutes } from './sidebar/groups.ts';
 import { speedDialRoutes } from './sidebar/speed-dial.ts';
 import { chatTables } from './tables.ts';
+import { tagRoutes } from './tags/tag-routes.ts';
 
 export const domain: Domain = {
   name: 'chat',
@@ -47,6 +51,7 @@ export const domain: Domain = {
           where messages.organizationId = ${organizationId}
           order by conversationId, seq`,
   },
+  chatCommands,
   tellOfFile: tellOfChatFile,
   atEnd: {
     ticket: ({ ticketId }) => eraseDiscussion(ticketId),
@@ -67,8 +72,11 @@ export const domain: Domain = {
     ...messageChangeRoutes,
     ...forwardingRoutes,
     ...messageTicketRoutes,
+    ...reactionRoutes,
     ...threadRoutes,
     ...draftRoutes,
     ...scheduledRoutes,
+    ...tagRoutes,
+    ...commandRoutes,
   ],
 };

@@ -2,7 +2,8 @@
 import { now } from '#server/core/clock.ts';
 import { run, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { emit, openStream, startKeepAlive } from '#server/core/live-events.ts';
+import { startKeepAlive } from '#server/core/event-streams.ts';
+import { emit, openStream } from '#server/core/live-events.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { openRoute, route } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';

@@ -2,7 +2,7 @@
 import { accountOfToken, endSession, startSession } from '#server/core/accounts.ts';
 import { write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { closeStreamsOf } from '#server/core/live-events.ts';
+import { closeStreamsOf } from '#server/core/event-streams.ts';
 import { accountRoute, openRoute, SESSION_COOKIE, sessionToken } from '#server/core/routes.ts';
 import { dropPushDevices } from '#server/domains/live/public/push-devices.ts';
 import { signInIntentOf } from '#shared/vocabulary/sign-in.ts';

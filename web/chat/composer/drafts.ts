@@ -100,6 +100,7 @@ export function withDraft(
   return {
     text,
     tagged: taggedIn(text, people).map(({ membershipId, name }) => ({ membershipId, name })),
+    access: here.access,
     urgent: here.urgent,
     draftKey: draft.draftKey ?? newClientKey(),
     saved: draft.text,

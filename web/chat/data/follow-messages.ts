@@ -38,6 +38,7 @@ type Named = Pick<ChatMessage, 'conversationId' | 'id'>;
 function messagesOf(event: LiveEvent): Named[] {
   if (event.type === 'message') {
     // A conversation shows how many replies a message has, and not the replies.
+    if (event.onlyChanged && event.parentId) return [];
     return [{ conversationId: event.conversationId, id: event.parentId ?? event.messageId }];
   }
   if (hasArrived(event)) {

@@ -28,6 +28,20 @@ export function takeMessage(message: ChatMessage): void {
   noteShownInAll(message);
 }
 
+/** The same for what a change answered, which may be the first message or a reply of a thread. */
+export function showMessage(message: ChatMessage): void {
+  if (message.parentId === null) takeMessage(message);
+  const { queryKey } = threadQuery(message.parentId ?? message.id);
+  const newer = (old: ChatMessage) => (old.id === message.id ? message : old);
+  appQueryCache.setQueryData(
+    queryKey,
+    (thread): ChatThread | undefined =>
+      thread && { ...thread, root: newer(thread.root), replies: thread.replies.map(newer) },
+    { updatedAt: appQueryCache.getQueryState(queryKey)?.dataUpdatedAt },
+  );
+  noteShown(queryKey, message);
+}
+
 /** When the message is an answer to a change, the live event of that change brings nothing new. */
 function noteShownInAll(message: ChatMessage): void {
   const loaded = appQueryCache.getQueryCache().findAll({ queryKey: messagesKey(message.conversationId) });

@@ -13,7 +13,7 @@ import type {
 import type { CreatedTicket } from '#shared/records/ticket-card.ts';
 import type { Priority } from '#shared/vocabulary/tickets.ts';
 import { apiRequest, queryString, readList } from '#web/foundation/api.ts';
-import type { WritingPlace } from './pending-message.ts';
+import type { GivenAccess, WritingPlace } from './pending-message.ts';
 import { type PagePlace, readAgain, readFirst, type Stretch } from './stretch.ts';
 import { withCards } from './with-cards.ts';
 
@@ -78,7 +78,9 @@ export const threadQuery = (rootId: string) =>
 export const pinsQuery = (conversationId: string) =>
   queryOptions({
     queryKey: ['varno', 'chat', 'pins', conversationId],
-    meta: { staleOn: { message: (event) => event.conversationId === conversationId } },
+    meta: {
+      staleOn: { message: (event) => event.onlyChanged === true && event.conversationId === conversationId },
+    },
     queryFn: () => readList<ChatMessage>(`/chat/conversations/${conversationId}/pins`),
   });
 
@@ -86,6 +88,8 @@ export const pinsQuery = (conversationId: string) =>
 export type NewMessage = {
   text: string;
   mentions: readonly string[];
+  /** What people who are tagged under a ticket are let in to, when they do not see it. */
+  access?: readonly GivenAccess[];
   clientKey: string;
   fileIds?: readonly string[];
   linkIds?: readonly string[];

@@ -5,13 +5,13 @@
 import type { SentMessage } from '#shared/records/chat.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
+import { thisPage, whenHeirOf } from '#web/foundation/page-life.ts';
 import { createStore } from '#web/foundation/store.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { markJustSent } from './just-sent.ts';
 import { forgetMessage, keepMessage, keptMessages, onForgotten } from './kept-messages.ts';
 import { insertSentMessage } from './loaded-messages.ts';
-import { thisPage, whenHeirOf } from './page-life.ts';
 import type { Outgoing, PendingMessage, WritingPlace } from './pending-message.ts';
 import { type NewMessage, postMessage, putDraft } from './queries.ts';
 
@@ -129,12 +129,13 @@ async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
 }
 
 async function bodyOf(message: PendingMessage): Promise<NewMessage> {
-  const { text, mentions = [], clientKey, parentId, quote, urgent, gif, draftKey, batch } = message;
+  const { text, mentions = [], access, clientKey, parentId, quote, urgent, gif, draftKey, batch } = message;
   const [files, links] = await Promise.all([batch?.files() ?? [], batch?.links() ?? []]);
   return {
     text,
     mentions,
     clientKey,
+    ...(access && { access }),
     ...(files.length > 0 && { fileIds: files.map(({ id }) => id) }),
     ...(links.length > 0 && { linkIds: links.map(({ id }) => id) }),
     ...(parentId && { parentId }),

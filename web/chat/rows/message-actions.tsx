@@ -6,6 +6,7 @@ import {
   Pin,
   PinOff,
   Reply,
+  SmilePlus,
   SquarePen,
   Trash2,
 } from 'lucide-react';
@@ -23,6 +24,7 @@ import { deleteMessage, pinMessage, saveMessage } from '../data/queries.ts';
 import { refreshMessage } from '../data/refresh-message.ts';
 import { messageMenu } from '../features.ts';
 import type { MessageMenuEntry } from '../public/in-chat.ts';
+import { ReactItems } from '../reactions/react-items.tsx';
 import { menuItems } from './menu-items.tsx';
 import type { RowConversation } from './row-conversation.ts';
 
@@ -30,6 +32,8 @@ type MessageActionsProps = {
   message: ChatMessage;
   conversation: RowConversation;
   onEdit: () => void;
+  /** Shows the quick reactions. Absent where nobody can react any more. */
+  onReact?: (() => void) | undefined;
   /** Absent where the message cannot be answered so. */
   onReply?: (() => void) | undefined;
   onOpenThread?: (() => void) | undefined;
@@ -40,6 +44,7 @@ export function MessageActions({
   message,
   conversation,
   onEdit,
+  onReact,
   onReply,
   onOpenThread,
 }: MessageActionsProps) {
@@ -57,6 +62,9 @@ export function MessageActions({
   const openThread = isThreaded ? onOpenThread : undefined;
   return (
     <>
+      {onReact && (
+        <IconButton size="sm" label={translate('Add a reaction')} icon={<SmilePlus />} onClick={onReact} />
+      )}
       {onReply && <IconButton size="sm" label={translate('Reply')} icon={<Reply />} onClick={onReply} />}
       {openThread && (
         <IconButton
@@ -74,6 +82,13 @@ export function MessageActions({
           const item = menuItems(close);
           return (
             <>
+              {onReact && (
+                <div role="group" aria-label={translate('React')}>
+                  <ReactItems message={message} close={close} />
+                  {item(<SmilePlus />, translate('Any emoji'), onReact)}
+                  <hr />
+                </div>
+              )}
               {onReply && item(<Reply />, translate('Reply'), onReply)}
               {openThread && item(<MessageSquareText />, translate('Reply in thread'), openThread)}
               {saved

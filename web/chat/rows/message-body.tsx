@@ -6,6 +6,7 @@ import { translate } from '#web/foundation/words.ts';
 import { GifView } from '../gifs/gif-view.tsx';
 import { TempLinkCard } from '../links/temp-link-card.tsx';
 import type { CardProps } from '../public/in-chat.ts';
+import { ReactionBar } from '../reactions/reaction-bar.tsx';
 import { EmailText } from './email-text.tsx';
 import { ForwardedBlock } from './forwarded-block.tsx';
 import { isSaidByCard, MessageCards } from './message-cards.tsx';
@@ -41,6 +42,7 @@ export function MessageBody({ isEditing, onEdited, onOpenThread, ...inRow }: Bod
         </>
       )}
       <MessageCards place="foot" {...inRow} />
+      <ReactionBar message={message} isLocked={inRow.conversation.archived} />
       {replyCount > 0 && onOpenThread && <Replies message={message} onOpen={onOpenThread} />}
     </>
   );

@@ -1,4 +1,4 @@
-import type { NotifyLevel } from '../vocabulary/chat.ts';
+import type { MentionChoice, NotifyLevel, Reaction } from '../vocabulary/chat.ts';
 import type { FileInfo, TempLink } from './files.ts';
 import type { NamedPerson } from './people.ts';
 
@@ -120,6 +120,18 @@ export type MessageQuote = {
   thumb?: { fileId: string; video: boolean };
 };
 
+/** Everyone who reacted to a message in the same way. Without a name of its own, `reaction` is null. */
+export type ChatReaction = {
+  reaction: Reaction | null;
+  emoji: string;
+  count: number;
+  mine: boolean;
+  people: NamedPerson[];
+};
+
+/** GET /chat/reactions/usual: the emoji that the team takes most. */
+export type UsualReactions = { reactions: string[] };
+
 /** People who came to the channel, or to the organization (`team`). */
 export type JoinedNote = {
   kind: 'team' | 'channel';
@@ -211,6 +223,10 @@ export type ChatMessage = MessageExtras &
     quote: MessageQuote | null;
     files: FileInfo[];
     links: TempLink[];
+    /** In the order in which they came; absent where nobody reacted. */
+    allReactions?: ChatReaction[];
+    /** In place of these, from servers that know only reactions with names. */
+    reactions?: (Omit<ChatReaction, 'reaction' | 'emoji'> & { reaction: Reaction })[];
     replyCount: number;
     lastReplyAt: string | null;
     can: { pin: boolean; edit: boolean; delete: boolean; makeTicket: boolean };
@@ -266,4 +282,32 @@ export type ScheduledMessage = {
   sendAt: string;
   status: 'waiting' | 'sending' | 'failed' | 'sent';
   failReason: string | null;
+};
+
+/** GET /chat/conversations/{id}/mention-access, for the discussion of a ticket. */
+export type MentionAccess = {
+  /** People of the team who cannot see the ticket, with what the writer chose to do whenever they tag them. */
+  outside: { membershipId: string; remembered: RememberedChoice | null }[];
+  mailbox: { id: string; name: string } | null;
+  /** What the writer may let others see. */
+  canGiveTicket: boolean;
+  canGiveMailbox: boolean;
+};
+export type RememberedChoice = Exclude<MentionChoice, 'mailbox'>;
+
+/** GET /me/mention-rules */
+export type MentionRule = {
+  mailbox: { id: string; name: string };
+  person: NamedPerson;
+  choice: RememberedChoice;
+};
+
+/** GET /chat/commands: what people run by typing "/" and the name. */
+export type ChatCommand = {
+  name: string;
+  description: string;
+  /** What to type behind the name. */
+  usageHint: string | null;
+  /** The connected app that answers it. */
+  app: { name: string } | null;
 };

@@ -25,6 +25,7 @@ const mentionAccessRule = z.object({
   /** Keep the choice for this person and mailbox. */
   remember: z.boolean().default(false),
 });
+export type AccessChoice = z.output<typeof mentionAccessRule>;
 
 const written = {
   text: trimmedText(0, MESSAGE_TEXT_LIMIT).default(''),

@@ -62,19 +62,31 @@ export function partToForward(message: ChatMessage): ForwardedPart {
 /** What goes on with a name. Letters without capitals do not count: many languages put words right behind names. */
 const goesOn = /^[\p{Lu}\p{Ll}\p{M}\p{N}]/u;
 
+type Named = { name: string };
+
 /**
- * Those of the people whom a text tags with "@" and their whole name: "@Anna" does not tag Ann, and of names that
- * begin alike the longest counts.
+ * Where a text tags one of the people with "@" and their whole name: "@Anna" does not tag Ann, and of names that begin
+ * alike the longest counts.
  */
-export function taggedIn<Person extends { name: string }>(text: string, people: readonly Person[]): Person[] {
+function tagsIn(text: string, people: readonly Named[]): { at: number; name: string }[] {
   const names = people.map(({ name }) => name).toSorted((a, b) => b.length - a.length);
-  const tagged = new Set<string>();
-  for (const { index } of text.matchAll(/@/g)) {
-    const end = (name: string) => index + 1 + name.length;
+  return [...text.matchAll(/@/g)].flatMap(({ index: at }) => {
+    const end = (name: string) => at + 1 + name.length;
     const isHere = (name: string) =>
-      name !== '' && text.startsWith(name, index + 1) && !goesOn.test(text.slice(end(name), end(name) + 2));
+      name !== '' && text.startsWith(name, at + 1) && !goesOn.test(text.slice(end(name), end(name) + 2));
     const name = names.find(isHere);
-    if (name) tagged.add(name);
-  }
+    return name ? { at, name } : [];
+  });
+}
+
+/** Those of the people whom a text tags. */
+export function taggedIn<Person extends Named>(text: string, people: readonly Person[]): Person[] {
+  const tagged = new Set(tagsIn(text, people).map(({ name }) => name));
   return people.filter(({ name }) => tagged.has(name));
+}
+
+/** The text with that name as a plain word. `people`: everyone whom it may tag. */
+export function untagged(text: string, name: string, people: readonly Named[]): string {
+  const tags = tagsIn(text, people).filter((tag) => tag.name === name);
+  return tags.toReversed().reduce((left, { at }) => left.slice(0, at) + left.slice(at + 1), text);
 }

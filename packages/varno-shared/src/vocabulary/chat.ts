@@ -25,6 +25,9 @@ export const REACTION_EMOJI: Record<Reaction, string> = {
   question: '❓',
 };
 
+/** Some systems write an emoji with the mark that makes it colourful, some without. Compared are emoji without it. */
+export const plainEmoji = (emoji: string): string => emoji.replaceAll('\uFE0F', '');
+
 /**
  * What to do when someone mentioned cannot see the ticket or mailbox that a message is about: take the mention
  * out, let them see the ticket, or let them see the mailbox.

@@ -3,7 +3,15 @@ import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import { linkInfos } from '#server/domains/files/public/temp-links.ts';
-import type { ChatMessage, MessageCards, MessageQuote, MessageSource } from '#shared/records/chat.ts';
+
+import type {
+  ChatMessage,
+  ChatReaction,
+  MessageCards,
+  MessageQuote,
+  MessageSource,
+} from '#shared/records/chat.ts';
+
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
 import type { ReadingPlace } from '../conversations/conversations.ts';
@@ -12,6 +20,9 @@ import type { StoredExtras } from '../public/add-message.ts';
 import { type AuthorRow, authorColumns, authorJoins, authorOf } from './authors.ts';
 import { cardsOn, inPlaceOfText } from './cards.ts';
 import { quotesOf } from './quotes.ts';
+
+import { reactionsTo } from './reactions.ts';
+
 import { sourcesOf } from './sources.ts';
 
 type Row = AuthorRow & {
@@ -45,8 +56,10 @@ export function messagesWhere(reader: Member, place: ReadingPlace, which: Sql): 
   );
   const idsIn = (column: 'fileIds' | 'linkIds') => rows.flatMap((row) => listOf(row[column]));
   const extras = rows.map((row) => JSON.parse(row.extras) as StoredExtras);
+  const ids = rows.map(({ id }) => id);
   const parts = {
-    mentions: mentionsIn(rows.map(({ id }) => id)),
+    mentions: mentionsIn(ids),
+    reactions: reactionsTo(ids, reader),
     files: fileInfos(idsIn('fileIds')),
     links: linkInfos(reader, idsIn('linkIds')),
     quotes: quotesOf(rows.flatMap(({ quoteId }) => quoteId ?? [])),
@@ -54,10 +67,7 @@ export function messagesWhere(reader: Member, place: ReadingPlace, which: Sql): 
       reader,
       extras.flatMap(({ forwarded, source }) => forwarded?.from ?? source?.messageId ?? []),
     ),
-    cards: cardsOn(
-      reader,
-      rows.map(({ id }) => id),
-    ),
+    cards: cardsOn(reader, ids),
   };
   return rows.map((row, at) => asMessage(row, extras[at] ?? {}, parts, reader, place));
 }
@@ -65,6 +75,7 @@ export function messagesWhere(reader: Member, place: ReadingPlace, which: Sql): 
 /** What the messages of a page name by ids. */
 type Parts = {
   mentions: Map<string, NamedPerson[]>;
+  reactions: Map<string, ChatReaction[]>;
   files: Map<string, FileInfo>;
   links: Map<string, TempLink>;
   quotes: Map<string, MessageQuote>;
@@ -74,7 +85,7 @@ type Parts = {
 
 function asMessage(
   row: Row,
-  { joined, forwarded, source, ...extras }: StoredExtras,
+  { joined, forwarded, source, letIn: _, ...extras }: StoredExtras,
   parts: Parts,
   reader: Member,
   place: ReadingPlace,
@@ -83,6 +94,7 @@ function asMessage(
   const cards = parts.cards.get(id) ?? {};
   const links = found(parts.links, row.linkIds);
   const linkNote = row.text === '' && links.length > 0;
+  const reactions = parts.reactions.get(id);
   const mine = row.authorId === reader.membershipId;
   const deleted = row.deletedAt !== null;
   const isFixed = deleted || place.archived || kind === 'system';
@@ -113,6 +125,7 @@ function asMessage(
       forwarded: { ...forwarded, from: (forwarded.from && parts.sources.get(forwarded.from)) || null },
     }),
     ...madeFrom(source, parts),
+    ...(reactions && { allReactions: reactions }),
     replyCount,
     lastReplyAt,
     can: {

@@ -19,8 +19,9 @@ import { conversationFor } from '../conversations/conversations.ts';
 import { greetingKey } from '../conversations/joined-notes.ts';
 import { needGifOfService } from '../gifs.ts';
 import { readableConversation, readableMessages } from '../public/access.ts';
-import { addMessage } from '../public/add-message.ts';
+import { addMessage, type StoredExtras } from '../public/add-message.ts';
 import type { Carried } from '../public/cards.ts';
+import { tagUnderTicket } from '../tags/mention-access.ts';
 import { cardPosts } from './cards.ts';
 import { forgetDraft } from './drafts.ts';
 import { messageFor, wholeMessage } from './messages.ts';
@@ -90,13 +91,22 @@ export function postMessage(
     const content = contentOf(member, conversation, message);
     checkContent(member, conversation, content);
     const { gif, parentId } = content;
-    const mentions = mentionedPeople(member, conversation, content.mentions);
+    const tagged = mentionedPeople(member, conversation, content.mentions);
+    const { mentions, letIn } = tagUnderTicket(
+      member,
+      conversation,
+      tagged,
+      'access' in message ? message.access : [],
+    );
     const id = addMessage(conversationId, {
       ...content,
       authorId,
       clientKey,
       mentions,
-      extras: { ...(gif && { gif }) },
+      extras: {
+        ...(gif && { gif }),
+        ...(letIn.length > 0 && { letIn: letIn.map(({ name }) => name) }),
+      },
     });
     if (parentId) followThread(parentId, [authorId, ...mentions.map(({ membershipId }) => membershipId)]);
     if ('draftKey' in message) forgetDraft(member, message.draftKey);
@@ -120,7 +130,7 @@ function contentOf(member: Member, conversation: Conversation, message: NewTextM
     return { ...content, mentions: [...mentions], card: { name: post.name, recordId } };
   }
   // Taking only the words would lose the rest.
-  if ('access' in message && message.access.length === 0 && !message.crmCard) return message;
+  if ('access' in message && !message.crmCard) return message;
   throw new Refusal(422, 'invalid', 'This cannot be sent here yet.');
 }
 
@@ -164,5 +174,8 @@ function asSent(member: Member, id: string, { members }: Conversation): SentMess
   const message = messageFor(member, id);
   const here = new Set(members.map(({ membershipId }) => membershipId));
   const outside = message.mentions.filter(({ membershipId }) => !here.has(membershipId));
-  return { ...message, notInConversation: outside.map(({ name }) => name), accessGiven: [] };
+  const row = get<{ extras: string }>(sql`select extras from messages where id = ${id}`);
+  const { letIn = [] } = JSON.parse(row?.extras ?? '{}') as StoredExtras;
+  const notThere = outside.map(({ name }) => name).filter((name) => !letIn.includes(name));
+  return { ...message, notInConversation: notThere, accessGiven: letIn };
 }

@@ -22,6 +22,8 @@ export type StoredExtras = Omit<MessageExtras, 'joined' | 'forwarded' | 'source'
   /** `from`: a message. */
   forwarded?: Omit<ForwardedPart, 'from'> & { from: string | null };
   source?: Pick<SourceNote, 'author' | 'messageId'>;
+  /** Names of those who were let in to the ticket with it. For its writer only. */
+  letIn?: string[];
 };
 
 export type NewMessage = {
