@@ -1,6 +1,6 @@
 /**
  * Tells open pages what changed. An area calls `emit` inside its `write`; the event leaves once the change is
- * safe on disk. Every open page holds one stream of server-sent events.
+ * safe on disk. The open pages of a browser share one stream of server-sent events.
  */
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomUUID } from 'node:crypto';
@@ -70,7 +70,8 @@ export function openStream(
 ): Response {
   return eventStream(listener.sessionId, (stream) => {
     for (const text of missedSince(lastEventId, listener)) stream.send(text);
-    stream.send(`${idLine(listener, lastNumber)}\n`);
+    // Pages learn only from an event how far they are.
+    stream.send(`${idLine(listener, lastNumber)}event: place\ndata: \n\n`);
     const page = { listener, stream };
     pages.add(page);
     const hasEnded = whileOpen();

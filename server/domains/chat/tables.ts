@@ -236,6 +236,8 @@ export const chatTables = {
   drop trigger rememberFormerMember;
   alter table conversations drop column formerNames;`,
 
+  'what became of a text': `alter table sentDrafts add column messageId text references messages (id) on delete cascade;`,
+
   'messages carry cards of other areas': `
   create table messageCards (
     messageId text not null references messages (id) on delete cascade,

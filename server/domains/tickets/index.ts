@@ -6,7 +6,7 @@
  * ticket/    one ticket: `openTicket` makes it with its number, `ticketFor` is what every change answers; edits.ts
  *            changes it with a line in its history, changes.ts its columns alone, and tells the open pages
  * messages/  what was written on it: `addMessage`, reactions, taking back
- * replies/   `sendReply`; drafts.ts: the ticket's one reply draft; holds.ts: replies that wait for their time;
+ * replies/   once.ts: each reply goes once, however often it comes; `sendReply`; drafts.ts: the ticket's one reply draft; holds.ts: replies that wait for their time;
  *            sending.ts takes them to the mail server; `recordDelivery`: what became of them there
  */
 import { sql } from '#server/core/database.ts';

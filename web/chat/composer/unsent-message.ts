@@ -74,15 +74,33 @@ export function giveBack(store: UnsentStore, { text, tagged, access }: UnsentMes
   return true;
 }
 
-const taken = new Set<string>();
+/**
+ * The texts that this browser has sent lately, known to all its windows. One of them may still hold such a text, or be about
+ * to write it back, since it hears a little later that it has gone.
+ */
+const gone = unsentStore('gone', { draftKeys: [] as readonly string[] });
+const MOST_REMEMBERED = 100;
 
-/** Whether the text of that key was sent from this page. */
-export const wasTaken = (draftKey: string): boolean => taken.has(draftKey);
+export const hasGone = (draftKey: string): boolean => gone.get().draftKeys.includes(draftKey);
 
 /** Empties the box. What is typed next is another text, under another key. */
 export function takeMessage(store: UnsentStore): void {
-  taken.add(store.get().draftKey);
+  const { draftKey } = store.get();
+  if (draftKey)
+    gone.set(({ draftKeys }) => ({ draftKeys: [...draftKeys, draftKey].slice(-MOST_REMEMBERED) }));
   store.set(NOTHING);
+}
+
+/** Keeps texts that have gone out of the box, however they come back to it. Returns what ends it. */
+export function keepOutGone(store: UnsentStore): () => void {
+  const look = () => {
+    if (hasGone(store.get().draftKey)) store.set(NOTHING);
+  };
+  look();
+  const stops = [store.subscribe(look), gone.subscribe(look)];
+  return () => {
+    for (const stop of stops) stop();
+  };
 }
 
 /** Membership ids of the people whom the text tags. */

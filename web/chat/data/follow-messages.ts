@@ -94,4 +94,8 @@ async function readAgain(conversationId: string, events: ReadonlyMap<string, Liv
   // What is being loaded for the first time may have left the server before the event.
   await Promise.allSettled(loaded.flatMap(({ state, promise }) => (state.data || !promise ? [] : promise)));
   for (const answer of messages) if (answer.status === 'fulfilled') takeMessage(answer.value);
+  // What did not come is asked for with all the rest, and more than once.
+  if (messages.some(({ status }) => status === 'rejected')) {
+    void appQueryCache.invalidateQueries({ queryKey });
+  }
 }

@@ -3,7 +3,7 @@ import type { QueryKey } from '@tanstack/react-query';
 import type { ChatMessage, ChatThread } from '#shared/records/chat.ts';
 import { appQueryCache, noteShown } from '#web/foundation/query-cache.ts';
 import { messagesKey, threadQuery } from './queries.ts';
-import { type Stretch, withMessage } from './stretch.ts';
+import { type Stretch, withMessage, withQuotes } from './stretch.ts';
 
 type Change = (stretch: Stretch) => Stretch;
 
@@ -24,7 +24,7 @@ export function changeEveryStretch(conversationId: string, change: Change): void
 
 /** Shows a message as it is now, wherever it is loaded or follows what is loaded. */
 export function takeMessage(message: ChatMessage): void {
-  changeEveryStretch(message.conversationId, (stretch) => withMessage(stretch, message));
+  changeEveryStretch(message.conversationId, (stretch) => withQuotes(withMessage(stretch, message), message));
   noteShownInAll(message);
 }
 

@@ -12,7 +12,7 @@ import type {
 } from '#shared/records/chat.ts';
 import type { CreatedTicket } from '#shared/records/ticket-card.ts';
 import type { Priority } from '#shared/vocabulary/tickets.ts';
-import { apiRequest, queryString, readList } from '#web/foundation/api.ts';
+import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import type { GivenAccess, WritingPlace } from './pending-message.ts';
 import { type PagePlace, readAgain, readFirst, type Stretch } from './stretch.ts';
 import { withCards } from './with-cards.ts';
@@ -100,8 +100,11 @@ export type NewMessage = {
   draftKey?: string;
 };
 
+/** Its answer counts however late it comes. */
 export const postMessage = (conversationId: string, message: NewMessage) =>
-  apiRequest<SentMessage>('POST', `/chat/conversations/${conversationId}/messages`, message);
+  apiRequest<SentMessage>('POST', `/chat/conversations/${conversationId}/messages`, message, {
+    patience: LONG_PATIENCE_MS,
+  });
 
 export const postReadMark = (conversationId: string, seq: number) =>
   apiRequest<ReadMark | undefined>('POST', `/chat/conversations/${conversationId}/read`, { seq });

@@ -30,7 +30,8 @@ export function PendingMessageRow({ message, sender, isCompact }: PendingRowProp
       <span className={isCompact ? text.hidden : undefined}>{translate('Sending…')}</span>
     </span>
   );
-  const files = batch?.names ?? lostFiles;
+  const files = [...(batch?.names ?? []), ...lostFiles];
+  const hasAnythingLeft = message.text !== '' || batch !== undefined || message.gif !== undefined;
   return (
     <li className={classes(style.row, isCompact && style.compact)}>
       <span className={style.gutter}>
@@ -56,15 +57,17 @@ export function PendingMessageRow({ message, sender, isCompact }: PendingRowProp
             {files.join(', ')}
           </p>
         )}
-        {lostFiles.length > 0 && !batch && (
+        {lostFiles.length > 0 && (
           <p className={style.failure}>{translate('These files did not go along. Attach them again.')}</p>
         )}
         {failed && (
           <p role="alert" className={style.failure}>
             {translate('Not sent.')}
-            <Button variant="secondary" size="sm" onClick={() => void sender.retry(message)}>
-              {translate('Try again')}
-            </Button>
+            {hasAnythingLeft && (
+              <Button variant="secondary" size="sm" onClick={() => void sender.retry(message)}>
+                {translate('Try again')}
+              </Button>
+            )}
             <Button variant="ghost" size="sm" onClick={() => sender.discard(message)}>
               {translate('Discard')}
             </Button>

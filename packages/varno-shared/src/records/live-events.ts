@@ -18,6 +18,8 @@ export type LiveEvent = { change?: string } & (
   | { type: 'sign_in_approval' }
   | { type: 'call'; callId: string; action: string; conversationId: string }
   | { type: 'presence'; membershipId: string; online: boolean }
+  /** To the person alone: their text has gone from some box of theirs, and leaves the others. */
+  | { type: 'draft_sent'; draftKey: string }
   /** `onlyChanged`: it is no news, but was there before and got a reaction, say, or other words. */
   | { type: 'message'; conversationId: string; messageId: string; parentId?: string; onlyChanged?: true }
   /** `more`: others that changed in the same step. */

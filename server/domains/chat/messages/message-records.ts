@@ -55,7 +55,7 @@ export function messagesWhere(reader: Member, place: ReadingPlace, which: Sql): 
         from messages ${authorJoins} where ${which}`,
   );
   const idsIn = (column: 'fileIds' | 'linkIds') => rows.flatMap((row) => listOf(row[column]));
-  const extras = rows.map((row) => JSON.parse(row.extras) as StoredExtras);
+  const extras = rows.map(extrasOf);
   const ids = rows.map(({ id }) => id);
   const parts = {
     mentions: mentionsIn(ids),
@@ -85,7 +85,7 @@ type Parts = {
 
 function asMessage(
   row: Row,
-  { joined, forwarded, source, letIn: _, ...extras }: StoredExtras,
+  { joined, forwarded, source, ...extras }: Extras,
   parts: Parts,
   reader: Member,
   place: ReadingPlace,
@@ -138,7 +138,14 @@ function asMessage(
   };
 }
 
-function madeFrom(source: StoredExtras['source'], { sources }: Parts): Pick<ChatMessage, 'source'> {
+type Extras = Omit<StoredExtras, 'letIn'>;
+
+function extrasOf({ extras }: Row): Extras {
+  const { letIn: _, ...shown } = JSON.parse(extras) as StoredExtras;
+  return shown;
+}
+
+function madeFrom(source: Extras['source'], { sources }: Parts): Pick<ChatMessage, 'source'> {
   const place = source && sources.get(source.messageId);
   return place ? { source: { ...place, author: source.author } } : {};
 }

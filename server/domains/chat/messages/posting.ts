@@ -23,9 +23,10 @@ import { addMessage, type StoredExtras } from '../public/add-message.ts';
 import type { Carried } from '../public/cards.ts';
 import { tagUnderTicket } from '../tags/mention-access.ts';
 import { cardPosts } from './cards.ts';
-import { forgetDraft } from './drafts.ts';
+import { forgetDraft, messageOf } from './drafts.ts';
 import { messageFor, wholeMessage } from './messages.ts';
 import { followThread } from './threads.ts';
+import { stopWaiting, waitingWith } from './waiting.ts';
 
 const cardRules = () =>
   new Map(
@@ -74,7 +75,10 @@ type Content = Pick<NewScheduledMessage, 'text' | 'mentions'> &
     card?: Carried;
   };
 
-/** The same client key is one message, and its repetition answers the first. */
+/**
+ * The same client key is one message, and its repetition answers the first. So is the same text: it may stand in another
+ * box of the person too, or wait for a time that they chose before.
+ */
 export function postMessage(
   member: Member,
   conversationId: string,
@@ -84,7 +88,10 @@ export function postMessage(
     const conversation = conversationFor(member, conversationId);
     const { membershipId: authorId } = member;
     const { clientKey } = message;
-    const earlier = postedWith(member, conversationId, clientKey);
+    const draftKey = 'draftKey' in message ? message.draftKey : undefined;
+    const earlier =
+      postedWith(member, conversationId, clientKey) ??
+      ('text' in message ? messageOf(member, draftKey, message)?.id : undefined);
     if (earlier) return asSent(member, earlier, conversation);
 
     needToWrite(conversation);
@@ -109,7 +116,9 @@ export function postMessage(
       },
     });
     if (parentId) followThread(parentId, [authorId, ...mentions.map(({ membershipId }) => membershipId)]);
-    if ('draftKey' in message) forgetDraft(member, message.draftKey);
+    forgetDraft(member, draftKey, id);
+    const waiting = waitingWith(authorId, draftKey);
+    if (waiting) stopWaiting(waiting);
     return asSent(member, id, conversation);
   });
 }
