@@ -278,10 +278,10 @@ export const chatTables = {
 
   'people whom somebody pinned': `
   create table pinnedPeople (
+    rowKey integer primary key,
     membershipId text not null references memberships on delete cascade,  -- who pinned them
     personId text not null references memberships on delete cascade,
     organizationId text not null references organizations on delete cascade,
-    at text not null,
-    primary key (membershipId, personId)
-  ) strict, without rowid;`,
+    unique (membershipId, personId)
+  ) strict;`,
 };
