@@ -4,25 +4,37 @@ import { serve } from '@hono/node-server';
 import { createApp } from './core/app.ts';
 import { ownCertificate } from './core/certificate.ts';
 import { moveClock } from './core/clock.ts';
+import { claimFolder, obstacleIn } from './core/data-folder.ts';
 import { closeDatabase } from './core/database.ts';
+import { onceThereIsRoom } from './core/no-room.ts';
 import { settings } from './core/settings.ts';
 import { domains } from './domains/index.ts';
 import { openData } from './open-data.ts';
 
 if (!(settings.port >= 0 && settings.port < 65_536)) fail('VARNO_PORT has to be a number below 65536.');
-await openData();
+// First of all: whatever follows would disturb another server that works there.
+await onceThereIsRoom(async () => {
+  claimFolder(settings.data);
+  await openData();
+}).catch(failWith);
 
-const stops = domains.map(({ start }) => start?.());
 const app = createApp(domains, 'dist/www');
 const http2 = settings.http2 && {
   createServer: createSecureServer,
   serverOptions: { ...(await ownCertificate(settings.data)), allowHTTP1: true },
 };
 const listening = { fetch: app.fetch, hostname: settings.host, port: settings.port, ...http2 };
+let stops: ((() => void) | undefined)[] = [];
 const server = serve(listening, ({ port }) => {
   const host = settings.host.includes(':') ? `[${settings.host}]` : settings.host;
   const address = `${http2 ? 'https' : 'http'}://${host}:${port}`;
   settings.url ||= address;
+  // Not before it is sure that this server stays: what it begins, such as an e-mail, should not be cut off.
+  try {
+    stops = domains.map(({ start }) => start?.());
+  } catch (error) {
+    failWith(error);
+  }
   console.log(`Halvo Varno is at ${address}`);
   process.send?.({ address });
 });
@@ -33,29 +45,39 @@ server.on('error', ({ code }: NodeJS.ErrnoException) => {
   fail(code === 'EADDRINUSE' ? taken : refused);
 });
 
+/** For what should not be cut off, such as an e-mail on its way to the mail server. */
 const PATIENCE_MS = 10_000;
+/** For the answers that are left then. What hangs longer is an upload, which goes on where it was. */
+const LAST_ANSWERS_MS = 1000;
+
+function failWith(error: unknown): never {
+  const sentence = obstacleIn(settings.data, error);
+  if (!sentence) console.error(error);
+  return fail(sentence ?? 'Halvo Varno could not start.');
+}
 
 function fail(sentence: string): never {
   console.error(sentence);
+  // Or what it left beside the database would be taken for part of another one that is put in its place.
+  closeDatabase();
   process.exit(1);
 }
 
-function stop(): void {
-  for (const end of stops) end?.();
-  const settled = Promise.all(domains.map(async (domain) => domain.settled?.()));
-  server.close(() => {
-    void Promise.race([settled, setTimeout(PATIENCE_MS)]).finally(() => {
-      closeDatabase();
-      process.exit(0);
-    });
+async function stop(): Promise<void> {
+  for (const end of stops.splice(0)) end?.();
+  const closed = new Promise((resolve) => {
+    server.close(resolve);
   });
   // Browsers keep their connections open for a next request, also those whose last answer is just ending.
   if ('closeIdleConnections' in server) setInterval(() => server.closeIdleConnections(), 50);
+  const settled = Promise.all(domains.map(async (domain) => domain.settled?.()));
+  await Promise.race([settled, setTimeout(PATIENCE_MS)]).catch(console.error);
+  await Promise.race([closed, setTimeout(LAST_ANSWERS_MS)]);
+  closeDatabase();
+  process.exit(0);
 }
-process.on('SIGINT', stop);
-process.on('SIGTERM', stop);
+for (const event of ['SIGINT', 'SIGTERM', 'disconnect']) process.on(event, () => void stop());
 // Only the process that started this one can talk to it so: the tests move its clock.
 process.on('message', (message: { moveClock?: number }) => {
   if (message.moveClock) moveClock(message.moveClock);
 });
-process.on('disconnect', stop);

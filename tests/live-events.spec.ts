@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { BrowserContext, Page } from '@playwright/test';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { startServer } from './support/server.ts';
 import { expect, test } from './support/test.ts';
@@ -50,6 +51,52 @@ test('a page notices that its session has ended elsewhere', async ({ team }) => 
   await page.waitForURL('**/halvo-account/sign-in?*');
 });
 
+/** Pages of one browser that show the conversation “tea”. */
+async function openPages(context: BrowserContext, count: number): Promise<Page[]> {
+  const pages = await Promise.all(Array.from({ length: count }, () => context.newPage()));
+  await Promise.all(
+    pages.map(async (page) => {
+      await page.goto('/app');
+      // So many at once take their time.
+      await page.getByRole('link', { name: 'tea', exact: true }).waitFor({ timeout: 60_000 });
+    }),
+  );
+  return pages;
+}
+
+const readsSidebar = (page: Page) => page.waitForResponse('**/api/v1/chat/sidebar', { timeout: 10_000 });
+
+test('more pages than a browser has connections share one stream, and go on without a gap when its page closes', async ({
+  team,
+}) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const tea = makeConversation([ann, ben], { name: 'tea' });
+  const say = (text: string) =>
+    ben.api.post(`/api/v1/chat/conversations/${tea}/messages`, { data: { text, clientKey: randomUUID() } });
+  /** The pages that opened a stream. */
+  const holders: Page[] = [];
+  const context = ann.page.context();
+  context.on('request', (request) => {
+    if (request.url().includes('/api/v1/events')) holders.push(request.frame().page());
+  });
+  const pages = await openPages(context, 8);
+  expect(holders).toHaveLength(1);
+
+  const heard = pages.map(readsSidebar);
+  await say('Tea is ready');
+  await Promise.all(heard);
+
+  // Whoever comes next opens its stream only after this message.
+  await context.route('**/api/v1/events?*', async (route) => {
+    await say('Milk is out');
+    await route.continue();
+  });
+  const heardAgain = pages.filter((page) => page !== holders[0]).map(readsSidebar);
+  await holders[0]?.close();
+  await Promise.all(heardAgain);
+  expect(holders).toHaveLength(2);
+});
+
 test('over HTTP/2 a colleague’s message reaches more pages than a browser has connections', async ({
   browser,
   playwright,
@@ -64,16 +111,9 @@ test('over HTTP/2 a colleague’s message reaches more pages than a browser has 
     ...over,
     storageState: await ann.page.context().storageState(),
   });
-  const pages = await Promise.all(Array.from({ length: 8 }, () => context.newPage()));
-  await Promise.all(
-    pages.map(async (page) => {
-      const stream = page.waitForResponse('**/api/v1/events');
-      await page.goto('/app');
-      await stream;
-    }),
-  );
+  const pages = await openPages(context, 8);
 
-  const refreshed = pages.map((page) => page.waitForResponse('**/api/v1/chat/sidebar', { timeout: 10_000 }));
+  const refreshed = pages.map(readsSidebar);
   const ask = await playwright.request.newContext({
     ...over,
     extraHTTPHeaders: { 'x-ketto-request': '1' },

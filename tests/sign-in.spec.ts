@@ -1,6 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
+import { SESSION_LIFE_MS } from '#server/core/accounts.ts';
+import { fromNow } from '#server/core/clock.ts';
+import { run, sql, write } from '#server/core/database.ts';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import type { Me } from '#shared/records/me.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { expect, test } from './support/test.ts';
@@ -68,4 +72,21 @@ test('signing out ends the session, and says so only then', async ({ team }) => 
   await expect(page.getByRole('heading', { name: 'You are signed out' })).toBeVisible();
   await expectAccessible(page);
   expect((await api.get('/api/v1/me')).status()).toBe(401);
+});
+
+test('a session that runs out leads to the sign-in, and back to the words that were not sent', async ({
+  team,
+}) => {
+  const ann = await team.join(`Ann ${randomUUID()}`);
+  const { page } = ann;
+  const id = makeConversation([ann], { name: 'tea' });
+  await page.goto(`/app/chat/${id}`);
+  const box = page.getByRole('textbox', { name: 'Message #tea' });
+  await box.pressSequentially('Half a');
+  const longAgo = fromNow(-SESSION_LIFE_MS);
+  write(() => run(sql`update sessions set createdAt = ${longAgo}, lastSeenAt = null`));
+  await box.pressSequentially(' sentence');
+  await page.getByRole('button', { name: ann.name }).click();
+  await expect(page).toHaveURL(`/app/chat/${id}`);
+  await expect(box).toHaveValue('Half a sentence');
 });

@@ -75,6 +75,8 @@ export type Member = Account & {
 };
 
 const RECENT_SIGN_IN_MS = 15 * 60_000;
+/** A session is over once nobody has used it for so long. */
+export const SESSION_LIFE_MS = 30 * 24 * 60 * 60_000;
 
 /** Begins a session and answers its token, which only the caller ever sees: the database keeps a hash. */
 export function startSession(
@@ -101,7 +103,7 @@ export function startSession(
 export function accountOfToken(token: string): Account | undefined {
   const row = get<Omit<Account, 'authenticator'> & { authenticator: number }>(
     sql`select id as sessionId, userId, organizationId, authenticator from sessions
-        where tokenHash = ${hashOf(token)}`,
+        where tokenHash = ${hashOf(token)} and coalesce(lastSeenAt, createdAt) > ${fromNow(-SESSION_LIFE_MS)}`,
   );
   return row && { ...row, authenticator: row.authenticator === 1 };
 }

@@ -6,6 +6,11 @@ export function nowInMs(): number {
   return Date.now() + movedBy;
 }
 
+/** For waits of seconds and minutes: nobody sets this clock, and it stands still while the computer sleeps. */
+export function steadyInMs(): number {
+  return performance.now() + movedBy;
+}
+
 /** Now, in the form in which every time is stored and sent. */
 export function now(): string {
   return new Date(nowInMs()).toISOString();

@@ -127,7 +127,8 @@ export function openDatabase(file: string, areas: readonly Domain[]): void {
   closeDatabase();
   setAreas(areas);
   database = new DatabaseSync(file, { enableForeignKeyConstraints: true, timeout: 5000 });
-  database.exec('pragma journal_mode = wal; pragma synchronous = normal;');
+  // Full: what people were told is saved, and what has left as an e-mail, is still known after a power cut.
+  database.exec('pragma journal_mode = wal; pragma synchronous = full;');
   write(() => {
     run(sql`create table if not exists tableChanges (name text primary key) strict, without rowid`);
     nameCountedChanges();

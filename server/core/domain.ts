@@ -1,5 +1,5 @@
 import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
-import type { MessageCards } from '#shared/records/chat.ts';
+import type { ChatCommand, MessageCards } from '#shared/records/chat.ts';
 import type { Member } from './accounts.ts';
 import type { Sql, TableChanges } from './database.ts';
 import type { MessageCard } from './message-card.ts';
@@ -35,6 +35,8 @@ export type Domain = {
   tellOfFile?: (fileId: string, arrival: FileArrival | 'over') => void;
   /** Its cards on the messages of team chat, by their names in `MessageCards`. */
   messageCards?: { [Name in keyof MessageCards]?: MessageCard<MessageCards[Name]> };
+  /** What people run in team chat by typing "/" and the name, which the pages know too (`commands` of `inChat`). */
+  chatCommands?: readonly Pick<ChatCommand, 'name' | 'description' | 'usageHint'>[];
   /** Part of the write that takes an e-mail in: what becomes of it, or of the message that it reports on. */
   takeMail?: (mail: IncomingMail) => void;
   /**

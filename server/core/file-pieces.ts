@@ -3,11 +3,11 @@
  * there; nothing is ever held in memory.
  */
 import { createHash } from 'node:crypto';
-import { createReadStream, mkdirSync, renameSync, statSync } from 'node:fs';
+import { createReadStream, statSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { whenWritten, write } from './database.ts';
-import { type Content, pathOf, piecesOf, withTemporaryFile } from './files.ts';
+import { type Content, moveFile, pathOf, piecesOf, withTemporaryFile } from './files.ts';
 import { Refusal } from './refusal.ts';
 
 type NotAPromise<Result> = Result extends PromiseLike<unknown> ? never : Result;
@@ -31,8 +31,7 @@ export async function keepPiece<Result>(
     }
     return write(() => {
       const result = hold(statSync(path).size);
-      mkdirSync(piecesOf(fileId), { recursive: true });
-      renameSync(path, join(piecesOf(fileId), String(number)));
+      moveFile(path, join(piecesOf(fileId), String(number)));
       return result;
     });
   });
@@ -52,8 +51,7 @@ export function joinPieces<Result>(
   return withTemporaryFile(whole(), (path) =>
     write(() => {
       const result = hold();
-      mkdirSync(dirname(pathOf(fileId)), { recursive: true });
-      renameSync(path, pathOf(fileId));
+      moveFile(path, pathOf(fileId));
       removePieces(fileId);
       return result;
     }),

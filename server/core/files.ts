@@ -8,14 +8,24 @@
  *   return fileAnswer(request, file);
  */
 import { randomUUID } from 'node:crypto';
-import { createReadStream, createWriteStream, mkdirSync, renameSync, rmSync, statSync } from 'node:fs';
+import {
+  closeSync,
+  createReadStream,
+  createWriteStream,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from 'node:fs';
 import { mkdir, readdir, rm, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { ReadableStream as StreamOf } from 'node:stream/web';
 import { FILE_NAME_MAX, splitFileName } from '#shared/vocabulary/files.ts';
 import { now } from './clock.ts';
-import { all, insert, run, sql, whenWritten, write } from './database.ts';
+import { all, insert, run, type Sql, sql, whenWritten, write } from './database.ts';
 import type { Domain } from './domain.ts';
 import { notFound } from './refusal.ts';
 import { settings } from './settings.ts';
@@ -96,11 +106,25 @@ export function keepFile<Result>(
       const file = { id: randomUUID(), organizationId, name: safeName(name), size, createdAt: now() };
       insert('files', file);
       const result = hold(file);
-      mkdirSync(kept(), { recursive: true });
-      renameSync(path, pathOf(file.id));
+      moveFile(path, pathOf(file.id));
       return result;
     }),
   );
+}
+
+/** Puts a finished file in its place, where it is also after a power cut. */
+export function moveFile(from: string, to: string): void {
+  const folder = dirname(to);
+  mkdirSync(folder, { recursive: true });
+  renameSync(from, to);
+  // Windows keeps folders by itself, and opens none.
+  if (process.platform === 'win32') return;
+  const handle = openSync(folder, 'r');
+  try {
+    fsyncSync(handle);
+  } finally {
+    closeSync(handle);
+  }
 }
 
 /** Part of a write: a file whose content is still to come, see `file-pieces.ts`. */
@@ -129,15 +153,17 @@ export function removeFile(id: string): void {
 }
 
 /** Removes what no record holds any more, for instance since its organization was deleted. */
-export async function removeLeftFiles(): Promise<void> {
-  const folders = [kept(), pieces()];
-  const found = await Promise.all(folders.map((folder) => readdir(folder).catch(() => [])));
+export const removeLeftFiles = (): Promise<void> => keepOnly(kept(), sql`select id from files`);
+
+/** The same for pieces. `needed` selects the ids of the files that still wait for others. */
+export const removeLeftPieces = (needed: Sql): Promise<void> => keepOnly(pieces(), needed);
+
+async function keepOnly(folder: string, needed: Sql): Promise<void> {
+  const found = await readdir(folder).catch(() => []);
   // Asked after looking: a file and its record come in one step, so each that was found has its record by now.
-  const held = new Set(all<{ id: string }>(sql`select id from files`).map(({ id }) => id));
-  const left = folders.flatMap((folder, index) =>
-    (found[index] ?? []).filter((id) => !held.has(id)).map((id) => join(folder, id)),
-  );
-  await Promise.all(left.map((path) => rm(path, { recursive: true, force: true })));
+  const ids = new Set(all<{ id: string }>(needed).map(({ id }) => id));
+  const left = found.filter((id) => !ids.has(id));
+  await Promise.all(left.map((id) => rm(join(folder, id), { recursive: true, force: true })));
 }
 
 /**

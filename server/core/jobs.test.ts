@@ -2,9 +2,9 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
-import { fromNow, moveClock } from './clock.ts';
-import { closeDatabase, openDatabase, write } from './database.ts';
-import { dueJob, jobs, schedule } from './jobs.ts';
+import { fromNow, moveClock, now } from './clock.ts';
+import { all, closeDatabase, openDatabase, whenWritten, write } from './database.ts';
+import { dueJob, jobs, schedule, scheduleIn } from './jobs.ts';
 
 const data = mkdtempSync(join(tmpdir(), 'varno-jobs-'));
 afterAll(() => rmSync(data, { recursive: true }));
@@ -40,6 +40,40 @@ test('jobs are done once, in their order, whenever the server runs', async () =>
     moveClock(60 * 60_000);
     await expect.poll(() => done).toEqual(['at once', 'first', 'second', 'third']);
   });
+});
+
+test('a wait of seconds stays one when the clock is set back, also while the server is stopped', async () => {
+  done.length = 0;
+  const clock = vi.spyOn(Date, 'now');
+  const real = Date.now();
+  await run(async () => {
+    write(() => scheduleIn(note, 200, { text: 'soon' }));
+    clock.mockImplementation(() => real - 60 * 60_000);
+    await expect.poll(() => done).toEqual(['soon']);
+    write(() => scheduleIn(note, 200, { text: 'soon after' }));
+  });
+  clock.mockImplementation(() => real - 2 * 60 * 60_000);
+  await run(() => expect.poll(() => done).toEqual(['soon', 'soon after']));
+  clock.mockRestore();
+});
+
+test('a full disk ends nothing: what is due is done once there is room', async () => {
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {});
+  done.length = 0;
+  const keep = dueJob('keep', ({ size }: { size: number }) => {
+    schedule(note, fromNow(60 * 60_000), { text: 'x'.repeat(size) });
+    whenWritten(() => done.push('kept'));
+  });
+  const mostPages = (pages: number) => all({ text: `pragma max_page_count = ${pages}`, values: [] });
+  await run(async () => {
+    mostPages(1);
+    write(() => schedule(keep, now(), { size: 1_000_000 }));
+    await expect.poll(() => told.mock.calls.length).toBe(1);
+    mostPages(10_000);
+    moveClock(5000);
+    await expect.poll(() => done).toEqual(['kept']);
+  });
+  told.mockRestore();
 });
 
 test('a job that fails is tried again later, and holds up no other', async () => {

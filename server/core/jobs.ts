@@ -4,12 +4,15 @@
  *   const remind = dueJob('remind', ({ ticketId }: { ticketId: string }) => { … });
  *   schedule(remind, at, { ticketId });       // inside of `write`
  *
+ * What waits for seconds or minutes is scheduled with `scheduleIn`, so that a clock that is set anew changes nothing.
+ *
  * A job and what it writes are one transaction, so it happens once. What cannot be taken back, such as an e-mail,
  * begins with `whenWritten`. Nothing calls a job off: one that is not wanted any more finds that out when it runs.
  */
-import { fromNow, now, nowInMs, whenClockMoves } from './clock.ts';
-import { get, insert, run, sql, whenWritten, write } from './database.ts';
+import { fromNow, now, nowInMs, steadyInMs, whenClockMoves } from './clock.ts';
+import { all, anyOf, get, insert, run, sql, whenWritten, write } from './database.ts';
 import type { Domain } from './domain.ts';
+import { isNoRoom } from './no-room.ts';
 
 type Job<Data> = { name: string; work: (data: Data) => void };
 type Row = { id: number; job: string; at: string; data: string; failures: number };
@@ -18,12 +21,17 @@ type Row = { id: number; job: string; at: string; data: string; failures: number
 const LONGEST_TIMER_MS = 60_000;
 const FIRST_RETRY_MS = 60_000;
 const LAST_RETRY_MS = 60 * 60_000;
+/** When nothing can be written. */
+const REST_MS = 5000;
 
 // oxlint-disable-next-line typescript/no-explicit-any -- each job reads the data that was scheduled for it
 const known = new Map<string, Job<any>>();
 let timer: NodeJS.Timeout | undefined;
 let isRunning = false;
 let nextAt: number | undefined;
+/** By the steady clock: when the wait of each job is over that waits for so long and not for a time. */
+const waitEnds = new Map<number, number>();
+let restsUntil = 0;
 
 export const jobs: Domain = {
   name: 'jobs',
@@ -37,6 +45,9 @@ export const jobs: Domain = {
       failures integer not null default 0
     ) strict;
     create index dueJobs on jobs (at);`,
+    'jobs that wait for so long': `
+    alter table jobs add column wait integer;     -- in ms, whatever the clock says meanwhile; null: it waits for its time
+    create index waitingJobs on jobs (id) where wait is not null;`,
   },
   start: () => {
     isRunning = true;
@@ -46,6 +57,7 @@ export const jobs: Domain = {
       isRunning = false;
       forget();
       clearTimeout(timer);
+      waitEnds.clear();
     };
   },
 };
@@ -63,23 +75,46 @@ export function schedule<Data>({ name }: Job<Data>, at: string, data: Data): voi
   whenWritten(lookAhead);
 }
 
+/** Part of a write. */
+export function scheduleIn<Data>({ name }: Job<Data>, ms: number, data: Data): void {
+  insert('jobs', { job: name, at: fromNow(ms), wait: ms, data: JSON.stringify(data) });
+  whenWritten(lookAhead);
+}
+
 function lookAhead(): void {
-  const next = get<{ at: string }>(sql`select at from jobs order by at limit 1`);
+  const next = get<{ at: string }>(sql`select at from jobs where wait is null order by at limit 1`);
   nextAt = next && Date.parse(next.at);
+  const waiting = all<{ id: number; at: string; wait: number }>(
+    sql`select id, at, wait from jobs where wait is not null`,
+  );
+  for (const { id, at, wait } of waiting) {
+    // The clock may have been set back while the server was stopped.
+    const left = Math.min(Math.max(0, Date.parse(at) - nowInMs()), wait);
+    if (!waitEnds.has(id)) waitEnds.set(id, steadyInMs() + left);
+  }
   setTimer();
 }
 
 function setTimer(): void {
   clearTimeout(timer);
-  if (!isRunning || nextAt === undefined) return;
-  const wait = Math.max(0, nextAt - nowInMs());
+  if (!isRunning || (nextAt === undefined && waitEnds.size === 0)) return;
+  const untilNext = Math.min(
+    (nextAt ?? Infinity) - nowInMs(),
+    ...waitEnds.values().map((end) => end - steadyInMs()),
+  );
+  const wait = Math.max(0, untilNext, restsUntil - steadyInMs());
   timer = setTimeout(wait > LONGEST_TIMER_MS ? setTimer : runNext, Math.min(wait, LONGEST_TIMER_MS));
 }
 
 /** One job at a time, so that requests get their turn in between. */
 function runNext(): void {
-  const due = get<Row>(sql`select * from jobs where at <= ${now()} order by at, id limit 1`);
+  const over = [...waitEnds].filter(([, end]) => end <= steadyInMs()).map(([id]) => id);
+  const due = get<Row>(
+    sql`select * from jobs where (wait is null and at <= ${now()}) or id in ${anyOf(over)} order by at, id limit 1`,
+  );
   if (due) {
+    // Its number may be given again.
+    waitEnds.delete(due.id);
     try {
       const job = known.get(due.job);
       if (!job) throw new Error('This server does not know it.');
@@ -89,11 +124,23 @@ function runNext(): void {
       });
     } catch (error) {
       console.error(`The job ${due.job} failed and will be tried again.`, error);
-      const wait = Math.min(FIRST_RETRY_MS * 2 ** due.failures, LAST_RETRY_MS);
-      write(() =>
-        run(sql`update jobs set at = ${fromNow(wait)}, failures = failures + 1 where id = ${due.id}`),
-      );
+      if (isNoRoom(error)) restsUntil = steadyInMs() + REST_MS;
+      else postpone(due);
     }
   }
   lookAhead();
+}
+
+function postpone({ id, failures }: Row): void {
+  const wait = Math.min(FIRST_RETRY_MS * 2 ** failures, LAST_RETRY_MS);
+  try {
+    write(() =>
+      run(
+        sql`update jobs set at = ${fromNow(wait)}, wait = ${wait}, failures = failures + 1 where id = ${id}`,
+      ),
+    );
+  } catch (error) {
+    console.error(error);
+    restsUntil = steadyInMs() + REST_MS;
+  }
 }

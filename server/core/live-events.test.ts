@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import { moveClock } from './clock.ts';
-import { type Audience, closeStreamsOf, emit, openStream, startKeepAlive } from './live-events.ts';
+import { closeStreamsOf, startKeepAlive } from './event-streams.ts';
+import { type Audience, emit, openStream } from './live-events.ts';
 
 const ann = { sessionId: 's1', userId: 'u1', organizationId: 'o1', membershipId: 'm1', guest: false };
 const ticket: LiveEvent = { type: 'ticket', ticketId: 't1' };

@@ -1,6 +1,6 @@
 /**
  * Tells open pages what changed. An area calls `emit` inside its `write`; the event leaves once the change is
- * safe on disk. Every open page holds one stream of server-sent events.
+ * safe on disk. The open pages of a browser share one stream of server-sent events.
  */
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomUUID } from 'node:crypto';
@@ -8,19 +8,13 @@ import type { LiveEvent } from '#shared/records/live-events.ts';
 import type { Member } from './accounts.ts';
 import { nowInMs } from './clock.ts';
 import { whenWritten } from './database.ts';
+import { type EventStream, eventStream, RESET_EVENT } from './event-streams.ts';
 
 /** Whose pages hear an event. The whole organization means its members, not its guests. */
 export type Audience = { organizationId: string } | { membershipIds: readonly string[] } | { userId: string };
 
 type Listener = Pick<Member, 'sessionId' | 'userId' | 'organizationId' | 'membershipId' | 'guest'>;
-type Stream = {
-  listener: Listener;
-  send: (text: string) => void;
-  /** Whether something that was sent still waits for the page to read it. */
-  isBehind: () => boolean;
-  wasBehind: boolean;
-  end: (failure?: Error) => void;
-};
+type Page = { listener: Listener; stream: EventStream };
 type Sent = { number: number; at: number; audience: Audience; text: string };
 
 /**
@@ -29,14 +23,9 @@ type Sent = { number: number; at: number; audience: Audience; text: string };
  */
 const REMEMBERED_EVENTS = 2000;
 const REMEMBERED_MS = 5 * 60_000;
-const KEEP_ALIVE_MS = 20_000;
 
-const COMMENT = ':\n\n';
-const RESET = 'event: reset\ndata: \n\n';
-
-const encoder = new TextEncoder();
 const run = randomUUID().slice(0, 8);
-const streams = new Set<Stream>();
+const pages = new Set<Page>();
 let sent: Sent[] = [];
 let lastNumber = 0;
 
@@ -64,8 +53,8 @@ export function emit(audience: Audience, event: LiveEvent): void {
     // Who types is news for seconds: no page is told of it later.
     const isPassing = event.type === 'typing';
     if (!isPassing) remember(audience, text);
-    for (const { listener, send } of streams) {
-      if (hears(listener, audience)) send(isPassing ? text : idLine(listener, lastNumber) + text);
+    for (const { listener, stream } of pages) {
+      if (hears(listener, audience)) stream.send(isPassing ? text : idLine(listener, lastNumber) + text);
     }
   });
 }
@@ -79,64 +68,18 @@ export function openStream(
   lastEventId: string | null,
   whileOpen: () => () => void,
 ): Response {
-  let hasEnded: () => void;
-  let stream: Stream;
-  const forget = () => {
-    if (streams.delete(stream)) hasEnded();
-  };
-  const body = new ReadableStream<Uint8Array>(
-    {
-      start(controller) {
-        stream = {
-          listener,
-          send: (text) => controller.enqueue(encoder.encode(text)),
-          isBehind: () => (controller.desiredSize ?? 0) < 0,
-          wasBehind: false,
-          end: (failure) => {
-            if (failure) controller.error(failure);
-            else controller.close();
-            forget();
-          },
-        };
-        for (const text of missedSince(lastEventId, listener)) stream.send(text);
-        stream.send(`${idLine(listener, lastNumber)}\n`);
-        streams.add(stream);
-        hasEnded = whileOpen();
-      },
-      cancel: forget,
-    },
-    { highWaterMark: 0 },
-  );
-  const headers = {
-    'content-type': 'text/event-stream',
-    'cache-control': 'no-store',
-    'x-accel-buffering': 'no',
-  };
-  return new Response(body, { headers });
-}
-
-/** Ends the streams of a session that is over; their pages ask again and learn that they are signed out. */
-export function closeStreamsOf(sessionId: string): void {
-  for (const stream of streams) if (stream.listener.sessionId === sessionId) stream.end();
-}
-
-/**
- * Sends the comments that keep proxies from ending quiet streams, and cuts off pages that read nothing between two
- * of them, so that nothing piles up for them here. Returns what stops all this and ends every stream.
- */
-export function startKeepAlive(): () => void {
-  const timer = setInterval(() => {
-    for (const stream of streams) {
-      const isBehind = stream.isBehind();
-      if (isBehind && stream.wasBehind) stream.end(new Error('A page stopped reading its live events.'));
-      else stream.send(COMMENT);
-      stream.wasBehind = isBehind;
-    }
-  }, KEEP_ALIVE_MS);
-  return () => {
-    clearInterval(timer);
-    for (const stream of streams) stream.end();
-  };
+  return eventStream(listener.sessionId, (stream) => {
+    for (const text of missedSince(lastEventId, listener)) stream.send(text);
+    // Pages learn only from an event how far they are.
+    stream.send(`${idLine(listener, lastNumber)}event: place\ndata: \n\n`);
+    const page = { listener, stream };
+    pages.add(page);
+    const hasEnded = whileOpen();
+    return () => {
+      pages.delete(page);
+      hasEnded();
+    };
+  });
 }
 
 function remember(audience: Audience, text: string): void {
@@ -151,10 +94,10 @@ function missedSince(lastEventId: string | null, listener: Listener): string[] {
   const heard = Number(itsNumber);
   const oldest = sent[0]?.number ?? lastNumber + 1;
   const isKnown = itsRun === run && heard >= oldest - 1 && heard <= lastNumber;
-  if (!isKnown || membershipId !== listener.membershipId) return [RESET];
+  if (!isKnown || membershipId !== listener.membershipId) return [RESET_EVENT];
   const missed = sent.filter(({ number, audience }) => number > heard && hears(listener, audience));
   const isOld = (missed[0]?.at ?? Number.POSITIVE_INFINITY) < nowInMs() - REMEMBERED_MS;
-  return isOld ? [RESET] : missed.map(({ number, text }) => idLine(listener, number) + text);
+  return isOld ? [RESET_EVENT] : missed.map(({ number, text }) => idLine(listener, number) + text);
 }
 
 /**

@@ -13,13 +13,14 @@ import type { Permission } from '#shared/vocabulary/membership.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
 import { readJson } from './bodies.ts';
 import { namingChange } from './live-events.ts';
+import { isNoRoom } from './no-room.ts';
 import { forbidden, Refusal } from './refusal.ts';
 import { nextTurn } from './turns.ts';
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
 /** The `:name` segments of a path. */
-type PathValues<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
+export type PathValues<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
   ? { [Key in Name]: string } & PathValues<`/${Rest}`>
   : Path extends `${string}:${infer Name}`
     ? { [Key in Name]: string }
@@ -216,6 +217,9 @@ function unlessKnown(request: Request, answer: unknown): unknown {
   return isKnown ? new Response(null, { status: 304, headers }) : new Response(text, { headers });
 }
 
+const NO_ROOM =
+  'There is no room left on the disk of Halvo Varno, so this was not saved. Try again once there is some.';
+
 async function answering(handle: () => unknown): Promise<Response> {
   try {
     const answer = await handle();
@@ -224,6 +228,7 @@ async function answering(handle: () => unknown): Promise<Response> {
   } catch (error) {
     if (error instanceof Refusal) return refused(error);
     console.error(error);
+    if (isNoRoom(error)) return refused(new Refusal(507, 'no_room', NO_ROOM));
     return refused(new Refusal(500, 'internal', 'Something went wrong.'));
   }
 }

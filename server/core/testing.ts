@@ -14,8 +14,8 @@ import type { MemberRole } from '#shared/vocabulary/membership.ts';
 import { domains } from '../domains/index.ts';
 import { startSession } from './accounts.ts';
 import { createApp } from './app.ts';
-import { now } from './clock.ts';
-import { insert, openDatabase, write } from './database.ts';
+import { fromNow, moveClock, now } from './clock.ts';
+import { insert, openDatabase, run, sql, write } from './database.ts';
 import { settings } from './settings.ts';
 
 export type TestPerson = {
@@ -26,6 +26,12 @@ export type TestPerson = {
   /** Of a session in that organization. */
   token: string;
 };
+
+/** Much time passes, in which everybody goes on working and so stays signed in. */
+export function passTime(ms: number): void {
+  write(() => run(sql`update sessions set lastSeenAt = ${fromNow(ms)}`));
+  moveClock(ms);
+}
 
 type ExampleMakers = Readonly<
   Record<string, (person: TestPerson, path: Readonly<Record<string, string>>) => string>

@@ -4,6 +4,7 @@ import { onDemand } from '#web/foundation/on-demand.tsx';
 import { useArchiveForEveryone } from './channels/archive.tsx';
 import { SwipeRow } from './channels/swipe-row.tsx';
 import { usePrefetchMessages } from './data/prefetch.ts';
+import { useRememberRecentConversations } from './data/recent-conversations.ts';
 import { ScheduledNavLink } from './scheduled/scheduled-nav-link.tsx';
 import { ChannelGroupMenu } from './sidebar/channel-group-menu.tsx';
 import { SpeedDial } from './sidebar/speed-dial.tsx';
@@ -27,4 +28,5 @@ export const parts: FrameParts = {
   SwipeRow,
   useArchiveForEveryone,
   usePrefetchMessages,
+  useRememberRecentConversations,
 };

@@ -33,7 +33,8 @@ export const finishFile = (id: string) => apiRequest<FileInfo>('POST', `/file-ar
 export const finishLink = (id: string, minutes: number) =>
   apiRequest<TempLink>('POST', `/temp-links/${id}/finish`, { minutes });
 
-export const cancelArrival = (path: ArrivalPath, id: string) => apiRequest('DELETE', `/${path}/${id}`);
+export const cancelArrival = (path: ArrivalPath, id: string, options?: { keepalive: boolean }) =>
+  apiRequest('DELETE', `/${path}/${id}`, undefined, options);
 
 const MOST_CHARACTERS = 600;
 

@@ -13,13 +13,44 @@ const refusal = JSON.stringify({
 
 test.each([
   [204, null, undefined],
-  [200, '', {}],
-  [200, '<p>Hello</p>', {}],
   [200, 'null', null],
   [200, '[1]', [1]],
 ])('an answer %i with the body %j reads as %j', async (status, body, read) => {
   answering(body, status);
   expect(await apiRequest('DELETE', '/x')).toEqual(read);
+});
+
+const lost = failure(0, 'network', 'Could not reach Halvo CRM. Check your connection and try again.');
+
+test.each([
+  ['nothing', ''],
+  ['half of it', '{"channels":[{"id":'],
+  ['the page of a proxy', '<p>Please sign in to the hotel’s network.</p>'],
+])('an answer that is %s is none', async (_, body) => {
+  answering(body, 200);
+  await expect(apiRequest('POST', '/x')).rejects.toEqual(lost);
+  answering(body, 200);
+  await expect(uploadFile('/files', new File(['a'], 'a.txt'))).rejects.toEqual(lost);
+});
+
+test('a request that is never answered is lost after a time, later when there is much to send', async () => {
+  vi.useFakeTimers();
+  vi.spyOn(window, 'fetch').mockImplementation(
+    (_, request) =>
+      new Promise((_resolve, reject) =>
+        request?.signal?.addEventListener('abort', () => reject(new Error())),
+      ),
+  );
+  const state = { reply: 'waits', upload: 'waits' };
+  apiRequest('POST', '/x').catch(() => (state.reply = 'lost'));
+  uploadFile('/files', new File(['a'.repeat(1e6)], 'a.txt')).catch(() => (state.upload = 'lost'));
+  await vi.advanceTimersByTimeAsync(29_000);
+  expect(state).toEqual({ reply: 'waits', upload: 'waits' });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(state).toEqual({ reply: 'lost', upload: 'waits' });
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect(state.upload).toBe('lost');
+  vi.useRealTimers();
 });
 
 test.each([
@@ -33,9 +64,7 @@ test.each([
 
 test('no answer names the product, and a file that is too large its limit', async () => {
   vi.spyOn(window, 'fetch').mockRejectedValueOnce(new TypeError('offline'));
-  await expect(apiRequest('GET', '/x')).rejects.toEqual(
-    failure(0, 'network', 'Could not reach Halvo CRM. Check your connection and try again.'),
-  );
+  await expect(apiRequest('GET', '/x')).rejects.toEqual(lost);
   const sent = answering('', 413);
   await expect(uploadFile('/files', new File(['a'], 'Café plan.pdf'))).rejects.toEqual(
     failure(413, 'internal', 'The file is larger than 25 MB.'),

@@ -6,6 +6,18 @@ import { newClientKey } from './client-key.ts';
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
+/**
+ * Without an answer after this time a request counts as lost: a line can be dead, and the browser waits for ever. Whoever
+ * tries again does it under the same key, so that what did arrive counts once.
+ */
+const PATIENCE_MS = 30_000;
+/** Where the server itself waits for a mail server, or nobody is kept waiting. */
+export const LONG_PATIENCE_MS = 120_000;
+/** For the rest of an answer that has begun to come. */
+const REST_PATIENCE_MS = 120_000;
+/** What there is to send takes its time on slow lines. */
+const SLOWEST_BYTES_PER_MS = 5;
+
 /** Why a call failed. `status` is 0 when no answer came; `message` is meant for the person. */
 export class ApiError extends Error {
   readonly status: number;
@@ -21,6 +33,10 @@ export class ApiError extends Error {
     this.fields = fields;
   }
 }
+
+/** The server understood and said no: nothing has happened. Without an answer, nobody can tell. */
+export const wasRefused = (error: unknown): error is ApiError =>
+  error instanceof ApiError && error.status >= 400 && error.status < 500;
 
 let product = { name: 'Halvo CRM', tag: 'CRM' };
 
@@ -58,7 +74,7 @@ export async function apiRequest<Answer = void>(
   method: Method,
   path: string,
   body?: unknown,
-  { keepalive = false } = {},
+  { keepalive = false, patience = PATIENCE_MS } = {},
 ): Promise<Answer> {
   if (method === 'GET') return (await read(path)) as Answer;
   const change = newClientKey();
@@ -67,7 +83,8 @@ export async function apiRequest<Answer = void>(
     'X-Varno-Change': change,
     ...(body !== undefined && { 'Content-Type': 'application/json' }),
   };
-  const asked = send(path, { method, headers, body: JSON.stringify(body), keepalive }).then(answerOf);
+  const request = { method, headers, body: JSON.stringify(body), keepalive };
+  const asked = send(path, request, answerOf, patience);
   underway.set(change, asked);
   try {
     const answer = await asked;
@@ -81,18 +98,18 @@ export async function apiRequest<Answer = void>(
 async function read(path: string): Promise<unknown> {
   const earlier = latest.get(path);
   const headers: Record<string, string> = earlier ? { 'If-None-Match': earlier.etag } : {};
-  const response = await send(path, { method: 'GET', headers });
-  if (response.status === 304 && earlier) return earlier.answer;
-  const answer = await answerOf(response);
-  remember(path, response.headers.get('etag'), answer);
-  return answer;
+  return await send(path, { method: 'GET', headers }, async (response) => {
+    if (response.status === 304 && earlier) return earlier.answer;
+    const answer = await answerOf(response);
+    remember(path, response.headers.get('etag'), answer);
+    return answer;
+  });
 }
 
+/** Only what can be read is an answer: it may be torn off, or the page of a proxy between here and the server. */
 async function answerOf(response: Response): Promise<unknown> {
-  if (response.status === 204) return undefined;
-  const answer = await readJson(response);
-  if (!response.ok) throw errorOf(response.status, answer, inEnglish('Something went wrong.'));
-  return answer;
+  if (!response.ok) throw await errorOf(response);
+  return response.status === 204 ? undefined : await response.json();
 }
 
 function remember(path: string, etag: string | null, answer: unknown): void {
@@ -115,7 +132,7 @@ export async function uploadFile<Answer>(
   headers: Record<string, string> = {},
   signal?: AbortSignal,
 ): Promise<Answer> {
-  const response = await send(path, {
+  const request = {
     method: 'POST',
     headers: {
       'X-Ketto-Request': '1',
@@ -125,18 +142,11 @@ export async function uploadFile<Answer>(
     },
     body: file,
     signal,
-  });
-  const answer = await readJson(response);
-  if (!response.ok) {
-    const tooLarge = inEnglish('The file is larger than 25 MB.');
-    const error = errorOf(
-      response.status,
-      answer,
-      response.status === 413 ? tooLarge : inEnglish('Something went wrong.'),
-    );
-    throw new ApiError(error.status, error.code, error.message);
-  }
-  return answer as Answer;
+  };
+  return (await send(path, request, async (response) => {
+    if (response.status !== 413) return answerOf(response);
+    throw await errorOf(response, inEnglish('The file is larger than 25 MB.'));
+  })) as Answer;
 }
 
 /** Sends raw bytes, such as one piece of a large file. */
@@ -146,14 +156,12 @@ export async function sendBytes<Answer = void>(
   bytes: Blob,
   headers: Record<string, string>,
 ): Promise<Answer> {
-  const response = await send(path, {
+  const request = {
     method,
     headers: { 'X-Ketto-Request': '1', 'Content-Type': 'application/octet-stream', ...headers },
     body: bytes,
-  });
-  const answer = await readJson(response);
-  if (!response.ok) throw errorOf(response.status, answer, inEnglish('Something went wrong.'));
-  return answer as Answer;
+  };
+  return (await send(path, request, answerOf)) as Answer;
 }
 
 /** `?a=1&b=x`, without the members that are missing, null, empty or false; empty when nothing is left. */
@@ -174,31 +182,40 @@ export function signInRedirect(
   location.assign(`/api/auth/login?${new URLSearchParams({ intent, returnTo })}`);
 }
 
-async function send(path: string, request: RequestInit): Promise<Response> {
+async function send(
+  path: string,
+  request: RequestInit & { body?: string | Blob },
+  readAnswer: (response: Response) => Promise<unknown>,
+  patience = PATIENCE_MS,
+): Promise<unknown> {
+  const lost = new AbortController();
+  const loseAfter = (ms: number) => setTimeout(() => lost.abort(), ms);
+  const signal = request.signal ? AbortSignal.any([request.signal, lost.signal]) : lost.signal;
+  let timer = loseAfter(patience + sizeOf(request.body) / SLOWEST_BYTES_PER_MS);
   try {
-    return await fetch(`/api/v1${path}`, { ...request, credentials: 'same-origin' });
-  } catch {
-    throw new ApiError(
-      0,
-      'network',
-      `Could not reach ${productName()}. Check your connection and try again.`,
-    );
+    const response = await fetch(`/api/v1${path}`, { ...request, signal, credentials: 'same-origin' });
+    clearTimeout(timer);
+    timer = loseAfter(REST_PATIENCE_MS);
+    return await readAnswer(response);
+  } catch (error) {
+    if (error instanceof ApiError) throw error;
+    const message = `Could not reach ${productName()}. Check your connection and try again.`;
+    throw new ApiError(0, 'network', message);
+  } finally {
+    clearTimeout(timer);
   }
 }
 
-/** An answer that is not JSON counts as an empty object. */
-async function readJson(response: Response): Promise<unknown> {
-  try {
-    return await response.json();
-  } catch {
-    return {};
-  }
-}
+const sizeOf = (body: string | Blob = '') => (typeof body === 'string' ? body.length : body.size);
 
-function errorOf(status: number, answer: unknown, fallback: string): ApiError {
-  const error = (
-    answer as { error?: { code?: string; message?: string; details?: { path: string }[] } } | null
-  )?.error;
+async function errorOf(
+  response: Response,
+  fallback: string = inEnglish('Something went wrong.'),
+): Promise<ApiError> {
+  type Refused = { error?: { code?: string; message?: string; details?: { path: string }[] } } | null;
+  const { error } = ((await response.json().catch(() => null)) as Refused) ?? {};
   const fields = error?.details?.map(({ path }) => path);
-  return new ApiError(status, error?.code ?? 'internal', error?.message ?? fallback, fields);
+  // Whoever knows who is signed in leads to the sign-in, and back.
+  if (response.status === 401) window.dispatchEvent(new Event('varno:sign-in-missing'));
+  return new ApiError(response.status, error?.code ?? 'internal', error?.message ?? fallback, fields);
 }

@@ -128,8 +128,6 @@ export type FrameParts = Partial<{
   /** Loads the first messages of a conversation, so that it opens at once. */
   usePrefetchMessages: () => (conversationId: string) => void;
   useRememberRecentConversations: (side: ChatSidebar | undefined) => void;
-  /** Handlers for an element that answers a long press. */
-  useLongPress: (callback: () => void) => object;
   useVoiceAvailable: () => boolean;
   /** `agent`: whether the assistant may act for the person. */
   useSibboStatus: () => { data?: { agent: boolean } };

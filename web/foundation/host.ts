@@ -20,6 +20,8 @@ declare global {
     'varno:report': CustomEvent<ReportRequest>;
     /** The server no longer knows the session that the app held. */
     'varno:signed-out': Event;
+    /** The server answered that the person has to sign in first, or to confirm their sign-in. */
+    'varno:sign-in-missing': Event;
     /** Another organization became the active one. */
     'varno:org-switched': Event;
     /** The phone app came to the front. */

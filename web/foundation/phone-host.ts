@@ -1,3 +1,5 @@
+import type { Conversation } from '#shared/records/chat.ts';
+import type { NamedPerson } from '#shared/records/people.ts';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 
 /** What the phone app gives its pages, installed before the first screen. */
@@ -15,7 +17,16 @@ export type NativeHost = {
   mediaUrl?: (address: string) => Promise<string>;
   /** Offers a stored file through the system's share sheet. */
   openFile: (address: string, name: string) => Promise<void>;
+  /** The system suggests the conversation whenever somebody shares something. */
+  remember?: (conversation: SuggestedConversation) => Promise<void>;
   shrinkVideo?: (video: File, how: ShrinkVideo) => Promise<{ file?: File; size: number }>;
+};
+
+/** `people`: the others in it. */
+export type SuggestedConversation = Pick<Conversation, 'title' | 'kind'> & {
+  orgId?: string;
+  conversationId: string;
+  people: readonly NamedPerson[];
 };
 
 /** No file comes back when even the small copy is larger than `maxBytes`. */

@@ -13,6 +13,7 @@ import type { VavadoSettings } from '#shared/records/settings.ts';
 import type { Category, InboxWhose, SavedReply, SortingRule, TicketCounts } from '#shared/records/tickets.ts';
 import { apiRequest, readList } from './api.ts';
 import { type HomeOwner, readHomeCache, writeHomeCache } from './home-cache.ts';
+import { isNews } from './live/stale-on.ts';
 import { useIsGuest } from './me.tsx';
 import { appQueryCache, noteShown } from './query-cache.ts';
 
@@ -23,7 +24,12 @@ export const chatSidebarQuery = (owner: HomeOwner) =>
   queryOptions({
     queryKey: sidebarKey,
     meta: {
-      staleOn: { message: true, conversation: true, sidebar: true, notification: true },
+      staleOn: {
+        message: isNews,
+        conversation: true,
+        sidebar: true,
+        notification: true,
+      },
       inBadge: true,
     },
     queryFn: async () => {

@@ -1,6 +1,6 @@
 import { type Query, QueryClient, type QueryKey } from '@tanstack/react-query';
 import type { LiveEvent } from '#shared/records/live-events.ts';
-import { ApiError, changeOf } from './api.ts';
+import { changeOf, wasRefused } from './api.ts';
 
 /** The page's one cache of server data. Every key begins with `varno`. */
 export const appQueryCache = new QueryClient({
@@ -8,17 +8,13 @@ export const appQueryCache = new QueryClient({
     queries: {
       staleTime: 10_000,
       refetchOnWindowFocus: 'always',
-      retry: (failures, error) => failures < 2 && !refusedByServer(error),
+      // Asking again cannot help where the server said no.
+      retry: (failures, error) => failures < 2 && !wasRefused(error),
     },
     // Without a connection what a person does fails and is told, instead of happening by itself much later.
     mutations: { networkMode: 'always' },
   },
 });
-
-/** Asking again cannot help: the server understood and said no. */
-function refusedByServer(error: unknown): boolean {
-  return error instanceof ApiError && error.status >= 400 && error.status < 500;
-}
 
 /** The change whose answer a query shows. */
 const shown = new WeakMap<Query, string>();

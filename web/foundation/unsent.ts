@@ -10,7 +10,7 @@ const PREFIX = 'varno.unsent.';
 type Opened = { store: Store<unknown>; empty: unknown };
 const opened = new Map<string, Opened>();
 /** What another window wrote is not written again: by then it may have written more. */
-let isFollowing = false;
+let followed: unknown;
 
 /** One text with all that goes with it. `key` names its writer and its place; `empty` is what nothing looks like. */
 export function unsentStore<Kept extends object>(key: string, empty: Kept): Store<Kept> {
@@ -18,7 +18,7 @@ export function unsentStore<Kept extends object>(key: string, empty: Kept): Stor
   if (known) return known.store as Store<Kept>;
   const store = createStore(keptUnder(PREFIX + key, empty));
   store.subscribe(() => {
-    if (isFollowing) return;
+    if (store.get() === followed) return;
     const text = JSON.stringify(store.get());
     keepOnDevice(PREFIX + key, text === JSON.stringify(empty) ? null : text);
   });
@@ -43,9 +43,9 @@ export function wipeUnsent(): void {
 addEventListener('storage', ({ key }) => {
   const known = key !== null && opened.get(key);
   if (!known) return;
-  isFollowing = true;
-  known.store.set(keptUnder(key, known.empty as object));
-  isFollowing = false;
+  followed = keptUnder(key, known.empty as object);
+  known.store.set(followed);
+  followed = undefined;
 });
 
 /** An earlier version of the app may have kept less of it. */

@@ -7,7 +7,6 @@ const doNothing = () => {};
 export const useArchiveForEveryone = parts.useArchiveForEveryone ?? ((): ArchiveForEveryone | null => null);
 export const usePrefetchMessages = parts.usePrefetchMessages ?? (() => doNothing);
 export const useRememberRecentConversations = parts.useRememberRecentConversations ?? doNothing;
-export const useLongPress = parts.useLongPress ?? (() => ({}));
 export const useVoiceAvailable = parts.useVoiceAvailable ?? (() => false);
 export const useSibboStatus = parts.useSibboStatus ?? (() => ({ data: undefined }));
 export const useSupportRepMe = parts.useSupportRepMe ?? (() => ({ data: undefined }));

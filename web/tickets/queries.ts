@@ -2,7 +2,7 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { InboxWhose, Ticket, TicketListItem } from '#shared/records/tickets.ts';
 import type { InboxWhoseChange, TicketChange } from '#shared/rules/tickets.ts';
-import { apiRequest, queryString, readList } from '#web/foundation/api.ts';
+import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import { inboxWhoseQuery, ticketCountsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
 
@@ -69,10 +69,13 @@ export const changeTicket = (id: string, change: TicketChange) =>
 export const deleteTicket = (id: string) => apiRequest<Ticket>('DELETE', `/tickets/${id}`);
 export const restoreTicket = (id: string) => apiRequest<Ticket>('POST', `/tickets/${id}/restore`);
 
+/** These wait for the mail server, which may be slow. */
+const atMailServer = { patience: LONG_PATIENCE_MS };
+
 const messagePath = (ticketId: string, messageId: string) => `/tickets/${ticketId}/messages/${messageId}`;
 
 export const resendMessage = (ticketId: string, messageId: string) =>
-  apiRequest<Ticket>('POST', `${messagePath(ticketId, messageId)}/resend`);
+  apiRequest<Ticket>('POST', `${messagePath(ticketId, messageId)}/resend`, undefined, atMailServer);
 /** `text`: a follow-up for the customer. */
 export const recallMessage = (ticketId: string, messageId: string, text: string | null) =>
   apiRequest<Ticket>('POST', `${messagePath(ticketId, messageId)}/recall`, { text });
@@ -84,6 +87,6 @@ export const removeReaction = (ticketId: string, messageId: string, emoji: strin
 export const undoHold = (id: string, holdId: string) =>
   apiRequest<Ticket>('POST', `/tickets/${id}/holds/${holdId}/undo`);
 export const sendHold = (id: string, holdId: string) =>
-  apiRequest<Ticket>('POST', `/tickets/${id}/holds/${holdId}/send`);
+  apiRequest<Ticket>('POST', `/tickets/${id}/holds/${holdId}/send`, undefined, atMailServer);
 export const moveHold = (id: string, holdId: string, sendAt: string) =>
   apiRequest<Ticket>('PATCH', `/tickets/${id}/holds/${holdId}`, { sendAt });

@@ -1,9 +1,24 @@
-/** What pages may load, for all who serve them. */
-export const PAGE_POLICY: readonly string[] = [
-  "default-src 'self'",
-  "img-src 'self' data: blob: https:",
-  "media-src 'self' blob:",
-  "style-src 'self' 'unsafe-inline'",
-  "object-src 'none'",
-  "base-uri 'none'",
-];
+/** GET /api/page-sources: where pages may find GIFs besides their own server, as origins. */
+export type PageSources = { connect: string[]; pictures: string[] };
+
+/** What pages may load, for all who serve them. `holders`: origins whose pages may hold them in a frame. */
+export const pagePolicy = ({ connect, pictures }: PageSources, holders: readonly string[] = []): string =>
+  [
+    "default-src 'self'",
+    ["connect-src 'self'", ...connect],
+    ["img-src 'self' data: blob: https:", ...pictures],
+    "media-src 'self' blob:",
+    "style-src 'self' 'unsafe-inline'",
+    "object-src 'none'",
+    "base-uri 'none'",
+    ["frame-ancestors 'self'", ...holders],
+  ]
+    .map((rule) => [rule].flat().join(' '))
+    .join('; ');
+
+/** Only the origins among them: anything else could change what the policy says. */
+export const originsAmong = (addresses: readonly unknown[]): string[] =>
+  addresses.flatMap((address) => {
+    const url = typeof address === 'string' ? URL.parse(address) : null;
+    return url && /^https?:$/.test(url.protocol) ? url.origin : [];
+  });

@@ -84,6 +84,21 @@ test('members hear of a message, and whoever sees the ticket that is discussed; 
   expect(await heardByCleo()).toMatchObject({ conversationId: open });
 });
 
+test('changes of one message are told at once, then at most twice a second, and as no news', async () => {
+  const { ann, ben } = team();
+  const tea = makeConversation([ann, ben], { name: 'tea' });
+  const { id } = (await say(ann, tea, 'Tea?')).body;
+  const nextForBen = await ben.listen();
+  const edit = (text: string) => ann.ask('PATCH', `/chat/messages/${id}`, { text, mentions: [] });
+  const change = { type: 'message', conversationId: tea, messageId: id, onlyChanged: true };
+  await edit('Tea!');
+  expect(await nextForBen()).toEqual(change);
+  await Promise.all(['Tea, now', 'Tea, at four', 'Tea, at five'].map(edit));
+  expect(await nextForBen()).toEqual(change);
+  const said = await say(ben, tea, 'Yes');
+  expect(await nextForBen()).toMatchObject({ messageId: said.body.id });
+});
+
 test('a thread stays in its conversation', async () => {
   const { ann, ben } = team();
   const [here, there] = [

@@ -6,10 +6,12 @@
  * conversations/  conversations as a person sees them, with what they may do there; channels, their members, read marks
  *                 and notification levels
  * messages/       `postMessage` for what people write; message-records.ts: a message with everything that it carries;
- *                 threads, drafts, and what is sent later
+ *                 threads, drafts, reactions, and what is sent later
+ * tags/           who is let in to a ticket because somebody tagged them under it
  */
 import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { chatCommands, commandRoutes } from './commands.ts';
 import { attentionRoutes } from './conversations/attention.ts';
 import { channelRoutes } from './conversations/channels.ts';
 import { directRoutes } from './conversations/direct.ts';
@@ -17,17 +19,22 @@ import { discussionRoutes, eraseDiscussion } from './conversations/discussions.t
 import { memberRoutes, tellOfLeaving } from './conversations/members.ts';
 import { writeDemoChat } from './demo/conversations.ts';
 import { addChatFiles } from './demo/files.ts';
+import { gifRoutes } from './gifs.ts';
 import { draftRoutes } from './messages/drafts.ts';
 import { readableChatFiles, tellOfChatFile } from './messages/files.ts';
+import { forwardingRoutes } from './messages/forwarding.ts';
 import { messageChangeRoutes } from './messages/message-changes.ts';
+import { messageTicketRoutes } from './messages/message-tickets.ts';
 import { messageRoutes } from './messages/messages.ts';
 import { postingRoutes } from './messages/posting.ts';
+import { reactionRoutes } from './messages/reaction-routes.ts';
 import { scheduledRoutes } from './messages/scheduled.ts';
 import { threadRoutes } from './messages/threads.ts';
 import { sidebarRoutes } from './public/sidebar.ts';
 import { groupRoutes } from './sidebar/groups.ts';
 import { speedDialRoutes } from './sidebar/speed-dial.ts';
 import { chatTables } from './tables.ts';
+import { tagRoutes } from './tags/tag-routes.ts';
 
 export const domain: Domain = {
   name: 'chat',
@@ -44,6 +51,7 @@ export const domain: Domain = {
           where messages.organizationId = ${organizationId}
           order by conversationId, seq`,
   },
+  chatCommands,
   tellOfFile: tellOfChatFile,
   atEnd: {
     ticket: ({ ticketId }) => eraseDiscussion(ticketId),
@@ -59,10 +67,16 @@ export const domain: Domain = {
     ...memberRoutes,
     ...attentionRoutes,
     ...messageRoutes,
+    ...gifRoutes,
     ...postingRoutes,
     ...messageChangeRoutes,
+    ...forwardingRoutes,
+    ...messageTicketRoutes,
+    ...reactionRoutes,
     ...threadRoutes,
     ...draftRoutes,
     ...scheduledRoutes,
+    ...tagRoutes,
+    ...commandRoutes,
   ],
 };

@@ -236,6 +236,8 @@ export const chatTables = {
   drop trigger rememberFormerMember;
   alter table conversations drop column formerNames;`,
 
+  'what became of a text': `alter table sentDrafts add column messageId text references messages (id) on delete cascade;`,
+
   'messages carry cards of other areas': `
   create table messageCards (
     messageId text not null references messages (id) on delete cascade,
@@ -250,12 +252,36 @@ export const chatTables = {
   drop index messagesWithTicket;
   alter table messages drop column ticketId;`,
 
+  'reactions to chat messages': `
+  create table chatReactions (
+    rowKey integer primary key,
+    messageId text not null references messages (id) on delete cascade,
+    emoji text not null,                      -- as it is compared
+    written text not null,                    -- as the person's device wrote it
+    membershipId text not null references memberships on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    at text not null,
+    unique (messageId, emoji, membershipId)
+  ) strict;
+  create index chatReactionsByAge on chatReactions (organizationId, at);
+  create index chatReactionsOfMember on chatReactions (membershipId);`,
+
+  'remembered choices of tags': `
+  create table mentionRules (                 -- what a writer does whenever they tag somebody who does not see the mailbox
+    membershipId text not null references memberships on delete cascade,
+    mailboxId text not null references mailboxes on delete cascade,
+    taggedId text not null references memberships on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    choice text not null,                     -- untag, ticket
+    primary key (membershipId, mailboxId, taggedId)
+  ) strict, without rowid;`,
+
   'people whom somebody pinned': `
   create table pinnedPeople (
+    rowKey integer primary key,
     membershipId text not null references memberships on delete cascade,  -- who pinned them
     personId text not null references memberships on delete cascade,
     organizationId text not null references organizations on delete cascade,
-    at text not null,
-    primary key (membershipId, personId)
-  ) strict, without rowid;`,
+    unique (membershipId, personId)
+  ) strict;`,
 };

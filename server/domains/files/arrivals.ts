@@ -6,11 +6,11 @@ import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
 import { uploadOf } from '#server/core/bodies.ts';
-import { fromNow, now, nowInMs } from '#server/core/clock.ts';
+import { fromNow, now, nowInMs, steadyInMs } from '#server/core/clock.ts';
 import { get, insert, run, sql, update } from '#server/core/database.ts';
 import { joinPieces, keepPiece, removePieces } from '#server/core/file-pieces.ts';
-import { announceFile, removeFile, type StoredFile } from '#server/core/files.ts';
-import { dueJob, schedule } from '#server/core/jobs.ts';
+import { announceFile, removeFile, removeLeftPieces, type StoredFile } from '#server/core/files.ts';
+import { dueJob, schedule, scheduleIn } from '#server/core/jobs.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
 import { isCarried } from './public/carriers.ts';
@@ -19,6 +19,19 @@ type FirstPiece = { 'x-file-name': string; 'x-file-size': number; 'x-piece-sha25
 
 /** A laptop that sleeps over night goes on in the morning. */
 const LONGEST_PAUSE_MS = 24 * 60 * 60_000;
+/** Until then, whoever waits for the file is told that nothing comes. */
+const QUIET_MS = 60_000;
+
+/** By the steady clock: when the last bytes of each upload came. A server that has just started gives them all time. */
+const heard = new Map<string, number>();
+const began = steadyInMs();
+
+async function* listenedTo(fileId: string, content: AsyncIterable<Uint8Array>) {
+  for await (const bytes of content) {
+    heard.set(fileId, steadyInMs());
+    yield bytes;
+  }
+}
 
 /** Takes the first piece and answers the file's id. `describe` writes what it is for, in the same transaction. */
 export async function beginArrival(
@@ -28,11 +41,13 @@ export async function beginArrival(
   describe: (file: StoredFile) => void,
 ): Promise<string> {
   const fileId = randomUUID();
-  await keepPiece(uploadOf(request, UPLOAD_PIECE_BYTES), { fileId, number: 0, sha256 }, (received) => {
+  const piece = listenedTo(fileId, uploadOf(request, UPLOAD_PIECE_BYTES));
+  await keepPiece(piece, { fileId, number: 0, sha256 }, (received) => {
     checkSize(received, size);
     const file = announceFile(fileId, { organizationId, name, size });
     insert('fileArrivals', { fileId, organizationId, membershipId, pieces: 1, received, changedAt: now() });
     schedule(giveUpLostArrival, fromNow(LONGEST_PAUSE_MS), { fileId });
+    scheduleIn(noticeQuiet, QUIET_MS, { fileId });
     describe(file);
   });
   return fileId;
@@ -50,11 +65,15 @@ export async function continueArrival(
     throw new Refusal(409, 'other_piece', 'Another piece of the file comes next.');
   };
   needNext();
-  await keepPiece(uploadOf(request, UPLOAD_PIECE_BYTES), { fileId, number, sha256 }, (size) => {
+  const piece = listenedTo(fileId, uploadOf(request, UPLOAD_PIECE_BYTES));
+  await keepPiece(piece, { fileId, number, sha256 }, (size) => {
     // The same piece may have come over a second connection meanwhile.
     const arrival = needNext();
     checkSize(size, arrival.size - arrival.received);
     const changes = { pieces: number + 1, received: arrival.received + size, changedAt: now() };
+    if (run(sql`update fileArrivals set quiet = false where fileId = ${fileId} and quiet`)) {
+      scheduleIn(noticeQuiet, QUIET_MS, { fileId });
+    }
     update('fileArrivals', changes, sql`fileId = ${fileId}`);
     tellOfArrival(fileId, 'arriving');
   });
@@ -69,6 +88,7 @@ export async function finishArrival(fileId: string, hold: () => void): Promise<v
     await joinPieces(fileId, pieces, () => {
       if (run(sql`delete from fileArrivals where fileId = ${fileId}`)) hold();
     });
+    heard.delete(fileId);
   } catch (error) {
     // Asked twice at once: whoever was first has taken the pieces.
     if (!arrivalOf(fileId).isWhole) throw error;
@@ -111,6 +131,23 @@ const giveUpLostArrival = dueJob('give-up-arrival', ({ fileId }: { fileId: strin
   if (until <= nowInMs()) giveUpArrival(fileId);
   else schedule(giveUpLostArrival, new Date(until).toISOString(), { fileId });
 });
+
+const noticeQuiet = dueJob('notice-quiet-arrival', ({ fileId }: { fileId: string }) => {
+  const isOpen = get(sql`select 1 from fileArrivals where fileId = ${fileId} and not failed`);
+  const quietFor = steadyInMs() - (heard.get(fileId) ?? began);
+  if (isOpen && quietFor < QUIET_MS) {
+    scheduleIn(noticeQuiet, QUIET_MS - quietFor, { fileId });
+    return;
+  }
+  heard.delete(fileId);
+  if (!isOpen) return;
+  run(sql`update fileArrivals set quiet = true where fileId = ${fileId}`);
+  tellOfArrival(fileId, 'failed');
+});
+
+/** For when the server starts: what it could not remove when it stopped. */
+export const removeOldPieces = (): Promise<void> =>
+  removeLeftPieces(sql`select fileId as id from fileArrivals where not failed`);
 
 /** Part of a write. */
 export function tellOfArrival(fileId: string, state: 'arriving' | 'ready' | 'failed'): void {

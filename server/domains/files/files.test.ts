@@ -1,21 +1,22 @@
 import { randomUUID } from 'node:crypto';
-import { readdirSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { accountOfToken, memberOf } from '#server/core/accounts.ts';
-import { moveClock } from '#server/core/clock.ts';
 import { write } from '#server/core/database.ts';
+import { announceFile } from '#server/core/files.ts';
 import { settings } from '#server/core/settings.ts';
-import { openTestServer, type TestPerson } from '#server/core/testing.ts';
+import { openTestServer, passTime, type TestPerson } from '#server/core/testing.ts';
 import { addMessage } from '#server/domains/chat/public/add-message.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { FileInfo } from '#shared/records/files.ts';
+import { domain } from './index.ts';
 import { needFiles } from './public/access.ts';
 import { carryFiles, dropCarriers, releaseFiles } from './public/carriers.ts';
-import { fileInfos } from './public/records.ts';
+import { addRecord, fileInfos } from './public/records.ts';
 import { removeUnsentFiles } from './unsent-files.ts';
 
 const server = openTestServer();
@@ -101,12 +102,12 @@ test('a file that nobody sends goes a month after somebody last had a use for it
     removeUnsentFiles();
     return [unsent, sent, takenBack].map((file) => fileInfos([file?.id ?? '']).size);
   };
-  moveClock(20 * DAY);
+  passTime(20 * DAY);
   write(() => releaseFiles('waiting'));
   expect(left()).toEqual([1, 1, 1]);
-  moveClock(11 * DAY);
+  passTime(11 * DAY);
   expect(left()).toEqual([0, 1, 1]);
-  moveClock(20 * DAY);
+  passTime(20 * DAY);
   expect(left()).toEqual([0, 1, 0]);
 });
 
@@ -138,6 +139,21 @@ test('a picture is shown as it was written anew, and goes with its file', async 
   write(() => carryFiles([id], { area: 'tickets', placeId: makeTicket(organizationId), id }));
   write(() => dropCarriers([id]));
   await expect.poll(added).toEqual([]);
+});
+
+test('a start makes up for what the server’s end cut off', async () => {
+  const photo = await sharp({ create: { width: 99, height: 99, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  const id = randomUUID();
+  const pieces = join(settings.data, 'file-pieces', id);
+  mkdirSync(pieces, { recursive: true });
+  write(() => addRecord(announceFile(id, { organizationId, name: 'photo.png', size: 1 }), ann.membershipId));
+  writeFileSync(join(settings.data, 'files', id), photo);
+  const stop = domain.start?.();
+  await expect.poll(() => fileInfos([id]).get(id)?.viewable).toBe(true);
+  expect(existsSync(pieces)).toBe(false);
+  stop?.();
 });
 
 test('half a picture is kept like any other file', async () => {

@@ -16,10 +16,10 @@ import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { type FileQuery, fileQuery, renameFileRule, uploadHeaders } from '#shared/rules/files.ts';
 import { type FileKind, kindFromName, MAX_FILE_BYTES, splitFileName } from '#shared/vocabulary/files.ts';
-import { arrivalOf } from './arrivals.ts';
+import { arrivalOf, removeOldPieces, tellOfArrival } from './arrivals.ts';
 import { readableFile } from './public/access.ts';
 import { isCarried, removeFreeFiles } from './public/carriers.ts';
-import { addFile, fileInfos, pictureOf } from './public/records.ts';
+import { addFile, fileInfos, makeDuePictures, pictureOf } from './public/records.ts';
 import { tempLinkRoutes } from './public/temp-links.ts';
 import { storageOf } from './storage.ts';
 import { fileTables } from './tables.ts';
@@ -39,7 +39,13 @@ const OPENS_AS: Partial<Record<FileKind, InlineType>> = {
 export const domain: Domain = {
   name: 'file-records',
   tables: fileTables,
-  start: keepRemovingUnsentFiles,
+  start: () => {
+    void Promise.all([
+      removeOldPieces(),
+      makeDuePictures((fileId) => write(() => tellOfArrival(fileId, 'ready'))),
+    ]).catch(console.error);
+    return keepRemovingUnsentFiles();
+  },
   routes: [
     route(
       'POST',

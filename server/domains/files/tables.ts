@@ -67,4 +67,8 @@ export const fileTables = {
   alter table carriers rename to fileCarriers;
   create index filesOfCarrier on fileCarriers (carrierId);
   create index filesInPlace on fileCarriers (placeId);`,
+
+  'uploads that broke off': `
+  alter table fileArrivals add column quiet integer not null default 0;        -- nothing comes at the moment
+  alter table fileRecords add column picturesDue integer not null default 0;   -- they were not made yet`,
 };

@@ -96,21 +96,24 @@ test('a file comes piece by piece while its message is there already, whatever g
   await expect.poll(() => existsSync(join(settings.data, 'file-pieces', id))).toBe(false);
 });
 
-test('an upload that nobody goes on with ends after a day', async () => {
+test('an upload that nobody goes on with is told of soon, and ends after a day', async () => {
   const conversationId = makeConversation([ann, ben], { name: 'lost' });
   const begin = async () => (await send<FileArrival>('/file-arrivals', { bytes: piece(0) })).body.file.id;
   const [sent, unsent] = [await begin(), await begin()];
   const { body: message } = await say(ann, conversationId, 'The film', { fileIds: [sent] });
-  moveClock(DAY / 2);
-  await put(`/file-arrivals/${sent}`, 1);
-  moveClock(DAY / 2);
   const state = async () =>
     (await ben.ask<ChatMessage>('GET', `/chat/messages/${message.id}`)).body.files[0]?.arriving?.state;
+  expect(await state()).toBe('arriving');
+  moveClock(60_000);
+  await expect.poll(state).toBe('failed');
+  moveClock(DAY / 2);
+  await put(`/file-arrivals/${sent}`, 1);
+  expect(await state()).toBe('arriving');
+  moveClock(DAY / 2);
   const kept = () => readdirSync(join(settings.data, 'file-pieces'));
   await expect.poll(kept).not.toContain(unsent);
-  expect([await state(), kept()]).toEqual(['arriving', [sent]]);
+  expect([await state(), kept()]).toEqual(['failed', [sent]]);
   moveClock(DAY / 2);
-  await expect.poll(state).toBe('failed');
   await expect.poll(kept).toEqual([]);
   const asked = await Promise.all(
     [sent, unsent].map((id) => send(`/file-arrivals/${id}`, { method: 'GET' })),

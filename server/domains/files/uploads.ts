@@ -1,6 +1,6 @@
 /** The requests of uploads in pieces. Files and temporary links come the same way and end differently. */
 import type { Member } from '#server/core/accounts.ts';
-import { insert, sql, write } from '#server/core/database.ts';
+import { sql, write } from '#server/core/database.ts';
 import { recordOf } from '#server/core/records.ts';
 import { route } from '#server/core/routes.ts';
 import type { FileArrival, LinkArrival } from '#shared/records/files.ts';
@@ -19,7 +19,7 @@ import {
   tellOfArrival,
 } from './arrivals.ts';
 import { removeFreeFiles } from './public/carriers.ts';
-import { fileInfo, makePictures } from './public/records.ts';
+import { addRecord, fileInfo, makePictures } from './public/records.ts';
 import { addLink, changeLifetime, expireLink, linkInfo, openLink } from './public/temp-links.ts';
 
 /** Uploads belong to whoever began them. */
@@ -48,10 +48,8 @@ export const uploadRoutes = [
     '/file-arrivals',
     { can: 'everyone', guests: true, headers: fileArrivalHeaders },
     async ({ member, headers, request }) => {
-      const { organizationId, membershipId: uploadedById } = member;
-      const id = await beginArrival(member, request, headers, (file) =>
-        insert('fileRecords', { id: file.id, organizationId, uploadedById }),
-      );
+      const { membershipId: uploadedById } = member;
+      const id = await beginArrival(member, request, headers, (file) => addRecord(file, uploadedById));
       return fileArrival(id);
     },
   ),

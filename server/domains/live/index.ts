@@ -1,8 +1,7 @@
 /** The stream of live events, who is there and who types, and where notifications go. */
-import { now } from '#server/core/clock.ts';
-import { run, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { emit, openStream, startKeepAlive } from '#server/core/live-events.ts';
+import { startKeepAlive } from '#server/core/event-streams.ts';
+import { emit, openStream } from '#server/core/live-events.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { openRoute, route } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
@@ -19,9 +18,11 @@ export const domain: Domain = {
   tables: pushTables,
   start: startKeepAlive,
   routes: [
-    route('GET', '/events', { guests: true }, ({ member, request }) =>
-      openStream(member, request.headers.get('last-event-id'), () => arrive(member)),
-    ),
+    route('GET', '/events', { guests: true }, ({ member, request }) => {
+      // A page that takes the stream over from another one cannot send the header.
+      const after = new URL(request.url).searchParams.get('after');
+      return openStream(member, request.headers.get('last-event-id') ?? after, () => arrive(member));
+    }),
     route('GET', '/chat/presence', {}, ({ member }) => ({ online: onlineIn(member.organizationId) })),
     route(
       'POST',
@@ -36,9 +37,6 @@ export const domain: Domain = {
       },
     ),
 
-    route('POST', '/push/active', { can: 'everyone', guests: true }, ({ member }) => {
-      write(() => run(sql`update sessions set lastSeenAt = ${now()} where id = ${member.sessionId}`));
-    }),
     route('GET', '/push/badge', { guests: true }, ({ member }) => {
       const { channels, direct, myWork } = sidebarOf(member);
       const heard = [...channels, ...direct].filter(({ notify }) => notify !== 'muted');

@@ -10,6 +10,7 @@
  */
 import { isFromHere } from '#server/core/callers.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { onceThereIsRoom } from '#server/core/no-room.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { devEmailRule, finishMailConnectRule } from '#shared/rules/mailboxes.ts';
@@ -32,7 +33,7 @@ export const domain: Domain = {
   tables: mailTables,
   demo: writeDemoMailboxes,
   start: () => {
-    setUpOwnMailbox();
+    void onceThereIsRoom(setUpOwnMailbox);
     return startReadingMail();
   },
   routes: [

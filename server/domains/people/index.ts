@@ -2,7 +2,7 @@
 import { type Member, memberOf } from '#server/core/accounts.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { closeStreamsOf } from '#server/core/live-events.ts';
+import { closeStreamsOf } from '#server/core/event-streams.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { accountRoute, bearerToken, route } from '#server/core/routes.ts';
 import type { MyLanguage } from '#shared/records/me.ts';

@@ -5,22 +5,32 @@ import { redeemCode, signInPage } from '#server/outside/halvo-account/index.ts';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 import { cookie, redirect } from './browser.ts';
 
-/** Ties the answer of the account service to the browser that asked, and remembers what it asked for. */
-const COOKIE = 'varno_sign_in';
+/**
+ * Ties the answer of the account service to the browser that asked, and remembers what it asked for. Each visit has a cookie
+ * of its own: people open several pages at once, and sign in on any of them.
+ */
+const COOKIE = 'varno_sign_in_';
 const PATH = '/api/auth';
 
 export function visitAccount(intent: SignInIntent, purpose: string, ...cookies: string[]): Response {
   const state = randomBytes(18).toString('base64url');
-  const value = `${state}.${encodeURIComponent(purpose)}`;
-  return redirect(signInPage(state, intent), cookie(COOKIE, value, PATH, 600), ...cookies);
+  return redirect(
+    signInPage(state, intent),
+    cookie(COOKIE + state, encodeURIComponent(purpose), PATH, 600),
+    ...cookies,
+  );
 }
 
 /** Who signed in there, and for what; nothing when this browser did not ask. */
 export function accountAnswer(request: Request) {
-  const answer = new URL(request.url).searchParams;
-  const [, state, purpose = ''] = /^([^.]+)\.(.*)$/.exec(cookieValue(request, COOKIE) ?? '') ?? [];
-  const person = state && answer.get('state') === state && redeemCode(answer.get('code') ?? '');
+  const purpose = cookieValue(request, cookieOf(request));
+  const person = purpose && redeemCode(new URL(request.url).searchParams.get('code') ?? '');
   return person ? { ...person, purpose: decodeURIComponent(purpose) } : undefined;
 }
 
-export const visitIsOver = () => cookie(COOKIE, '', PATH, 0);
+export const visitIsOver = (request: Request) => cookie(cookieOf(request), '', PATH, 0);
+
+function cookieOf(request: Request): string {
+  const state = new URL(request.url).searchParams.get('state') ?? '';
+  return COOKIE + (/^[\w-]+$/.test(state) ? state : '');
+}

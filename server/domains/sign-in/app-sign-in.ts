@@ -4,7 +4,7 @@
  * a session.
  */
 import { createHash } from 'node:crypto';
-import { type Account, accountOfToken, memberOf, startSession } from '#server/core/accounts.ts';
+import { type Account, accountOfToken, memberOf } from '#server/core/accounts.ts';
 import { MAX_STRANGER_BYTES, readForm, readJson } from '#server/core/bodies.ts';
 import { get, sql } from '#server/core/database.ts';
 import { oneTimeValues } from '#server/core/one-time.ts';
@@ -15,6 +15,7 @@ import { applyRule } from '#shared/rules/form.ts';
 import { visitAccount, visitIsOver } from './account-visit.ts';
 import { cookie, redirect } from './browser.ts';
 import { lastOrganizationOf, onlyOrganizationOf } from './organizations.ts';
+import { beginSession } from './sessions.ts';
 
 /** What a visit to the account service is for, where web pages name the path to come back to. */
 export const FOR_THE_APP = 'app';
@@ -97,7 +98,7 @@ export const appSignInRoutes = [
       throw new Refusal(400, 'invalid_grant', 'This sign-in has expired or was used before. Sign in again.');
     }
     const { userId, organizationId, authenticator, recentAuthUntil } = found.session;
-    const access_token = startSession(userId, organizationId, authenticator, recentAuthUntil);
+    const access_token = beginSession(userId, organizationId, authenticator, recentAuthUntil);
     return Response.json(
       { access_token, token_type: 'Bearer' },
       { headers: { 'cache-control': 'no-store' } },
@@ -108,7 +109,7 @@ export const appSignInRoutes = [
 /** A person has just signed in at the account service, for the app. */
 export function signInApp(request: Request, person: { userId: string; authenticator: boolean }): Response {
   const app = waitingApp(request);
-  if (!app) return redirect(EXPIRED, visitIsOver());
+  if (!app) return redirect(EXPIRED, visitIsOver(request));
   // The app does not tell which session it has; who only confirms who they are goes on where they were.
   const isAgain = app.intent !== 'login';
   const organizationId = (isAgain ? lastOrganizationOf : onlyOrganizationOf)(person.userId);
@@ -117,17 +118,21 @@ export function signInApp(request: Request, person: { userId: string; authentica
   const session = { userId: person.userId, organizationId, authenticator };
   // Or the app would send them to the browser once more.
   if (isAgain && memberOf({ ...session, sessionId: '' })?.authenticatorMissing) {
-    return visitAccount('mfa', FOR_THE_APP);
+    return visitAccount('mfa', FOR_THE_APP, visitIsOver(request));
   }
-  return answerApp(app, codeFor(app, session));
+  return answerApp(app, codeFor(app, session), visitIsOver(request));
 }
 
 const codeFor = (app: AppSignIn, session: Session) => ({ code: codes.keep({ app, session }) });
 
 /** Our own page opens the app, and tells the person how it goes on. */
-function answerApp({ state }: AppSignIn, answer: { code: string } | { error: string }): Response {
+function answerApp(
+  { state }: AppSignIn,
+  answer: { code: string } | { error: string },
+  ...cookies: string[]
+): Response {
   const query = new URLSearchParams({ ...answer, state });
-  return redirect(`/app/desktop-auth?${query}`, cookie(COOKIE, '', PATH, 0), visitIsOver());
+  return redirect(`/app/desktop-auth?${query}`, cookie(COOKIE, '', PATH, 0), ...cookies);
 }
 
 function waitingApp(request: Request): AppSignIn | undefined {

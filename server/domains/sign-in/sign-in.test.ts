@@ -41,6 +41,38 @@ test('an answer of the account service works once, and only in the browser that 
   expect((await page.visit(callback)).goesTo).toBe('/sign-in-problem');
 });
 
+test('several pages of a browser sign in side by side', async () => {
+  const ann = server.join(server.organization(), 'Ann');
+  const browserOfAnn = browser();
+  const callbacks = [];
+  for (const page of ['inbox', 'files', 'team']) {
+    // oxlint-disable-next-line no-await-in-loop -- each page begins after the one before
+    callbacks.push(await signIn(browserOfAnn, ann.userId, `returnTo=/app/${page}`));
+  }
+  const paths = [];
+  // oxlint-disable-next-line no-await-in-loop -- and ends so
+  for (const callback of callbacks) paths.push((await browserOfAnn.visit(callback)).goesTo);
+  expect(paths).toEqual(['/app/inbox', '/app/files', '/app/team']);
+});
+
+test('a session lasts as long as somebody uses it, and thirty days more', async () => {
+  const ann = server.join(server.organization(), 'Ann');
+  const page = browser();
+  await page.visit(await signIn(page, ann.userId, 'returnTo=/app'));
+  const days = 24 * 60 * 60_000;
+  moveClock(29 * days);
+  const stay = await server.fetch('/api/v1/push/active', {
+    method: 'POST',
+    headers: { cookie: `varno_session=${page.token()}`, 'x-ketto-request': '1' },
+  });
+  expect(stay.headers.get('set-cookie')).toContain(`varno_session=${page.token()}; Path=/; Max-Age=2592000`);
+  moveClock(29 * days);
+  const isSignedIn = () => accountOfToken(page.token()) !== undefined;
+  expect(isSignedIn()).toBe(true);
+  moveClock(2 * days);
+  expect(isSignedIn()).toBe(false);
+});
+
 test.each(['https://evil.example', '//evil.example', '/\\evil.example', '/\t/evil.example'])(
   'never leads to %j',
   async (elsewhere) => {

@@ -6,7 +6,7 @@
  * ticket/    one ticket: `openTicket` makes it with its number, `ticketFor` is what every change answers; edits.ts
  *            changes it with a line in its history, changes.ts its columns alone, and tells the open pages
  * messages/  what was written on it: `addMessage`, reactions, taking back
- * replies/   `sendReply`; drafts.ts: the ticket's one reply draft; holds.ts: replies that wait for their time;
+ * replies/   once.ts: each reply goes once, however often it comes; `sendReply`; drafts.ts: the ticket's one reply draft; holds.ts: replies that wait for their time;
  *            sending.ts takes them to the mail server; `recordDelivery`: what became of them there
  */
 import { sql } from '#server/core/database.ts';
@@ -30,7 +30,7 @@ import { allDelivered, endInterrupted } from './replies/delivering.ts';
 import { holdRoutes } from './replies/hold-routes.ts';
 import { replyRoutes } from './replies/reply-routes.ts';
 import { ticketTables } from './tables.ts';
-import { ticketCard } from './ticket/chat-card.ts';
+import { createdTicketCard, ticketCard } from './ticket/chat-card.ts';
 import { editRoutes } from './ticket/edit-routes.ts';
 import { ticketFor } from './ticket/ticket.ts';
 
@@ -59,7 +59,7 @@ export const domain: Domain = {
   },
   readableFiles: (member) =>
     sql`exists (select 1 from tickets where tickets.id = fileCarriers.placeId and ${visibleTickets(member)})`,
-  messageCards: { ticket: ticketCard },
+  messageCards: { ticket: ticketCard, createdTicket: createdTicketCard },
   routes: [
     route('GET', '/tickets', { can: 'ticket.view', query: ticketListQuery }, ({ member, query }) => ({
       data: listTickets(member, query),

@@ -223,4 +223,31 @@ export const ticketTables = {
   'replies are kept until a mail server has them': `
   alter table ticketHolds add column messageId text references ticketMessages (id) on delete cascade;
   create index holdOfMessage on ticketHolds (messageId) where messageId is not null;`,
+
+  'replies that were stopped': `
+  create table stoppedReplies (               -- taken back, or sent anew in other words
+    organizationId text not null references organizations on delete cascade,
+    ticketId text not null references tickets (id) on delete cascade,
+    holdId text,                              -- null when it had not come yet
+    stoppedById text references memberships on delete cascade,
+    authorId text references memberships on delete cascade,
+    clientKey text,
+    at text not null
+  ) strict;
+  create index stoppedRepliesOfTicket on stoppedReplies (ticketId);
+  create index stoppedRepliesByAge on stoppedReplies (at);`,
+
+  // Times do not tell it: an e-mail may be read in long after it came.
+  'what the customer wrote since a reply': `
+  alter table ticketMessages add column automaticAnswer integer not null default 0;    -- nobody typed it
+  alter table ticketHolds add column seenRow integer;      -- the ticket's last message when it was written
+  alter table ticketDrafts add column seenRow integer;
+  update ticketHolds set seenRow = (select max(rowKey) from ticketMessages
+    where ticketMessages.ticketId = ticketHolds.ticketId and at <= ticketHolds.at);
+  update ticketDrafts set seenRow = (select max(rowKey) from ticketMessages
+    where ticketMessages.ticketId = ticketDrafts.ticketId and at <= updatedAt);`,
+
+  'the newest choice of a status holds': `
+  alter table tickets add column statusChosenAt text;      -- when a person chose it last, also by what they answered
+  alter table ticketHolds add column keepsStatus integer not null default 0;`,
 };

@@ -8,7 +8,6 @@ import {
   useState,
 } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
-import type { Person } from '#shared/records/people.ts';
 import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
 import { useComposerTarget } from '#web/files/public/composer-target.tsx';
 import { useDropArea } from '#web/files/public/drop-area.ts';
@@ -29,21 +28,22 @@ import { useTypingSender } from '#web/foundation/live/typing.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import look from '#web/foundation/look/text.module.css';
 import { useIsGuest, useMe } from '#web/foundation/me.tsx';
-import { usePeople } from '#web/foundation/queries.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
 import { useReplyContext } from '../rows/reply-context.tsx';
 import { ScheduledStrip } from '../scheduled/scheduled-strip.tsx';
 import style from './chat-composer.module.css';
+import { useCommands } from './commands/use-commands.tsx';
 import { ComposerTools } from './composer-tools.tsx';
 import { ReadOnlyLine } from './read-only-line.tsx';
 import { ReplyingBar } from './replying-bar.tsx';
 import { SendButtons, whyNotLater } from './send-buttons.tsx';
 import { TypingLine } from './typing-line.tsx';
-import { placeKey, tagPerson, writeText } from './unsent-message.ts';
+import { placeKey, writeText } from './unsent-message.ts';
 import { useDraft } from './use-draft.ts';
 import { useSending } from './use-sending.ts';
+import { useTags } from './use-tags.tsx';
 import { WritingHint } from './writing-hint.tsx';
 
 type ChatComposerProps = {
@@ -89,11 +89,13 @@ function Composer({
   const [isChoosingTime, setChoosingTime] = useState(false);
   const isGuest = useIsGuest();
   const hasClock = !useSmallTouchScreen() && !isGuest;
-  const mentions = useMentions(box, text, useOthers(), {
+  const tags = useTags(box, store, conversation);
+  const mentions = useMentions(box, text, tags.people, {
     label: translate('Mention someone'),
     search: byName,
-    onPick: (person) => tagPerson(store, person),
+    onPick: tags.pick,
   });
+  const commands = useCommands({ box, store, conversation, sender, people: tags.people });
   const tellTyping = useTypingSender(conversationId, parentId ?? undefined);
   const reply = useReplyContext();
   useDropArea(frame, dropLabel(conversation, parentId), uploads.add);
@@ -106,14 +108,17 @@ function Composer({
     // Also when the Send button had it, which is off now.
     if (frame.current?.contains(document.activeElement)) box.current?.focus({ preventScroll: true });
   });
+  function sendOrRun() {
+    if (uploads.count > 0 || !commands.runTyped()) send();
+  }
   const canSend = (text.trim() !== '' || uploads.count > 0) && !uploads.failed;
   const canSchedule = canSend && !isGuest && whyNotLater(uploads) === undefined;
 
   function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>) {
-    if (mentions.onKeyDown(event) || formatByKey(event)) return;
+    if (commands.onKeyDown(event) || mentions.onKeyDown(event) || formatByKey(event)) return;
     if (event.key === 'Escape' && reply?.target && !isFull) reply.clear();
     else if (!isSendKey(event)) return;
-    else if (canSend) send();
+    else if (canSend) sendOrRun();
     event.preventDefault();
   }
   return (
@@ -126,11 +131,12 @@ function Composer({
         noValidate
         onSubmit={(event) => {
           event.preventDefault();
-          if (canSend) send();
+          if (canSend) sendOrRun();
         }}
       >
         {isFull && expandedHeader && <div className={style.above}>{expandedHeader}</div>}
         <TypingLine conversationId={conversationId} parentId={parentId} />
+        {commands.notes}
         <div ref={frame} className={classes(compose.box, style.box)}>
           <ReplyingBar />
           {showsFormats && <FormatBar box={box} />}
@@ -143,14 +149,19 @@ function Composer({
               aria-labelledby={`${id}-audience`}
               aria-describedby={`${id}-hint`}
               {...mentions.attributes}
+              {...commands.attributes}
               value={text}
               onChange={({ target }) => {
                 writeText(store, target.value);
                 tellTyping(target.value);
                 mentions.follow(target.selectionStart);
+                commands.follow(target.selectionStart);
               }}
               onSelect={({ currentTarget }) => mentions.stay(currentTarget.selectionStart)}
-              onBlur={() => mentions.follow(null)}
+              onBlur={() => {
+                mentions.follow(null);
+                commands.follow(null);
+              }}
               onKeyDown={onKeyDown}
               onPaste={pasteFilesHandler(uploads.add)}
             />
@@ -163,6 +174,7 @@ function Composer({
             <ComposerTools
               {...{ box, uploads }}
               voice={voice.button}
+              onGif={sender.sendGif}
               formats={{ isOn: showsFormats, toggle: () => setShowsFormats(!showsFormats) }}
               urgent={{
                 isOn: urgent,
@@ -187,10 +199,13 @@ function Composer({
           <WritingHint id={`${id}-hint`} />
         </footer>
         <p role="status" className={look.hidden}>
-          {mentions.status}
+          {commands.status || mentions.status}
         </p>
         {mentions.list}
+        {commands.list}
       </form>
+      {tags.dialog}
+      {commands.dialog}
       <SendLaterDialog
         open={isChoosingTime}
         busy={scheduling.isPending}
@@ -200,13 +215,6 @@ function Composer({
       />
     </>
   );
-}
-
-/** The people whom one can tag. */
-function useOthers(): readonly Person[] {
-  const ownId = useMe().me.membership?.id;
-  const { data: people = [] } = usePeople();
-  return people.filter(({ membershipId }) => membershipId !== ownId);
 }
 
 /** The box takes the focus when it opens for that, and whenever somebody chooses a message to answer. */

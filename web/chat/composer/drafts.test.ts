@@ -2,7 +2,15 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import { wipeDevice } from '#web/foundation/wipe-device.ts';
 import { saveDraft, withDraft } from './drafts.ts';
-import { mentionsOf, NOTHING, tagPerson, takeMessage, unsentMessage, writeText } from './unsent-message.ts';
+import {
+  keepOutGone,
+  mentionsOf,
+  NOTHING,
+  tagPerson,
+  takeMessage,
+  unsentMessage,
+  writeText,
+} from './unsent-message.ts';
 
 const people = [
   { membershipId: 'ann', name: 'Ann' },
@@ -38,7 +46,7 @@ function answerSaves(): { saves: Saved[]; answer: (status?: number) => Promise<v
   const saves: Saved[] = [];
   const waiting: ((response: Response) => void)[] = [];
   vi.stubGlobal('fetch', async (_: string, { method, body }: { method: string; body: string }) => {
-    if (method === 'GET') return Response.json({ messages: said });
+    if (method === 'GET') return Response.json({ messages: said, data: [] });
     saves.push(JSON.parse(body) as Saved);
     return await new Promise<Response>((resolve) => waiting.push(resolve));
   });
@@ -87,6 +95,33 @@ test('what was sent from elsewhere is over', async () => {
   void saveDraft(place, store);
   await answer(409);
   expect(store.get()).toEqual(NOTHING);
+});
+
+test('what another window has sent does not come back from this one, which heard of it late', async () => {
+  const { answer } = answerSaves();
+  const store = unsentMessage(place);
+  const stop = keepOutGone(store);
+  writeText(store, 'Hello');
+  const { draftKey } = store.get();
+  void saveDraft(place, store);
+  const [key = ''] = Object.keys(localStorage);
+
+  // The other window sends it and empties the box; this one writes once more before it hears of that.
+  localStorage.removeItem(key);
+  await answer();
+  expect(localStorage.getItem(key)).toContain('Hello');
+  const goneKey = 'varno.unsent.gone';
+  localStorage.setItem(goneKey, JSON.stringify({ draftKeys: [draftKey] }));
+  for (const heard of [goneKey, key]) window.dispatchEvent(new StorageEvent('storage', { key: heard }));
+  expect(store.get()).toEqual(NOTHING);
+  expect(localStorage.getItem(key)).toBeNull();
+
+  // Nor does it come back where the other window wrote it.
+  localStorage.setItem(key, JSON.stringify({ text: 'Hello', draftKey }));
+  window.dispatchEvent(new StorageEvent('storage', { key }));
+  expect(store.get()).toEqual(NOTHING);
+  expect(localStorage.getItem(key)).toBeNull();
+  stop();
 });
 
 test('what was not sent with it goes on under a new key; what cannot be saved stays on the device', async () => {

@@ -10,7 +10,8 @@ import { keptMessages } from '../data/kept-messages.ts';
 import type { WritingPlace } from '../data/pending-message.ts';
 import { putDraft, readDrafts, readPage, threadQuery } from '../data/queries.ts';
 import { allPending } from '../data/sending.ts';
-import { NOTHING, type UnsentMessage, type UnsentStore, wasTaken } from './unsent-message.ts';
+import { readScheduled } from '../scheduled/queries.ts';
+import { hasGone, NOTHING, type UnsentMessage, type UnsentStore } from './unsent-message.ts';
 
 export const draftSaveDelayMs = 700;
 
@@ -20,34 +21,39 @@ const saving = new Set<UnsentStore>();
 export async function saveDraft(place: WritingPlace, store: UnsentStore): Promise<void> {
   const { text, draftKey, saved } = store.get();
   if (text === saved || saving.has(store)) return;
-  const isStillHere = (now: UnsentMessage) => now.draftKey === draftKey;
   saving.add(store);
   try {
     await putDraft(place, text, draftKey);
-    store.set((now) => (isStillHere(now) ? withSaved(now, text) : now));
+    store.set((now) => (now.draftKey === draftKey && !hasGone(draftKey) ? withSaved(now, text) : now));
   } catch (error) {
     if (!(error instanceof ApiError && error.code === 'sent')) return;
-    // From another device. What it did not send yet goes on here as a text of its own.
-    const isSaid = await wasSaid(place, text);
-    store.set((now) => {
-      if (!isStillHere(now)) return now;
-      return isSaid && now.text === text ? NOTHING : { ...now, draftKey: newClientKey(), saved: '' };
-    });
+    await leaveSent(place, store, draftKey);
   } finally {
     saving.delete(store);
   }
   await saveDraft(place, store);
 }
 
-/** Whether the newest messages of the person hold these words. */
+/** A text was sent from another device. What that did not send goes on here as a text of its own. */
+export async function leaveSent(place: WritingPlace, store: UnsentStore, draftKey: string): Promise<void> {
+  const { text, draftKey: here } = store.get();
+  if (here !== draftKey) return;
+  const isSaid = await wasSaid(place, text);
+  store.set((now) => {
+    if (now.draftKey !== draftKey) return now;
+    return isSaid && now.text === text ? NOTHING : { ...now, draftKey: newClientKey(), saved: '' };
+  });
+}
+
+/** Whether the newest messages of the person hold these words, or one that waits for its time. */
 async function wasSaid({ writerId, conversationId, parentId }: WritingPlace, text: string): Promise<boolean> {
+  const holdsIt = (message: { text: string }) => message.text.includes(text.trim());
   try {
     const messages = parentId
       ? (await appQueryCache.fetchQuery({ ...threadQuery(parentId), staleTime: 0 })).replies
       : (await readPage(conversationId, {})).messages;
-    return messages.some(
-      (message) => message.author?.membershipId === writerId && message.text.includes(text.trim()),
-    );
+    const own = messages.filter(({ author }) => author?.membershipId === writerId);
+    return own.some(holdsIt) || (await readScheduled(conversationId)).some(holdsIt);
   } catch {
     return false;
   }
@@ -81,7 +87,7 @@ export async function restoreDraft(place: WritingPlace, store: UnsentStore): Pro
 /** The server forgets a draft only when its message arrives, which another window may be sending. */
 const isOnItsWay = (writerId: string, draftKey: string | null) =>
   draftKey !== null &&
-  (wasTaken(draftKey) ||
+  (hasGone(draftKey) ||
     [...allPending(), ...keptMessages(writerId)].some((message) => message.draftKey === draftKey));
 
 /** What a box holds once it is known what the server has for it. */
@@ -100,6 +106,7 @@ export function withDraft(
   return {
     text,
     tagged: taggedIn(text, people).map(({ membershipId, name }) => ({ membershipId, name })),
+    access: here.access,
     urgent: here.urgent,
     draftKey: draft.draftKey ?? newClientKey(),
     saved: draft.text,

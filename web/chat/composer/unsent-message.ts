@@ -7,12 +7,14 @@ import { newClientKey } from '#web/foundation/client-key.ts';
 import type { MentionPerson } from '#web/foundation/compose/mentions.ts';
 import type { Store } from '#web/foundation/store.ts';
 import { unsentStore } from '#web/foundation/unsent.ts';
-import type { WritingPlace } from '../data/pending-message.ts';
+import type { GivenAccess, WritingPlace } from '../data/pending-message.ts';
 
 export type UnsentMessage = {
   text: string;
   /** The people who were picked for it. Some of their names may be gone from the text. */
   tagged: readonly MentionPerson[];
+  /** Which of them are let in to the ticket that is discussed, or to its whole mailbox, by membership id. */
+  access: Readonly<Record<string, GivenAccess['choice']>>;
   urgent: boolean;
   /** Names this one text from its first letter until it is sent; empty as long as there is none. */
   draftKey: string;
@@ -20,7 +22,14 @@ export type UnsentMessage = {
   saved: string;
 };
 
-export const NOTHING: UnsentMessage = { text: '', tagged: [], urgent: false, draftKey: '', saved: '' };
+export const NOTHING: UnsentMessage = {
+  text: '',
+  tagged: [],
+  access: {},
+  urgent: false,
+  draftKey: '',
+  saved: '',
+};
 
 export type UnsentStore = Store<UnsentMessage>;
 
@@ -40,17 +49,67 @@ export function tagPerson(store: UnsentStore, { membershipId, name }: MentionPer
   }));
 }
 
-const taken = new Set<string>();
+export function untagPerson(store: UnsentStore, membershipId: string): void {
+  store.set((old) => {
+    const { [membershipId]: _, ...access } = old.access;
+    return { ...old, access, tagged: old.tagged.filter((one) => one.membershipId !== membershipId) };
+  });
+}
 
-/** Whether the text of that key was sent from this page. */
-export const wasTaken = (draftKey: string): boolean => taken.has(draftKey);
+export function giveAccess(store: UnsentStore, membershipId: string, choice: GivenAccess['choice']): void {
+  store.set((old) => ({ ...old, access: { ...old.access, [membershipId]: choice } }));
+}
+
+/** Takes the words for something else than a message, as if their writer had deleted them. */
+export function emptyBox(store: UnsentStore): UnsentMessage {
+  const written = store.get();
+  store.set((old) => ({ ...old, text: '', tagged: [], access: {} }));
+  return written;
+}
+
+/** Puts them back, unless something else stands there by now. */
+export function giveBack(store: UnsentStore, { text, tagged, access }: UnsentMessage): boolean {
+  if (store.get().text !== '') return false;
+  store.set((old) => ({ ...old, text, tagged, access, draftKey: old.draftKey || newClientKey() }));
+  return true;
+}
+
+/**
+ * The texts that this browser has sent lately, known to all its windows. One of them may still hold such a text, or be about
+ * to write it back, since it hears a little later that it has gone.
+ */
+const gone = unsentStore('gone', { draftKeys: [] as readonly string[] });
+const MOST_REMEMBERED = 100;
+
+export const hasGone = (draftKey: string): boolean => gone.get().draftKeys.includes(draftKey);
 
 /** Empties the box. What is typed next is another text, under another key. */
 export function takeMessage(store: UnsentStore): void {
-  taken.add(store.get().draftKey);
+  const { draftKey } = store.get();
+  if (draftKey)
+    gone.set(({ draftKeys }) => ({ draftKeys: [...draftKeys, draftKey].slice(-MOST_REMEMBERED) }));
   store.set(NOTHING);
+}
+
+/** Keeps texts that have gone out of the box, however they come back to it. Returns what ends it. */
+export function keepOutGone(store: UnsentStore): () => void {
+  const look = () => {
+    if (hasGone(store.get().draftKey)) store.set(NOTHING);
+  };
+  look();
+  const stops = [store.subscribe(look), gone.subscribe(look)];
+  return () => {
+    for (const stop of stops) stop();
+  };
 }
 
 /** Membership ids of the people whom the text tags. */
 export const mentionsOf = ({ text, tagged }: Pick<UnsentMessage, 'text' | 'tagged'>): string[] =>
   taggedIn(text, tagged).map(({ membershipId }) => membershipId);
+
+/** What those whom the text still tags are let in to. */
+export const accessOf = (message: UnsentMessage): GivenAccess[] =>
+  mentionsOf(message).flatMap((membershipId) => {
+    const choice = message.access[membershipId];
+    return choice ? { membershipId, choice } : [];
+  });

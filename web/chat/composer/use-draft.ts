@@ -1,7 +1,8 @@
 import { useEffect } from 'react';
+import { onLiveEvent } from '#web/foundation/live/live-events.ts';
 import type { WritingPlace } from '../data/pending-message.ts';
-import { draftSaveDelayMs, restoreDraft, saveDraft } from './drafts.ts';
-import { type UnsentStore, unsentMessage } from './unsent-message.ts';
+import { draftSaveDelayMs, leaveSent, restoreDraft, saveDraft } from './drafts.ts';
+import { keepOutGone, type UnsentStore, unsentMessage } from './unsent-message.ts';
 
 /** What is being written in one place, saved a moment after typing stops. */
 export function useDraft({ writerId, conversationId, parentId }: WritingPlace): UnsentStore {
@@ -19,12 +20,18 @@ export function useDraft({ writerId, conversationId, parentId }: WritingPlace): 
     };
     // Whoever comes back to this page may have written on elsewhere.
     const follow = () => (document.hidden ? save() : void restoreDraft(place, store));
+    const stopKeepingOut = keepOutGone(store);
+    const stopHearing = onLiveEvent((event) => {
+      if (event.type === 'draft_sent') void leaveSent(place, store, event.draftKey);
+    });
     void restoreDraft(place, store);
     const stopFollowing = store.subscribe(saveSoon);
     document.addEventListener('visibilitychange', follow);
     return () => {
       document.removeEventListener('visibilitychange', follow);
       stopFollowing();
+      stopHearing();
+      stopKeepingOut();
       save();
     };
   }, [writerId, conversationId, parentId]);

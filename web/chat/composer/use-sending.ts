@@ -8,7 +8,7 @@ import type { WritingPlace } from '../data/pending-message.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
 import { useReplyContext } from '../rows/reply-context.tsx';
 import { scheduleMessage } from '../scheduled/queries.ts';
-import { mentionsOf, takeMessage, type UnsentStore, writeText } from './unsent-message.ts';
+import { accessOf, mentionsOf, takeMessage, type UnsentStore, writeText } from './unsent-message.ts';
 
 /** Sends what a composer holds, now or later. `onGone`: it has left the composer. */
 export function useSending(
@@ -36,8 +36,14 @@ export function useSending(
   /** One message, and more of them when it has too many files. */
   function send() {
     const [batch, ...more] = uploads.handOffBatches();
+    const access = accessOf(store.get());
     void sender.send(
-      { ...contentOf(), ...(target && { quote: makeQuote(target) }), ...(batch && { batch }) },
+      {
+        ...contentOf(),
+        ...(access.length > 0 && { access }),
+        ...(target && { quote: makeQuote(target) }),
+        ...(batch && { batch }),
+      },
       ...more.map((next) => ({ text: '', batch: next })),
     );
     empty();

@@ -1,6 +1,7 @@
 import { QueryObserver } from '@tanstack/react-query';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { LiveEvent } from '#shared/records/live-events.ts';
+import { makeQuote } from '#shared/vocabulary/chat-messages.ts';
 import { takeLiveEvent } from '#web/foundation/live/live-events.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { conversationWith, messageWith } from '../testing.tsx';
@@ -11,7 +12,15 @@ import { messagesQuery } from './queries.ts';
 let asked: string[];
 let texts: string[];
 
-const message = (seq: number) => messageWith({ id: `m${seq}`, seq, text: texts[seq - 1] ?? '' });
+/** The message that the newest one answers. */
+let quoted: number | undefined;
+
+const plain = (seq: number) => {
+  const text = texts[seq - 1] ?? '';
+  return messageWith({ id: `m${seq}`, seq, text, deleted: text === '' });
+};
+const message = (seq: number) =>
+  quoted && seq === texts.length ? { ...plain(seq), quote: makeQuote(plain(quoted)) } : plain(seq);
 const later = (ms = 100) => vi.advanceTimersByTimeAsync(ms);
 const hear = (event: LiveEvent) => takeLiveEvent(event, () => {});
 const news = (messageId: string, parentId?: string) =>
@@ -37,6 +46,7 @@ const open = () => {
 beforeEach(() => {
   vi.useFakeTimers();
   asked = [];
+  quoted = undefined;
   texts = Array.from({ length: 120 }, (_, place) => `Message ${place + 1}`);
   vi.stubGlobal('fetch', async (path: string) => {
     asked.push(path.replace('/api/v1/chat/', ''));
@@ -73,6 +83,30 @@ test('an event reads the one message that it is about; only who missed events re
   void appQueryCache.invalidateQueries({ queryKey: ['varno'] });
   await later();
   expect(asked.at(-1)).toBe('conversations/tea/messages?limit=100');
+});
+
+test('a message whose reading failed is asked for again', async () => {
+  await later();
+  texts.push('The kettle is on.');
+  vi.spyOn(window, 'fetch').mockRejectedValueOnce(new TypeError('offline'));
+  news('m121');
+  await later();
+  expect(loaded()?.at(-1)).toBe('The kettle is on.');
+});
+
+test('words that are deleted also go from the answers that quote them', async () => {
+  await later();
+  texts[98] = 'My password is tea';
+  quoted = 99;
+  void appQueryCache.invalidateQueries({ queryKey: ['varno'] });
+  await later();
+  const quotes = () =>
+    appQueryCache.getQueryData(messagesQuery('tea').queryKey)?.messages.flatMap(({ quote }) => quote ?? []);
+  expect(quotes()).toMatchObject([{ snippet: 'My password is tea' }]);
+  texts[98] = '';
+  news('m99');
+  await later();
+  expect(quotes()).toMatchObject([{ snippet: '', kind: 'deleted' }]);
 });
 
 test('a message that comes while the conversation is loading is not lost', async () => {

@@ -38,6 +38,7 @@ type Named = Pick<ChatMessage, 'conversationId' | 'id'>;
 function messagesOf(event: LiveEvent): Named[] {
   if (event.type === 'message') {
     // A conversation shows how many replies a message has, and not the replies.
+    if (event.onlyChanged && event.parentId) return [];
     return [{ conversationId: event.conversationId, id: event.parentId ?? event.messageId }];
   }
   if (hasArrived(event)) {
@@ -93,4 +94,8 @@ async function readAgain(conversationId: string, events: ReadonlyMap<string, Liv
   // What is being loaded for the first time may have left the server before the event.
   await Promise.allSettled(loaded.flatMap(({ state, promise }) => (state.data || !promise ? [] : promise)));
   for (const answer of messages) if (answer.status === 'fulfilled') takeMessage(answer.value);
+  // What did not come is asked for with all the rest, and more than once.
+  if (messages.some(({ status }) => status === 'rejected')) {
+    void appQueryCache.invalidateQueries({ queryKey });
+  }
 }

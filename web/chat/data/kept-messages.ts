@@ -11,7 +11,7 @@ const keyOf = (clientKey: string) => PREFIX + clientKey;
 /** Files stay with the page that sends them; without words there is nothing to keep. */
 export function keepMessage({ batch, ...message }: PendingMessage): void {
   if (!message.text) return;
-  const lostFiles = batch ? batch.names : message.lostFiles;
+  const lostFiles = [...(batch?.names ?? []), ...(message.lostFiles ?? [])];
   keepOnDevice(keyOf(message.clientKey), JSON.stringify({ ...message, lostFiles }));
 }
 

@@ -3,7 +3,7 @@ import type { QueryKey } from '@tanstack/react-query';
 import type { ChatMessage, ChatThread } from '#shared/records/chat.ts';
 import { appQueryCache, noteShown } from '#web/foundation/query-cache.ts';
 import { messagesKey, threadQuery } from './queries.ts';
-import { type Stretch, withMessage } from './stretch.ts';
+import { type Stretch, withMessage, withQuotes } from './stretch.ts';
 
 type Change = (stretch: Stretch) => Stretch;
 
@@ -24,8 +24,22 @@ export function changeEveryStretch(conversationId: string, change: Change): void
 
 /** Shows a message as it is now, wherever it is loaded or follows what is loaded. */
 export function takeMessage(message: ChatMessage): void {
-  changeEveryStretch(message.conversationId, (stretch) => withMessage(stretch, message));
+  changeEveryStretch(message.conversationId, (stretch) => withQuotes(withMessage(stretch, message), message));
   noteShownInAll(message);
+}
+
+/** The same for what a change answered, which may be the first message or a reply of a thread. */
+export function showMessage(message: ChatMessage): void {
+  if (message.parentId === null) takeMessage(message);
+  const { queryKey } = threadQuery(message.parentId ?? message.id);
+  const newer = (old: ChatMessage) => (old.id === message.id ? message : old);
+  appQueryCache.setQueryData(
+    queryKey,
+    (thread): ChatThread | undefined =>
+      thread && { ...thread, root: newer(thread.root), replies: thread.replies.map(newer) },
+    { updatedAt: appQueryCache.getQueryState(queryKey)?.dataUpdatedAt },
+  );
+  noteShown(queryKey, message);
 }
 
 /** When the message is an answer to a change, the live event of that change brings nothing new. */

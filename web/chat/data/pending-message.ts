@@ -1,11 +1,16 @@
 import type { ChatGif, MessageQuote } from '#shared/records/chat.ts';
 import type { UploadBatch } from '#web/files/public/uploads.ts';
 
+/** Somebody who is tagged under a ticket gets to see it, or its whole mailbox. */
+export type GivenAccess = { membershipId: string; choice: 'ticket' | 'mailbox' };
+
 /** What a composer hands over. */
 export type Outgoing = {
   text: string;
   /** Membership ids of the people whom the text tags. */
   mentions?: readonly string[];
+  /** Who of them is let in to the ticket that is discussed. */
+  access?: readonly GivenAccess[];
   quote?: MessageQuote;
   urgent?: boolean;
   gif?: ChatGif;

@@ -10,8 +10,10 @@ import type {
   ReadMark,
   SentMessage,
 } from '#shared/records/chat.ts';
-import { apiRequest, queryString, readList } from '#web/foundation/api.ts';
-import type { WritingPlace } from './pending-message.ts';
+import type { CreatedTicket } from '#shared/records/ticket-card.ts';
+import type { Priority } from '#shared/vocabulary/tickets.ts';
+import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
+import type { GivenAccess, WritingPlace } from './pending-message.ts';
 import { type PagePlace, readAgain, readFirst, type Stretch } from './stretch.ts';
 import { withCards } from './with-cards.ts';
 
@@ -76,7 +78,9 @@ export const threadQuery = (rootId: string) =>
 export const pinsQuery = (conversationId: string) =>
   queryOptions({
     queryKey: ['varno', 'chat', 'pins', conversationId],
-    meta: { staleOn: { message: (event) => event.conversationId === conversationId } },
+    meta: {
+      staleOn: { message: (event) => event.onlyChanged === true && event.conversationId === conversationId },
+    },
     queryFn: () => readList<ChatMessage>(`/chat/conversations/${conversationId}/pins`),
   });
 
@@ -84,6 +88,8 @@ export const pinsQuery = (conversationId: string) =>
 export type NewMessage = {
   text: string;
   mentions: readonly string[];
+  /** What people who are tagged under a ticket are let in to, when they do not see it. */
+  access?: readonly GivenAccess[];
   clientKey: string;
   fileIds?: readonly string[];
   linkIds?: readonly string[];
@@ -94,8 +100,11 @@ export type NewMessage = {
   draftKey?: string;
 };
 
+/** Its answer counts however late it comes. */
 export const postMessage = (conversationId: string, message: NewMessage) =>
-  apiRequest<SentMessage>('POST', `/chat/conversations/${conversationId}/messages`, message);
+  apiRequest<SentMessage>('POST', `/chat/conversations/${conversationId}/messages`, message, {
+    patience: LONG_PATIENCE_MS,
+  });
 
 export const postReadMark = (conversationId: string, seq: number) =>
   apiRequest<ReadMark | undefined>('POST', `/chat/conversations/${conversationId}/read`, { seq });
@@ -130,6 +139,14 @@ export const discussionQuery = (ticketId: string) =>
   });
 
 const pathOf = (messageId: string) => `/chat/messages/${messageId}`;
+
+export const forwardMessage = (id: string, to: { conversationId: string; text: string; clientKey: string }) =>
+  apiRequest<ChatMessage>('POST', `${pathOf(id)}/forward`, to);
+
+export const makeTicket = (
+  messageId: string,
+  ticket: { subject: string; assigneeMembershipId: string | null; priority: Priority },
+) => apiRequest<{ ticket: CreatedTicket }>('POST', `${pathOf(messageId)}/ticket`, ticket);
 
 export const followThread = (rootId: string, following: boolean) =>
   apiRequest('PUT', `${pathOf(rootId)}/follow`, { following });

@@ -1,11 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { MessagePage } from '#shared/records/chat.ts';
+import type { FileInfo } from '#shared/records/files.ts';
+import type { UploadBatch } from '#web/files/public/uploads.ts';
+import { takeNavigate } from '#web/foundation/host.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { wipeDevice } from '#web/foundation/wipe-device.ts';
 import { conversationWith, messageWith } from '../testing.tsx';
 import type { PendingMessage } from './pending-message.ts';
 import { messagesQuery } from './queries.ts';
-import { allPending, discardMessage, retryMessage, sendMessages } from './sending.ts';
+import { allPending, discardMessage, retryMessage, sendMessages, showPlace } from './sending.ts';
 
 const place = { writerId: 'ann', conversationId: 'tea', parentId: null };
 const toast = vi.fn<(text: unknown) => void>();
@@ -28,6 +31,12 @@ const accept = ({ body, answer }: Post, more: object = {}) =>
     }),
   );
 
+/** The files of a message. */
+const batchOf = (files: UploadBatch['files']): UploadBatch => {
+  const batch = { files, links: async () => [], names: ['plan.pdf'], previews: [], drop: () => {} };
+  return { ...batch, withoutLost: () => ({ rest: batchOf(files), lost: [] }) };
+};
+
 const shown = () =>
   appQueryCache.getQueryData(messagesQuery('tea').queryKey)?.messages.map(({ text }) => text);
 const states = () => allPending().map(({ text, failed }) => `${text}${failed ? ' failed' : ''}`);
@@ -36,6 +45,7 @@ const later = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
 beforeEach(() => {
   vi.useFakeTimers();
   posts = [];
+  toast.mockReset();
   vi.stubGlobal(
     'fetch',
     (_path: string, { body }: { body: string }) =>
@@ -76,17 +86,64 @@ test('an answer after the time ran out still counts, and all attempts are one me
 });
 
 test('batches go one after the other, also past one that fails; a new attempt sends its files again', async () => {
-  const files = vi.fn(async () => [{ id: 'f1' }]).mockRejectedValueOnce(new Error('no network'));
-  const batch = { files, links: async () => [], names: ['plan.pdf'], previews: [], drop: () => {} } as never;
+  const files = vi.fn(async () => [{ id: 'f1' } as FileInfo]).mockRejectedValueOnce(new Error('no network'));
+  const batch = batchOf(files);
   void sendMessages(place, [{ text: 'Plans', batch }, { text: '' }, { text: 'More' }], toast);
   await later();
   expect(posts.map(({ body }) => body.text)).toEqual(['']);
   accept(posts[0] as Post);
   await later();
   expect(posts.map(({ body }) => body.text)).toEqual(['', 'More']);
+  accept(posts[1] as Post);
   void retryMessage(allPending()[0] as PendingMessage, toast);
   await later();
   expect(posts.at(-1)?.body).toMatchObject({ text: 'Plans', fileIds: ['f1'] });
+});
+
+test('in each conversation messages leave in their order, past files that take long', async () => {
+  const say = (text: string, conversationId = 'tea', batch?: UploadBatch) =>
+    void sendMessages({ ...place, conversationId }, [{ text, batch }], toast);
+  const sent = () => posts.map(({ body }) => body.text);
+  say('One');
+  say('Two');
+  say('Elsewhere', 'coffee');
+  await later();
+  expect(sent()).toEqual(['One', 'Elsewhere']);
+  accept(posts[0] as Post);
+  await later();
+  expect(sent()).toEqual(['One', 'Elsewhere', 'Two']);
+  accept(posts[2] as Post);
+
+  say(
+    'Film',
+    'tea',
+    batchOf(() => new Promise(() => {})),
+  );
+  say('Three');
+  await later(19_000);
+  expect(sent()).toHaveLength(3);
+  await later(1000);
+  expect(sent().at(-1)).toBe('Three');
+});
+
+test('a failure is told to who has gone elsewhere, with the way back; words go without a file that cannot', async () => {
+  const lost = batchOf(() => Promise.reject(new Error('Too large.')));
+  const batch = { ...lost, withoutLost: () => ({ lost: ['plan.pdf'] }) };
+  const stop = showPlace(place);
+  void sendMessages(place, [{ text: 'Plans', batch }], toast);
+  await later();
+  expect(toast).not.toHaveBeenCalled();
+  stop();
+  void retryMessage(allPending()[0] as PendingMessage, toast);
+  await later();
+  expect(posts[0]?.body).toEqual(expect.not.objectContaining({ fileIds: expect.anything() }));
+  posts[0]?.answer(Response.json({}, { status: 500 }));
+  await later();
+  expect(allPending()).toMatchObject([{ text: 'Plans', failed: true, lostFiles: ['plan.pdf'] }]);
+  const [[text, , action]] = toast.mock.calls as unknown as [[string, string, { onClick: () => void }]];
+  expect(text).toBe('Your message in #tea was not sent.');
+  action.onClick();
+  expect(takeNavigate()).toBe('/app/chat/tea');
 });
 
 test('words outlive the page for their writer alone, until they arrive or somebody signs out', async () => {

@@ -4,21 +4,26 @@
  */
 import type { SentMessage } from '#shared/records/chat.ts';
 import { ApiError } from '#web/foundation/api.ts';
+import { conversationPath, conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { newClientKey } from '#web/foundation/client-key.ts';
+import { askNavigate } from '#web/foundation/host.ts';
+import { thisPage, whenHeirOf } from '#web/foundation/page-life.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { createStore } from '#web/foundation/store.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { markJustSent } from './just-sent.ts';
 import { forgetMessage, keepMessage, keptMessages, onForgotten } from './kept-messages.ts';
 import { insertSentMessage } from './loaded-messages.ts';
-import { thisPage, whenHeirOf } from './page-life.ts';
 import type { Outgoing, PendingMessage, WritingPlace } from './pending-message.ts';
-import { type NewMessage, postMessage, putDraft } from './queries.ts';
+import { messagesQuery, type NewMessage, postMessage, putDraft } from './queries.ts';
 
 type Toast = ReturnType<typeof useToast>;
 
 /** Without an answer after this time a message counts as not sent, though it may still arrive. */
 export const SEND_TIMEOUT_MS = 20_000;
+
+const LONGEST_FILES_MS = 20_000;
 
 export class SendTimeoutError extends Error {
   override name = 'SendTimeoutError';
@@ -42,17 +47,14 @@ export async function sendMessages(
     return { ...message, ...place, clientKey: newClientKey(), at, page: thisPage, failed: false };
   });
   for (const message of began) show(message);
-  await began.reduce(async (before, message) => {
-    await before;
-    await deliver(message, toast);
-  }, Promise.resolve());
+  await began.reduce((before, message) => deliverInTurn(message, toast, before), Promise.resolve());
 }
 
 /** A message that is tried again moves to the end. */
 export function retryMessage(message: PendingMessage, toast: Toast): Promise<void> {
   const again = { ...message, failed: false };
   show(again);
-  return deliver(again, toast);
+  return deliverInTurn(again, toast);
 }
 
 export function discardMessage({ clientKey, batch, draftKey, ...place }: PendingMessage): void {
@@ -105,6 +107,27 @@ export function forget(clientKey: string): void {
   pending.set(without(clientKey));
 }
 
+/** By conversation: ends when the next message may leave. */
+const turns = new Map<string, Promise<unknown>>();
+
+/**
+ * In each conversation messages leave in the order in which they were written. Only files that take long let those behind
+ * them pass. `after`: another message that goes first, whatever its files take.
+ */
+function deliverInTurn(message: PendingMessage, toast: Toast, after?: Promise<void>): Promise<void> {
+  const { conversationId, batch } = message;
+  const turn = turns.get(conversationId);
+  const ended = Promise.all([turn, after]).then(() => deliver(message, toast));
+  const passing = batch ? [pause(LONGEST_FILES_MS)] : [];
+  turns.set(
+    conversationId,
+    Promise.resolve(turn).then(() => Promise.race([ended, ...passing])),
+  );
+  return ended;
+}
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
 async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
   const { clientKey, conversationId } = message;
   const waiting = new AbortController();
@@ -114,8 +137,9 @@ async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
     answer.then(arrived, () => {});
     tellOfPeople(await Promise.race([answer, timeOut(waiting.signal)]), toast);
   } catch (error) {
-    if (error instanceof ApiError && error.status === 429) toast(error.message, 'error');
     fail(clientKey);
+    if (!isShown(message)) tellOfFailure(message, toast);
+    if (error instanceof ApiError && error.status === 429) toast(error.message, 'error');
   } finally {
     waiting.abort();
   }
@@ -129,12 +153,13 @@ async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
 }
 
 async function bodyOf(message: PendingMessage): Promise<NewMessage> {
-  const { text, mentions = [], clientKey, parentId, quote, urgent, gif, draftKey, batch } = message;
+  const { text, mentions = [], access, clientKey, parentId, quote, urgent, gif, draftKey, batch } = message;
   const [files, links] = await Promise.all([batch?.files() ?? [], batch?.links() ?? []]);
   return {
     text,
     mentions,
     clientKey,
+    ...(access && { access }),
     ...(files.length > 0 && { fileIds: files.map(({ id }) => id) }),
     ...(links.length > 0 && { linkIds: links.map(({ id }) => id) }),
     ...(parentId && { parentId }),
@@ -154,9 +179,40 @@ const timeOut = (signal: AbortSignal) =>
 function fail(clientKey: string): void {
   const message = pending.get().find((one) => one.clientKey === clientKey);
   if (!message) return;
-  const failed = { ...message, failed: true };
+  // The words can still go without the files that never will.
+  const { rest, lost = [] } = message.batch?.withoutLost() ?? {};
+  const lostFiles = [...(message.lostFiles ?? []), ...lost];
+  const failed = { ...message, failed: true, batch: rest, lostFiles };
   keepMessage(failed);
   pending.set((all) => all.map((one) => (one === message ? failed : one)));
+}
+
+/** The places whose messages are on the screen. */
+const shownPlaces = new Set<Place>();
+type Place = Pick<WritingPlace, 'conversationId' | 'parentId'>;
+
+/** Returns what ends it. */
+export function showPlace(place: Place): () => void {
+  shownPlaces.add(place);
+  return () => void shownPlaces.delete(place);
+}
+
+const isShown = ({ conversationId, parentId }: Place) =>
+  [...shownPlaces].some((shown) => shown.conversationId === conversationId && shown.parentId === parentId);
+
+/** Whoever has gone on to something else would not see it. */
+function tellOfFailure({ conversationId, parentId, clientKey }: PendingMessage, toast: Toast): void {
+  const { conversation } = appQueryCache.getQueryData(messagesQuery(conversationId).queryKey) ?? {};
+  const path = conversationPath(
+    conversation ?? { id: conversationId, kind: 'channel' },
+    parentId ?? undefined,
+  );
+  const text = conversation
+    ? translate('Your message in {conversation} was not sent.', {
+        conversation: conversationTitle(conversation),
+      })
+    : translate('Your message was not sent.');
+  toast(text, 'error', { label: translate('Show'), onClick: () => askNavigate(path) }, clientKey);
 }
 
 function tellOfPeople({ notInConversation, accessGiven }: SentMessage, toast: Toast): void {

@@ -1,6 +1,7 @@
 /** What is loaded of a conversation: one stretch of its messages without gaps, which grows at both ends. */
 import { replaceEqualDeep } from '@tanstack/react-query';
 import type { ChatMessage, MessagePage } from '#shared/records/chat.ts';
+import { makeQuote } from '#shared/vocabulary/chat-messages.ts';
 
 export type Stretch = MessagePage;
 /** Without one, the newest messages. */
@@ -60,6 +61,16 @@ export function withMessage(stretch: Stretch, message: ChatMessage): Stretch {
   const isBefore = place === -1 && hasMore;
   const isAfter = place === messages.length - 1 && hasNewer;
   return isBefore || isAfter ? stretch : { ...stretch, messages: messages.toSpliced(place + 1, 0, message) };
+}
+
+/** Where others answer the message, they show it as it is now: somebody may have deleted words that stood there. */
+export function withQuotes(stretch: Stretch, message: ChatMessage): Stretch {
+  if (!stretch.messages.some(({ quote }) => quote?.id === message.id)) return stretch;
+  const quote = makeQuote(message);
+  const messages = stretch.messages.map((one) =>
+    one.quote?.id === message.id ? replaceEqualDeep(one, { ...one, quote }) : one,
+  );
+  return messages.every((one, place) => one === stretch.messages[place]) ? stretch : { ...stretch, messages };
 }
 
 /** The newest messages alone: the rest is read again when somebody wants it. */

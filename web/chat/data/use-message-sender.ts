@@ -9,6 +9,7 @@ import {
   restoreMessages,
   retryMessage,
   sendMessages,
+  showPlace,
   subscribePending,
 } from './sending.ts';
 
@@ -34,6 +35,7 @@ export function useMessageSender(
   const toast = useToast();
   const writerId = useMe().me.membership?.id ?? '';
   useEffect(() => restoreMessages(writerId, toast), [writerId, toast]);
+  useEffect(() => showPlace({ conversationId, parentId }), [conversationId, parentId]);
 
   const all = useSyncExternalStore(subscribePending, allPending);
   const pending = useMemo(

@@ -1,15 +1,28 @@
-import { Fragment, type ReactNode, useDeferredValue, useMemo, useRef, useState } from 'react';
+import { useQuery } from '@tanstack/react-query';
+import {
+  Fragment,
+  type PointerEvent,
+  type ReactNode,
+  useDeferredValue,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { dayLabel } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
-import { useMe } from '#web/foundation/me.tsx';
+import { useIsGuest, useMe } from '#web/foundation/me.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { useLongPress } from '#web/foundation/ui/use-long-press.ts';
 import { translate } from '#web/foundation/words.ts';
 import { lastRead } from '../data/mark-read.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
 import type { MessagePages } from '../data/use-messages.ts';
+import { openQuickReactions } from '../reactions/open-bar.ts';
+import { usualReactionsQuery } from '../reactions/queries.ts';
+import { heldByFinger } from '../reactions/reaction-bar.tsx';
 import { MessageRow } from '../rows/message-row.tsx';
 import { PendingMessageRow } from '../rows/pending-message-row.tsx';
 import { useReplyActions } from '../rows/reply-context.tsx';
@@ -94,6 +107,8 @@ export function MessageList({
   useTabStop(newest?.id);
   useReadMark(end, conversation.id, inThread || hasNewer ? null : (newest?.seq ?? null), readSeq);
   const reply = useReplyActions();
+  const longPress = useLongPress(openReactionsAt, { ...heldByFinger, accepts: isOnMessage });
+  useQuery({ ...usualReactionsQuery, enabled: !useIsGuest(), notifyOnChangeProps: [] });
   useSwipeToReply(scroller, (id) => {
     const message = messages.find((one) => one.id === id);
     if (message) reply?.set(message);
@@ -106,7 +121,7 @@ export function MessageList({
     onOpenDiscussion: openDiscussion,
   };
   return (
-    <div ref={scroller} className={classes(style.scroller, inThread && style.thread)}>
+    <div ref={scroller} className={classes(style.scroller, inThread && style.thread)} {...longPress}>
       <div className={style.column}>
         {above}
         {hasMore && isWhole && (
@@ -164,6 +179,20 @@ export function MessageList({
       </div>
     </div>
   );
+}
+
+/** What takes touches itself, or shows something larger. */
+const TAKES_TOUCHES = 'a, button, input, textarea, video, audio, img, [popover]';
+
+const isOnMessage = ({ pointerType, target }: PointerEvent) =>
+  pointerType === 'touch' &&
+  target instanceof Element &&
+  target.closest('[data-reactable]') !== null &&
+  !target.closest(TAKES_TOUCHES);
+
+function openReactionsAt(target: Element): void {
+  const row = target.closest('[data-reactable]');
+  if (row) openQuickReactions(row.id, true);
 }
 
 const STRETCH = 50;

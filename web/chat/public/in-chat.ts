@@ -6,8 +6,9 @@
  * The file comes with the first load, so give components through `onDemand`.
  */
 import type { ComponentType, ReactNode } from 'react';
-import type { ChatMessage, Conversation, MessageCards } from '#shared/records/chat.ts';
+import type { ChatCommand, ChatMessage, Conversation, MessageCards } from '#shared/records/chat.ts';
 import type { LiveEvent } from '#shared/records/live-events.ts';
+import type { NamedPerson } from '#shared/records/people.ts';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
 import type { Word } from '#shared/words.ts';
 import type { JumpTarget } from '../data/jump-target.ts';
@@ -18,6 +19,8 @@ export type InChat = {
   cards?: { [Name in keyof MessageCards]?: CardView<MessageCards[Name]> };
   /** Further entries of a message's menu. */
   messageMenu?: readonly MessageMenuEntry[];
+  /** What people run by typing "/" and the name. The server lists it too: `chatCommands` of an area's `domain`. */
+  commands?: Readonly<Record<string, Command>>;
 
   // Parts of a conversation's screen. Each decides itself when it shows.
   /** A button in the head. */
@@ -57,6 +60,8 @@ export type MessageMenuEntry = {
   icon: ReactNode;
   label: Word;
   isOn: (message: ChatMessage, conversation: RowConversation) => boolean;
+  /** Guests do not have it. */
+  membersOnly?: true;
 } & (
   | {
       /** Does it at once, and answers what the person is told. A failure is told as it stands. */
@@ -83,3 +88,35 @@ export type ConversationPanel = {
     }
   >;
 };
+
+export type Command = {
+  icon: ReactNode;
+  /** Absent where it can be used everywhere. */
+  isUsable?: (place: OfConversation & { inThread: boolean }) => boolean;
+  /** It takes no words: picked from the list, it runs at once. */
+  isShort?: true;
+} & (
+  | {
+      /** A failure is told to the writer, who gets their words back. */
+      run: (given: CommandInput) => CommandResult | Promise<CommandResult>;
+    }
+  | {
+      /** Opens with what was typed behind the name. */
+      Dialog: ComponentType<OfConversation & { text: string; onClose: () => void }>;
+    }
+);
+
+export type CommandInput = OfConversation & {
+  /** Behind the name. */
+  text: string;
+  /** Whom one can name, and those of them who were picked from the list. */
+  people: readonly NamedPerson[];
+  tagged: readonly NamedPerson[];
+  /** The commands that can be used here. */
+  commands: readonly ChatCommand[];
+  /** Sends a message. */
+  say: (text: string) => void;
+};
+
+/** What the writer sees of it: a toast, a note above the text box, another page. */
+export type CommandResult = { toast?: string; note?: ReactNode; leadsTo?: string } | void;

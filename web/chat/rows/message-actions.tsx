@@ -6,11 +6,13 @@ import {
   Pin,
   PinOff,
   Reply,
+  SmilePlus,
   SquarePen,
   Trash2,
 } from 'lucide-react';
 import { Fragment, useState } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
+import { useIsGuest } from '#web/foundation/me.tsx';
 import { isPhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
@@ -22,6 +24,7 @@ import { deleteMessage, pinMessage, saveMessage } from '../data/queries.ts';
 import { refreshMessage } from '../data/refresh-message.ts';
 import { messageMenu } from '../features.ts';
 import type { MessageMenuEntry } from '../public/in-chat.ts';
+import { ReactItems } from '../reactions/react-items.tsx';
 import { menuItems } from './menu-items.tsx';
 import type { RowConversation } from './row-conversation.ts';
 
@@ -29,6 +32,8 @@ type MessageActionsProps = {
   message: ChatMessage;
   conversation: RowConversation;
   onEdit: () => void;
+  /** Shows the quick reactions. Absent where nobody can react any more. */
+  onReact?: (() => void) | undefined;
   /** Absent where the message cannot be answered so. */
   onReply?: (() => void) | undefined;
   onOpenThread?: (() => void) | undefined;
@@ -39,13 +44,17 @@ export function MessageActions({
   message,
   conversation,
   onEdit,
+  onReact,
   onReply,
   onOpenThread,
 }: MessageActionsProps) {
   const { kind, saved, pinned, can } = message;
   const [isDeleting, setDeleting] = useState(false);
   const [save, pin] = [useSave(message), usePin(message)];
-  const entries = messageMenu.filter(({ isOn }) => isOn(message, conversation));
+  const isGuest = useIsGuest();
+  const entries = messageMenu.filter(
+    ({ isOn, membersOnly }) => isOn(message, conversation) && !(membersOnly && isGuest),
+  );
   const [opened, setOpened] = useState<MessageMenuEntry | null>(null);
   const act = useAct(message);
   const choose = (entry: MessageMenuEntry) => ('act' in entry ? act(entry) : setOpened(entry));
@@ -53,6 +62,9 @@ export function MessageActions({
   const openThread = isThreaded ? onOpenThread : undefined;
   return (
     <>
+      {onReact && (
+        <IconButton size="sm" label={translate('Add a reaction')} icon={<SmilePlus />} onClick={onReact} />
+      )}
       {onReply && <IconButton size="sm" label={translate('Reply')} icon={<Reply />} onClick={onReply} />}
       {openThread && (
         <IconButton
@@ -70,6 +82,13 @@ export function MessageActions({
           const item = menuItems(close);
           return (
             <>
+              {onReact && (
+                <div role="group" aria-label={translate('React')}>
+                  <ReactItems message={message} close={close} />
+                  {item(<SmilePlus />, translate('Any emoji'), onReact)}
+                  <hr />
+                </div>
+              )}
               {onReply && item(<Reply />, translate('Reply'), onReply)}
               {openThread && item(<MessageSquareText />, translate('Reply in thread'), openThread)}
               {saved

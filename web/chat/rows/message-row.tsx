@@ -4,6 +4,8 @@ import type { ChatMessage } from '#shared/records/chat.ts';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { translate } from '#web/foundation/words.ts';
+import { closeQuickReactions, openQuickReactions, useQuickReactionsOf } from '../reactions/open-bar.ts';
+import { QuickReactBar } from '../reactions/quick-react-bar.tsx';
 import { authorName } from './author-name.ts';
 import { MessageActions } from './message-actions.tsx';
 import { MessageBody } from './message-body.tsx';
@@ -53,6 +55,8 @@ function WrittenRow({
   const [isEditing, setEditing] = useState(false);
   const { isReached, reach } = useReached();
   const picked = usePicked();
+  const quick = useQuickReactionsOf(elementId);
+  const canReact = !deleted && !conversation.archived;
   const canReply = reply !== null && canReplyTo(message, conversation);
   const openThread = onOpenThread && parentId === null ? () => onOpenThread(id) : undefined;
   return (
@@ -60,6 +64,7 @@ function WrittenRow({
     <li
       id={elementId}
       tabIndex={-1}
+      data-reactable={canReact || undefined}
       data-answerable={canReply && !isEditing ? id : undefined}
       className={classes(
         style.row,
@@ -101,10 +106,14 @@ function WrittenRow({
             message={message}
             conversation={conversation}
             onEdit={() => setEditing(true)}
+            onReact={canReact ? () => openQuickReactions(elementId) : undefined}
             onReply={canReply ? () => reply.set(message) : undefined}
             onOpenThread={openThread}
           />
         </div>
+      )}
+      {quick && canReact && (
+        <QuickReactBar message={message} offersCopy={quick.byFinger} onClose={closeQuickReactions} />
       )}
     </li>
   );

@@ -8,6 +8,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { PendingMessage } from '../data/pending-message.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
+import { GifView } from '../gifs/gif-view.tsx';
 import style from './message-row.module.css';
 import { QuotedMessage } from './quoted-message.tsx';
 import { RowAvatar } from './row-avatar.tsx';
@@ -29,7 +30,8 @@ export function PendingMessageRow({ message, sender, isCompact }: PendingRowProp
       <span className={isCompact ? text.hidden : undefined}>{translate('Sending…')}</span>
     </span>
   );
-  const files = batch?.names ?? lostFiles;
+  const files = [...(batch?.names ?? []), ...lostFiles];
+  const hasAnythingLeft = message.text !== '' || batch !== undefined || message.gif !== undefined;
   return (
     <li className={classes(style.row, isCompact && style.compact)}>
       <span className={style.gutter}>
@@ -48,21 +50,24 @@ export function PendingMessageRow({ message, sender, isCompact }: PendingRowProp
             <ChatText text={message.text} mentions={[]} />
           </div>
         )}
+        {message.gif && <GifView gif={message.gif} />}
         {batch && <SendingThumbs previews={batch.previews} failed={failed} />}
         {files.length > 0 && (
           <p className={classes(text.small, text.muted)} dir="auto">
             {files.join(', ')}
           </p>
         )}
-        {lostFiles.length > 0 && !batch && (
+        {lostFiles.length > 0 && (
           <p className={style.failure}>{translate('These files did not go along. Attach them again.')}</p>
         )}
         {failed && (
           <p role="alert" className={style.failure}>
             {translate('Not sent.')}
-            <Button variant="secondary" size="sm" onClick={() => void sender.retry(message)}>
-              {translate('Try again')}
-            </Button>
+            {hasAnythingLeft && (
+              <Button variant="secondary" size="sm" onClick={() => void sender.retry(message)}>
+                {translate('Try again')}
+              </Button>
+            )}
             <Button variant="ghost" size="sm" onClick={() => sender.discard(message)}>
               {translate('Discard')}
             </Button>

@@ -1,6 +1,6 @@
 import { type MouseEvent, useEffect, useState } from 'react';
 
-const USED = 'a, button, input, textarea, video, audio, [role="menu"], dialog';
+const USED = 'a, button, input, textarea, video, audio, [popover], dialog';
 
 /** A row that was clicked stays marked, with its buttons, until something else is. Touch screens have no other way. */
 export function usePicked() {

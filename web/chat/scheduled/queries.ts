@@ -4,15 +4,16 @@ import { apiRequest, readList } from '#web/foundation/api.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import type { WritingPlace } from '../data/pending-message.ts';
 
+export const readScheduled = (conversationId: string) =>
+  readList<ScheduledMessage>(`/chat/conversations/${conversationId}/scheduled`);
+
 /** Of one conversation with its threads, or of all. */
 const scheduledQuery = (conversationId?: string) =>
   queryOptions({
     queryKey: ['varno', 'chat', 'scheduled', conversationId ?? 'all'],
     meta: { staleOn: { scheduled: true } },
     queryFn: () =>
-      readList<ScheduledMessage>(
-        conversationId ? `/chat/conversations/${conversationId}/scheduled` : '/chat/scheduled',
-      ),
+      conversationId ? readScheduled(conversationId) : readList<ScheduledMessage>('/chat/scheduled'),
     select: (messages) => messages.filter(({ status }) => status !== 'sent'),
   });
 

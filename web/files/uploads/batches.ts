@@ -9,6 +9,8 @@ export type UploadBatch = {
   links: () => Promise<TempLink[]>;
   names: string[];
   previews: (string | undefined)[];
+  /** The same without what will never arrive, and the names of that. */
+  withoutLost: () => { rest?: UploadBatch; lost: string[] };
   /** The message will not be sent. */
   drop: () => void;
 };
@@ -17,15 +19,27 @@ export function asBatch(attachments: readonly Attachment[]): UploadBatch {
   const carried = (kind: 'file' | 'link') =>
     Promise.all(attachments.filter(({ item }) => item.get().kind === kind).map((one) => one.carried()));
   const items = attachments.map(({ item }) => item.get());
-  return {
+  const batch: UploadBatch = {
     files: async () => (await carried('file')).flatMap(({ file }) => file ?? []),
     links: async () => (await carried('link')).flatMap(({ link }) => link ?? []),
     names: items.map(({ name }) => name),
     previews: items.map(({ preview }) => preview),
+    withoutLost: () => {
+      const isLost = ({ item }: Attachment) => item.get().state === 'failed' && !item.get().canRetry;
+      const lost = attachments.filter(isLost);
+      if (lost.length === 0) return { rest: batch, lost: [] };
+      for (const attachment of lost) attachment.drop();
+      const left = attachments.filter((attachment) => !lost.includes(attachment));
+      return {
+        ...(left.length > 0 && { rest: asBatch(left) }),
+        lost: lost.map(({ item }) => item.get().name),
+      };
+    },
     drop: () => {
       for (const attachment of attachments) attachment.drop();
     },
   };
+  return batch;
 }
 
 /** Cuts a list into stretches that a message can take each: `most` in all, and few of them links. */

@@ -64,4 +64,6 @@ export async function insistOn<Result>(
   }
 }
 
-const mayPass = ({ status }: ApiError) => status === 0 || status === 409 || status >= 500;
+/** Whether asking again can help: nothing came, another step is due, there was too much at once, or the server failed. */
+export const mayPass = ({ status }: ApiError): boolean =>
+  status === 0 || status === 409 || status === 429 || status >= 500;

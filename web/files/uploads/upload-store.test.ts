@@ -65,11 +65,39 @@ test('news of a cancelled upload change nothing', async () => {
 
 test.each([
   [new ApiError(0, 'network', 'No connection.'), true],
-  [new ApiError(503, 'busy', 'Too busy.'), true],
+  [new ApiError(500, 'internal', 'Something went wrong.'), true],
+  [new ApiError(429, 'too_many', 'Slow down.'), true],
   [new ApiError(413, 'too_large', 'Too large.'), false],
 ])('%s can be tried again: %s', async (error, canRetry) => {
   const key = startUpload(film, vi.fn<Road>().mockRejectedValue(error));
   await vi.waitFor(() =>
     expect(getUpload(key)).toMatchObject({ state: 'failed', error: error.message, canRetry }),
   );
+});
+
+test('what ends for good is given up at the server, so that no reader waits for it', async () => {
+  const asked: string[] = [];
+  vi.stubGlobal('fetch', async (path: string, { method = '' }: RequestInit) => {
+    asked.push(`${method} ${path}`);
+    return new Response(null, { status: 204 });
+  });
+  const refused = startUpload(film, async (tell) => {
+    tell({ dto });
+    throw new ApiError(413, 'too_large', 'Too large.');
+  });
+  await vi.waitFor(() => expect(getUpload(refused)?.state).toBe('failed'));
+  expect(asked).toEqual(['DELETE /api/v1/file-arrivals/film']);
+  cancelUpload(refused);
+
+  startUpload(film, async (tell) => {
+    tell({ dto: { ...dto, id: 'second' } });
+    return new Promise(() => {});
+  });
+  asked.length = 0;
+  const leave = (persisted: boolean) => dispatchEvent(Object.assign(new Event('pagehide'), { persisted }));
+  leave(true);
+  expect(asked).toEqual([]);
+  leave(false);
+  expect(asked).toContain('DELETE /api/v1/file-arrivals/second');
+  vi.unstubAllGlobals();
 });

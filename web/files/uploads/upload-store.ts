@@ -9,6 +9,7 @@ import { errorText, UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
 import { cancelArrival } from '../queries.ts';
 import { onComeBack } from './come-back.ts';
+import { mayPass } from './insist.ts';
 
 /** One upload as screens see it. Every change makes a new record. */
 export type UploadEntry = {
@@ -64,6 +65,7 @@ export function startUpload({ name, size }: File, road: Road): string {
   if (started === 1) {
     onComeBack(goOn);
     addEventListener('beforeunload', askBeforeLeaving);
+    addEventListener('pagehide', giveUpWithPage);
   }
   uploads.set((others) =>
     new Map(others).set(key, {
@@ -100,10 +102,8 @@ export function stopUpload(key: string): void {
 
 /** Nobody wants it any more. Also forgets a finished one. */
 export function cancelUpload(key: string): void {
-  const { state, dto, link } = getUpload(key) ?? {};
-  // The server also ends by itself what nobody goes on with.
-  if (state !== 'ready' && dto) cancelArrival('file-arrivals', dto.id).catch(() => {});
-  if (state !== 'ready' && link) cancelArrival('temp-links', link.id).catch(() => {});
+  const entry = getUpload(key);
+  if (entry) giveUp(entry);
   jobs.get(key)?.running.abort();
   jobs.delete(key);
   uploads.set((all) => new Map([...all].filter(([other]) => other !== key)));
@@ -120,17 +120,19 @@ async function run(key: string, road: Road): Promise<void> {
     jobs.delete(key);
   } catch (failure) {
     const error: unknown = signal.aborted ? signal.reason : failure;
-    change(key, {
-      state: 'failed',
-      error: errorText(error),
-      canRetry: signal.aborted || mayPass(error),
-      stopped: signal.aborted,
-    });
+    const canRetry = signal.aborted || (error instanceof ApiError && mayPass(error));
+    const entry = getUpload(key);
+    if (entry && !canRetry) giveUp(entry);
+    change(key, { state: 'failed', error: errorText(error), canRetry, stopped: signal.aborted });
   }
 }
 
-const PASSING = [0, 409, 502, 503, 504];
-const mayPass = (error: unknown) => error instanceof ApiError && PASSING.includes(error.status);
+/** Readers of a message that has gone with it are told at once that it will not come. */
+function giveUp({ state, dto, link }: UploadEntry, options?: { keepalive: boolean }): void {
+  if (state === 'ready') return;
+  if (dto) cancelArrival('file-arrivals', dto.id, options).catch(() => {});
+  if (link) cancelArrival('temp-links', link.id, options).catch(() => {});
+}
 
 /** News of a cancelled upload change nothing. */
 function change(key: string, news: Partial<UploadEntry>): void {
@@ -143,4 +145,9 @@ function change(key: string, news: Partial<UploadEntry>): void {
 
 function askBeforeLeaving(event: Event): void {
   if (allUploads().some(isActive)) event.preventDefault();
+}
+
+/** The files go with the page, unless the browser keeps it. */
+function giveUpWithPage({ persisted }: PageTransitionEvent): void {
+  if (!persisted) for (const entry of allUploads()) giveUp(entry, { keepalive: true });
 }

@@ -1,6 +1,7 @@
 /** Naming a person in a text: "@" and the beginning of a name. */
 
-export type MentionPerson = { membershipId: string; name: string };
+/** `note`: what the writer should know before they pick the person. */
+export type MentionPerson = { membershipId: string; name: string; note?: string };
 
 /** The name being typed before the caret, and where its "@" stands. */
 export function findMentionQuery(text: string, caret: number): { start: number; query: string } | null {

@@ -40,6 +40,7 @@ beforeEach(() => {
     onDoubt: () => told.push('doubt'),
     onOpen: () => {},
     onEvent: () => {},
+    onPlace: () => {},
   });
 });
 afterEach(() => {

@@ -1,5 +1,5 @@
 /* oxlint-disable unicorn/prefer-add-event-listener -- streams of the phone app know these two callbacks only */
-/** Keeps the page's one stream of live events open. */
+/** Keeps one stream of live events open. */
 import { nativeHost } from '../host.ts';
 
 /** `reconnecting` only once a loss has lasted for a while: most are over before anyone notices. */
@@ -10,18 +10,23 @@ export type StreamOwner = {
   onOpen: () => void;
   /** An event of the stream, as JSON. */
   onEvent: (text: string) => void;
+  /** How far the stream has been heard. Another one can go on from there. */
+  onPlace: (id: string) => void;
   /** Events may have been missed, so nothing that the page has read can be trusted any more. */
   onMissed: () => void;
   /** The sign-in may have ended, or another page of this browser chose another organization. */
   onDoubt: () => void;
 };
 
+/** The phone app's stream tells no ids: it resumes by itself. */
+type Heard = { data: string; lastEventId?: string };
+
 const PATH = '/api/v1/events';
 const reconnectingNoticeDelayMs = 5000;
 const delayBeforeTry = (number: number) => Math.min(30_000, 3000 * 2 ** number);
 
-/** Returns what closes the stream. */
-export function keepStreamOpen(owner: StreamOwner): () => void {
+/** `place`: where to go on from. Returns what closes the stream. */
+export function keepStreamOpen(owner: StreamOwner, place = ''): () => void {
   if (!nativeHost && typeof EventSource === 'undefined') return () => {};
   let tries = 0;
   let close = () => {};
@@ -29,7 +34,8 @@ export function keepStreamOpen(owner: StreamOwner): () => void {
   let nextTry: ReturnType<typeof setTimeout> | undefined;
 
   const open = (isAnew: boolean) => {
-    const stream = nativeHost ? nativeHost.openStream(PATH) : new EventSource(PATH);
+    const path = place && !isAnew ? `${PATH}?after=${encodeURIComponent(place)}` : PATH;
+    const stream = nativeHost ? nativeHost.openStream(path) : new EventSource(path);
     close = () => stream.close();
     let hasMissed = isAnew;
     stream.onopen = () => {
@@ -58,7 +64,11 @@ export function keepStreamOpen(owner: StreamOwner): () => void {
       owner.onMissed();
       owner.onDoubt();
     });
-    stream.addEventListener('varno', ({ data }: { data: string }) => owner.onEvent(data));
+    stream.addEventListener('varno', ({ data, lastEventId }: Heard) => {
+      owner.onEvent(data);
+      if (lastEventId) owner.onPlace(lastEventId);
+    });
+    stream.addEventListener('place', ({ lastEventId }: Heard) => lastEventId && owner.onPlace(lastEventId));
   };
 
   open(false);

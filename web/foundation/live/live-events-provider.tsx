@@ -5,11 +5,12 @@ import { useMe } from '../me.tsx';
 import { appQueryCache } from '../query-cache.ts';
 import { startActivityBeat } from './activity-beat.ts';
 import { keepBadgeFresh, refreshDesktopBadge } from './desktop-push.ts';
-import { keepStreamOpen, type LiveStatus } from './event-stream.ts';
+import type { LiveStatus } from './event-stream.ts';
 import { takeLiveEvent } from './live-events.ts';
 import { LiveStatusContext } from './live-status.tsx';
 import { postActive } from './queries.ts';
 import { createRefresher } from './refresh-stale.ts';
+import { shareStream } from './shared-stream.ts';
 import { renewWebPush } from './web-push.ts';
 
 const LONGEST_WAIT_MS = 1000;
@@ -17,13 +18,13 @@ const LONGEST_WAIT_MS = 1000;
 /** Keeps the page in step with the server while someone works in an organization. */
 export function LiveEventsProvider({ children }: { children: ReactNode }) {
   const { me, refresh } = useMe();
-  const organizationId = me.organization?.id;
+  const membershipId = me.membership?.id;
   const [status, setStatus] = useState<LiveStatus>('connecting');
   const refreshMe = useEffectEvent(() => void refresh().catch(() => {}));
 
   useEffect(() => {
-    if (!organizationId) return undefined;
-    const closeStream = followServer(setStatus, () => refreshMe());
+    if (!membershipId) return undefined;
+    const closeStream = followServer(membershipId, setStatus, () => refreshMe());
     const stopBeat = startActivityBeat(postActive);
     const stopBadge = keepBadgeFresh();
     void renewWebPush();
@@ -32,12 +33,16 @@ export function LiveEventsProvider({ children }: { children: ReactNode }) {
       stopBeat();
       stopBadge();
     };
-  }, [organizationId]);
+  }, [membershipId]);
 
   return <LiveStatusContext value={status}>{children}</LiveStatusContext>;
 }
 
-function followServer(onStatus: (status: LiveStatus) => void, onDoubt: () => void): () => void {
+function followServer(
+  membershipId: string,
+  onStatus: (status: LiveStatus) => void,
+  onDoubt: () => void,
+): () => void {
   const refresh = createRefresher();
   let isLive = false;
   // What a change touched is told by its live events. Without them everything on the screen is in doubt.
@@ -45,7 +50,7 @@ function followServer(onStatus: (status: LiveStatus) => void, onDoubt: () => voi
     const hasEnded = type === 'updated' && ['success', 'error'].includes(mutation.state.status);
     if (hasEnded && !isLive) refresh.all();
   });
-  const closeStream = keepStreamOpen({
+  const closeStream = shareStream(membershipId, {
     onStatus: (status) => {
       isLive = status === 'live';
       onStatus(status);

@@ -5,6 +5,7 @@ import type { LiveEvent } from '#shared/records/live-events.ts';
 import { appQueryCache } from '../query-cache.ts';
 import { onLiveEvent, takeLiveEvent } from './live-events.ts';
 import { useOnlinePeople } from './presence.ts';
+import { typingRegistry } from './typing.ts';
 
 test('every listener hears an event before its queries are read again, though one may fail', () => {
   const order: string[] = [];
@@ -37,4 +38,14 @@ test('someone who comes online before the list was read does not stand for the w
   hear('eve', true);
   await waitFor(() => expect([...result.current]).toEqual(['ben', 'eve']));
   vi.unstubAllGlobals();
+});
+
+test('a new message ends “is typing…”, a reaction to an old one does not', () => {
+  const hear = (event: LiveEvent) => takeLiveEvent(event, () => {});
+  const message = { type: 'message', conversationId: 'tea', messageId: 'm1' } as const;
+  hear({ type: 'typing', conversationId: 'tea', membershipId: 'ben' });
+  hear({ ...message, onlyChanged: true });
+  expect(typingRegistry.who('tea')).toEqual(['ben']);
+  hear(message);
+  expect(typingRegistry.who('tea')).toEqual([]);
 });

@@ -25,10 +25,11 @@ export function takeLiveEvent(event: LiveEvent, refresh: (event: LiveEvent) => v
       reportError(error);
     }
   }
+  const isNewMessage = event.type === 'message' && !event.onlyChanged;
   if (event.type === 'typing') typingRegistry.add(event);
-  if (event.type === 'message') typingRegistry.clearFor(event.conversationId);
+  if (isNewMessage) typingRegistry.clearFor(event.conversationId);
   if (event.type === 'presence') markOnline(event.membershipId, event.online);
   if (event.type === 'push') showDesktopPush(event.push);
-  if (event.type === 'message' || event.type === 'notification') refreshDesktopBadge();
+  if (isNewMessage || event.type === 'notification') refreshDesktopBadge();
   refresh(event);
 }

@@ -37,3 +37,6 @@ const SIGNALS: readonly LiveEvent['type'][] = ['typing', 'presence', 'push', 'po
 /** A query that names no events may depend on any. */
 export const mayBeStaleOn = ({ meta }: Pick<Query, 'meta'>, { type }: LiveEvent): boolean =>
   !meta?.staleOn && !SIGNALS.includes(type);
+
+/** A message that was there before may only have got a reaction. */
+export const isNews = ({ onlyChanged }: { onlyChanged?: true }): boolean => !onlyChanged;

@@ -11,8 +11,9 @@ import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { PersonAvatar } from '#web/foundation/people.tsx';
+import { useLongPress } from '#web/foundation/ui/use-long-press.ts';
 import { translate } from '#web/foundation/words.ts';
-import { useLongPress, usePrefetchMessages } from '../feature-hooks.ts';
+import { usePrefetchMessages } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
 import style from './phone-layout.module.css';
 

@@ -1,5 +1,6 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { apiRequest } from '#web/foundation/api.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { currentLanguage, setLanguage, WORD_LOADERS } from '#web/foundation/words.ts';
 import { useSignedIn } from './signed-in.ts';
@@ -76,11 +77,29 @@ test.each([
   expect(appQueryCache.getQueryData(['varno', 'inbox'])).toBe(cached);
 });
 
-test('a session that ended leaves no conversations on the device', async () => {
-  await start();
+test('a session that ended leaves no conversations on the device, and what its person wrote to them alone', async () => {
+  const page = await start();
+  const kept = () => Object.keys(localStorage).filter((key) => /home|unsent/.test(key));
   localStorage.setItem('varno.home.o1', '{}');
+  localStorage.setItem('varno.unsent.reply', '{"text":"Hello"}');
   act(() => void window.dispatchEvent(new Event('varno:signed-out')));
-  expect(Object.keys(localStorage)).not.toContain('varno.home.o1');
+  expect(kept()).toEqual(['varno.unsent.reply']);
+  await act(() => page.current.refresh());
+  expect(kept()).toEqual(['varno.unsent.reply']);
+  me = { body: meOf('ben') };
+  await act(() => page.current.refresh());
+  expect(kept()).toEqual([]);
+});
+
+test('whatever request finds the session over leads to the sign-in, and asks once', async () => {
+  const page = await start();
+  me = { status: 401 };
+  answer.mockClear();
+  const refused = () => apiRequest('GET', '/me').catch(() => {});
+  await act(() => Promise.all([refused(), refused()]));
+  await waitFor(() => expect(page.current.signedIn.state).toBe('out'));
+  await act(refused);
+  expect(answer.mock.calls.filter(([, path]) => path === '/me')).toHaveLength(4);
 });
 
 test('an answer from before the session ended does not bring it back', async () => {

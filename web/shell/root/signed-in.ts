@@ -1,8 +1,9 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { Me } from '#shared/records/me.ts';
 import { ApiError } from '#web/foundation/api.ts';
+import { wipeHomeCache } from '#web/foundation/home-cache.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
-import { wipeDevice } from '#web/foundation/wipe-device.ts';
+import { claimDevice } from '#web/foundation/wipe-device.ts';
 import { deviceLanguage, setLanguage } from '#web/foundation/words.ts';
 import { preferServerLook } from '../default-look.ts';
 import { loadMe, loadMyLanguage, tellDeviceLanguage } from './queries.ts';
@@ -21,6 +22,7 @@ export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void
   const [signedIn, setSignedIn] = useState<SignedIn>({ state: 'loading' });
   const newest = useRef(0);
   const lastMe = useRef<Me>(undefined);
+  const isDoubted = useRef(false);
 
   const refresh = useCallback(async () => {
     const turn = ++newest.current;
@@ -30,18 +32,34 @@ export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void
     if (next.state === 'in') {
       if (lastMe.current && !sameDesk(lastMe.current, next.me)) appQueryCache.clear();
       lastMe.current = next.me;
-    } else wipeDevice();
+      claimDevice(next.me.user.id);
+    } else wipeHomeCache();
     setSignedIn(next);
   }, []);
+
+  // Some request was refused for want of a sign-in. The one who knows is asked once, whatever else fails meanwhile.
+  const doubt = useEffectEvent(() => {
+    if (signedIn.state !== 'in' || isDoubted.current) return;
+    isDoubted.current = true;
+    refresh()
+      .catch(() => {})
+      .finally(() => (isDoubted.current = false));
+  });
 
   useEffect(() => {
     const endSession = () => {
       newest.current++;
-      wipeDevice();
+      // What the person has not sent yet is still theirs when they are back.
+      wipeHomeCache();
       setSignedIn({ state: 'out' });
     };
+    const ask = () => doubt();
     window.addEventListener('varno:signed-out', endSession);
-    return () => window.removeEventListener('varno:signed-out', endSession);
+    window.addEventListener('varno:sign-in-missing', ask);
+    return () => {
+      window.removeEventListener('varno:signed-out', endSession);
+      window.removeEventListener('varno:sign-in-missing', ask);
+    };
   }, []);
 
   useEffect(() => {

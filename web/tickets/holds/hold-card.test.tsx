@@ -1,7 +1,9 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Me } from '#shared/records/me.ts';
 import type { TicketHold } from '#shared/records/messages.ts';
+import { MeProvider } from '#web/foundation/me.tsx';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
 import { HoldCard } from './hold-card.tsx';
@@ -34,9 +36,11 @@ function show(different: Partial<TicketHold> = {}) {
   const onRestore = vi.fn();
   render(
     <QueryClientProvider client={appQueryCache}>
-      <ToastProvider>
-        <HoldCard hold={hold} ticketId="t" onDone={async () => {}} onRestore={onRestore} />
-      </ToastProvider>
+      <MeProvider me={{ membership: { id: 'ann' } } as Me} refresh={async () => {}}>
+        <ToastProvider>
+          <HoldCard hold={hold} ticketId="t" onDone={async () => {}} onRestore={onRestore} />
+        </ToastProvider>
+      </MeProvider>
     </QueryClientProvider>,
   );
   return { hold, onRestore, refreshed: vi.spyOn(appQueryCache, 'invalidateQueries') };
@@ -77,12 +81,12 @@ test('a colleague’s scheduled reply stands still, and says whose it is', async
 test.each([
   [null, 'Not sent. Your email is back in the reply box.'],
   ['d', 'Not sent. The draft is back.'],
-])('undo gives the words back to the box, or leaves them to their draft (%s)', async (draftId, toast) => {
+])('undo gives back to the box, or to the draft, what was in the reply (%s)', async (draftId, toast) => {
   vi.stubGlobal('fetch', async () => Response.json({}));
   const { hold, onRestore } = show({ draftId });
   fireEvent.click(screen.getByRole('button', { name: 'Undo' }));
   await pass(0.1);
-  expect(onRestore.mock.calls).toEqual(draftId ? [] : [[hold]]);
+  expect(onRestore.mock.calls).toEqual([[hold]]);
   expect(screen.getByRole('status').textContent).toBe(toast);
 });
 

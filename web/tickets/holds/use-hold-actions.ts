@@ -5,20 +5,22 @@ import { ApiError } from '#web/foundation/api.ts';
 import { dueTime } from '#web/foundation/format.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { moveHold, refreshTicket, sendHold, undoHold } from '../queries.ts';
+import { moveHold, refreshTicket, sendHold } from '../queries.ts';
+import { askUndo, undoneText, useUndoingStore } from '../reply/undoing.ts';
 
 export type HoldProps = {
   hold: TicketHold;
   ticketId: string;
   /** Takes in what became of the ticket. */
   onDone: (ticket: Ticket) => Promise<void>;
-  /** Gives the words back to whoever stopped them. A draft's return to the draft. */
+  /** Gives the words back to whoever stopped them. Those of a draft return by themselves, and its files with this. */
   onRestore: (hold: TicketHold) => void;
 };
 
 /** What people can do with a reply that waits. Its time goes on meanwhile, and colleagues can do the same. */
 export function useHoldActions({ hold, ticketId, onDone, onRestore }: HoldProps) {
-  const { id, to, draftId } = hold;
+  const { id, to } = hold;
+  const undoingStore = useUndoingStore(ticketId);
   const toast = useToast();
   /** Takes the place of the toast that offered to undo it. */
   const tell = (text: string, kind?: 'ok' | 'error') => toast(text, kind, undefined, id);
@@ -28,15 +30,11 @@ export function useHoldActions({ hold, ticketId, onDone, onRestore }: HoldProps)
   };
   return {
     undoing: useMutation({
-      mutationFn: () => undoHold(ticketId, id),
+      mutationFn: () => askUndo(undoingStore, ticketId, hold),
       onSuccess: async (ticket) => {
         await onDone(ticket);
-        if (draftId === null) {
-          onRestore(hold);
-          tell(translate('Not sent. Your email is back in the reply box.'));
-        } else {
-          tell(translate('Not sent. The draft is back.'));
-        }
+        onRestore(hold);
+        tell(undoneText(hold));
       },
       onError,
     }),

@@ -3,7 +3,7 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter } from 'react-router';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Me } from '#shared/records/me.ts';
-import type { TicketDraft, TicketMessage } from '#shared/records/messages.ts';
+import type { TicketDraft, TicketHold, TicketMessage } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { Reply } from '#shared/rules/tickets.ts';
 import { MeProvider } from '#web/foundation/me.tsx';
@@ -154,11 +154,14 @@ test('what is typed while a message is on its way stays, and goes as the next on
   expect(sent.map(({ text }) => text)).toEqual(['Hello']);
 });
 
-test('a reply that is tried again keeps its key until it is changed', async () => {
+test('a reply that is tried again keeps its key until it is changed, and then takes the place of what was tried', async () => {
   answer = () => Promise.reject(new Error('offline'));
   show();
   press('Reply to Helen by email');
-  for (const text of ['Hello', 'Hello', 'Hello Helen']) {
+  for (const text of ['Hello', 'Hello', 'Hello Helen', 'Hello Helen']) {
+    if (sent.length === 2) {
+      answer = async () => Response.json({ error: { code: 'sent', message: 'Sent.' } }, { status: 409 });
+    }
     if (box()?.value !== text) type(text);
     press('Send email');
     // oxlint-disable-next-line no-await-in-loop -- one after the other
@@ -169,6 +172,47 @@ test('a reply that is tried again keeps its key until it is changed', async () =
   const [first, again, changed] = sent.map(({ clientKey }) => clientKey);
   expect(again).toBe(first);
   expect(changed).not.toBe(first);
+  // The person was told that the first one had gone already.
+  expect(sent.map(({ insteadOf }) => insteadOf)).toEqual([undefined, undefined, [first], undefined]);
+});
+
+const hold = {
+  id: 'h',
+  to: helen,
+  cc: [tom],
+  text: 'At ten.',
+  files: [{ id: 'f', name: 'plan.pdf', kind: 'pdf', size: 5 }],
+  mine: true,
+  draftId: null,
+} as unknown as TicketHold;
+
+test('an undo whose answer was lost is asked again until the words are back, also by the next page', async () => {
+  answer = async () => sends({ holds: [{ ...hold, sendAt: new Date(Date.now() + 9000).toISOString() }] });
+  const { change } = show();
+  press('Reply to Helen by email');
+  type('At ten.');
+  press('Send email');
+  const undo = await screen.findByRole('button', { name: 'Undo' });
+  answer = () => Promise.reject(new Error('offline'));
+  fireEvent.click(undo);
+  await screen.findByText(/^Could not reach/);
+  expect(box()).toBeNull();
+  expect(localStorage.getItem('varno.unsent.undo.ann.t')).toContain('At ten.');
+  answer = async () => sends();
+  change({ holds: [] });
+  await waitFor(() => expect(box()?.value).toBe('At ten.'));
+  screen.getByText('plan.pdf');
+  expect(localStorage.getItem('varno.unsent.undo.ann.t')).toBeNull();
+});
+
+test('a draft that was undone has its files and copies again', async () => {
+  const holds = [{ ...hold, draftId: 'd' }];
+  localStorage.setItem('varno.unsent.undo.ann.t2', JSON.stringify({ holds }));
+  answer = async () => sends({ draft });
+  show({ id: 't2', draft });
+  await screen.findByText('plan.pdf');
+  screen.getByText(tom);
+  expect(box()).toBeNull();
 });
 
 test.each<[what: string, ticket: Partial<Ticket>, last: Partial<TicketMessage>, words: string]>([
@@ -206,6 +250,9 @@ test('a draft that appears leaves room for what somebody has begun, and for noth
   press('Reply to Helen by email');
   type('Hello');
   change({ draft });
+  expect(box()?.value).toBe('Hello');
+  press('Cancel');
+  press('Reply to Helen by email');
   expect(box()?.value).toBe('Hello');
   // Whoever deletes it to begin anew is not shut out.
   type('');

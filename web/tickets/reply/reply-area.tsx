@@ -8,12 +8,15 @@ import { DraftCard } from './draft-card.tsx';
 import { NoReplyCard } from './no-reply-card.tsx';
 import { usualRecipients } from './recipients.ts';
 import { ReplyComposer } from './reply-composer.tsx';
+import { finishUndo, useOpenUndos, useUndoingStore } from './undoing.ts';
 import {
   chooseRecipients,
   emptyReply,
   hasOwnWords,
+  useDraftStores,
   useOrphanedDraftStores,
   useReplyStore,
+  withDraftRestored,
   withRestored,
   withTextBefore,
 } from './unsent-reply.ts';
@@ -22,7 +25,9 @@ import {
 export function ReplyArea({ ticket }: { ticket: Ticket }) {
   const { draft, holds } = ticket;
   const [isSaving, setSaving] = useState(false);
-  useRestoreFromRoute(useRestoreReply(ticket));
+  const restore = useRestoreReply(ticket);
+  useRestoreFromRoute(restore);
+  useOpenUndos(ticket, restore);
   useOrphanedChanges(ticket);
   const isDraftOnItsWay = holds.some(({ draftId }) => draftId !== null);
   const waiting = isDraftOnItsWay ? null : draft;
@@ -60,10 +65,16 @@ function useOrphanedChanges(ticket: Ticket): void {
   useEffect(() => rescue(draftId), [draftId]);
 }
 
-/** Puts a reply that was undone elsewhere back into the box. */
+/** Puts a reply that was undone back into the box, or what was added to a draft back to that. */
 export function useRestoreReply(ticket: Ticket): (hold: TicketHold) => void {
   const store = useReplyStore(ticket.id);
-  return (hold) => store.set((reply) => withRestored(reply, hold, ticket));
+  const draftStore = useDraftStores(ticket.id);
+  const undoing = useUndoingStore(ticket.id);
+  return (hold) => {
+    if (hold.draftId === null) store.set((reply) => withRestored(reply, hold, ticket));
+    else draftStore(hold.draftId).set((draft) => withDraftRestored(draft, hold, ticket));
+    finishUndo(undoing, hold);
+  };
 }
 
 /** The route state `restore` is such a reply. It is taken once: neither a reload nor Back brings it again. */

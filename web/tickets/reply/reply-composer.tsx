@@ -68,7 +68,7 @@ function Composer({ ticket, isBesideDraft, onSaveDraft }: ReplyComposerProps) {
         email: recipients.to || translate('the customer'),
       })
     : translate('Drop to send to {customer} in the chat', { customer });
-  const isThere = isOpen || !isBesideDraft;
+  const isThere = isOpen || !isBesideDraft || !isEmpty;
   useDropArea(place, dropLabel, product || !isThere ? undefined : addFiles);
   useComposerTarget(addFiles, () => place.current?.querySelector('textarea')?.focus());
 

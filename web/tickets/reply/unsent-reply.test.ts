@@ -17,6 +17,7 @@ const unsent = (text: string, more: Partial<UnsentReply> = {}): UnsentReply => (
   isOpen: true,
   basis: null,
   attempt: null,
+  earlierKeys: [],
   ...more,
 });
 

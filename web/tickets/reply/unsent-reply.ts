@@ -21,6 +21,8 @@ export type UnsentReply = {
   /** Where it is a change of the team's draft: the draft's text when the change began. */
   basis: string | null;
   attempt: Attempt | null;
+  /** The keys of attempts in other words whose answers never came: the next one takes their place. */
+  earlierKeys: readonly string[];
 };
 
 /** It was sent, and perhaps the answer was lost: until the reply is changed, it goes under the same key. */
@@ -37,6 +39,7 @@ const NOTHING: UnsentReply = {
   isOpen: false,
   basis: null,
   attempt: null,
+  earlierKeys: [],
 };
 
 export type ReplyStore = Store<UnsentReply>;
@@ -47,9 +50,12 @@ export function useReplyStore(ticketId: string): ReplyStore {
 }
 
 /** What somebody makes of the team's draft, beside their own reply. */
-export function useDraftStore(ticketId: string, draftId: string): ReplyStore {
+export const useDraftStore = (ticketId: string, draftId: string): ReplyStore =>
+  useDraftStores(ticketId)(draftId);
+
+export function useDraftStores(ticketId: string): (draftId: string) => ReplyStore {
   const writer = useMe().me.membership?.id;
-  return unsentStore(`draft.${writer}.${ticketId}.${draftId}`, NOTHING);
+  return (draftId) => unsentStore(`draft.${writer}.${ticketId}.${draftId}`, NOTHING);
 }
 
 /** The same for the ticket's earlier drafts, which are gone. */
@@ -62,9 +68,28 @@ export function useOrphanedDraftStores(ticketId: string): (draftId: string | und
       .map((key) => unsentStore(key, NOTHING));
 }
 
-export function changeReply(store: ReplyStore, change: Partial<Omit<UnsentReply, 'attempt'>>): void {
+export function changeReply(
+  store: ReplyStore,
+  change: Partial<Omit<UnsentReply, 'attempt' | 'earlierKeys'>>,
+): void {
   const isOnlyTheBox = Object.keys(change).every((name) => name === 'isOpen');
-  store.set((old) => ({ ...old, ...(!isOnlyTheBox && { attempt: null }), ...change }));
+  store.set((old) => ({ ...old, ...(!isOnlyTheBox && withoutAttempt(old)), ...change }));
+}
+
+function withoutAttempt({ attempt, earlierKeys }: UnsentReply): Pick<UnsentReply, 'attempt' | 'earlierKeys'> {
+  return { attempt: null, earlierKeys: attempt ? [...earlierKeys, attempt.clientKey] : earlierKeys };
+}
+
+/** The server has said no: nothing goes under that key. `isOver`: what was tried earlier has gone already. */
+export function forgetAttempt(store: ReplyStore, clientKey: string, isOver: boolean): void {
+  store.set((old) => {
+    const { earlierKeys } = withoutAttempt(old);
+    return {
+      ...old,
+      attempt: null,
+      earlierKeys: isOver ? [] : earlierKeys.filter((key) => key !== clientKey),
+    };
+  });
 }
 
 export const emptyReply = (store: ReplyStore): void => store.set(NOTHING);
@@ -91,7 +116,8 @@ export function withoutSent(
 ): UnsentReply {
   const text = isRewritten ? reply.text : reply.text.slice(sent.text.length).trimStart();
   const files = reply.files.filter(({ id }) => !sent.files.some((file) => file.id === id));
-  return text === '' && files.length === 0 ? NOTHING : { ...reply, text, files, attempt: null };
+  if (text === '' && files.length === 0) return NOTHING;
+  return { ...reply, text, files, attempt: null, earlierKeys: [] };
 }
 
 /** Whether a draft's changes hold words that stand nowhere else. */
@@ -111,6 +137,16 @@ export function withRestored(
   return { ...withTextBefore(reply, text, mine ? files : []), recipients };
 }
 
+/** A draft that was undone is there again by itself, but for what only its sender had chosen for it. */
+export function withDraftRestored(
+  reply: UnsentReply,
+  { to, cc, files, mine }: TicketHold,
+  ticket: Ticket,
+): UnsentReply {
+  const recipients = { to: to || replyToAddress(ticket), cc, insteadOf: usualRecipients(ticket) };
+  return { ...reply, recipients, files: mine ? files : reply.files };
+}
+
 export function withTextBefore(reply: UnsentReply, text: string, files: UnsentReply['files']): UnsentReply {
   // The box holds it already when an answer was lost.
   const since = reply.text.trim() === text.trim() ? '' : reply.text.trim();
@@ -120,6 +156,6 @@ export function withTextBefore(reply: UnsentReply, text: string, files: UnsentRe
     text: [text, since].filter(Boolean).join('\n\n'),
     files: [...added, ...reply.files],
     isOpen: true,
-    attempt: null,
+    ...withoutAttempt(reply),
   };
 }

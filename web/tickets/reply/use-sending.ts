@@ -4,10 +4,11 @@ import type { Ticket } from '#shared/records/tickets.ts';
 import type { SendDraft } from '#shared/rules/tickets.ts';
 import type { AfterSending } from '#shared/vocabulary/tickets.ts';
 import type { Uploads } from '#web/files/public/uploads.ts';
+import { wasRefused } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { applyTicket } from '../queries.ts';
 import type { Recipients } from './recipients.ts';
-import { type ReplyStore, withoutSent } from './unsent-reply.ts';
+import { forgetAttempt, type ReplyStore, withoutSent } from './unsent-reply.ts';
 
 export type Sending = {
   then: AfterSending;
@@ -40,7 +41,7 @@ export function useSending(
 ) {
   return useMutation({
     mutationFn: async (sending: Sending) => {
-      const { text } = store.get();
+      const { text, earlierKeys } = store.get();
       const files = uploads.ready;
       const attempt = store.get().attempt ?? {
         clientKey: newClientKey(),
@@ -48,7 +49,15 @@ export function useSending(
       };
       store.set((old) => ({ ...old, attempt }));
       const isRewritten = watchText(store, text);
-      const answer = await post(bodyOf(sending, files, attempt.clientKey), text);
+      const { clientKey } = attempt;
+      const body = {
+        ...bodyOf(sending, files, clientKey),
+        ...(earlierKeys.length > 0 && { insteadOf: [...earlierKeys] }),
+      };
+      const answer = await post(body, text).catch((error: unknown) => {
+        if (wasRefused(error)) forgetAttempt(store, clientKey, error.code === 'sent');
+        throw error;
+      });
       store.set((reply) => withoutSent(reply, { text, files }, isRewritten()));
       uploads.clear(files);
       await applyTicket(answer);

@@ -2,13 +2,13 @@ import { useNavigate } from 'react-router';
 import type { TicketHold } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
-import { ApiError } from '#web/foundation/api.ts';
 import { dueTime } from '#web/foundation/format.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { holdSecondsLeft } from '../hold-time.ts';
-import { applyTicket, undoHold } from '../queries.ts';
+import { applyTicket, refreshTicket } from '../queries.ts';
+import { askUndo, finishUndo, isTooLate, useUndoingStore } from './undoing.ts';
 import { type ReplyStore, withRestored } from './unsent-reply.ts';
 import type { Sent } from './use-sending.ts';
 
@@ -50,19 +50,26 @@ function outcomeOf({ answer, then, recipients }: Sent): { words?: string; hasFai
 export function useUndoSend(ticketId: string, store: ReplyStore): (hold: TicketHold) => void {
   const toast = useToast();
   const navigate = useNavigate();
+  const undoing = useUndoingStore(ticketId);
   const giveBack = async (ticket: Ticket, hold: TicketHold) => {
     const path = `/app/tickets/${ticketId}`;
     await applyTicket(ticket);
-    if (location.pathname === path) store.set((reply) => withRestored(reply, hold, ticket));
-    else await navigate(path, { state: { restore: hold } });
+    if (location.pathname === path) {
+      store.set((reply) => withRestored(reply, hold, ticket));
+      finishUndo(undoing, hold);
+    } else await navigate(path, { state: { restore: hold } });
   };
   return function undo(hold) {
-    undoHold(ticketId, hold.id).then(
+    askUndo(undoing, ticketId, hold).then(
       (ticket) => giveBack(ticket, hold),
       (error: unknown) => {
-        const isRefused = error instanceof ApiError && error.status >= 400 && error.status < 500;
-        if (isRefused) toast(translate('Too late: it was already sent'), 'error');
-        else toast(errorText(error), 'error', { label: translate('Undo'), onClick: () => undo(hold) });
+        // Whether it still waits is seen on the ticket.
+        refreshTicket(ticketId);
+        if (isTooLate(error)) toast(translate('Too late: it was already sent'), 'error');
+        else {
+          const again = { label: translate('Undo'), onClick: () => undo(hold) };
+          toast(errorText(error), 'error', again, hold.id);
+        }
       },
     );
   };

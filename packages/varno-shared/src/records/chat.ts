@@ -1,4 +1,4 @@
-import type { NotifyLevel } from '../vocabulary/chat.ts';
+import type { MentionChoice, NotifyLevel, Reaction } from '../vocabulary/chat.ts';
 import type { FileInfo, TempLink } from './files.ts';
 import type { NamedPerson } from './people.ts';
 
@@ -93,6 +93,19 @@ export type ChatGif = {
   height: number;
 };
 
+/** GET /chat/gifs: pages ask the GIF service themselves. */
+export type GifSetup = {
+  available: boolean;
+  /** Address of the service, without a slash at its end. */
+  api: string;
+  appKey: string;
+  /** What the service knows the person by. */
+  customerId: string;
+  contentFilter: string;
+  /** Where the service keeps its pictures. */
+  hosts: string[];
+};
+
 /** What a message answers, shown above it. */
 export type MessageQuote = {
   id: string;
@@ -106,6 +119,18 @@ export type MessageQuote = {
   /** A picture, or a frame of the video. */
   thumb?: { fileId: string; video: boolean };
 };
+
+/** Everyone who reacted to a message in the same way. Without a name of its own, `reaction` is null. */
+export type ChatReaction = {
+  reaction: Reaction | null;
+  emoji: string;
+  count: number;
+  mine: boolean;
+  people: NamedPerson[];
+};
+
+/** GET /chat/reactions/usual: the emoji that the team takes most. */
+export type UsualReactions = { reactions: string[] };
 
 /** People who came to the channel, or to the organization (`team`). */
 export type JoinedNote = {
@@ -127,12 +152,30 @@ export type ReportNote = {
   screenshotPending: boolean;
 };
 
+/** Where a message stands that another was made from. Only readers who see it there are told. */
+export type MessageSource = {
+  conversationId: string;
+  messageId: string /** Of the conversation. */;
+  title: string;
+};
+
 /** The message that a ticket was made from. */
-export type SourceNote = { author: string | null; conversationId: string; messageId: string; title: string };
+export type SourceNote = MessageSource & { author: string | null };
+
+/** What somebody passed on from another conversation. */
+export type ForwardedPart = {
+  author: string | null;
+  text: string;
+  gif: ChatGif | null;
+  from: MessageSource | null;
+  /** When it was first said. */
+  at: string;
+};
 
 /** What only some messages have. */
 export type MessageExtras = {
   gif?: ChatGif;
+  forwarded?: ForwardedPart;
   /** The connected app that posted it. */
   app?: { id: string; name: string };
   /** Who wrote it in the chat that it was brought over from. */
@@ -180,9 +223,13 @@ export type ChatMessage = MessageExtras &
     quote: MessageQuote | null;
     files: FileInfo[];
     links: TempLink[];
+    /** In the order in which they came; absent where nobody reacted. */
+    allReactions?: ChatReaction[];
+    /** In place of these, from servers that know only reactions with names. */
+    reactions?: (Omit<ChatReaction, 'reaction' | 'emoji'> & { reaction: Reaction })[];
     replyCount: number;
     lastReplyAt: string | null;
-    can: { pin: boolean; edit: boolean; delete: boolean };
+    can: { pin: boolean; edit: boolean; delete: boolean; makeTicket: boolean };
   };
 
 /** POST /chat/conversations/{id}/messages, with the names of people who were mentioned in it. */
@@ -235,4 +282,32 @@ export type ScheduledMessage = {
   sendAt: string;
   status: 'waiting' | 'sending' | 'failed' | 'sent';
   failReason: string | null;
+};
+
+/** GET /chat/conversations/{id}/mention-access, for the discussion of a ticket. */
+export type MentionAccess = {
+  /** People of the team who cannot see the ticket, with what the writer chose to do whenever they tag them. */
+  outside: { membershipId: string; remembered: RememberedChoice | null }[];
+  mailbox: { id: string; name: string } | null;
+  /** What the writer may let others see. */
+  canGiveTicket: boolean;
+  canGiveMailbox: boolean;
+};
+export type RememberedChoice = Exclude<MentionChoice, 'mailbox'>;
+
+/** GET /me/mention-rules */
+export type MentionRule = {
+  mailbox: { id: string; name: string };
+  person: NamedPerson;
+  choice: RememberedChoice;
+};
+
+/** GET /chat/commands: what people run by typing "/" and the name. */
+export type ChatCommand = {
+  name: string;
+  description: string;
+  /** What to type behind the name. */
+  usageHint: string | null;
+  /** The connected app that answers it. */
+  app: { name: string } | null;
 };

@@ -18,7 +18,10 @@ export type LiveEvent = { change?: string } & (
   | { type: 'sign_in_approval' }
   | { type: 'call'; callId: string; action: string; conversationId: string }
   | { type: 'presence'; membershipId: string; online: boolean }
-  | { type: 'message'; conversationId: string; messageId: string; parentId?: string }
+  /** To the person alone: their text has gone from some box of theirs, and leaves the others. */
+  | { type: 'draft_sent'; draftKey: string }
+  /** `onlyChanged`: it is no news, but was there before and got a reaction, say, or other words. */
+  | { type: 'message'; conversationId: string; messageId: string; parentId?: string; onlyChanged?: true }
   /** `more`: others that changed in the same step. */
   | { type: 'ticket'; ticketId: string; more?: string[] }
   | { type: 'conversation'; conversationId: string }

@@ -63,6 +63,7 @@ export const mentionMemoryRule = z.object({
   membershipId: id,
   choice: z.enum(MENTION_CHOICES).exclude(['mailbox']),
 });
+export type MentionMemory = z.output<typeof mentionMemoryRule>;
 
 export const notifyLevelRule = z.object({ notify: z.enum(NOTIFY_LEVELS) });
 

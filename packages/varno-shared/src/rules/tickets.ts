@@ -114,6 +114,8 @@ const sending = {
   sendAt: time.optional(),
   /** The same with every attempt, so that a lost answer does not send twice. */
   clientKey: looseClientKey.optional(),
+  /** The keys of earlier attempts in other words whose answers never came: this one takes their place. */
+  insteadOf: z.array(looseClientKey).max(200).optional(),
 };
 
 export const replyRule = z.object({ kind: z.literal('reply'), text: replyText, ...sending });

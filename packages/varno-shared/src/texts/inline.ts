@@ -101,7 +101,9 @@ function findClosings(line: string): (marker: string, from: number) => number {
   };
 }
 
-const isWordBefore = (text: string, at: number) => /[\p{L}\p{N}]$/u.test(text.slice(Math.max(0, at - 2), at));
+/** Also behind a backslash a marker stands for itself, or a shrug would lose its arms. */
+const isWordBefore = (text: string, at: number) =>
+  /[\p{L}\p{N}\\]$/u.test(text.slice(Math.max(0, at - 2), at));
 const isWordAfter = (text: string, at: number) => /^[\p{L}\p{N}]/u.test(text.slice(at, at + 2));
 
 function addText(parts: Inline[], v: string): void {

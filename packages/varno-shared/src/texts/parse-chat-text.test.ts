@@ -61,6 +61,7 @@ test.each([
 
 test.each([
   ['*a* **b** _c_ __d__ ~e~ ~~f~~', '<b>a</b> <b>b</b> <i>c</i> <i>d</i> <s>e</s> <s>f</s>'],
+  ['¯\\_(ツ)_/¯', '¯\\_(ツ)_/¯'],
   ['**a _b_ ~c~** (*d*)', '<b>a <i>b</i> <s>c</s></b> (<b>d</b>)'],
   ['snake_case_words and 2*3*4', 'snake_case_words and 2*3*4'],
   ['***word***', '***word***'],

@@ -25,6 +25,9 @@ export const REACTION_EMOJI: Record<Reaction, string> = {
   question: '❓',
 };
 
+/** Some systems write an emoji with the mark that makes it colourful, some without. Compared are emoji without it. */
+export const plainEmoji = (emoji: string): string => emoji.replaceAll('\uFE0F', '');
+
 /**
  * What to do when someone mentioned cannot see the ticket or mailbox that a message is about: take the mention
  * out, let them see the ticket, or let them see the mailbox.
@@ -49,8 +52,12 @@ export const MESSAGE_TEXT_LIMIT = 20_000;
 export const SCHEDULE_MIN_LEAD_MS = 60_000;
 export const SCHEDULE_MAX_LEAD_MS = 90 * 24 * 60 * 60_000;
 
-/** The hosts on which the GIF service keeps its pictures; people's pages load nothing from elsewhere. */
-export const KLIPY_GIF_URL = /^https:\/\/static\d{0,2}\.klipy\.com\/[^\s"'<>\\]*$/;
+/** The hosts on which the GIF service keeps its pictures. */
+const KLIPY_GIF_URL = /^https:\/\/static\d{0,2}\.klipy\.com\//;
+
+/** Whether a picture comes from the GIF service; people's pages load none from elsewhere. `hosts`: further ones of it. */
+export const isGifAddress = (url: string, hosts: readonly string[]): boolean =>
+  !/[\s"'<>\\]/.test(url) && (KLIPY_GIF_URL.test(url) || hosts.some((host) => url.startsWith(`${host}/`)));
 
 /** The form in which a channel's name is kept: `Café Menu!` becomes `cafe-menu`. */
 export function channelSlug(name: string): string {

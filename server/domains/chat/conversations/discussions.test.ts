@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { moveClock } from '#server/core/clock.ts';
 import { jobs } from '#server/core/jobs.ts';
-import { openTestServer } from '#server/core/testing.ts';
+import { openTestServer, passTime } from '#server/core/testing.ts';
 import { addFile, fileInfos } from '#server/domains/files/public/records.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { Conversation } from '#shared/records/chat.ts';
@@ -24,7 +23,7 @@ test('what was said about a ticket goes with it for good, and so do its files', 
   expect((await say(ann, id, 'See the plan', { fileIds: [plan.id] })).status).toBe(200);
   await ann.ask('DELETE', ticket);
   expect(fileInfos([plan.id]).size).toBe(1);
-  moveClock((DELETED_DAYS + 1) * 86_400_000);
+  passTime((DELETED_DAYS + 1) * 86_400_000);
   await vi.waitFor(() => expect(fileInfos([plan.id]).size).toBe(0));
   expect((await ann.ask('GET', `/chat/conversations/${id}/messages`)).status).toBe(404);
   stop?.();

@@ -2,6 +2,7 @@
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';
+import { emit } from '#server/core/live-events.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import type { ChatDraft } from '#shared/records/chat.ts';
@@ -50,12 +51,39 @@ function saveDraft(
   }
 }
 
-/** Part of a write: that text has gone. Whatever else was typed since stays. */
-export function forgetDraft({ membershipId, organizationId }: Member, draftKey: string | undefined): void {
+type Said = { text: string; fileIds?: readonly string[]; linkIds?: readonly string[] };
+
+/**
+ * The message that a text became already, when this says nothing more: the person had it in another box too, or the answer
+ * to an earlier attempt was lost.
+ */
+export function messageOf(
+  { membershipId }: Member,
+  draftKey: string | undefined,
+  { text, fileIds = [], linkIds = [] }: Said,
+): { id: string } | undefined {
+  const files = JSON.stringify([...fileIds, ...linkIds]);
+  return get(
+    sql`select messages.id from sentDrafts join messages on messages.id = messageId
+        where membershipId = ${membershipId} and draftKey = ${draftKey} and text = ${text} and not exists (
+          select value from json_each(${files})
+          except select value from json_each(fileIds) except select value from json_each(linkIds))`,
+  );
+}
+
+/** Part of a write: that text has gone. Whatever else was typed since stays. `messageId`: what it became. */
+export function forgetDraft(
+  { membershipId, organizationId }: Member,
+  draftKey: string | undefined,
+  messageId: string | null = null,
+): void {
   if (!draftKey) return;
   run(sql`delete from chatDrafts where membershipId = ${membershipId} and draftKey = ${draftKey}`);
   run(
-    sql`insert into sentDrafts values (${membershipId}, ${draftKey}, ${organizationId}, ${now()}) on conflict do nothing`,
+    sql`insert into sentDrafts (membershipId, draftKey, organizationId, at, messageId)
+        values (${membershipId}, ${draftKey}, ${organizationId}, ${now()}, ${messageId})
+        on conflict do update set at = excluded.at, messageId = coalesce(excluded.messageId, messageId)`,
   );
+  emit({ membershipIds: [membershipId] }, { type: 'draft_sent', draftKey });
   run(sql`delete from sentDrafts where at < ${fromNow(-LATEST_SAVE_MS)}`);
 }

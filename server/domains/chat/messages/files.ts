@@ -4,7 +4,7 @@ import { all, type Sql, sql } from '#server/core/database.ts';
 import type { FileArrival } from '#server/core/domain.ts';
 import { emit } from '#server/core/live-events.ts';
 import { membersIn, readableMessages } from '../public/access.ts';
-import { tellOfMessage } from '../public/news.ts';
+import { tellOfChange } from '../public/news.ts';
 
 export function readableChatFiles(member: Member): Sql {
   return sql`exists (select 1 from messages where messages.id = carrierId and ${readableMessages(member)})
@@ -18,7 +18,7 @@ export function tellOfChatFile(fileId: string, arrival: FileArrival | 'over'): v
         where id in (select carrierId from fileCarriers where fileId = ${fileId}
           union select messageId from tempLinks where id = ${fileId})`,
   );
-  if (arrival === 'over') messages.forEach(tellOfMessage);
+  if (arrival === 'over') messages.forEach(tellOfChange);
   else {
     for (const conversationId of new Set(messages.map((message) => message.conversationId))) {
       emit(

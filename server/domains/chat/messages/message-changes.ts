@@ -1,13 +1,14 @@
 /** What becomes of a message once it is there. */
 import { now } from '#server/core/clock.ts';
 import { anyOf, run, sql, update, write } from '#server/core/database.ts';
+import { emit } from '#server/core/live-events.ts';
 import { route } from '#server/core/routes.ts';
 import { dropCarriers } from '#server/domains/files/public/carriers.ts';
 import { expireLink } from '#server/domains/files/public/temp-links.ts';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import { messageEditRule } from '#shared/rules/chat.ts';
-import { readableMessage } from '../public/access.ts';
-import { tellOfMessage } from '../public/news.ts';
+import { membersIn, readableMessage } from '../public/access.ts';
+import { tellOfChange } from '../public/news.ts';
 import { messageFor, messageWith } from './messages.ts';
 
 export const messageChangeRoutes = [
@@ -23,7 +24,7 @@ export const messageChangeRoutes = [
           sql`delete from mentions where messageId = ${id} and membershipId not in ${anyOf(body.mentions)}`,
         );
         const message = messageFor(member, id);
-        tellOfMessage(message);
+        tellOfChange(message);
         return message;
       }),
   ),
@@ -40,7 +41,9 @@ export const messageChangeRoutes = [
         }
         dropCarriers([message.id]);
         for (const { id } of message.links) expireLink(id);
-        tellOfMessage(message);
+        tellOfChange(message);
+        // It does not count as unread any more.
+        emit({ membershipIds: membersIn(message.conversationId) }, { type: 'sidebar' });
       }),
   ),
   route(
@@ -84,6 +87,6 @@ export const messageChangeRoutes = [
 function pin(message: ChatMessage, pinnedAt: string | null): void {
   write(() => {
     update('messages', { pinnedAt }, sql`id = ${message.id}`);
-    tellOfMessage(message);
+    tellOfChange(message);
   });
 }

@@ -17,13 +17,16 @@ import {
 } from '#shared/rules/chat.ts';
 import { conversationFor } from '../conversations/conversations.ts';
 import { greetingKey } from '../conversations/joined-notes.ts';
+import { needGifOfService } from '../gifs.ts';
 import { readableConversation, readableMessages } from '../public/access.ts';
-import { addMessage } from '../public/add-message.ts';
+import { addMessage, type StoredExtras } from '../public/add-message.ts';
 import type { Carried } from '../public/cards.ts';
+import { tagUnderTicket } from '../tags/mention-access.ts';
 import { cardPosts } from './cards.ts';
-import { forgetDraft } from './drafts.ts';
+import { forgetDraft, messageOf } from './drafts.ts';
 import { messageFor, wholeMessage } from './messages.ts';
 import { followThread } from './threads.ts';
+import { stopWaiting, waitingWith } from './waiting.ts';
 
 const cardRules = () =>
   new Map(
@@ -72,7 +75,10 @@ type Content = Pick<NewScheduledMessage, 'text' | 'mentions'> &
     card?: Carried;
   };
 
-/** The same client key is one message, and its repetition answers the first. */
+/**
+ * The same client key is one message, and its repetition answers the first. So is the same text: it may stand in another
+ * box of the person too, or wait for a time that they chose before.
+ */
 export function postMessage(
   member: Member,
   conversationId: string,
@@ -82,29 +88,47 @@ export function postMessage(
     const conversation = conversationFor(member, conversationId);
     const { membershipId: authorId } = member;
     const { clientKey } = message;
-    const earlier = get<{ id: string }>(
-      sql`select id from messages
-          where authorId = ${authorId} and clientKey = ${clientKey} and conversationId = ${conversationId}`,
-    );
-    if (earlier) return asSent(member, earlier.id, conversation);
+    const draftKey = 'draftKey' in message ? message.draftKey : undefined;
+    const earlier =
+      postedWith(member, conversationId, clientKey) ??
+      ('text' in message ? messageOf(member, draftKey, message)?.id : undefined);
+    if (earlier) return asSent(member, earlier, conversation);
 
     needToWrite(conversation);
     const content = contentOf(member, conversation, message);
     checkContent(member, conversation, content);
     const { gif, parentId } = content;
-    const mentions = mentionedPeople(member, conversation, content.mentions);
+    const tagged = mentionedPeople(member, conversation, content.mentions);
+    const { mentions, letIn } = tagUnderTicket(
+      member,
+      conversation,
+      tagged,
+      'access' in message ? message.access : [],
+    );
     const id = addMessage(conversationId, {
       ...content,
       authorId,
       clientKey,
       mentions,
-      extras: { ...(gif && { gif }) },
+      extras: {
+        ...(gif && { gif }),
+        ...(letIn.length > 0 && { letIn: letIn.map(({ name }) => name) }),
+      },
     });
     if (parentId) followThread(parentId, [authorId, ...mentions.map(({ membershipId }) => membershipId)]);
-    if ('draftKey' in message) forgetDraft(member, message.draftKey);
+    forgetDraft(member, draftKey, id);
+    const waiting = waitingWith(authorId, draftKey);
+    if (waiting) stopWaiting(waiting);
     return asSent(member, id, conversation);
   });
 }
+
+/** The message that was posted there with the key, when the answer to a first attempt was lost. */
+export const postedWith = (member: Member, conversationId: string, clientKey: string): string | undefined =>
+  get<{ id: string }>(
+    sql`select id from messages
+        where authorId = ${member.membershipId} and clientKey = ${clientKey} and conversationId = ${conversationId}`,
+  )?.id;
 
 function contentOf(member: Member, conversation: Conversation, message: NewTextMessage | NewCard): Content {
   const post = cardPosts()
@@ -115,7 +139,7 @@ function contentOf(member: Member, conversation: Conversation, message: NewTextM
     return { ...content, mentions: [...mentions], card: { name: post.name, recordId } };
   }
   // Taking only the words would lose the rest.
-  if ('access' in message && message.access.length === 0 && !message.crmCard) return message;
+  if ('access' in message && !message.crmCard) return message;
   throw new Refusal(422, 'invalid', 'This cannot be sent here yet.');
 }
 
@@ -123,7 +147,7 @@ function contentOf(member: Member, conversation: Conversation, message: NewTextM
 export function checkContent(member: Member, conversation: Conversation, content: Content): void {
   needToWrite(conversation);
   const { id } = conversation;
-  const { parentId, quoteId, fileIds = [], linkIds = [] } = content;
+  const { parentId, quoteId, fileIds = [], linkIds = [], gif } = content;
   const isHere = (messageId: string, condition: Sql) =>
     get(
       sql`select 1 from messages
@@ -135,6 +159,7 @@ export function checkContent(member: Member, conversation: Conversation, content
     throw notFound('The message that you answer is not here any more.');
   if (fileIds.length > 0) needFiles(member, fileIds);
   if (linkIds.length > 0) needLinks(member, linkIds);
+  if (gif) needGifOfService(gif);
 }
 
 function needToWrite({ kind, archived, joined, can }: Conversation): void {
@@ -158,5 +183,8 @@ function asSent(member: Member, id: string, { members }: Conversation): SentMess
   const message = messageFor(member, id);
   const here = new Set(members.map(({ membershipId }) => membershipId));
   const outside = message.mentions.filter(({ membershipId }) => !here.has(membershipId));
-  return { ...message, notInConversation: outside.map(({ name }) => name), accessGiven: [] };
+  const row = get<{ extras: string }>(sql`select extras from messages where id = ${id}`);
+  const { letIn = [] } = JSON.parse(row?.extras ?? '{}') as StoredExtras;
+  const notThere = outside.map(({ name }) => name).filter((name) => !letIn.includes(name));
+  return { ...message, notInConversation: notThere, accessGiven: letIn };
 }

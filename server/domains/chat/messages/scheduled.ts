@@ -2,18 +2,12 @@
 import { randomUUID } from 'node:crypto';
 import { type Member, memberOf } from '#server/core/accounts.ts';
 import { now, nowInMs } from '#server/core/clock.ts';
-import { all, get, insert, run, type Sql, sql, update, write } from '#server/core/database.ts';
+import { all, get, insert, type Sql, sql, update, write } from '#server/core/database.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
-import { emit } from '#server/core/live-events.ts';
 import { recordOf } from '#server/core/records.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
-import {
-  carryFiles,
-  dropCarriers,
-  releaseFiles,
-  removeFreeFiles,
-} from '#server/domains/files/public/carriers.ts';
+import { carryFiles, releaseFiles, removeFreeFiles } from '#server/domains/files/public/carriers.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import { linkInfos, renewLinks } from '#server/domains/files/public/temp-links.ts';
 import { namedMembers } from '#server/domains/people/public/members.ts';
@@ -29,8 +23,9 @@ import { SCHEDULE_MAX_LEAD_MS } from '#shared/vocabulary/chat.ts';
 import { taggedIn } from '#shared/vocabulary/chat-messages.ts';
 import { wholeConversation } from '../conversations/conversations.ts';
 import { readableConversation } from '../public/access.ts';
-import { forgetDraft } from './drafts.ts';
+import { forgetDraft, messageOf } from './drafts.ts';
 import { checkContent, postMessage } from './posting.ts';
+import { stopWaiting, tellWriter } from './waiting.ts';
 
 type Content = Omit<NewScheduledMessage, 'sendAt' | 'draftKey'>;
 type Row = {
@@ -40,6 +35,7 @@ type Row = {
   authorId: string;
   /** A `Content`, as JSON. */
   message: string;
+  draftKey: string | null;
   sendAt: string;
   failReason: string | null;
 };
@@ -82,7 +78,7 @@ export const scheduledRoutes = [
     'DELETE',
     '/chat/scheduled/:scheduled',
     { can: 'chat.use', sees: { scheduled: ownScheduled } },
-    ({ scheduled }) => write(() => remove(scheduled)),
+    ({ scheduled }) => write(() => stopWaiting(scheduled)),
   ),
 ];
 
@@ -115,6 +111,7 @@ export function scheduleMessage(
 ): ScheduledMessage {
   const { organizationId, membershipId: authorId } = member;
   checkContent(member, conversation, message);
+  if (messageOf(member, draftKey, message)) throw new Refusal(409, 'sent', 'This text was sent already.');
   // When the answer to a first attempt was lost, the same text is scheduled once more.
   const earlier = get<Row>(
     sql`select * from scheduledMessages where authorId = ${authorId} and draftKey = ${draftKey}`,
@@ -191,8 +188,9 @@ const sendWhenDue = dueJob('send-chat-message', ({ id }: { id: string }) => {
 
 function send(writer: Member, row: Row): SentMessage {
   const message = JSON.parse(row.message) as Content;
-  const sent = postMessage(writer, row.conversationId, { ...message, clientKey: row.id, access: [] });
-  remove(row);
+  const keys = { clientKey: row.id, draftKey: row.draftKey ?? undefined };
+  const sent = postMessage(writer, row.conversationId, { ...message, ...keys, access: [] });
+  stopWaiting(row);
   return sent;
 }
 
@@ -201,12 +199,3 @@ function writerOf({ authorId, organizationId }: Row): Member | undefined {
   const person = get<{ userId: string }>(sql`select userId from memberships where id = ${authorId}`);
   return person && memberOf({ ...person, organizationId, sessionId: '', authenticator: false });
 }
-
-/** Its files stay where something else carries them, such as the message that it became. */
-function remove({ id, authorId }: Row): void {
-  dropCarriers([id]);
-  run(sql`delete from scheduledMessages where id = ${id}`);
-  tellWriter(authorId);
-}
-
-const tellWriter = (membershipId: string) => emit({ membershipIds: [membershipId] }, { type: 'scheduled' });

@@ -80,6 +80,21 @@ test('a scheduled message goes at its time, once, with its files', async () => {
   expect(messages[0]?.files).toMatchObject([{ id: file.id, name: 'plan.txt' }]);
 });
 
+test('a text goes once, also from a second box and beside its scheduled self', async () => {
+  const id = makeConversation([ann], { name: 'once' });
+  const [sent, scheduled] = [randomUUID(), randomUUID()];
+  const heard = await ann.listen();
+  await say(ann, id, 'Hello', { draftKey: sent });
+  expect([await heard(), await heard()]).toContainEqual({ type: 'draft_sent', draftKey: sent });
+  await say(ann, id, 'Hello', { draftKey: sent });
+  expect((await schedule(id, 'Hello', HOUR, { draftKey: sent })).status).toBe(409);
+
+  await schedule(id, 'Lunch?', HOUR, { draftKey: scheduled });
+  await say(ann, id, 'Lunch, anyone?', { draftKey: scheduled });
+  expect(await waiting()).toEqual([]);
+  expect(await textsIn(id)).toEqual(['Hello', 'Lunch, anyone?']);
+});
+
 test('it can be moved, changed, sent now and deleted until then', async () => {
   const id = makeConversation([ann], { name: 'moved' });
   const [moved, now, gone] = [

@@ -38,8 +38,10 @@ export function readableMessages(member: Member): Sql {
       where since.conversationId = messages.conversationId and since.membershipId = ${member.membershipId}), 0)`;
 }
 
+type MessageRow = { conversationId: string; parentId: string | null; deletedAt: string | null };
+
 /** A message, for everyone who reads it there. */
-export const readableMessage = recordOf<{ conversationId: string; parentId: string | null }>(
+export const readableMessage = recordOf<MessageRow>(
   sql`messages`,
   readableMessages,
   'This message is not here any more.',

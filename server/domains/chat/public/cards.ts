@@ -3,7 +3,7 @@ import type { Member } from '#server/core/accounts.ts';
 import { all, get, insert, sql } from '#server/core/database.ts';
 import type { MessageCards } from '#shared/records/chat.ts';
 import { readableMessages } from './access.ts';
-import { tellOfMessage } from './news.ts';
+import { tellOfChange } from './news.ts';
 
 /** The record that a message shows. */
 export type Carried = { name: keyof MessageCards; recordId: string };
@@ -20,7 +20,7 @@ export function tellOfCard({ name, recordId }: Carried): void {
     sql`select id, conversationId, parentId from messages join messageCards on messageId = id
         where name = ${name} and recordId = ${recordId}`,
   );
-  messages.forEach(tellOfMessage);
+  messages.forEach(tellOfChange);
 }
 
 /** Whether the person reads a message that shows the record. */

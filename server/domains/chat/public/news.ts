@@ -1,19 +1,46 @@
 /** Tells the open pages of everyone concerned what happened. Each is part of a write. */
-import { all, get, sql } from '#server/core/database.ts';
+import { all, get, sql, whenWritten } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
+import type { LiveEvent } from '#shared/records/live-events.ts';
 import { membersIn } from './access.ts';
 
-/** A new message, or one that changed. */
-export function tellOfMessage(message: {
-  id: string;
-  conversationId: string;
-  parentId: string | null;
-}): void {
-  const { id: messageId, conversationId, parentId } = message;
-  emit(
-    { membershipIds: membersIn(conversationId) },
-    { type: 'message', conversationId, messageId, ...(parentId && { parentId }) },
-  );
+type Told = { id: string; conversationId: string; parentId: string | null };
+
+/** A new message. */
+export function tellOfMessage(message: Told): void {
+  emit({ membershipIds: membersIn(message.conversationId) }, eventOf(message));
+}
+
+/** Every page that shows a message reads it again at each change, and a hundred people may react at once. */
+const CHANGES_APART_MS = 500;
+
+/** Messages of whose changes pages heard a moment ago, each with what happened since. */
+const justChanged = new Map<string, (() => void) | null>();
+
+/** A message that was there before is different now. The first change is told at once, those right after it together. */
+export function tellOfChange(message: Told): void {
+  const { id } = message;
+  const audience = { membershipIds: membersIn(message.conversationId) };
+  const tell = () => emit(audience, { ...eventOf(message), onlyChanged: true });
+  const tellNext = () => {
+    const next = justChanged.get(id);
+    if (!next) {
+      justChanged.delete(id);
+      return;
+    }
+    justChanged.set(id, null);
+    next();
+    setTimeout(tellNext, CHANGES_APART_MS).unref();
+  };
+  whenWritten(() => {
+    const isQuiet = !justChanged.has(id);
+    justChanged.set(id, tell);
+    if (isQuiet) tellNext();
+  });
+}
+
+function eventOf({ id: messageId, conversationId, parentId }: Told): Extract<LiveEvent, { type: 'message' }> {
+  return { type: 'message', conversationId, messageId, ...(parentId && { parentId }) };
 }
 
 /** What a conversation is called, who is in it, or what can be done there. `leaving`: people who were in it. */

@@ -1,6 +1,5 @@
 /** The people whom somebody has at hand: those they pinned, and suggestions in the places that are left. */
 import type { Member } from '#server/core/accounts.ts';
-import { now } from '#server/core/clock.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';
 import { recordOf } from '#server/core/records.ts';
 import { Refusal } from '#server/core/refusal.ts';
@@ -46,7 +45,8 @@ function pin(member: Member, personId: string): { data: SpeedDialPerson[] } {
     throw new Refusal(409, 'full', `Up to ${MOST_PINNED_PEOPLE} people can be pinned. Unpin someone first.`);
   }
   run(
-    sql`insert into pinnedPeople values (${membershipId}, ${personId}, ${organizationId}, ${now()})
+    sql`insert into pinnedPeople (membershipId, personId, organizationId)
+        values (${membershipId}, ${personId}, ${organizationId})
         on conflict do nothing`,
   );
   return { data: speedDialOf(member) };
@@ -60,13 +60,13 @@ function speedDialOf({ membershipId, organizationId }: Member): SpeedDialPerson[
           from conversationMembers as mine join conversations on id = mine.conversationId
             join conversationMembers as theirs on theirs.conversationId = id
           where mine.membershipId = ${membershipId} and theirs.membershipId <> ${membershipId} and kind = 'direct')
-        select members.id as membershipId, displayName as name, at is not null as pinned, conversationId
+        select members.id as membershipId, displayName as name, pinnedPeople.rowKey is not null as pinned, conversationId
         from members join users on users.id = userId
           left join talks on talks.personId = members.id
           left join pinnedPeople on pinnedPeople.personId = members.id and pinnedPeople.membershipId = ${membershipId}
         where members.organizationId = ${organizationId} and members.id <> ${membershipId}
-          and (at is not null or conversationId is not null or not guest)
-        order by at is null, at, lastMessageAt desc, displayName collate nocase
+          and (pinnedPeople.rowKey is not null or conversationId is not null or not guest)
+        order by pinnedPeople.rowKey nulls last, lastMessageAt desc, displayName collate nocase
         limit ${MOST_PINNED_PEOPLE}`,
   );
   return people.map((person) => ({ ...person, pinned: person.pinned === 1 }));

@@ -1,6 +1,7 @@
 /** Stored files as pages know them. */
-import { all, anyOf, get, insert, sql } from '#server/core/database.ts';
+import { all, anyOf, get, insert, sql, update, write } from '#server/core/database.ts';
 import { type Content, keepFile, pathOf, type StoredFile } from '#server/core/files.ts';
+import { isNoRoom } from '#server/core/no-room.ts';
 import { shownPicture } from '#server/core/pictures.ts';
 import { notFound } from '#server/core/refusal.ts';
 import type { FileInfo } from '#shared/records/files.ts';
@@ -15,14 +16,21 @@ export async function addFile(
   content: Content,
   file: { organizationId: string; name: string; uploadedById: string | null },
 ): Promise<FileInfo> {
-  const { organizationId, uploadedById } = file;
+  const { uploadedById } = file;
   const id = await keepFile(content, file, (kept) => {
-    insert('fileRecords', { id: kept.id, organizationId, uploadedById });
+    addRecord(kept, uploadedById);
     return kept.id;
   });
   await makePictures(id);
   return fileInfo(id);
 }
+
+/** Part of a write: a stored file becomes one that people can open. */
+export function addRecord({ id, organizationId, name }: StoredFile, uploadedById: string | null): void {
+  insert('fileRecords', { id, organizationId, uploadedById, picturesDue: isPicture(name) });
+}
+
+const isPicture = (name: string) => PICTURE_KINDS.includes(kindFromName(name));
 
 export function fileInfo(id: string): FileInfo {
   const info = fileInfos([id]).get(id);
@@ -34,7 +42,7 @@ export function fileInfo(id: string): FileInfo {
 export function fileInfos(fileIds: readonly string[]): Map<string, FileInfo> {
   if (fileIds.length === 0) return new Map();
   const rows = all<Row>(
-    sql`select id, name, size, scan, received, failed,
+    sql`select id, name, size, scan, received, failed or quiet as failed,
           exists (select 1 from filePictures where fileId = files.id and filePictures.size = 'view') as viewable
         from fileRecords join files using (id) left join fileArrivals on fileArrivals.fileId = id
         where id in ${anyOf(fileIds)}`,
@@ -64,17 +72,36 @@ function asFileInfo({ received, failed, viewable, ...file }: Row): FileInfo {
 /** A damaged picture, or a file that only calls itself one, gets none and can be saved like any other. */
 export async function makePictures(fileId: string): Promise<void> {
   const file = get<StoredFile>(sql`select * from files where id = ${fileId}`);
-  if (!file || !PICTURE_KINDS.includes(kindFromName(file.name))) return;
+  if (!file || !isPicture(file.name)) return;
   try {
     // One after the other, or a few uploads would take all the memory.
     await makePicture(file.id, file.organizationId, 'thumbnail');
     await makePicture(file.id, file.organizationId, 'view');
   } catch (error) {
     console.warn(`A file cannot be shown as a picture. ${error}`);
+    if (isNoRoom(error)) return;
+  }
+  noteTried(fileId);
+}
+
+const noteTried = (id: string) => write(() => update('fileRecords', { picturesDue: false }, sql`id = ${id}`));
+
+/** For when the server starts: the pictures that it did not get to before it stopped. `onMade` hears of each file. */
+export async function makeDuePictures(onMade: (fileId: string) => void): Promise<void> {
+  const due = all<{ id: string }>(
+    sql`select id from fileRecords where picturesDue and id not in (select fileId from fileArrivals)`,
+  );
+  for (const { id } of due) {
+    // Should it be the one that ended the server, it does so once.
+    noteTried(id);
+    // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would take all the memory
+    await makePictures(id);
+    onMade(id);
   }
 }
 
 async function makePicture(fileId: string, organizationId: string, size: PictureSize): Promise<void> {
+  if (get(sql`select 1 from filePictures where fileId = ${fileId} and filePictures.size = ${size}`)) return;
   const picture = await shownPicture(pathOf(fileId), PICTURE_SIZES[size]);
   if (!picture) return;
   await keepFile([picture.content], { organizationId, name: `${size}.${picture.kind}` }, ({ id }) =>

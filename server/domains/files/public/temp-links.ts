@@ -50,7 +50,7 @@ type Row = {
 
 const rowsWhere = (condition: Sql) =>
   all<Row>(
-    sql`select tempLinks.*, received, failed from tempLinks left join fileArrivals on fileId = id where ${condition}`,
+    sql`select tempLinks.*, received, failed or quiet as failed from tempLinks left join fileArrivals on fileId = id where ${condition}`,
   );
 
 function asPublic(row: Row): PublicLink {

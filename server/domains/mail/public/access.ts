@@ -1,6 +1,7 @@
 /** Who sees a mailbox's tickets: everyone on the team, or only the people chosen for it, whatever their role. */
 import type { Member } from '#server/core/accounts.ts';
-import { all, anyOf, get, sql } from '#server/core/database.ts';
+import { all, anyOf, get, run, sql } from '#server/core/database.ts';
+import { emit } from '#server/core/live-events.ts';
 import { recordOf } from '#server/core/records.ts';
 
 /** Mailboxes that were removed are among them, since their tickets stay. */
@@ -29,4 +30,18 @@ export function chosenPeople(mailboxId: string | null): string[] | null {
     sql`select membershipId from mailboxPeople join members on members.id = membershipId where mailboxId = ${mailboxId}`,
   );
   return rows.map(({ membershipId }) => membershipId);
+}
+
+/** Part of a write: somebody of the team sees the mailbox's tickets from now on. */
+export function letIntoMailbox(mailboxId: string, membershipId: string): void {
+  const mailbox = get<{ organizationId: string }>(
+    sql`select organizationId from mailboxes where id = ${mailboxId}`,
+  );
+  const isNew = run(
+    sql`insert into mailboxPeople (mailboxId, membershipId, organizationId)
+        select ${mailboxId}, id, organizationId from members
+        where id = ${membershipId} and organizationId = ${mailbox?.organizationId} and not guest
+        on conflict do nothing`,
+  );
+  if (isNew && mailbox) emit(mailbox, { type: 'settings' });
 }

@@ -39,7 +39,8 @@ export async function sendEmail(mailboxId: string, email: OutgoingEmail): Promis
   return line(() => sendBySmtp(server, mail));
 }
 
-export const newMessageId = (address: string): string => `${randomUUID()}@${address.split('@').at(-1)}`;
+export const newMessageId = (address: string, name: string = randomUUID()): string =>
+  `${name}@${address.split('@').at(-1)}`;
 
 function asMail({ messageId, references, cc, files, ...mail }: OutgoingEmail): AddressedMail {
   const inBrackets = references.map((id) => `<${id}>`);

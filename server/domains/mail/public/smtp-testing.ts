@@ -1,4 +1,5 @@
 /** A mail server for tests, which takes what mailboxes send and shows it. */
+import type { Socket } from 'node:net';
 import { type ParsedMail, simpleParser } from 'mailparser';
 import { SMTPServer } from 'smtp-server';
 import { write } from '#server/core/database.ts';
@@ -37,6 +38,11 @@ export async function openSmtpServer(deliver?: (address: string, mail: Buffer) =
   });
   // Clients that are cut off are not this server's fault.
   server.on('error', () => {});
+  const sockets = new Set<Socket>();
+  server.server.on('connection', (socket: Socket) => {
+    sockets.add(socket);
+    socket.on('close', () => sockets.delete(socket));
+  });
   const { port } = await new Promise<{ port: number }>((resolve) => {
     const listener = server.listen(0, '127.0.0.1', () => resolve(listener.address() as { port: number }));
   });
@@ -45,6 +51,10 @@ export async function openSmtpServer(deliver?: (address: string, mail: Buffer) =
     mails,
     beforeTaking: (work: () => Promise<void>) => {
       before = work;
+    },
+    /** Cuts off everybody, in the middle of what they say. */
+    hangUp: () => {
+      for (const socket of sockets) socket.destroy();
     },
     /** Lets a mailbox send through this server. */
     connect: (mailboxId: string, password = 'secret') => {

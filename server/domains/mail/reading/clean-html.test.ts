@@ -46,6 +46,15 @@ test.each(Object.entries(hostileMails))('nothing hostile is left: %s', (_, mails
   expect(mails.filter((mail) => cleanHtml(mail)?.text.includes('{'))).toEqual([]);
 });
 
+test('pictures in the text do not make it too long', () => {
+  const picture = `data:image/png;base64,${'A'.repeat(2_000_000)}`;
+  const { html, text, pictures } =
+    cleanHtml(`<p>Write src="data:image/x"</p><img src="${picture}" alt="Boiler">`) ?? {};
+  expect(text).toBe('Write src="data:image/x"');
+  expect([...(pictures?.keys() ?? [])]).toEqual([picture]);
+  expect(html).toContain(`<img alt="Boiler" ${PICTURE_MARKS.file}="${pictures?.get(picture)}" />`);
+});
+
 test.each([
   ['<b>Hello</b>, <i>you', '<b>Hello</b>, <i>you</i>'],
   [

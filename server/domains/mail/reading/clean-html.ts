@@ -31,7 +31,8 @@ const DEEPEST_HTML = 1000;
 const DEEPEST_SHOWN = 200;
 
 /** Nothing for HTML that is longer or nested deeper than any mail program would make it. */
-export function cleanHtml(html: string): CleanHtml | undefined {
+export function cleanHtml(given: string): CleanHtml | undefined {
+  const { html, original } = withShortPictures(given);
   if (html.length > LONGEST_HTML) return undefined;
   const seen: Seen = { pictures: new Map(), styles: new Map() };
   const text = textWriter();
@@ -50,8 +51,8 @@ export function cleanHtml(html: string): CleanHtml | undefined {
       },
       textFilter: (escaped, element) => {
         if (element === 'style') styles.push(unescaped(escaped));
-        else text.write(unescaped(escaped));
-        return element === 'style' ? '' : escaped;
+        else text.write(original(unescaped(escaped)));
+        return element === 'style' ? '' : original(escaped);
       },
       onOpenTag: (element) => {
         depth += 1;
@@ -67,12 +68,28 @@ export function cleanHtml(html: string): CleanHtml | undefined {
     return {
       html: style ? `<style>${style}</style>${clean}` : clean,
       text: text.end(),
-      pictures: seen.pictures,
+      pictures: new Map([...seen.pictures].map(([address, id]) => [original(address), id])),
     };
   } catch (error) {
     if (error instanceof TooDeep) return undefined;
     throw error;
   }
+}
+
+/**
+ * Pictures that are written out in the HTML are no text, however long they are. While it is read, a short name stands for
+ * each; `original` puts them back.
+ */
+function withShortPictures(given: string): { html: string; original: (text: string) => string } {
+  const beginning = `data:image/${randomUUID()}-`;
+  const pictures: string[] = [];
+  const html = given.replace(/(?<=(["']))data:image\/[^"'<>]*(?=\1)/gi, (picture) => {
+    pictures.push(picture);
+    return `${beginning}${pictures.length - 1};`;
+  });
+  const name = new RegExp(`${beginning}(\\d+);`, 'g');
+  const original = (text: string) => text.replace(name, (_, place: string) => pictures[Number(place)] ?? '');
+  return { html, original: pictures.length > 0 ? original : (text) => text };
 }
 
 class TooDeep extends Error {}

@@ -3,8 +3,8 @@ import { type ParsedMail, type StructuredHeader, simpleParser } from 'mailparser
 import type { BounceReason } from '#shared/records/messages.ts';
 
 export type DeliveryReport = {
-  /** The Message-ID of the e-mail that it is about. */
-  messageId: string | null;
+  /** Message-IDs that it names. The e-mail that it is about comes last. */
+  messageIds: string[];
   /** Those whom it did not reach, in lower case; nobody in a report that only tells of a delay or a success. */
   missed: { address: string; reason: BounceReason }[];
   isComplaint: boolean;
@@ -21,7 +21,10 @@ export async function deliveryReportIn(mail: ParsedMail): Promise<DeliveryReport
   const original = part('message/rfc822') ?? part('text/rfc822-headers') ?? part('message/rfc822-headers');
   const { messageId } = original ? await simpleParser(original.content) : {};
   return {
-    messageId: messageId?.replace(/^<|>$/g, '') ?? null,
+    // Some servers send nothing of ours back, and only answer it.
+    messageIds: [mail.references ?? [], mail.inReplyTo ?? [], messageId ?? []]
+      .flat()
+      .map((id) => id.replace(/^<|>$/g, '')),
     missed: status ? missedIn(status.content.toString()) : [],
     isComplaint: complaint !== undefined,
   };

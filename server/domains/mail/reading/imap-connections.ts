@@ -7,6 +7,7 @@ import { ImapFlow, type ImapFlowError } from 'imapflow';
 import { now, whenClockMoves } from '#server/core/clock.ts';
 import { all, get, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
+import { onceThereIsRoom } from '#server/core/no-room.ts';
 import { isThisComputer } from '#server/core/settings.ts';
 import { type MailLogin, mailLogin } from '../connecting/mail-servers.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
@@ -72,7 +73,10 @@ function keepConnected(mailbox: Receiver): Pick<Connection, 'end' | 'look'> {
         const reason = reasonOf(error as ImapFlowError);
         console.error(`${mailbox.address} could not be read: ${reason}`);
         // A connection may break once without anything being wrong.
-        if (failures > 1 || reason === 'auth_failed') noteState(mailbox, reason);
+        if (failures > 1 || reason === 'auth_failed') {
+          // oxlint-disable-next-line no-await-in-loop -- without room, no e-mail could be taken in either
+          await onceThereIsRoom(() => noteState(mailbox, reason)).catch(console.error);
+        }
       }
       // oxlint-disable-next-line no-await-in-loop
       await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS), ending.signal);
@@ -128,6 +132,8 @@ function clientFor({ host, port, secure, username, password }: MailLogin): ImapF
     doSTARTTLS: secure || isLocal ? undefined : true,
     tls: { rejectUnauthorized: !isLocal },
     connectionTimeout: 30_000,
+    // A line that is silent for so long is asked whether it lives, and given up when it is silent once more.
+    socketTimeout: 20_000,
   });
 }
 

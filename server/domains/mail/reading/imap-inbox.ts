@@ -3,10 +3,11 @@
  * its e-mails upwards, so it is enough to remember the last number. When it has numbered them anew, each one that came
  * since the mailbox was connected is compared with those that were taken.
  */
-import type { ImapFlow } from 'imapflow';
+import type { FetchMessageObject, ImapFlow } from 'imapflow';
 import { simpleParser } from 'mailparser';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { isNoRoom } from '#server/core/no-room.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
 import { markOf } from './read-mail.ts';
 import { isTaken, takeIn } from './take-in.ts';
@@ -47,19 +48,24 @@ async function untakenSince(client: ImapFlow, mailboxId: string, since: string):
   const recent = (await client.search({ since: theDayBefore }, { uid: true })) || [];
   if (recent.length === 0) return [];
   const headers = ['message-id', 'date', 'from', 'subject'];
-  const mails = await client.fetchAll(
-    recent,
-    { uid: true, internalDate: true, size: true, headers },
-    { uid: true },
-  );
-  const untaken = await Promise.all(
-    mails.map(async (mail) => {
-      if (new Date(mail.internalDate ?? 0) < new Date(since)) return [];
-      const mark = markOf(await simpleParser(mail.headers ?? ''), mail.size ?? 0);
-      return isTaken(mailboxId, mark) ? [] : mail.uid;
-    }),
-  );
-  return untaken.flat().toSorted((a, b) => a - b);
+  const mails = await client.fetchAll(recent, { uid: true, internalDate: true, headers }, { uid: true });
+  const untaken: number[] = [];
+  for (const mail of mails) {
+    if (new Date(mail.internalDate ?? 0) < new Date(since)) continue;
+    // oxlint-disable-next-line no-await-in-loop -- one after the other, since some have to be fetched whole
+    const mark = await markOnServer(client, mail);
+    if (!isTaken(mailboxId, mark)) untaken.push(mail.uid);
+  }
+  return untaken.toSorted((a, b) => a - b);
+}
+
+async function markOnServer(
+  client: ImapFlow,
+  { uid, headers }: Pick<FetchMessageObject, 'uid' | 'headers'>,
+): Promise<string> {
+  const head = await simpleParser(headers ?? '');
+  const mail = !head.messageId && (await client.fetchOne(String(uid), { source: true }, { uid: true }));
+  return markOf(head, (mail && mail.source) || Buffer.of());
 }
 
 const FIRST_WAIT_MS = 60_000;
@@ -98,7 +104,7 @@ async function tryToTake(
     return true;
   } catch (error) {
     console.error(`An e-mail to ${mailbox.address} could not be saved.`, error);
-    if (tries + 1 < TRIES_TO_READ) return false;
+    if (isNoRoom(error) || tries + 1 < TRIES_TO_READ) return false;
   }
   // It is something about this very e-mail.
   await takeIn(mailbox, source, at, true);

@@ -39,7 +39,8 @@ const MOST_HEAD_LINES = 1000;
 /** Of one e-mail. */
 export const MOST_FILES = 100;
 
-export async function readMail(source: Buffer, ownAddress: string, size = source.length): Promise<Mail> {
+/** `whole`: the e-mail as it came, where `source` is only a part of it. */
+export async function readMail(source: Buffer, ownAddress: string, whole = source): Promise<Mail> {
   const mail = await simpleParser(source, {
     skipHtmlToText: true,
     skipTextLinks: true,
@@ -58,7 +59,7 @@ export async function readMail(source: Buffer, ownAddress: string, size = source
   const text = words || (isWhole ? '' : 'This email is too much to show. It is attached as it came.');
   const files = mail.attachments.slice(0, MOST_FILES).map(fileFrom);
   return {
-    mark: markOf(mail, size),
+    mark: markOf(mail, whole),
     messageId: mail.messageId ? bare(mail.messageId) : null,
     references: [mail.references ?? [], mail.inReplyTo ?? []].flat().map(bare),
     subject: oneLine(mail.subject ?? '', LONGEST_SUBJECT) || null,
@@ -84,7 +85,7 @@ export async function mailAsItCame(source: Buffer, ownAddress: string): Promise<
   const lines = source.toString('latin1', 0, LONGEST_HEAD).split(/\r?\n/, MOST_HEAD_LINES);
   const end = lines.indexOf('');
   const head = [...(end < 0 ? lines : lines.slice(0, end)), '', ''].join('\r\n');
-  const mail = await readMail(Buffer.from(head, 'latin1'), ownAddress, source.length);
+  const mail = await readMail(Buffer.from(head, 'latin1'), ownAddress, source);
   const text = 'This email could not be read. It is attached as it came.';
   return { ...mail, text, html: null, files: [wholeMail(source)], report: undefined };
 }
@@ -94,17 +95,17 @@ const textOf = (plain: string, fromHtml: string) => (plain.length * 2 < fromHtml
 
 const wholeMail = (content: Buffer): MailFile => ({ name: 'Email.eml', content, cid: undefined });
 
-/** Some senders give every e-mail the same Message-ID, and some give none. */
+/** Some senders give every e-mail the same Message-ID, and some give none: then what it says makes it another one. */
 export function markOf(
   { headerLines, messageId }: Pick<ParsedMail, 'headerLines' | 'messageId'>,
-  size: number,
+  whole: Uint8Array,
 ): string {
   const hash = createHash('sha256');
   for (const name of ['message-id', 'date', 'from', 'subject']) {
     const line = headerLines.find(({ key }) => key === name)?.line ?? '';
     hash.update(`${line.replace(/\s+/g, ' ').trim()}\n`);
   }
-  return hash.update(messageId ? '' : String(size)).digest('base64url');
+  return hash.update(messageId ? '' : whole).digest('base64url');
 }
 
 const nobody: Person = { name: null, email: null };

@@ -1,4 +1,5 @@
 /** Hands an e-mail to a mail server. It is tried once: whoever wrote it decides whether to try again. */
+import { PassThrough } from 'node:stream';
 import { createTransport, type SendMailOptions } from 'nodemailer';
 import { isThisComputer } from '#server/core/settings.ts';
 import type { BounceReason, MailError } from '#shared/records/messages.ts';
@@ -28,6 +29,15 @@ export async function sendBySmtp(server: MailLogin, mail: AddressedMail): Promis
     auth: { user: username, pass: password },
     ...PATIENCE,
   });
+  let isHandedOver = false;
+  transport.use('stream', ({ message }, next) => {
+    message.transform(
+      new PassThrough().on('end', () => {
+        isHandedOver = true;
+      }),
+    );
+    next();
+  });
   try {
     const { rejected } = await transport.sendMail(mail);
     if (rejected.length === 0) return { delivery: 'sent' };
@@ -36,6 +46,8 @@ export async function sendBySmtp(server: MailLogin, mail: AddressedMail): Promis
     const { code = '', responseCode = '' } = error as SmtpError;
     // The server's own words can name accounts and customers.
     console.error(`An e-mail was not taken by ${host}: ${code} ${responseCode}`);
+    // It has the whole e-mail, and never told what it did with it.
+    if (isHandedOver && !responseCode) return { delivery: 'failed', deliveryError: 'interrupted' };
     return { delivery: 'failed', deliveryError: reasonOf(error as SmtpError) };
   }
 }

@@ -1,7 +1,8 @@
 import { tellOfEnd } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { all, get, sql, whenWritten, write } from '#server/core/database.ts';
-import { closeStreamsOf, emit } from '#server/core/live-events.ts';
+import { closeStreamsOf } from '#server/core/event-streams.ts';
+import { emit } from '#server/core/live-events.ts';
 
 /**
  * Somebody leaves an organization, or is taken out of it. They reach nothing there from now on, while what they wrote

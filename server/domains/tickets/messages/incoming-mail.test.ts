@@ -186,6 +186,16 @@ test.each([
   ],
   ['the address forwards', report('helen@home.example', 'Action: failed\nStatus: 5.7.1'), 'rejected'],
   ['a copy did not arrive', report('KIM@mail.example', 'Action: failed\nStatus: 5.1.1'), 'cc_bounced'],
+  [
+    'it only answers ours',
+    Buffer.from(
+      `In-Reply-To: <answer@test.example>\r\n${report('helen@mail.example', 'Action: failed\nStatus: 5.1.1')}`.replace(
+        'Message-ID: <answer@test.example>',
+        'X-Kept: nothing',
+      ),
+    ),
+    'no_such_address',
+  ],
   ['it takes a while', report('helen@mail.example', 'Action: delayed\nStatus: 4.4.1'), null],
 ])('a delivery report marks the message and opens no ticket: %s', async (_, mail, reason) => {
   const company = makeCompany();
@@ -220,7 +230,20 @@ test('each e-mail is taken once, also when its sender gives all of them the same
   const mail = (Subject: string) => rawMail({ Subject, 'Message-ID': '<always@mail.example>' });
   await Promise.all([take(mail('One')), take(mail('One')), take(mail('Two'))]);
   await take(mail('One'));
-  expect((await ticketsNow()).map(({ subject }) => subject).toSorted()).toEqual(['One', 'Two']);
+  const subjects = async () => (await ticketsNow()).map(({ subject }) => subject).toSorted();
+  expect(await subjects()).toEqual(['One', 'Two']);
+
+  // Or none, as shops do that send two orders in the same second.
+  const order = (text: string) =>
+    Buffer.from(
+      rawMail({ Subject: 'Order' }, text)
+        .toString()
+        .replace(/^Message-ID.*\r\n/, ''),
+    );
+  await take(order('1 pump'));
+  await take(order('2 taps'));
+  await take(order('1 pump'));
+  expect(await subjects()).toEqual(['One', 'Order', 'Order', 'Two']);
   const files = all(
     sql`select id from fileRecords where not exists (select 1 from fileCarriers where fileId = id)`,
   );

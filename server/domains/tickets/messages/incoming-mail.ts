@@ -18,9 +18,9 @@ type Mailbox = IncomingMail['mailbox'];
 
 function markMessage(
   mailbox: Mailbox,
-  { messageId, missed, isComplaint }: NonNullable<IncomingMail['report']>,
+  { messageIds, missed, isComplaint }: NonNullable<IncomingMail['report']>,
 ): void {
-  const message = messageId === null ? undefined : referredMessage(mailbox.id, [messageId]);
+  const message = referredMessage(mailbox.id, messageIds);
   if (message?.kind !== 'out') return;
   if (isComplaint) recordDelivery(message.id, { delivery: 'complained' });
   const copied = JSON.parse(message.cc) as string[];
@@ -61,7 +61,7 @@ const continueTicket = (
   { isAutomatic, isAutomaticAnswer }: IncomingMail,
 ) =>
   isAutomaticAnswer
-    ? addMessage(ticketId, message)
+    ? addMessage(ticketId, { ...message, automaticAnswer: true })
     : customerWrote(ticketId, message, { byMachine: isAutomatic });
 
 function beginTicket(message: NewMessage, mail: IncomingMail): string {

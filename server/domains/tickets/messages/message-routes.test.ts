@@ -5,6 +5,7 @@ import { openSmtpServer } from '#server/domains/mail/public/smtp-testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { makeTicket } from '../public/testing.ts';
+import { changeTicket } from '../ticket/changes.ts';
 import { addMessage, type NewMessage } from './messages.ts';
 
 const server = openTestServer();
@@ -40,8 +41,11 @@ test('a recalled e-mail is marked, and its follow-up waits for Undo on the way t
     },
   ]);
   expect((await recall('Once more')).status).toBe(409);
+  write(() => changeTicket(id, { status: 'needs_reply' }));
   const sent = await ann.ask<Ticket>('POST', `/tickets/${id}/holds/${body.holds[0]?.id}/send`);
   expect(sent.body.messages.find(({ recalled }) => recalled)?.recalled?.followedUp).toBe(true);
+  // Where the ticket stands has nothing to do with it.
+  expect(sent.body.status).toBe('needs_reply');
 
   const quiet = await answered().recall('  ');
   expect(quiet.body.holds).toEqual([]);
@@ -64,7 +68,7 @@ test('a customer hears of a reaction, by email; everyone takes back their own on
   const [email] = (await ann.ask<Ticket>('GET', `/tickets/${id}`)).body.messages;
   const path = `/tickets/${id}/messages/${email?.id}/reactions`;
   const react = (who: typeof ann) => who.ask<Ticket>('POST', path, { emoji: '❤️' });
-  await react(ann);
+  await Promise.all([react(ann), react(ann)]);
   await react(ann);
   const { body } = await react(ben);
   const people = [{ name: 'Ann' }, { name: 'Ben' }];

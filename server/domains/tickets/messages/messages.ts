@@ -21,6 +21,8 @@ export type NewMessage = Pick<TicketMessage, 'kind' | 'via' | 'text'> &
     >
   > & {
     at?: string;
+    /** A machine answered for the customer, who may not even have read anything. */
+    automaticAnswer?: boolean;
     /** Where the sender wants the answer, when that is another address. */
     replyTo?: string | null;
     authorId?: string | null;
@@ -125,6 +127,22 @@ function nextRow(ticketKey: number): number {
   );
   return (last?.rowKey ?? first) + 1;
 }
+
+/** The ticket's last message so far, for `wroteAfter`. */
+export function lastRow(ticketId: string): number | null {
+  return (
+    get<{ rowKey: number | null }>(
+      sql`select max(rowKey) as rowKey from ticketMessages where ticketId = ${ticketId}`,
+    )?.rowKey ?? null
+  );
+}
+
+/**
+ * A condition on the table `ticketMessages`: what a customer wrote that was not here yet when `row` was the last message.
+ * When their mail server got it does not matter, since nobody here could see it until it was read in.
+ */
+export const wroteAfter = (row: Sql): Sql =>
+  sql`kind = 'in' and not historic and not automaticAnswer and rowKey > ${row}`;
 
 function previewOf(text: string): string {
   const words = (splitQuoted(text).fresh || text)

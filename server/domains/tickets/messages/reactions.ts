@@ -1,4 +1,5 @@
 /** What colleagues put under a customer's e-mail. The customer is told, so it is there only once that has gone. */
+import { createHash } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
@@ -22,7 +23,22 @@ type Email = {
   name: string;
 };
 
-export async function react(
+const nameOf = ({ membershipId }: Member, messageId: string, emoji: string) =>
+  [messageId, emoji, membershipId].join(' ');
+
+const underway = new Map<string, Promise<void>>();
+
+/** Asked twice at once, as by a press on a slow line and another one, it tells the customer once. */
+export function react(member: Member, ticketId: string, messageId: string, emoji: string): Promise<void> {
+  const name = nameOf(member, messageId, emoji);
+  const reaction =
+    underway.get(name) ??
+    tellOfReaction(member, ticketId, messageId, emoji).finally(() => underway.delete(name));
+  underway.set(name, reaction);
+  return reaction;
+}
+
+async function tellOfReaction(
   member: Member,
   ticketId: string,
   messageId: string,
@@ -46,7 +62,13 @@ export async function react(
   const answered = messageIdOf(messageId);
   const text = reactionSentence(name, emoji);
   const { delivery } = await sendEmail(mailboxId, {
-    messageId: newMessageId(address),
+    // The same with every attempt, so that mail apps know one again whose first answer was lost.
+    messageId: newMessageId(
+      address,
+      createHash('sha256')
+        .update(nameOf(member, messageId, emoji))
+        .digest('hex'),
+    ),
     references: [...referencesOf(ticketId).filter((id) => id !== answered), ...(answered ? [answered] : [])],
     from: { name, address },
     to,

@@ -27,13 +27,12 @@ export function recallMessage(
   if (!followUp) return;
   const [to, ...others] = JSON.parse(message.to) as string[];
   const cc = [...others, ...(JSON.parse(message.cc) as string[])];
-  // Where the ticket stands has nothing to do with it.
-  const then = AFTER_SENDING.find((one) => one === ticket.status);
   sendReply(member, ticket.id, {
     text: followUp,
     to: to?.toLowerCase(),
     cc,
-    then,
+    then: AFTER_SENDING.find((one) => one === ticket.status),
+    keepsStatus: true,
     clientKey: followUpKey(id),
   });
 }

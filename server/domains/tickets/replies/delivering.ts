@@ -3,6 +3,7 @@
  * between, nobody knows whether it arrived: it is not sent again by itself, but a person can try again.
  */
 import { all, get, sql, write } from '#server/core/database.ts';
+import { note } from '#server/core/no-room.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import { messageIdOf, referencesOf } from '#server/domains/mail/public/emails.ts';
 import { canLinkToFiles, linkToFiles } from '#server/domains/mail/public/file-links.ts';
@@ -18,11 +19,15 @@ export function endInterrupted(): void {
   const messages = all<{ id: string }>(
     sql`select id from ticketMessages where delivery is null and id in (select messageId from ticketHolds)`,
   );
-  write(() => {
-    for (const { id } of messages) {
-      recordDelivery(id, { delivery: 'failed', deliveryError: 'interrupted' });
-    }
+  void note(() => {
+    for (const { id } of messages) settle(id, { delivery: 'failed', deliveryError: 'interrupted' });
   });
+}
+
+/** Part of a write. It may have bounced before the server had finished telling that it took it. */
+function settle(messageId: string, outcome: Outcome): void {
+  const isOpen = get(sql`select 1 from ticketMessages where id = ${messageId} and delivery is null`);
+  if (isOpen) recordDelivery(messageId, outcome);
 }
 
 const underway = new Set<Promise<void>>();
@@ -39,13 +44,7 @@ export async function deliver(messageId: string): Promise<void> {
       console.error(error);
       return { delivery: 'failed', deliveryError: 'unknown' };
     })
-    .then((outcome) =>
-      write(() => {
-        // It may have bounced before the server had finished telling that it took it.
-        const isOpen = get(sql`select 1 from ticketMessages where id = ${messageId} and delivery is null`);
-        if (isOpen) recordDelivery(messageId, outcome);
-      }),
-    );
+    .then((outcome) => note(() => settle(messageId, outcome)));
   underway.add(delivery);
   await delivery.finally(() => underway.delete(delivery));
 }

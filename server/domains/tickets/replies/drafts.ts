@@ -5,6 +5,7 @@ import { get, insert, run, type Sql, sql, update } from '#server/core/database.t
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import type { DraftMaker, TicketDraft } from '#shared/records/messages.ts';
 import type { ReplyDraft } from '#shared/rules/tickets.ts';
+import { lastRow, wroteAfter } from '../messages/messages.ts';
 import { tellOfTicket } from '../ticket/changes.ts';
 import { type Doer, recordTicketEvent } from '../ticket/events.ts';
 
@@ -34,7 +35,7 @@ export function draftOf(ticketId: string): TicketDraft | null {
   const row = get<Row>(
     sql`select ticketDrafts.*, displayName as updatedBy,
           exists (select 1 from ticketMessages where ticketMessages.ticketId = ticketDrafts.ticketId
-            and kind = 'in' and at > updatedAt) as outdated
+            and ${wroteAfter(sql`seenRow`)}) as outdated
         from ticketDrafts
           left join memberships on memberships.id = updatedById left join users on users.id = userId
         where ticketId = ${ticketId}`,
@@ -63,7 +64,7 @@ export function saveDraft(
   by: Doer,
 ): void {
   const old = needSeen(ticketId, seen);
-  const updated = { text, updatedById: by.actorId, updatedAt: now() };
+  const updated = { text, updatedById: by.actorId, updatedAt: now(), seenRow: lastRow(ticketId) };
   if (old && !old.noReply) {
     update('ticketDrafts', { ...updated, edited: old.madeBy === 'ketto_ai' }, sql`id = ${old.id}`);
     tellOfTicket(ticketId);

@@ -7,7 +7,7 @@ import { visibleTicket } from '../public/access.ts';
 import { changed } from '../ticket/edit-routes.ts';
 import { ticketFor } from '../ticket/ticket.ts';
 import { deliver } from './delivering.ts';
-import { moveHold, undoHold, waitingHold } from './holds.ts';
+import { holdToUndo, moveHold, undoHold, waitingHold } from './holds.ts';
 import { letGo, tryAgain } from './sending.ts';
 
 const onHold = { can: 'ticket.work', sees: { ticket: visibleTicket, hold: waitingHold } } as const;
@@ -15,8 +15,11 @@ const onHold = { can: 'ticket.work', sees: { ticket: visibleTicket, hold: waitin
 const onMessage = { can: 'ticket.work', sees: { ticket: visibleTicket, message: messageOnTicket } } as const;
 
 export const holdRoutes = [
-  route('POST', '/tickets/:ticket/holds/:hold/undo', onHold, ({ member, ticket, hold }) =>
-    changed(member, ticket.id, () => undoHold(hold)),
+  route(
+    'POST',
+    '/tickets/:ticket/holds/:hold/undo',
+    { can: 'ticket.work', sees: { ticket: visibleTicket, hold: holdToUndo } },
+    ({ member, ticket, hold }) => changed(member, ticket.id, () => hold && undoHold(hold, member)),
   ),
   route(
     'PATCH',

@@ -18,6 +18,10 @@ export type HoldRow = {
   draftId: string | null;
   clientKey: string | null;
   at: string;
+  /** The ticket's last message when it was written. */
+  seenRow: number | null;
+  /** Where the ticket stands has nothing to do with it. */
+  keepsStatus: number;
   /** The message that it became, until a mail server has taken that; null while it waits. */
   messageId: string | null;
 };

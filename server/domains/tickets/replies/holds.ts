@@ -6,16 +6,18 @@ import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { now, nowInMs } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update } from '#server/core/database.ts';
-import { schedule } from '#server/core/jobs.ts';
+import { schedule, scheduleIn } from '#server/core/jobs.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import type { Finder } from '#server/core/routes.ts';
 import { carryFiles, releaseFiles } from '#server/domains/files/public/carriers.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import type { TicketHold } from '#shared/records/messages.ts';
 import { SCHEDULE_MAX_LEAD_MS } from '#shared/vocabulary/chat.ts';
+import { lastRow } from '../messages/messages.ts';
 import { tellOfTicket } from '../ticket/changes.ts';
 import type { HoldRow } from './hold-row.ts';
 import { holdIsDue } from './sending.ts';
+import { hasUndone, rememberStopped } from './stopped-replies.ts';
 
 export type NewHold = Pick<
   HoldRow,
@@ -27,15 +29,17 @@ export type NewHold = Pick<
   fileIds: readonly string[];
   draftId?: string;
   clientKey?: string;
+  keepsStatus?: boolean;
 };
 
 /** Part of a write: keeps an e-mail back until `sendAt`. Check who may read its files first. Answers its id. */
 export function holdReply({ cc, fileIds, ...hold }: NewHold): string {
   const id = randomUUID();
   const lists = { cc: JSON.stringify(cc), fileIds: JSON.stringify(fileIds) };
-  insert('ticketHolds', { id, ...hold, ...lists, at: now() });
+  insert('ticketHolds', { id, ...hold, ...lists, at: now(), seenRow: lastRow(hold.ticketId) });
   carryFiles(fileIds, { area: 'tickets', placeId: hold.ticketId, id });
-  schedule(holdIsDue, hold.sendAt, { id });
+  if (hold.scheduled) schedule(holdIsDue, hold.sendAt, { id });
+  else scheduleIn(holdIsDue, Date.parse(hold.sendAt) - nowInMs(), { id });
   tellOfTicket(hold.ticketId);
   return id;
 }
@@ -49,9 +53,15 @@ export const waitingHold: Finder<HoldRow> = (id, _, { ticket }) => {
   return hold;
 };
 
+/** The same for Undo. Nothing for who has undone it: they ask again when the answer was lost, and get the same one. */
+export const holdToUndo: Finder<HoldRow | undefined> = (id, member, path) =>
+  hasUndone(member, path.ticket ?? '', id) ? undefined : waitingHold(id, member, path);
+
 /** Part of a write: nothing is sent. A draft that was on its way is there again. */
-export function undoHold({ id, ticketId }: HoldRow): void {
+export function undoHold(hold: HoldRow, { membershipId }: Member): void {
+  const { id, ticketId } = hold;
   run(sql`delete from ticketHolds where id = ${id}`);
+  rememberStopped({ ...hold, holdId: id, stoppedById: membershipId });
   releaseFiles(id);
   tellOfTicket(ticketId);
 }

@@ -7,10 +7,11 @@ import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { addMessage } from '../messages/messages.ts';
 import { makeTicket } from '../public/testing.ts';
-import { replyHasGone } from './reply-effects.ts';
 
 const server = openTestServer();
 type Person = ReturnType<typeof server.join>;
+type Office = ReturnType<typeof office>;
+const anEmail = { kind: 'in', via: 'email', text: 'One more thing' } as const;
 
 function office() {
   const organizationId = server.organization();
@@ -124,6 +125,10 @@ test('files go along only when the sender can read them', async () => {
 test('a live chat gets its answer at once, and whoever gave it has the ticket', async () => {
   const { ann, ticket } = office();
   const id = ticket({ liveChat: true, mailboxId: null }, { via: 'chat' });
+  const drafted = ticket({ liveChat: true, mailboxId: null }, { via: 'chat' });
+  await ann.ask('PUT', `/tickets/${drafted}/draft`, { text: 'At ten.' });
+  const sent = await ann.ask<Ticket>('POST', `/tickets/${drafted}/draft/send`, {});
+  expect([sent.body.draft, sent.body.messages.length]).toEqual([null, 2]);
   const { body } = await send(ann, id, { clientKey: 'the-first-answer' });
   await send(ann, id, { clientKey: 'the-first-answer' });
   expect(body.messages.slice(1)).toMatchObject([
@@ -132,15 +137,47 @@ test('a live chat gets its answer at once, and whoever gave it has the ticket', 
   expect(body).toMatchObject({ status: 'waiting', assignee: { name: 'Ann' }, holds: [] });
 });
 
-test('a ticket goes on needing a reply when the customer wrote after it was written', async () => {
-  const { ann, ticket } = office();
+test.each<[what: string, status: string, meanwhile: (office: Office, ticketId: string) => unknown]>([
+  [
+    'the customer’s next email, which came before the reply and was read in after it',
+    'needs_reply',
+    (_, id) => write(() => addMessage(id, { ...anEmail, at: fromNow(-60_000) })),
+  ],
+  ['their holiday', 'done', (_, id) => write(() => addMessage(id, { ...anEmail, automaticAnswer: true }))],
+  [
+    'what somebody chose meanwhile',
+    'waiting',
+    ({ ben }, id) => ben.ask('PATCH', `/tickets/${id}`, { status: 'waiting' }),
+  ],
+])('%s: where a reply then leaves its ticket', async (_, status, meanwhile) => {
+  const place = office();
+  const { ann, ben, ticket } = place;
   const id = ticket();
-  const at = now();
+  const [hold] = (await send(ann, id, { then: 'done' })).body.holds;
   moveClock(1000);
-  write(() => addMessage(id, { kind: 'in', via: 'email', text: 'One more thing' }));
-  write(() => replyHasGone(id, { authorId: ann.membershipId, then: 'done', at }));
+  await meanwhile(place, id);
+  const { body } = await ben.ask<Ticket>('POST', `/tickets/${id}/holds/${hold?.id}/send`);
+  expect(body).toMatchObject({ status, assignee: { name: 'Ann' }, holds: [] });
+});
+
+test('a reply that was changed after its answer was lost takes the place of the first', async () => {
+  const { ann, ben, ticket } = office();
+  const id = ticket();
+  const [first, second, third] = ['the-first-key', 'the-second-key', 'the-third-key'];
+  await send(ann, id, { text: 'At nine.', clientKey: first });
+  const changed = { text: 'At ten.', clientKey: third, insteadOf: [first, second] };
+  await send(ann, id, changed);
+  const { holds } = (await send(ann, id, changed)).body;
+  expect(holds.map(({ text }) => text)).toEqual(['At ten.']);
+  // What was only slow comes after all.
+  expect((await send(ann, id, { text: 'At nine.', clientKey: first })).status).toBe(409);
+  expect((await send(ann, id, { text: 'At half past.', clientKey: second })).status).toBe(409);
+
+  await ben.ask('POST', `/tickets/${id}/holds/${holds[0]?.id}/send`);
+  const late = { text: 'At eleven.', clientKey: 'the-fourth-key', insteadOf: [third] };
+  expect((await send(ann, id, late)).status).toBe(409);
   const { body } = await ann.ask<Ticket>('GET', `/tickets/${id}`);
-  expect(body).toMatchObject({ status: 'needs_reply', assignee: { name: 'Ann' } });
+  expect([body.holds, body.messages.slice(1).map(({ text }) => text)]).toEqual([[], ['At ten.']]);
 });
 
 test('a draft is everyone’s, and nobody’s words are written over or sent unread', async () => {

@@ -13,7 +13,8 @@ import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { Reply } from '#shared/rules/tickets.ts';
 import { MAX_EMAIL_FILES_BYTES } from '#shared/vocabulary/files.ts';
 import type { TicketStatus } from '#shared/vocabulary/tickets.ts';
-import { addMessage } from '../messages/messages.ts';
+import { addMessage, lastRow } from '../messages/messages.ts';
+import { finishDraft } from './drafts.ts';
 import { holdReply, sendingTime } from './holds.ts';
 import { replyAddresses } from './reply-addresses.ts';
 import { replyHasGone } from './reply-effects.ts';
@@ -32,25 +33,20 @@ type AnsweredTicket = {
   product: string | null;
 };
 
-type NewReply = Omit<Reply, 'kind'> & { /** The saved draft that it was. */ draftId?: string };
+type NewReply = Omit<Reply, 'kind' | 'insteadOf'> & {
+  /** The saved draft that it was. */
+  draftId?: string;
+  /** Where the ticket stands has nothing to do with it. */
+  keepsStatus?: boolean;
+};
 
-/** Part of a write. A reply whose answer was lost comes again under the same key, and is not sent twice. */
+/** Part of a write. What a person sends comes through `sendOnce`. */
 export function sendReply(member: Member, ticketId: string, reply: NewReply): void {
-  const { clientKey, fileIds = [] } = reply;
-  if (wasSent(member, ticketId, clientKey)) return;
+  const { fileIds = [] } = reply;
   const ticket = needAnswerable(ticketId);
   needFiles(member, fileIds);
   if (ticket.liveChat || ticket.product) answerAtOnce(member, ticket, reply);
   else holdEmail(member, ticket, reply);
-}
-
-export function wasSent({ membershipId }: Member, ticketId: string, clientKey?: string): boolean {
-  if (clientKey === undefined) return false;
-  const same = sql`ticketId = ${ticketId} and authorId = ${membershipId} and clientKey = ${clientKey}`;
-  const sent = get(
-    sql`select 1 from ticketHolds where ${same} union all select 1 from ticketMessages where ${same}`,
-  );
-  return sent !== undefined;
 }
 
 /** Refuses where there is no customer to write to. */
@@ -68,7 +64,7 @@ export function needAnswerable(ticketId: string): AnsweredTicket {
 }
 
 function answerAtOnce({ membershipId }: Member, ticket: AnsweredTicket, reply: NewReply): void {
-  const { text, then = 'waiting', fileIds = [], clientKey } = reply;
+  const { text, then = 'waiting', fileIds = [], clientKey, draftId } = reply;
   if (ticket.product && fileIds.length > 0) throw refused('This app takes no files.', 'fileIds');
   const files = fileInfos(fileIds);
   const at = now();
@@ -84,11 +80,13 @@ function answerAtOnce({ membershipId }: Member, ticket: AnsweredTicket, reply: N
       return file ? [{ fileId: id, name: file.name, size: file.size }] : [];
     }),
   });
-  replyHasGone(ticket.id, { authorId: membershipId, then, at });
+  const seen = { seenRow: lastRow(ticket.id), keepsStatus: 0 };
+  replyHasGone(ticket.id, { authorId: membershipId, then, at, ...seen });
+  if (draftId) finishDraft(draftId, 'sent', { actorId: membershipId });
 }
 
 function holdEmail(member: Member, ticket: AnsweredTicket, reply: NewReply): void {
-  const { text, then = 'waiting', fileIds = [], sendAt, draftId, clientKey } = reply;
+  const { text, then = 'waiting', fileIds = [], sendAt, draftId, clientKey, keepsStatus } = reply;
   const { id: ticketId, organizationId, mailboxId } = ticket;
   if (!mailboxId || ticket.mailboxRemovedAt) {
     throw refused('The mailbox of this ticket is not connected any more, so nothing can be sent from it.');
@@ -109,6 +107,7 @@ function holdEmail(member: Member, ticket: AnsweredTicket, reply: NewReply): voi
     authorId: member.membershipId,
     draftId,
     clientKey,
+    keepsStatus,
     scheduled: sendAt !== undefined,
     sendAt: sendAt === undefined ? fromNow(replyHoldSeconds * 1000) : sendingTime(sendAt),
   });

@@ -1,33 +1,37 @@
 /** What it means for a ticket that a reply has gone, or that it did not arrive. */
 import { get, sql } from '#server/core/database.ts';
-import type { AfterSending } from '#shared/vocabulary/tickets.ts';
+import { wroteAfter } from '../messages/messages.ts';
 import { changeTicket } from '../ticket/changes.ts';
 import { assignTicket, setStatus, whyNotWith } from '../ticket/edits.ts';
 import { recordTicketEvent } from '../ticket/events.ts';
+import type { HoldRow } from './hold-row.ts';
 
-type GoneReply = {
-  authorId: string | null;
-  then: AfterSending;
-  /** When it was written. */
-  at: string;
-};
+/** `at`: when it was written. */
+type GoneReply = Pick<HoldRow, 'authorId' | 'then' | 'at' | 'seenRow' | 'keepsStatus'>;
 
 /** Part of a write. Whoever answers a ticket that nobody has takes it. */
-export function replyHasGone(ticketId: string, { authorId, then, at }: GoneReply): void {
+export function replyHasGone(
+  ticketId: string,
+  { authorId, then, at, seenRow, keepsStatus }: GoneReply,
+): void {
   const by = { actorId: authorId };
-  const ticket = get<{ assigneeId: string | null }>(
-    sql`select assigneeId from tickets where id = ${ticketId}`,
+  const ticket = get<{ assigneeId: string | null; statusChosenAt: string | null }>(
+    sql`select assigneeId, statusChosenAt from tickets where id = ${ticketId}`,
   );
   if (authorId && !ticket?.assigneeId && !whyNotWith(ticketId, authorId)) {
     assignTicket(ticketId, authorId, by, { how: 'replied' });
   }
   // Nobody answers a machine.
   changeTicket(ticketId, { automatic: false });
-  const wroteSince = get(
-    sql`select 1 from ticketMessages where ticketId = ${ticketId} and kind = 'in' and not historic and at > ${at}`,
-  );
-  if (!wroteSince) setStatus(ticketId, then, by, then === 'waiting' ? { kind: 'customer' } : undefined);
+  // Somebody may have chosen another status while it waited, for days where it was scheduled.
+  const isOverruled = (ticket?.statusChosenAt ?? '') > at;
+  if (keepsStatus || isOverruled || hasWritten(ticketId, seenRow)) return;
+  setStatus(ticketId, then, by, then === 'waiting' ? { kind: 'customer' } : undefined, at);
 }
+
+const hasWritten = (ticketId: string, since: number | null) =>
+  get(sql`select 1 from ticketMessages where ticketId = ${ticketId} and ${wroteAfter(sql`${since}`)}`) !==
+  undefined;
 
 /** Part of a write. Nobody looks at a ticket that waits or is done, so it needs a reply again. */
 export function replyDidNotArrive(ticketId: string): void {

@@ -4,13 +4,16 @@ import { replyDraftRule, replyRule, sendDraftRule } from '#shared/rules/tickets.
 import { visibleTicket } from '../public/access.ts';
 import { changed } from '../ticket/edit-routes.ts';
 import { draftToSend, dropDraft, saveDraft } from './drafts.ts';
-import { sendReply, wasSent } from './replies.ts';
+import { sendOnce } from './once.ts';
+import { sendReply } from './replies.ts';
 
 const onTicket = { can: 'ticket.work', sees: { ticket: visibleTicket } } as const;
 
 export const replyRoutes = [
   route('POST', '/tickets/:ticket/messages', { ...onTicket, body: replyRule }, ({ member, ticket, body }) =>
-    changed(member, ticket.id, () => sendReply(member, ticket.id, body)),
+    changed(member, ticket.id, () =>
+      sendOnce(member, ticket.id, body, () => sendReply(member, ticket.id, body)),
+    ),
   ),
   route('PUT', '/tickets/:ticket/draft', { ...onTicket, body: replyDraftRule }, ({ member, ticket, body }) =>
     changed(member, ticket.id, (by) => saveDraft(ticket.id, member.organizationId, body, by)),
@@ -20,11 +23,12 @@ export const replyRoutes = [
     '/tickets/:ticket/draft/send',
     { ...onTicket, body: sendDraftRule },
     ({ member, ticket, body }) =>
-      changed(member, ticket.id, () => {
-        if (wasSent(member, ticket.id, body.clientKey)) return;
-        const { id: draftId, text } = draftToSend(ticket.id, body.seen);
-        sendReply(member, ticket.id, { ...body, text, draftId });
-      }),
+      changed(member, ticket.id, () =>
+        sendOnce(member, ticket.id, body, () => {
+          const { id: draftId, text } = draftToSend(ticket.id, body.seen);
+          sendReply(member, ticket.id, { ...body, text, draftId });
+        }),
+      ),
   ),
   route('POST', '/tickets/:ticket/draft/drop', onTicket, ({ member, ticket }) =>
     changed(member, ticket.id, (by) => dropDraft(ticket.id, by)),

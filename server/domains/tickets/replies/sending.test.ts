@@ -88,6 +88,9 @@ test('one of those who race for a reply wins, and the others are told', async ()
   const undone = await reply();
   const undos = await Promise.all([ann, ben].map(({ ask }) => ask('POST', `${undone}/undo`)));
   expect(statuses(undos)).toEqual([200, 409]);
+  // Whoever had it may not have heard so, and asks again.
+  const again = await Promise.all([ann, ben].map(({ ask }) => ask('POST', `${undone}/undo`)));
+  expect(again.map(({ status }) => status)).toEqual(undos.map(({ status }) => status));
 
   const sent = await reply();
   smtp.beforeTaking(async () => {
@@ -182,6 +185,16 @@ test('what cannot be sent says why, and can be tried again', async () => {
     expect(smtp.mails).toHaveLength(1);
     // oxlint-enable no-await-in-loop
   }
+});
+
+test('nobody claims that an email did not arrive when the mail server took it and hung up', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { ben, reply } = office();
+  const hold = await reply();
+  smtp.beforeTaking(async () => smtp.hangUp());
+  const { body } = await ben.ask<Ticket>('POST', `${hold}/send`);
+  smtp.beforeTaking(async () => {});
+  expect(body.messages.at(-1)).toMatchObject({ delivery: 'failed', deliveryError: 'interrupted' });
 });
 
 test('a reply that fails brings back a ticket that was put away, and one without its file is not sent', async () => {

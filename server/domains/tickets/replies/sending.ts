@@ -18,9 +18,9 @@ import type { HoldRow } from './hold-row.ts';
 import { replySubject } from './reply-email.ts';
 
 export const holdIsDue = dueJob('send-reply', ({ id }: { id: string }) => {
-  // It may have been sent, undone or moved.
+  // It may have been sent, undone or moved. Only one with a time of its own can be moved.
   const hold = get<HoldRow>(
-    sql`select * from ticketHolds where id = ${id} and messageId is null and sendAt <= ${now()}`,
+    sql`select * from ticketHolds where id = ${id} and messageId is null and (not scheduled or sendAt <= ${now()})`,
   );
   if (!hold) return;
   const messageId = letGo(hold);

@@ -1,5 +1,6 @@
 /** What becomes of an e-mail when the server stops while the mail server is taking it. */
 import { mkdtempSync, rmSync } from 'node:fs';
+import { request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -88,5 +89,20 @@ test('an email is not sent again by itself, and arrives once when the server cou
     messages: [{}, { delivery: 'sent' }],
   });
   expect(smtp.mails).toHaveLength(3);
+
+  // An upload that hangs keeps no server from stopping.
+  const upload = request(`${server.address}/api/v1/files`, {
+    method: 'POST',
+    headers: {
+      authorization: `Bearer ${token}`,
+      'x-ketto-request': '1',
+      'x-file-name': 'plan.txt',
+      'content-length': 9,
+    },
+  });
+  upload.on('error', () => {});
+  await new Promise((resolve) => {
+    upload.write('Half', resolve);
+  });
   await server.stop();
 });

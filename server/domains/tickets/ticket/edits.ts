@@ -2,7 +2,8 @@
  * What people, rules and replies change of a ticket. Each is part of a write, keeps what it did in the ticket's history
  * and answers whether it did anything: a ticket that is so already stays as it is.
  */
-import { get, sql } from '#server/core/database.ts';
+import { now } from '#server/core/clock.ts';
+import { get, sql, update } from '#server/core/database.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { chosenPeople } from '#server/domains/mail/public/access.ts';
 import type { AssignReason } from '#shared/records/ticket-events.ts';
@@ -16,9 +17,19 @@ import { wakeTicket } from './snooze.ts';
 /** Whom a waiting ticket waits on. */
 export type WaitsOn = NonNullable<TicketChange['waitingOn']>;
 
-/** Without `on`, a waiting ticket does not say whom it waits on. */
-export function setStatus(ticketId: string, status: TicketStatus, by: Doer, on?: WaitsOn): boolean {
+/**
+ * Without `on`, a waiting ticket does not say whom it waits on. `chosenAt`: when the person chose it, which with a reply
+ * was long before it is done.
+ */
+export function setStatus(
+  ticketId: string,
+  status: TicketStatus,
+  by: Doer,
+  on?: WaitsOn,
+  chosenAt = now(),
+): boolean {
   const ticket = ticketRow(ticketId);
+  if (by.actorId) noteChoice(ticketId, chosenAt);
   const waitingOnId = on?.kind === 'member' ? on.membershipId : null;
   const isSo = !on || (on.kind === ticket.waitingOn && waitingOnId === ticket.waitingOnId);
   if (ticket.status === status && isSo) return false;
@@ -28,9 +39,14 @@ export function setStatus(ticketId: string, status: TicketStatus, by: Doer, on?:
   return true;
 }
 
+/** Part of a write, also where the ticket is so already: replies that were written before do not change it any more. */
+const noteChoice = (ticketId: string, statusChosenAt: string) =>
+  update('tickets', { statusChosenAt }, sql`id = ${ticketId}`);
+
 /** To "Needs reply", from wherever it was put away and from among what machines wrote. */
 export function bringBack(ticketId: string, by: Doer): boolean {
   const { status, automatic, snoozedUntil } = ticketRow(ticketId);
+  if (by.actorId) noteChoice(ticketId, now());
   if (status === 'needs_reply' && !automatic && !snoozedUntil) return false;
   wakeTicket(ticketId, undefined, by);
   changeTicket(ticketId, { automatic: false });

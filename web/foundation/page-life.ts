@@ -1,5 +1,5 @@
 /** Tells the windows of one browser which of their pages are still there. */
-import { newClientKey } from '#web/foundation/client-key.ts';
+import { newClientKey } from './client-key.ts';
 
 /** Names this page for the others. */
 export const thisPage = newClientKey();

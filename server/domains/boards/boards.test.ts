@@ -1,0 +1,161 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { openTestServer } from '#server/core/testing.ts';
+import { endMembership } from '#server/domains/people/public/end-membership.ts';
+import { makeItem } from '#shared/boards/testing.ts';
+import type { BoardEvent, BoardOp, BoardSnapshot, ItemOf, OpenedBoard } from '#shared/records/boards.ts';
+import { makeBoard } from './public/make-board.ts';
+
+const server = openTestServer();
+const organizationId = server.organization();
+const ann = server.join(organizationId, 'Ann', 'owner');
+const ben = server.join(organizationId, 'Ben');
+type Person = typeof ann;
+
+const newBoard = () =>
+  makeBoard({
+    organizationId,
+    title: 'Plans',
+    format: 'blank',
+    hostId: ann.membershipId,
+    pages: [{ title: 'One', items: () => [] }],
+  });
+
+/** A person's page on a board: its requests, and what it has been told. */
+async function openPage(person: Person, boardId: string) {
+  const { body } = await person.ask<OpenedBoard>('POST', `/boards/${boardId}/open`);
+  const ask = async (method: string, path: string, sent?: unknown, headers = {}) => {
+    const response = await server.fetch(`/api/j/${body.key}${path}`, {
+      method,
+      headers: { 'x-ketto-request': '1', ...headers },
+      body: sent === undefined ? null : JSON.stringify(sent),
+    });
+    const text = await response.text();
+    return { status: response.status, body: (text ? JSON.parse(text) : undefined) as never };
+  };
+  const snapshot = async (): Promise<BoardSnapshot> => (await ask('GET', '/snapshot')).body;
+  const { pages, me, seq } = await snapshot();
+  const send = (ops: BoardOp[], key: string = randomUUID()) =>
+    ask('POST', '/ops', ops, { 'x-batch-key': key });
+  return { key: body.key, ask, send, snapshot, pageId: pages[0]?.id ?? '', personId: me.personId, seq };
+}
+
+async function listen(key: string, from: number) {
+  const response = await server.fetch(`/api/j/${key}/stream?tf=1&lastEventId=${from}`);
+  let text = '';
+  const read = new WritableStream<string>({ write: (part) => void (text += part) });
+  let isOver = false;
+  void response.body
+    ?.pipeThrough(new TextDecoderStream())
+    .pipeTo(read)
+    .finally(() => {
+      isOver = true;
+    });
+  return () => {
+    const events = [...text.matchAll(/^data: (.+)$/gm)].map(
+      ([, data]) => JSON.parse(data ?? '') as BoardEvent,
+    );
+    return { events, hasReset: text.includes('event: reset'), isOver };
+  };
+}
+
+const noteOn = ({ pageId, personId }: { pageId: string; personId: string }) =>
+  makeItem('note', 0, { id: randomUUID(), pageId, createdBy: personId });
+
+test('what one changes, the others hear, once and in its order', async () => {
+  const boardId = newBoard();
+  const [here, there] = [await openPage(ann, boardId), await openPage(ben, boardId)];
+  const told = await listen(there.key, there.seq);
+  const note = noteOn(here);
+  const move: BoardOp = { type: 'move', ids: [note.id], dx: 10, dy: 0 };
+  expect((await here.send([{ type: 'add', item: note }, move], 'first-batch')).body).toEqual({ seq: 2 });
+  // Its answer was lost.
+  expect((await here.send([{ type: 'add', item: note }, move], 'first-batch')).body).toEqual({ seq: 2 });
+  await expect
+    .poll(() => told().events.filter(({ type }) => type === 'op'))
+    .toMatchObject([
+      { seq: 1, personId: here.personId, key: 'first-batch', op: { type: 'add', item: note } },
+      { seq: 2, op: move },
+    ]);
+  const { items, received } = await here.snapshot();
+  expect(items).toMatchObject([{ id: note.id, x: 10 }]);
+  expect(received).toEqual(['first-batch']);
+  // Somebody who was away hears what they missed; a page from another time starts afresh.
+  const late = await listen(there.key, 1);
+  await expect.poll(() => late().events[0]).toMatchObject({ seq: 2 });
+  const old = await listen(there.key, 99);
+  await expect.poll(() => old().hasReset).toBe(true);
+});
+
+test('all of a batch or nothing, and nothing that the rules forbid', async () => {
+  const boardId = newBoard();
+  const [here, there] = [await openPage(ann, boardId), await openPage(ben, boardId)];
+  const note = noteOn(here);
+  const gone: BoardOp = { type: 'delete', ids: [randomUUID()] };
+  expect((await here.send([{ type: 'add', item: note }, gone])).status).toBe(404);
+  expect((await here.snapshot()).items).toEqual([]);
+
+  expect((await there.ask('PATCH', '/board', { locked: true })).status).toBe(403);
+  expect((await here.ask('PATCH', '/board', { locked: true })).status).toBe(204);
+  expect((await there.send([{ type: 'add', item: noteOn(there) }])).status).toBe(403);
+  expect((await here.send([{ type: 'add', item: note }])).status).toBe(200);
+  // Locking stops no votes; each person has three.
+  const votes = [1, 2, 3, 4].map(() => there.send([{ type: 'vote', id: note.id, delta: 1 }]));
+  expect((await Promise.all(votes)).map(({ status }) => status)).toEqual([200, 200, 200, 422]);
+  const [counted] = (await here.snapshot()).items as ItemOf<'note'>[];
+  expect(counted?.data.votes).toEqual({ [there.personId]: 3 });
+});
+
+test('numbers reach only those who may see them', async () => {
+  const boardId = newBoard();
+  const [here, there] = [await openPage(ann, boardId), await openPage(ben, boardId)];
+  const told = await listen(there.key, there.seq);
+  const report = makeItem('report', 0, {
+    id: randomUUID(),
+    pageId: here.pageId,
+    data: { visibility: 'hosts' },
+  });
+  await here.send([{ type: 'add', item: report }]);
+  const locked = { title: 'Costs', locked: true };
+  expect((await there.snapshot()).items[0]?.data).toEqual(locked);
+  await here.send([{ type: 'update', id: report.id, patch: { data: { visibility: 'everyone' } } }]);
+  await expect
+    .poll(() => told().events.flatMap((event) => (event.type === 'op' ? [event.op] : [])))
+    .toMatchObject([{ item: { data: locked } }, { patch: { data: { rows: [{ key: 'Rent' }] } } }]);
+});
+
+test('what people do right now is told, and kept nowhere', async () => {
+  const boardId = newBoard();
+  const [here, there] = [await openPage(ann, boardId), await openPage(ben, boardId)];
+  const told = await listen(there.key, there.seq);
+  const { pageId } = here;
+  await here.ask('POST', '/live', { cursor: { pageId, x: 1, y: 2 } });
+  await here.ask('POST', '/live', {
+    cursor: { pageId, x: 3, y: 4 },
+    view: { pageId, x: 0, y: 0, z: 1 },
+    follow: there.personId,
+  });
+  await expect
+    .poll(() => told().events.filter(({ type }) => type === 'live'))
+    .toMatchObject([{ personId: here.personId, cursor: { x: 3, y: 4 } }]);
+  await expect.poll(() => told().events).toContainEqual({ type: 'followers', count: 1 });
+  expect((await there.snapshot()).board.hostView).toMatchObject({ z: 1 });
+});
+
+test('a key lasts as long as its person is there', async () => {
+  const boardId = newBoard();
+  const cleo = server.join(organizationId, 'Cleo');
+  const page = await openPage(cleo, boardId);
+  expect((await openPage(cleo, boardId)).key).toBe(page.key);
+  const told = await listen(page.key, page.seq);
+  endMembership(cleo.membershipId);
+  expect((await page.ask('GET', '/snapshot')).status).toBe(403);
+  await expect.poll(() => told().isOver).toBe(true);
+
+  const outsider = server.join(server.organization(), 'Oda', 'owner');
+  expect((await outsider.ask('POST', `/boards/${boardId}/open`)).status).toBe(404);
+  expect((await outsider.ask('DELETE', `/boards/${boardId}`)).status).toBe(404);
+  expect((await ben.ask('DELETE', `/boards/${boardId}`)).status).toBe(403);
+  expect((await ann.ask('DELETE', `/boards/${boardId}`)).status).toBe(204);
+  expect((await ann.ask('POST', `/boards/${boardId}/open`)).status).toBe(404);
+});

@@ -1,0 +1,137 @@
+/** Takes in what people change, keeps it and tells everyone on the board. */
+import { fromNow, now } from '#server/core/clock.ts';
+import { anyOf, get, insert, joinSql, run, sql, whenWritten, write } from '#server/core/database.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import { applyBoardOp, type BoardContent, type OpResult } from '#shared/boards/apply-op.ts';
+import { boardRights, refuseWhileClosed } from '#shared/boards/rights.ts';
+import { BoardRuleError } from '#shared/boards/rule-error.ts';
+import type { BoardEvent, BoardItem, BoardOp, BoardPageInfo, ItemPatch } from '#shared/records/boards.ts';
+import { boardRecord, boardRow, itemsWhere, pagesOf, withheldFrom } from './boards.ts';
+import { tellChanges } from './live.ts';
+import type { OnBoard } from './people.ts';
+
+const STATUS = { forbidden: 403, missing: 404, illegal: 422 } as const;
+
+/**
+ * All of the changes or none. `key` names the batch: one that comes again, because its answer was lost, is answered as
+ * before and changes nothing.
+ */
+export function applyBatch(person: OnBoard, key: string, ops: readonly BoardOp[]): { seq: number } {
+  const { personId, boardId } = person;
+  try {
+    return write(() => {
+      const known = get<{ seq: number }>(
+        sql`select seq from boardBatches where personId = ${personId} and key = ${key}`,
+      );
+      if (known) return known;
+      const board = boardRow(boardId);
+      refuseWhileClosed(boardRights({ board: boardRecord(board, null), me: person }), ops);
+      const changes = ops.map((op, index) => {
+        const seq = board.seq + index + 1;
+        return changeFor(person, key, seq, op, applyOne(person, op, board.votesPerPerson));
+      });
+      const seq = board.seq + ops.length;
+      run(sql`update boards set seq = ${seq}, updatedAt = ${now()} where id = ${boardId}`);
+      insert('boardBatches', { personId, key, seq, at: now() });
+      whenWritten(() => tellChanges(boardId, changes));
+      return { seq };
+    });
+  } catch (error) {
+    if (error instanceof BoardRuleError) throw new Refusal(STATUS[error.code], error.code, error.message);
+    throw error;
+  }
+}
+
+function applyOne({ boardId, personId, role }: OnBoard, op: BoardOp, votesPerPerson: number): OpResult {
+  const votesUsed = op.type === 'vote' ? votesOf(boardId, personId) : 0;
+  const result = applyBoardOp(contentFor(boardId, op), op, { personId, role, votesPerPerson, votesUsed });
+  for (const item of result.items) keepItem(boardId, item);
+  if (result.pages) keepPages(boardId, result.pages);
+  return result;
+}
+
+/** Only what the change names, and what lies in the frames among it: a board may hold thousands of items. */
+function contentFor(boardId: string, op: BoardOp): BoardContent {
+  const conditions = [sql`id in ${anyOf(namedIn(op))}`];
+  if (op.type === 'update' || op.type === 'delete' || op.type === 'move') {
+    conditions.push(sql`groupId in ${anyOf(namedIn(op))}`);
+  }
+  if (op.type === 'page_delete') conditions.push(sql`pageId = ${op.id}`);
+  const items = itemsWhere(boardId, joinSql(conditions, ' or '));
+  return { items: new Map(items.map((item) => [item.id, item])), pages: pagesOf(boardId) };
+}
+
+function namedIn(op: BoardOp): string[] {
+  if ('item' in op) return [op.item.id];
+  if ('ids' in op) return 'frameId' in op ? [op.frameId, ...op.ids] : op.ids;
+  if ('patch' in op && op.patch.groupId) return [op.id, op.patch.groupId];
+  return 'id' in op ? [op.id] : [];
+}
+
+/** How many votes somebody has given on notes that are still there. */
+function votesOf(boardId: string, personId: string): number {
+  // Only votes have a person's id as the name of a member.
+  const hasVoted = sql`kind = 'note' and not deleted and instr(item, ${`"${personId}":`}) > 0`;
+  return itemsWhere(boardId, hasVoted).reduce(
+    (sum, item) => sum + ((item.kind === 'note' && item.data.votes[personId]) || 0),
+    0,
+  );
+}
+
+/** Part of a write. */
+export function keepItem(boardId: string, item: BoardItem): void {
+  const { id, pageId, kind, groupId, deleted } = item;
+  run(
+    sql`insert into boardItems (id, boardId, pageId, kind, groupId, deleted, item)
+        values (${id}, ${boardId}, ${pageId}, ${kind}, ${groupId}, ${deleted}, ${JSON.stringify(item)})
+        on conflict do update set pageId = excluded.pageId, groupId = excluded.groupId,
+          deleted = excluded.deleted, item = excluded.item`,
+  );
+}
+
+/** Part of a write. */
+export function keepPages(boardId: string, pages: readonly BoardPageInfo[]): void {
+  run(sql`delete from boardPages where boardId = ${boardId}`);
+  for (const { id, title, position } of pages) insert('boardPages', { boardId, id, title, position });
+}
+
+/** What everyone is told: what was kept, not what was sent. Numbers that somebody may not see stay here. */
+function changeFor(person: OnBoard, key: string, seq: number, op: BoardOp, { items }: OpResult) {
+  const [item] = items;
+  const isReport = item?.kind === 'report' && (op.type === 'add' || op.type === 'update');
+  const eventFor = (reader: OnBoard): BoardEvent => ({
+    type: 'op',
+    seq,
+    personId: person.personId,
+    key,
+    op: item ? asKept(op, withheldFrom(reader, item)) : op,
+  });
+  return { seq, eventFor, isForAll: !isReport };
+}
+
+function asKept(op: BoardOp, item: BoardItem): BoardOp {
+  if (op.type === 'add') return { type: 'add', item };
+  if (op.type !== 'update') return op;
+  const { data, ...place } = op.patch;
+  const membersOf = (record: object, members: object) =>
+    Object.fromEntries(
+      Object.keys(members)
+        // A format that says nothing is not kept, and everyone has to hear that.
+        .filter((name) => name in record || name === 'fmt')
+        .map((name) => [name, (record as Record<string, unknown>)[name] ?? null]),
+    );
+  const patch: ItemPatch = membersOf(item, place);
+  // Of a card with numbers all is sent, since who sees it may have changed too.
+  if (data) patch.data = item.kind === 'report' ? { ...item.data } : membersOf(item.data, data);
+  return { type: 'update', id: op.id, patch };
+}
+
+const A_DAY = 24 * 60 * 60_000;
+
+/** What a page has not sent again within a month, it will not send any more. */
+export function keepForgettingBatches(): () => void {
+  const forget = () => write(() => run(sql`delete from boardBatches where at < ${fromNow(-30 * A_DAY)}`));
+  forget();
+  const timer = setInterval(forget, A_DAY);
+  return () => clearInterval(timer);
+}

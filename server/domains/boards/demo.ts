@@ -1,0 +1,144 @@
+/** Three boards of the demo company. Their addresses stay the same, so that one finds them: `/app/lumra/{id}`. */
+
+import { get, sql, write } from '#server/core/database.ts';
+import { demoTeam, MARLOW_FINCH } from '#server/core/demo.ts';
+import { carryFiles } from '#server/domains/files/public/carriers.ts';
+import { addFile } from '#server/domains/files/public/records.ts';
+import { makeDemoFile } from '#server/domains/tickets/public/demo-files.ts';
+import type { BoardItem, ItemOf, ReportData } from '#shared/records/boards.ts';
+import type { NoteColour } from '#shared/vocabulary/boards.ts';
+import { itemsWhere } from './boards.ts';
+import { keepItem } from './changes.ts';
+import { busyWall, newItem, type Place } from './public/busy-wall.ts';
+import { makeBoard } from './public/make-board.ts';
+
+const demoId = (number: number) => `b0a2d000-0000-4000-8000-00000000000${number}`;
+const JOBS = demoId(1);
+const NUMBERS = demoId(2);
+const WALL = demoId(3);
+
+export function writeDemoBoards(): void {
+  const { organizationId, idOf } = demoTeam(MARLOW_FINCH);
+  const common = { organizationId, hostId: idOf('Nora') };
+  const page = (title: string, items: (place: Place) => BoardItem[]) => [{ title, items }];
+  makeBoard({ ...common, id: JOBS, title: 'Jobs this week', format: 'kanban', pages: page('Kanban', jobs) });
+  makeBoard({
+    ...common,
+    id: NUMBERS,
+    title: 'Bathroom, Mill Lane 4',
+    format: 'blank',
+    pages: page('Plan', bathroom),
+  });
+  makeBoard({
+    ...common,
+    id: WALL,
+    title: 'The big planning wall',
+    format: 'blank',
+    pages: page('Week', (place) => busyWall(place, 3000)),
+  });
+}
+
+const COLUMNS: readonly [label: string, colour: NoteColour, ...notes: string[]][] = [
+  [
+    'To do',
+    'yellow',
+    'Boiler service at Voss & Partner',
+    'Quote for the bathroom in Mill Lane',
+    'Order two gas valves',
+    'Radiators on the upper floor stay cold',
+    'New thermostat for the school',
+  ],
+  ['Doing', 'blue', 'Drain in Harbour Street 30', 'Joint behind the plinth'],
+  ['Done', 'green', 'Water softener refilled', 'Flue test', 'Keys back to Mrs Ashworth'],
+];
+
+function jobs(place: Place): BoardItem[] {
+  const heading = { text: 'Our work', size: 48, colour: '#111111' } as const;
+  return [
+    newItem(place, 'text', [100, 60, 1600, 80], 1, heading),
+    ...COLUMNS.flatMap(([label, colour, ...notes], column) => {
+      const x = 100 + column * 2500;
+      const frame = newItem(place, 'frame', [x, 200, 2400, 4600], -column - 1, { label, colour: null });
+      const inFrame = notes.map((text, index) =>
+        newItem(
+          place,
+          'note',
+          [x + 120 + (index % 3) * 740, 420 + Math.floor(index / 3) * 760, 680, 680],
+          index + 2,
+          { text, colour, votes: {}, pin: null },
+          frame.id,
+        ),
+      );
+      return [frame, ...inFrame];
+    }),
+  ];
+}
+
+const PICTURE = 'radiators.jpg';
+
+const COSTS: ReportData = {
+  title: 'Costs of the bathroom',
+  asOf: '2026-12-18',
+  visibility: 'members',
+  source: { kind: 'typed' },
+  columns: [
+    { name: 'What', format: 'text' },
+    { name: 'Plan', format: 'money' },
+    { name: 'Actual', format: 'money' },
+  ],
+  rows: [
+    { key: 'Tiles', cells: ['Tiles', 1190, 1240] },
+    { key: 'Shower', cells: ['Shower', 980, 1130] },
+    { key: 'Drain', cells: ['Drain', 640, 560] },
+    { key: 'Total', cells: ['Total', 2810, 2930], total: true },
+  ],
+  status: { plan: 1, actual: 2, tolerancePct: 5, income: [] },
+  layout: null,
+  fileId: null,
+  fileName: null,
+  history: [
+    {
+      asOf: '2026-12-11',
+      at: '2026-12-11T16:00:00.000Z',
+      by: null,
+      rows: [{ key: 'Shower', cells: ['Shower', 980, 1010] }],
+    },
+  ],
+  kept: [],
+};
+
+function bathroom(place: Place): BoardItem[] {
+  const report = newItem(place, 'report', [1700, 700, 1000, 620], 2, COSTS);
+  const note = (text: string, colour: NoteColour, rowKey?: string) =>
+    ({ text, colour, votes: {}, pin: rowKey ? { itemId: report.id, rowKey } : null }) as const;
+  return [
+    // Its file comes later, see `addDemoPicture`.
+    newItem(place, 'image', [300, 700, 1200, 675], 1, { fileId: '', name: PICTURE }),
+    report,
+    newItem(
+      place,
+      'note',
+      [3000, 700, 400, 400],
+      3,
+      note('The tray is dearer than we thought. Ask for the standard one?', 'pink', 'Shower'),
+    ),
+    newItem(place, 'note', [3000, 1160, 400, 400], 4, note('The old drain could stay', 'green', 'Drain')),
+    newItem(place, 'text', [300, 500, 900, 120], 5, {
+      text: 'Before and after',
+      size: 48,
+      colour: '#111111',
+    }),
+  ];
+}
+
+export async function addDemoPicture(): Promise<void> {
+  const place = get<{ organizationId: string }>(sql`select organizationId from boards where id = ${NUMBERS}`);
+  if (!place) return;
+  const file = await addFile([await makeDemoFile(PICTURE)], { ...place, name: PICTURE, uploadedById: null });
+  write(() => {
+    for (const item of itemsWhere(NUMBERS, sql`kind = 'image'`) as ItemOf<'image'>[]) {
+      keepItem(NUMBERS, { ...item, data: { ...item.data, fileId: file.id } });
+      carryFiles([file.id], { area: 'boards', placeId: NUMBERS, id: item.id });
+    }
+  });
+}

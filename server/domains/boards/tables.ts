@@ -1,0 +1,61 @@
+import type { TableChanges } from '#server/core/database.ts';
+
+export const boardTables: TableChanges = {
+  boards: `
+    create table boards (
+      id text primary key,
+      organizationId text not null references organizations on delete cascade,
+      title text not null,
+      format text not null,
+      settings text not null default '{}',          -- what differs from BOARD_DEFAULTS, as JSON
+      seq integer not null default 0,               -- number of the last change
+      finishedAt text,
+      createdAt text not null,
+      updatedAt text not null
+    ) strict;
+    create index boardsOfOrganization on boards (organizationId, updatedAt);
+    create table boardPages (
+      id text not null,
+      boardId text not null references boards on delete cascade,
+      title text not null,
+      position integer not null,
+      primary key (boardId, id)
+    ) strict, without rowid;
+    create table boardItems (
+      id text not null,
+      boardId text not null references boards on delete cascade,
+      pageId text not null,
+      kind text not null,
+      groupId text,
+      deleted integer not null,
+      item text not null,                           -- BoardItem as JSON, sent as it stands
+      primary key (boardId, id)
+    ) strict;
+    create index boardItemsInFrames on boardItems (boardId, groupId) where groupId is not null;
+    create table boardPeople (
+      id text primary key,
+      boardId text not null references boards on delete cascade,
+      membershipId text references memberships on delete cascade,   -- null for visitors
+      name text,                                                    -- of visitors
+      kind text not null,
+      role text not null,
+      colour integer not null,
+      removedAt text,
+      unique (boardId, membershipId)
+    ) strict;
+    create table boardKeys (
+      hash text primary key,                        -- the key itself is never stored
+      personId text not null references boardPeople on delete cascade,
+      sessionId text references sessions on delete cascade
+    ) strict, without rowid;
+    create index boardKeysOfPeople on boardKeys (personId);
+    create index boardKeysOfSessions on boardKeys (sessionId);
+    create table boardBatches (                     -- what has come, so that it counts once
+      personId text not null references boardPeople on delete cascade,
+      key text not null,
+      seq integer not null,
+      at text not null,
+      primary key (personId, key)
+    ) strict, without rowid;
+    create index boardBatchesByTime on boardBatches (at);`,
+};

@@ -1,0 +1,199 @@
+import { cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { APIRequestContext, Page } from '@playwright/test';
+import sharp from 'sharp';
+import { SESSION_COOKIE } from '#server/core/routes.ts';
+import { busyWall } from '#server/domains/boards/public/busy-wall.ts';
+import { makeBoard } from '#server/domains/boards/public/make-board.ts';
+import type { BoardItem, BoardSnapshot, OpenedBoard } from '#shared/records/boards.ts';
+import { expectAccessible } from './support/accessible.ts';
+import { startServer } from './support/server.ts';
+import { type Colleague, expect, test } from './support/test.ts';
+
+/** A wall full of notes and strokes, with a quiet corner to draw in. */
+function newWall({ organizationId, membershipId: hostId }: Colleague, count = 400): string {
+  const pages = [
+    { title: 'Week', items: (place: { pageId: string; createdBy: string }) => busyWall(place, count) },
+  ];
+  return makeBoard({ organizationId, title: 'Planning wall', format: 'blank', hostId, pages });
+}
+
+const stageOf = (page: Page) => page.getByRole('application', { name: 'Board' });
+
+async function openBoard(page: Page, id: string): Promise<void> {
+  await page.goto(`/app/lumra/${id}`);
+  await expect(page.getByRole('toolbar', { name: 'Tools' })).toBeVisible();
+  await expect(stageOf(page)).toHaveAttribute('data-view', /./);
+}
+
+/** What the server holds. */
+async function itemsOf(api: APIRequestContext, id: string): Promise<BoardItem[]> {
+  const { key } = (await (await api.post(`/api/v1/boards/${id}/open`)).json()) as OpenedBoard;
+  const { items } = (await (await api.get(`/api/j/${key}/snapshot`)).json()) as BoardSnapshot;
+  return items.filter(({ deleted }) => !deleted);
+}
+
+/** Draws through points of the board's part of the screen, and rests for `hold` ms before the pen leaves. */
+async function draw(
+  page: Page,
+  points: readonly (readonly [x: number, y: number])[],
+  hold = 0,
+): Promise<void> {
+  const { x = 0, y = 0 } = (await stageOf(page).boundingBox()) ?? {};
+  const [[startX, startY] = [0, 0], ...rest] = points;
+  await page.mouse.move(x + startX, y + startY);
+  await page.mouse.down();
+  for (const [toX, toY] of rest) await page.mouse.move(x + toX, y + toY);
+  if (hold) await page.waitForTimeout(hold);
+  await page.mouse.up();
+}
+
+const line = (y: number) => [300, 330, 360, 390, 420].map((x) => [x, y + (x % 4)] as const);
+const circle = Array.from({ length: 41 }, (_, step) => {
+  const angle = (step / 40) * 6.2;
+  return [400 + 90 * Math.cos(angle) + (step % 3), 300 + 84 * Math.sin(angle)] as const;
+});
+
+/** Whether both people see the same page, but for what a few pixels at the edges of repainted parts may differ. */
+async function expectSamePicture(one: Page, other: Page): Promise<void> {
+  const pixels = async (page: Page) => {
+    const url = await stageOf(page)
+      .locator('canvas')
+      .first()
+      .evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL());
+    return sharp(Buffer.from(url.split(',')[1] ?? '', 'base64'))
+      .raw()
+      .toBuffer();
+  };
+  const differing = async () => {
+    const [a, b] = await Promise.all([pixels(one), pixels(other)]);
+    return a.length === b.length
+      ? a.filter((value, index) => Math.abs(value - (b[index] ?? 0)) > 40).length
+      : -1;
+  };
+  await expect.poll(differing, { timeout: 30_000 }).toBe(0);
+}
+
+test('two people draw on one wall', async ({ team }) => {
+  const [ann, ben] = [await team.join('Ann', 'owner'), await team.join('Ben')];
+  const id = newWall(ann);
+  await Promise.all([openBoard(ann.page, id), openBoard(ben.page, id)]);
+  await expectSamePicture(ann.page, ben.page);
+  await expectAccessible(ann.page);
+
+  await test.step('a rough circle, held, becomes an ellipse', async () => {
+    await ann.page.keyboard.press('p');
+    await draw(ann.page, circle, 1200);
+    await expect(stageOf(ben.page)).toHaveAttribute('data-items-count', '401');
+    const [top] = (await itemsOf(ann.api, id)).toSorted((a, b) => b.z - a.z);
+    expect(top).toMatchObject({ kind: 'shape', data: { shape: 'ellipse' } });
+  });
+
+  await test.step('a note is there for both', async () => {
+    await ann.page.keyboard.press('n');
+    await draw(ann.page, [[700, 300]]);
+    await expect(stageOf(ben.page)).toHaveAttribute('data-items-count', '402');
+    await ann.page.keyboard.press('Escape');
+    await expectSamePicture(ann.page, ben.page);
+  });
+
+  await test.step('hundreds of items are dragged at once', async () => {
+    const before = new Map((await itemsOf(ann.api, id)).map((item) => [item.id, item]));
+    await ann.page.keyboard.press('v');
+    const { width = 0, height = 0 } = (await stageOf(ann.page).boundingBox()) ?? {};
+    await draw(ann.page, [
+      [4, 80],
+      [width - 4, height - 80],
+    ]);
+    await draw(ann.page, [
+      [400, 300],
+      [430, 310],
+      [460, 320],
+    ]);
+    await ann.page.keyboard.press('Escape');
+    await expectSamePicture(ann.page, ben.page);
+    const moved = (await itemsOf(ann.api, id)).filter(({ id: itemId, x }) => x !== before.get(itemId)?.x);
+    expect(moved.length).toBeGreaterThan(300);
+    const distances = new Set(moved.map(({ id: itemId, x }) => Math.round(x - (before.get(itemId)?.x ?? 0))));
+    expect([...distances]).toHaveLength(1);
+  });
+
+  await test.step('undo takes back one’s own stroke', async () => {
+    await ann.page.keyboard.press('p');
+    await draw(ann.page, line(200));
+    await ben.page.keyboard.press('p');
+    await draw(ben.page, line(220));
+    await expect(stageOf(ann.page)).toHaveAttribute('data-items-count', '404');
+    await ann.page.keyboard.press('Control+z');
+    await expect(stageOf(ben.page)).toHaveAttribute('data-items-count', '403');
+    const inks = (await itemsOf(ann.api, id)).toSorted((a, b) => b.z - a.z);
+    const { people } = { people: new Set(inks.slice(0, 1).map(({ createdBy }) => createdBy)) };
+    expect(people.has(inks.find(({ kind }) => kind === 'frame')?.createdBy ?? '')).toBe(false);
+  });
+});
+
+test('what cannot be sent is kept, and arrives once', async ({ team }) => {
+  const [ann, ben] = [await team.join('Ann', 'owner'), await team.join('Ben')];
+  const id = newWall(ann, 50);
+  await Promise.all([openBoard(ann.page, id), openBoard(ben.page, id)]);
+  await ann.page.route('**/ops', (route) => route.abort());
+  await ann.page.keyboard.press('p');
+  for (const y of [200, 230, 260]) await draw(ann.page, line(y));
+  await expect(
+    ann.page.getByText('Saving... your work is kept and goes up when the connection is back.'),
+  ).toBeVisible();
+  await expect(stageOf(ben.page)).toHaveAttribute('data-items-count', '50');
+  const { page } = ann;
+  ann.page = await page.context().newPage();
+  await page.close();
+
+  await openBoard(ann.page, id);
+  await expect(stageOf(ben.page)).toHaveAttribute('data-items-count', '53');
+  await expect(stageOf(ann.page)).toHaveAttribute('data-items-count', '53');
+  await ann.page.reload();
+  await expect(stageOf(ann.page)).toHaveAttribute('data-items-count', '53');
+  await expectSamePicture(ann.page, ben.page);
+});
+
+test('a board outlives its server', async ({ team, server, browser }) => {
+  const ann = await team.join('Ann', 'owner');
+  const id = newWall(ann, 50);
+  const data = mkdtempSync(join(tmpdir(), 'varno-test-'));
+  cpSync(server.data, data, { recursive: true });
+  const port = await freePort();
+  let own = await startServer(data, { VARNO_PORT: String(port) });
+  const cookie = (await ann.page.context().cookies()).find(({ name }) => name === SESSION_COOKIE);
+  const pages = await Promise.all(
+    ['here', 'there'].map(async () => {
+      const context = await browser.newContext({ baseURL: own.address });
+      await context.addCookies([{ name: SESSION_COOKIE, value: cookie?.value ?? '', url: own.address }]);
+      const page = await context.newPage();
+      await openBoard(page, id);
+      return page;
+    }),
+  );
+  const [here, there] = pages as [Page, Page];
+  await own.kill();
+  await expect(here.getByText('Reconnecting...')).toBeVisible();
+  await here.keyboard.press('p');
+  await draw(here, line(200));
+  own = await startServer(data, { VARNO_PORT: String(port) });
+  await expect(here.getByText('Reconnecting...')).toBeHidden();
+  await expect(stageOf(there)).toHaveAttribute('data-items-count', '51');
+  await expectSamePicture(here, there);
+  await Promise.all(pages.map((page) => page.context().close()));
+  await own.stop();
+  rmSync(data, { recursive: true, force: true });
+});
+
+/** A server that comes back has to be found where it was. */
+function freePort(): Promise<number> {
+  return new Promise((resolve) => {
+    const probe = createServer().listen(0, '127.0.0.1', () => {
+      const address = probe.address();
+      probe.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
+    });
+  });
+}

@@ -1,0 +1,70 @@
+/**
+ * Requests of an open board. Its key takes the place of the session, so no cookies go along, and the same pages serve
+ * members, visitors and screens on a wall.
+ */
+
+import { inEnglish } from '#shared/words.ts';
+import { ApiError, type Method } from '#web/foundation/api.ts';
+
+/** The board's key is not good any more: the person was taken off it, or signed out. */
+export const isKeyGone = (error: unknown): boolean => error instanceof ApiError && error.code === 'no_board';
+
+type Options = {
+  method?: Method;
+  /** Sent as JSON. */
+  body?: unknown;
+  /** The bytes of a file. */
+  raw?: Blob;
+  /** These win over all others. */
+  headers?: Record<string, string>;
+  signal?: AbortSignal;
+};
+
+export const boardAddress = (key: string, path: string): string => `/api/j/${encodeURIComponent(key)}${path}`;
+
+/** `path` is what follows the board's key: `/snapshot`. */
+export const boardRequest = <Answer = void>(key: string, path: string, options?: Options): Promise<Answer> =>
+  boardFetch(boardAddress(key, path), options);
+
+/** For those who have no key yet: joining, and screens that wait for a board. */
+export const boardRootRequest = <Answer = void>(path: string, options?: Options): Promise<Answer> =>
+  boardFetch(`/api/j${path}`, options);
+
+async function boardFetch<Answer>(url: string, options: Options = {}): Promise<Answer> {
+  const { body, raw, headers, signal } = options;
+  const method = options.method ?? (body === undefined && !raw ? 'GET' : 'POST');
+  const response = await send(url, {
+    method,
+    headers: {
+      ...(method !== 'GET' && { 'X-Ketto-Request': '1' }),
+      ...(raw && { 'Content-Type': 'application/octet-stream' }),
+      ...(!raw && body !== undefined && { 'Content-Type': 'application/json' }),
+      ...headers,
+    },
+    body: raw ?? (body === undefined ? undefined : JSON.stringify(body)),
+    credentials: 'omit',
+    signal,
+  });
+  if (response.status === 204) return undefined as Answer;
+  const answer: unknown = await response.json().catch(() => ({}));
+  if (response.ok) return answer as Answer;
+  throw errorOf(response.status, answer);
+}
+
+async function send(url: string, request: RequestInit): Promise<Response> {
+  try {
+    return await fetch(url, request);
+  } catch {
+    const message = inEnglish('Could not reach the board. Check your connection and try again.');
+    throw new ApiError(0, 'network', message);
+  }
+}
+
+function errorOf(status: number, answer: unknown): ApiError {
+  const { error } = (answer ?? {}) as {
+    error?: { code?: string; message?: string; details?: { path: string }[] };
+  };
+  const usual = status === 413 ? inEnglish('The file is too large.') : inEnglish('Something went wrong.');
+  const fields = error?.details?.map(({ path }) => path);
+  return new ApiError(status, error?.code ?? 'internal', error?.message ?? usual, fields);
+}

@@ -1,0 +1,186 @@
+import { Minus, Plus } from 'lucide-react';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { boardRights } from '#shared/boards/rights.ts';
+import { frameSections } from '#shared/boards/sections.ts';
+import { NO_INSETS } from '#shared/boards/view.ts';
+import { THEMES } from '#shared/vocabulary/appearance.ts';
+import { effectiveTheme, useAppearance } from '#web/foundation/appearance.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import { IconButton } from '#web/foundation/ui/button.tsx';
+import { translate } from '#web/foundation/words.ts';
+import type { BoardTool } from '../board-tool.ts';
+import type { BoardStore } from '../store/board-store.ts';
+import { useBoardState } from '../store/use-board-state.ts';
+import style from './board-canvas.module.css';
+import { createStage, type Stage } from './stage.ts';
+import { useBoardImages } from './use-board-images.ts';
+
+type Props = {
+  store: BoardStore;
+  boardKey: string;
+  tool: BoardTool;
+  /** The item whose text is being written. */
+  editingId?: string | null;
+  /** An item is to be written on. */
+  onEditNote?: (id: string) => void;
+  /** A note or a text was put on the page. */
+  onPlaced: (kind: 'note' | 'text', pointerType: string) => void;
+};
+
+/** One page of a board: to look at, to move about on, to draw on. */
+export function BoardCanvas({ store, boardKey, tool, editingId = null, onEditNote, onPlaced }: Props) {
+  const element = useRef<HTMLDivElement>(null);
+  const itemsCanvas = useRef<HTMLCanvasElement>(null);
+  const liveCanvas = useRef<HTMLCanvasElement>(null);
+  const stage = useRef<Stage>(null);
+  const [section, setSection] = useState<string | null>(null);
+  const isDark = useIsDark();
+  const { canEdit, canNotes } = useRights(store);
+  const following = useBoardState(store, (state) => state.following);
+  const items = useBoardState(store, (state) => state.items);
+  const pageId = useBoardState(store, (state) => state.pageId);
+  const pageItems = useMemo(
+    () => [...items.values()].filter((item) => !item.deleted && item.pageId === pageId),
+    [items, pageId],
+  );
+  const images = useBoardImages(pageItems, boardKey);
+  const options = { tool, editingId, isDark, images, onEditNote, onPlaced };
+  const latest = useRef(options);
+  useLayoutEffect(() => {
+    latest.current = options;
+    stage.current?.setOptions(options);
+  });
+
+  useEffect(() => {
+    const [board, lower, upper] = [element.current, itemsCanvas.current, liveCanvas.current];
+    if (!board || !lower || !upper) return undefined;
+    const parts = {
+      store,
+      element: board,
+      canvases: { items: lower, live: upper },
+      insets: () => insetsOver(board),
+      onSection: setSection,
+    };
+    const made = createStage(parts, latest.current);
+    stage.current = made;
+    return () => {
+      stage.current = null;
+      made.stop();
+    };
+  }, [store]);
+
+  const isLocked = !canEdit && !canNotes;
+  return (
+    <>
+      <div
+        ref={element}
+        className={classes(
+          'board-stage',
+          style.stage,
+          tool.kind === 'select' && 'is-select',
+          tool.kind === 'pan' && 'is-pan',
+          isLocked && 'is-locked',
+        )}
+        // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- keys work here, as in every drawing program
+        tabIndex={-1}
+        role="application"
+        aria-label={translate('Board')}
+        data-items-count={pageItems.length}
+        data-following={following ?? undefined}
+      >
+        <canvas ref={itemsCanvas} className={style.items} />
+        <canvas ref={liveCanvas} className={style.live} />
+      </div>
+      <ZoomBar store={store} stage={stage} />
+      <Sections items={pageItems} stage={stage} chosen={section} />
+    </>
+  );
+}
+
+const useRights = (store: BoardStore) => {
+  const board = useBoardState(store, (state) => state.board);
+  const me = useBoardState(store, (state) => state.me);
+  return boardRights({ board, me });
+};
+
+function useIsDark(): boolean {
+  const theme = effectiveTheme(useAppearance());
+  return THEMES.some(({ id, dark }) => id === theme && dark);
+}
+
+type StageRef = { readonly current: Stage | null };
+
+function ZoomBar({ store, stage }: { store: BoardStore; stage: StageRef }) {
+  const percent = useBoardState(store, ({ viewport }) => Math.round(viewport.z * 100));
+  return (
+    <div className={style.zoom} data-board-chrome>
+      <IconButton
+        label={translate('Zoom out')}
+        size="sm"
+        icon={<Minus />}
+        onClick={() => stage.current?.zoomBy(1 / 1.25)}
+      />
+      <button type="button" title={translate('Fit the page')} onClick={() => stage.current?.fit()}>
+        {percent}%
+      </button>
+      <IconButton
+        label={translate('Zoom in')}
+        size="sm"
+        icon={<Plus />}
+        onClick={() => stage.current?.zoomBy(1.25)}
+      />
+    </div>
+  );
+}
+
+/** On a phone one looks at a page part by part. */
+function Sections({
+  items,
+  stage,
+  chosen,
+}: {
+  items: Parameters<typeof frameSections>[0];
+  stage: StageRef;
+  chosen: string | null;
+}) {
+  const sections = useMemo(() => frameSections(items), [items]);
+  return (
+    <div
+      className={style.sections}
+      role="group"
+      aria-label={translate('Sections of this page')}
+      data-board-chrome
+    >
+      <button type="button" onClick={() => stage.current?.fit()}>
+        {translate('Fit')}
+      </button>
+      {sections.map((section) => (
+        <button
+          key={section.id}
+          type="button"
+          aria-pressed={section.id === chosen}
+          ref={(button) => {
+            if (section.id === chosen) button?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+          }}
+          onClick={() => stage.current?.fit(section)}
+        >
+          {section.label}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+/** How much of the board's top and bottom the bars over it take. */
+function insetsOver(board: HTMLElement) {
+  const whole = board.getBoundingClientRect();
+  const middle = whole.top + whole.height / 2;
+  const insets = { ...NO_INSETS };
+  for (const bar of board.parentElement?.querySelectorAll('[data-board-chrome]') ?? []) {
+    const { top, bottom, width } = bar.getBoundingClientRect();
+    if (width === 0) continue;
+    if (bottom < middle) insets.top = Math.max(insets.top, bottom - whole.top);
+    else if (top > middle) insets.bottom = Math.max(insets.bottom, whole.bottom - top);
+  }
+  return insets;
+}

@@ -1,0 +1,331 @@
+/**
+ * The paper that people look at and draw on: two canvases, the view, and the input. It follows the board's store and
+ * reaches the screen without React, since views, pointers and strokes change in every frame.
+ */
+import { itemsBounds, type Point } from '#shared/boards/item-geometry.ts';
+import { boardRights } from '#shared/boards/rights.ts';
+import { type BoardSection, fitBoardView } from '#shared/boards/sections.ts';
+import { clearTextCaches } from '#shared/boards/text-widths.ts';
+import {
+  fitViewport,
+  fitWorld,
+  type Insets,
+  keepViewOnBoard,
+  screenToBoard,
+  type Viewport,
+  zoomAt,
+} from '#shared/boards/view.ts';
+import type { BoardItem } from '#shared/records/boards.ts';
+import { maxZoom, minZoom, worldHeight, worldWidth } from '#shared/vocabulary/boards.ts';
+import { isPhoneLayout } from '#web/foundation/narrow-layout.ts';
+import { type BoardTool, showsHandles } from '../board-tool.ts';
+import type { Desk } from '../gestures/gesture.ts';
+import { createGlide } from '../gestures/pan.ts';
+import { createBoardInput } from '../input/board-input.ts';
+import { pressKey } from '../input/keys.ts';
+import type { BoardStore } from '../store/board-store.ts';
+import { type BoardStoreState, FIRST_VIEW } from '../store/state.ts';
+import { followCamera } from './follow-camera.ts';
+import { createItemsLayer } from './items-layer.ts';
+import { drawLiveLayer } from './live-layer.ts';
+
+/** An empty board is not looked at from farther away. */
+const START_ZOOM_MIN = 0.32;
+/** Smaller texts cannot be read on a phone. */
+const READABLE_ZOOM = 0.17;
+/** Once the zoom has stood still for so long, it is painted for. */
+const REST_MS = 120;
+
+/** The paper's dots, in board units. */
+const DOT_PITCH = 22;
+/** From far away only each second one shows, or each fourth: the paper would be grey with them. */
+function dotPitch(zoom: number): number {
+  let pitch = DOT_PITCH * zoom;
+  while (pitch < 14) pitch *= 2;
+  return pitch;
+}
+
+export type StageOptions = {
+  tool: BoardTool;
+  editingId: string | null;
+  isDark: boolean;
+  images: ReadonlyMap<string, ImageBitmap>;
+  onEditNote: ((id: string) => void) | undefined;
+  onPlaced: (kind: 'note' | 'text', pointerType: string) => void;
+};
+
+type Parts = {
+  store: BoardStore;
+  element: HTMLElement;
+  canvases: { items: HTMLCanvasElement; live: HTMLCanvasElement };
+  /** What floats over the board's edges. */
+  insets: () => Insets;
+  /** A section was turned to, or the view left it. */
+  onSection: (id: string | null) => void;
+};
+
+export type Stage = ReturnType<typeof createStage>;
+
+export function createStage(parts: Parts, first: StageOptions) {
+  const { store, element, canvases, insets, onSection } = parts;
+  // Shown sooner than the page around it, where the browser can.
+  const [itemsPaper, livePaper] = [canvases.items, canvases.live].map((canvas) =>
+    canvas.getContext('2d', { desynchronized: true }),
+  );
+  const items = createItemsLayer();
+  let options = first;
+  let size = { w: 0, h: 0, dpr: 1 };
+  let offset: Point | null = null;
+  let state = store.getState();
+  const changed = { items: true, view: true, live: true };
+  let frame = 0;
+  let rest: ReturnType<typeof setTimeout> | undefined;
+  let hasLooked = false;
+
+  const view = () => store.getState().viewport;
+  const scale = () => view().z * size.dpr;
+
+  const screenPoint = ({ x, y }: Point): Point => {
+    offset ??= element.getBoundingClientRect();
+    return { x: x - offset.x, y: y - offset.y };
+  };
+  const forgetOffset = () => {
+    offset = null;
+  };
+
+  /** `isLeading`: the person went there themselves. */
+  function look(next: Viewport, how: { fromFollow?: boolean; glide?: boolean } = {}): void {
+    store.setViewport(size.w > 0 ? keepViewOnBoard(next, size.w, size.h, minZoom) : next, how);
+  }
+  const leave = () => {
+    if (store.getState().following) store.follow(null);
+    onSection(null);
+  };
+
+  const desk: Desk = {
+    store,
+    element,
+    items,
+    tool: () => options.tool,
+    rights: () => boardRights(store.getState()),
+    isDark: () => options.isDark,
+    view,
+    size: () => size,
+    setView: (next) => {
+      leave();
+      look(next);
+    },
+    screenPoint,
+    boardPoint: (at) => {
+      const { x, y } = screenPoint(at);
+      return screenToBoard(view(), x, y);
+    },
+    pageItems: () => {
+      takeItems();
+      return items.scene.painted.map(({ item }) => item);
+    },
+    redraw: () => {
+      changed.live = true;
+    },
+    editItem: (id) => options.onEditNote?.(id),
+    placed: (kind, pointerType) => options.onPlaced(kind, pointerType),
+  };
+  const glide = createGlide(desk);
+  const input = createBoardInput(desk, glide, () => options.editingId);
+  const camera = followCamera(store, () => size, look);
+
+  /** The newest items, also when the next frame is still to come. */
+  function takeItems(): void {
+    if (!changed.items) return;
+    changed.items = false;
+    const { items: all, pageId } = store.getState();
+    items.setItems(all, pageId);
+  }
+
+  const drawOptions = ({ board, people, following, onlyTheirs }: BoardStoreState) => ({
+    dpr: size.dpr,
+    dark: options.isDark,
+    images: options.images,
+    namesHidden: board?.namesHidden,
+    onlyWorkOf: onlyTheirs ? following : null,
+    names: new Map(people.filter(({ kind }) => kind !== 'sibbo').map(({ id, name }) => [id, name])),
+  });
+  const repaint = () => {
+    items.setOptions(drawOptions(store.getState()));
+    changed.live = true;
+  };
+
+  function follow(): void {
+    const before = state;
+    state = store.getState();
+    const differs = (...names: (keyof BoardStoreState)[]) =>
+      names.some((name) => state[name] !== before[name]);
+    if (differs('items', 'pageId')) changed.items = changed.live = true;
+    if (differs('live', 'people', 'selection')) changed.live = true;
+    if (differs('viewport')) {
+      changed.view = changed.live = true;
+      const { x, y, z } = state.viewport;
+      const pitch = dotPitch(z);
+      element.style.backgroundSize = `${pitch}px ${pitch}px`;
+      element.style.backgroundPosition = `${-x * z}px ${-y * z}px`;
+      element.dataset.view = `${Math.round(x)},${Math.round(y)},${z.toFixed(3)}`;
+      if (z !== before.viewport.z) restSoon();
+    }
+    if (differs('selection')) items.setSelected(state.selection);
+    if (
+      differs('people', 'following', 'onlyTheirs') ||
+      state.board?.namesHidden !== before.board?.namesHidden
+    ) {
+      repaint();
+    }
+    camera.follow(state, before);
+  }
+
+  function restSoon(): void {
+    clearTimeout(rest);
+    rest = setTimeout(() => items.rest(scale()), REST_MS);
+  }
+
+  function drawFrame(): void {
+    frame = requestAnimationFrame(drawFrame);
+    takeItems();
+    // By now the bars over the board are there, which take some of its room.
+    if (!hasLooked) lookFirst();
+    if (itemsPaper && (changed.view || items.isWaiting)) {
+      items.paint(itemsPaper, view(), scale(), changed.view);
+      changed.view = false;
+    }
+    if (!changed.live || !livePaper) return;
+    changed.live = false;
+    const { gesture } = input;
+    const selected =
+      showsHandles(options.tool.kind) && desk.rights().canEdit ? input.singleSelected() : undefined;
+    drawLiveLayer(livePaper, {
+      state: store.getState(),
+      view: view(),
+      dpr: size.dpr,
+      isDark: options.isDark,
+      gesture,
+      handled: gesture ? (gesture.shown?.() ?? null) : (selected ?? null),
+      eraser: options.tool.kind === 'eraser' || gesture?.kind === 'erase' ? input.pointer : null,
+    });
+  }
+
+  function measure(): void {
+    const [w, h, dpr] = [element.clientWidth, element.clientHeight, window.devicePixelRatio || 1];
+    forgetOffset();
+    if (w === size.w && h === size.h && dpr === size.dpr) return;
+    const isOtherScreen = dpr !== size.dpr;
+    size = { w, h, dpr };
+    for (const canvas of [canvases.items, canvases.live]) {
+      canvas.width = Math.max(1, Math.round(w * dpr));
+      canvas.height = Math.max(1, Math.round(h * dpr));
+    }
+    if (isOtherScreen) repaint();
+    changed.view = changed.live = true;
+    items.rest(scale());
+  }
+
+  /** Where the person begins, unless somebody else's view has come before. */
+  function lookFirst(): void {
+    const { me, viewport } = store.getState();
+    if (hasLooked || !me || size.w === 0 || size.h === 0) return;
+    hasLooked = true;
+    if (viewport !== FIRST_VIEW) return;
+    const fit = fitBoardView(desk.pageItems(), size.w, size.h, {
+      insets: insets(),
+      smallestZoom: minZoom,
+      narrow: isPhoneLayout(),
+      readableZoom: READABLE_ZOOM,
+    });
+    const whole = fitWorld(viewport, size.w, size.h);
+    look(fit?.vp ?? (whole.z >= START_ZOOM_MIN ? whole : { x: -75, y: -237.5, z: START_ZOOM_MIN }));
+    onSection(fit?.section ?? null);
+    items.rest(scale());
+  }
+
+  function zoomBy(factor: number, at: Point = { x: size.w / 2, y: size.h / 2 }): void {
+    leave();
+    look(zoomAt(view(), factor, at.x, at.y, minZoom, maxZoom));
+  }
+
+  function turnWheel(event: WheelEvent): void {
+    event.preventDefault();
+    glide.stop();
+    if (event.ctrlKey || event.metaKey) {
+      zoomBy(Math.exp(-event.deltaY / 200), screenPoint({ x: event.clientX, y: event.clientY }));
+      return;
+    }
+    const lines = event.deltaMode === WheelEvent.DOM_DELTA_LINE ? 16 : 1;
+    const unit = event.deltaMode === WheelEvent.DOM_DELTA_PAGE ? element.clientHeight : lines;
+    const { x, y, z } = view();
+    desk.setView({ x: x + (event.deltaX * unit) / z, y: y + (event.deltaY * unit) / z, z });
+  }
+
+  const onFonts = () => {
+    clearTextCaches();
+    repaint();
+  };
+
+  const ending = new AbortController();
+  const until = { signal: ending.signal };
+  element.addEventListener('pointerdown', input.down, until);
+  element.addEventListener('pointermove', input.move, until);
+  element.addEventListener('pointerup', input.up, until);
+  element.addEventListener('pointercancel', input.cancel, until);
+  element.addEventListener('lostpointercapture', input.cancel, until);
+  element.addEventListener('contextmenu', (event) => event.preventDefault(), until);
+  element.addEventListener('wheel', turnWheel, { ...until, passive: false });
+  element.addEventListener('keydown', (event) => pressKey(desk, event), until);
+  document.addEventListener('touchend', input.fingersGone, until);
+  document.addEventListener('touchcancel', input.fingersGone, until);
+  document.addEventListener('scroll', forgetOffset, { ...until, capture: true });
+  window.addEventListener('resize', measure, until);
+  // A font's parts load when a text first needs them.
+  document.fonts.addEventListener('loadingdone', onFonts, until);
+  const resized = new ResizeObserver(measure);
+  resized.observe(element);
+  const unsubscribe = store.subscribe(follow);
+  measure();
+  repaint();
+  frame = requestAnimationFrame(drawFrame);
+
+  return {
+    setOptions: (next: StageOptions) => {
+      const before = options;
+      options = next;
+      if (next.isDark !== before.isDark || next.images !== before.images) repaint();
+      if (next.editingId !== before.editingId) items.setChanged(withoutText(next.editingId));
+      changed.live = true;
+    },
+
+    /** The page's content, or a box of it. */
+    fit: (section?: BoardSection) => {
+      const box = section?.box ?? itemsBounds(desk.pageItems());
+      leave();
+      if (box) look(fitViewport(box, size.w, size.h, insets(), minZoom, 1, section ? 'top' : 'centre'));
+      else look(fitWorld(view(), size.w, size.h, worldWidth, worldHeight));
+      if (section) onSection(section.id);
+    },
+    zoomBy,
+
+    stop: () => {
+      ending.abort();
+      unsubscribe();
+      resized.disconnect();
+      cancelAnimationFrame(frame);
+      clearTimeout(rest);
+      glide.stop();
+      camera.stop();
+      input.stop();
+    },
+  };
+
+  /** While somebody writes, their text stands in the editor over it. A note's is covered by the editor. */
+  function withoutText(id: string | null): ReadonlyMap<string, BoardItem> {
+    const item = id === null ? undefined : store.getState().items.get(id);
+    if (item?.kind === 'text') return new Map([[item.id, { ...item, data: { ...item.data, text: '' } }]]);
+    if (item?.kind === 'shape') return new Map([[item.id, { ...item, data: { ...item.data, text: '' } }]]);
+    return new Map();
+  }
+}

@@ -1,0 +1,112 @@
+/** Choosing items, and dragging what is chosen. */
+import { type Box, boundsOf, inksOnNote, itemsInRect, type Point } from '#shared/boards/item-geometry.ts';
+import { BOARD_ACCENT } from '#shared/boards/paint/colours.ts';
+import { tenth } from '#shared/boards/placing.ts';
+import { mayChangeItem } from '#shared/boards/rights.ts';
+import type { BoardItem, BoardOp } from '#shared/records/boards.ts';
+import { maxOpIds } from '#shared/vocabulary/boards.ts';
+import { clientPoint, type Desk, DRAG_SLOP, type Gesture } from './gesture.ts';
+
+/** A rectangle that chooses what it touches; with Shift it adds to what is chosen. */
+export function startMarquee(desk: Desk, event: PointerEvent): Gesture {
+  const { store } = desk;
+  const isAdding = event.shiftKey;
+  const before = store.getState().selection;
+  const start = desk.boardPoint(clientPoint(event));
+  let end = start;
+  if (!isAdding) store.clearSelection();
+
+  return {
+    kind: 'marquee',
+    pointerId: event.pointerId,
+    pointerType: event.pointerType,
+    move: (event) => {
+      end = desk.boardPoint(clientPoint(event));
+      desk.redraw();
+    },
+    end: (isCancelled) => {
+      const rect = boundsOf([start, end]);
+      const { z } = desk.view();
+      const isClick = rect.w * z < DRAG_SLOP && rect.h * z < DRAG_SLOP;
+      if (isCancelled || isClick) return;
+      const found = itemsInRect(desk.pageItems(), rect).map(({ id }) => id);
+      store.select([...(isAdding ? before : []), ...found]);
+    },
+    drop: () => {},
+    draw: (paper) => drawMarquee(paper, boundsOf([start, end]), desk.view().z),
+  };
+}
+
+function drawMarquee(paper: CanvasRenderingContext2D, { x, y, w, h }: Box, zoom: number): void {
+  paper.fillStyle = 'rgba(84,47,156,.10)';
+  paper.strokeStyle = BOARD_ACCENT;
+  paper.lineWidth = 1.5 / zoom;
+  paper.setLineDash([6 / zoom, 4 / zoom]);
+  paper.fillRect(x, y, w, h);
+  paper.strokeRect(x, y, w, h);
+  paper.setLineDash([]);
+}
+
+/** What goes along: what lies in a frame, and what is drawn on a note. */
+export function movedWith(items: readonly BoardItem[], chosen: ReadonlySet<string>): Set<string> {
+  const moved = new Set(chosen);
+  for (const item of items) {
+    if (item.groupId && chosen.has(item.groupId)) moved.add(item.id);
+    if (chosen.has(item.id) && item.kind === 'note') for (const id of inksOnNote(items, item)) moved.add(id);
+  }
+  return moved;
+}
+
+/**
+ * Drags items. `editOnTap`: a press that does not move opens this one's text instead.
+ */
+export function startMove(
+  desk: Desk,
+  event: PointerEvent,
+  chosen: ReadonlySet<string>,
+  editOnTap: string | null = null,
+): Gesture {
+  const { store } = desk;
+  const start = desk.boardPoint(clientPoint(event));
+  const me = store.getState().me?.personId;
+  const rights = desk.rights();
+  const ids = movedWith(desk.pageItems(), chosen);
+  const items = desk.pageItems().filter((item) => ids.has(item.id) && mayChangeItem(rights, item, me));
+  // Their place is theirs to change only for those who may edit.
+  const dragged = rights.canEdit ? items : [];
+  let by: Point = { x: 0, y: 0 };
+  let hasMoved = false;
+
+  return {
+    kind: 'move',
+    pointerId: event.pointerId,
+    pointerType: event.pointerType,
+    move: (event) => {
+      const at = desk.boardPoint(clientPoint(event));
+      by = { x: at.x - start.x, y: at.y - start.y };
+      if (!hasMoved && Math.hypot(by.x, by.y) * desk.view().z < DRAG_SLOP) return;
+      if (!hasMoved) store.follow(null);
+      hasMoved = true;
+      desk.items.drag(dragged, by.x, by.y);
+      desk.redraw();
+    },
+    end: (isCancelled) => {
+      if (!isCancelled && hasMoved) store.commit(moveOps(dragged, tenth(by.x), tenth(by.y)));
+      desk.items.drop();
+      if (!isCancelled && !hasMoved && editOnTap) desk.editItem(editOnTap);
+    },
+    drop: () => desk.items.drop(),
+  };
+}
+
+/** One change names so many items at most. What lies in a frame moves with it, and is not named again. */
+export function moveOps(items: readonly BoardItem[], dx: number, dy: number): BoardOp[] {
+  if (dx === 0 && dy === 0) return [];
+  const moved = new Set(items.map(({ id }) => id));
+  const ids = items.filter(({ groupId }) => !groupId || !moved.has(groupId)).map(({ id }) => id);
+  const ops: BoardOp[] = [];
+  for (let first = 0; first < ids.length; first += maxOpIds) {
+    ops.push({ type: 'move', ids: ids.slice(first, first + maxOpIds), dx, dy });
+  }
+  return ops;
+}

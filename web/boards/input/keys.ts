@@ -1,0 +1,44 @@
+import { maxOpIds } from '#shared/vocabulary/boards.ts';
+import type { Desk } from '../gestures/gesture.ts';
+import { moveOps } from '../gestures/select.ts';
+
+/** Where people write, keys belong to the text. */
+export const isWriting = (target: EventTarget | null): boolean =>
+  target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'));
+
+const ARROWS: Readonly<Record<string, readonly [x: number, y: number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+const NUDGE = 10;
+const LARGE_NUDGE = 50;
+
+export function pressKey(desk: Desk, event: KeyboardEvent): void {
+  if (isWriting(event.target)) return;
+  const { store } = desk;
+  const { canEdit } = desk.rights();
+  const { selection } = store.getState();
+  const key = event.key.toLowerCase();
+  if (event.ctrlKey || event.metaKey) {
+    const isRedo = key === 'y' || (key === 'z' && event.shiftKey);
+    if (!isRedo && key !== 'z') return;
+    event.preventDefault();
+    if (canEdit) (isRedo ? store.redo : store.undo)();
+    return;
+  }
+  if (event.key === 'Escape') store.clearSelection();
+  else if (selection.size === 0) return;
+  else if (event.key === 'Delete' || event.key === 'Backspace') {
+    event.preventDefault();
+    if (canEdit) store.commit([{ type: 'delete', ids: [...selection].slice(0, maxOpIds) }]);
+    store.clearSelection();
+  } else if (ARROWS[event.key] && canEdit) {
+    event.preventDefault();
+    const [x, y] = ARROWS[event.key] ?? [0, 0];
+    const by = event.shiftKey ? LARGE_NUDGE : NUDGE;
+    const chosen = desk.pageItems().filter(({ id }) => selection.has(id));
+    store.commit(moveOps(chosen, x * by, y * by));
+  }
+}

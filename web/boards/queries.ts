@@ -1,0 +1,30 @@
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import type { OpenedBoard } from '#shared/records/boards.ts';
+import { apiRequest } from '#web/foundation/api.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+
+/** Once for each time that a board is opened: another key would build its screen anew. */
+const boardOpenQuery = (id: string) =>
+  queryOptions({
+    queryKey: ['varno', 'lumra', 'open', id],
+    queryFn: () => apiRequest<OpenedBoard>('POST', `/boards/${id}/open`),
+    retry: false,
+    staleTime: Number.POSITIVE_INFINITY,
+    gcTime: 0,
+    refetchOnWindowFocus: false,
+    enabled: id !== '',
+    meta: { staleOn: {} },
+  });
+export const useBoardOpen = (id: string) => useQuery(boardOpenQuery(id));
+
+export async function deleteBoard(boardId: string): Promise<void> {
+  await apiRequest('DELETE', `/boards/${boardId}`);
+  void appQueryCache.invalidateQueries({
+    queryKey: ['varno', 'lumra'],
+    predicate: ({ queryKey }) => queryKey[2] !== 'open',
+  });
+}
+
+/** A board that the assistant laid out becomes the team's, and is shared in a chat where one is given. */
+export const approveBoard = (boardId: string, conversationId: string | null): Promise<void> =>
+  apiRequest('POST', `/boards/${boardId}/approve`, { conversationId });

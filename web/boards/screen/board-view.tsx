@@ -1,0 +1,41 @@
+import { useEffect, useState } from 'react';
+import { Loading } from '#web/foundation/ui/loading.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { type BoardStore, createBoardStore } from '../store/board-store.ts';
+import { connectBoardStream } from '../store/board-stream.ts';
+import style from './board-screen.module.css';
+import { BoardScreen } from './board-screen.tsx';
+import { usePageZoomLock } from './page-zoom.ts';
+
+type Props = {
+  /** Opens the board's own requests. */
+  boardKey: string;
+  boardId: string;
+  /** Somebody who came by link or code. */
+  publicMode?: boolean;
+};
+
+/** One board, from the moment it is opened until it is left. */
+export function BoardView({ boardKey, boardId, publicMode = false }: Props) {
+  const [store, setStore] = useState<BoardStore | null>(null);
+  usePageZoomLock();
+  useEffect(() => {
+    const made = createBoardStore(boardKey);
+    setStore(made);
+    void made.load();
+    const stream = connectBoardStream(made, boardKey);
+    return () => {
+      stream.close();
+      made.destroy();
+      setStore(null);
+    };
+  }, [boardKey]);
+  if (!store) {
+    return (
+      <div className={style.instead}>
+        <Loading label={translate('Opening the board...')} />
+      </div>
+    );
+  }
+  return <BoardScreen store={store} boardKey={boardKey} boardId={boardId} publicMode={publicMode} />;
+}

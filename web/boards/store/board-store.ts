@@ -1,0 +1,356 @@
+/**
+ * Everything that a screen knows of one board, and every change that the person makes. Changes show at once, wait on
+ * the device until the server has them, and are told back by its stream (`board-stream.ts`).
+ */
+
+import { replaceEqualDeep } from '@tanstack/react-query';
+import type { BoardContent } from '#shared/boards/apply-op.ts';
+import { itemBounds } from '#shared/boards/item-geometry.ts';
+import { sortPages } from '#shared/boards/items.ts';
+import { boardRights, refuseWhileClosed } from '#shared/boards/rights.ts';
+import { BoardRuleError } from '#shared/boards/rule-error.ts';
+import type { Viewport } from '#shared/boards/view.ts';
+import type {
+  Board,
+  BoardEvent,
+  BoardOp,
+  BoardPerson,
+  BoardSnapshot,
+  LiveInk,
+  LiveNews,
+} from '#shared/records/boards.ts';
+import { maxBatchOps } from '#shared/vocabulary/boards.ts';
+import { inEnglish } from '#shared/words.ts';
+import { ApiError } from '#web/foundation/api.ts';
+import { newClientKey } from '#web/foundation/client-key.ts';
+import { boardRequest, isKeyGone } from '../board-client.ts';
+import { applyOwn, withAccepted, withPending } from './content.ts';
+import { createCore } from './core.ts';
+import { createFollowing } from './following.ts';
+import { inheritBatches, type KeptBatch, keepBatch } from './kept-work.ts';
+import { createOutbox, retryDelays, stillPending } from './outbox.ts';
+import { createPresence, showLive } from './presence.ts';
+import type { BoardStoreState, PendingBatch } from './state.ts';
+
+export type BoardStore = ReturnType<typeof createBoardStore>;
+type OpEvent = Extract<BoardEvent, { type: 'op' }>;
+
+const MOST_UNDO = 100;
+
+export const storeErrorText = (error: unknown): string =>
+  error instanceof ApiError || error instanceof BoardRuleError
+    ? error.message
+    : inEnglish('Something went wrong.');
+
+export function createBoardStore(key: string) {
+  const core = createCore();
+  const { get, patch } = core;
+  const presence = createPresence(core, key);
+  const following = createFollowing(core, presence);
+  const outbox = createOutbox(core, key, async (error) => {
+    await load();
+    patch({ error: storeErrorText(error) });
+  });
+
+  /** What the server has told, without this page's waiting changes. */
+  let server: BoardContent = { items: get().items, pages: get().pages };
+  /** Raised by each load, so that a late answer of an earlier one is dropped. */
+  let generation = 0;
+  let isLoading = false;
+  /** What the stream tells while the board loads. */
+  let early: OpEvent[] = [];
+  let failures = 0;
+  let nextLoad: ReturnType<typeof setTimeout> | undefined;
+  let hasInherited = false;
+
+  /** Puts the server's content with the waiting changes on the screen. */
+  function show(change: Partial<BoardStoreState> = {}): void {
+    const state = { ...get(), ...change };
+    const content = withPending(server, state.pending, state.me?.personId ?? '', get());
+    patch({ ...change, ...onScreen(state, content) });
+  }
+
+  async function load(): Promise<void> {
+    generation += 1;
+    const turn = generation;
+    isLoading = true;
+    clearTimeout(nextLoad);
+    presence.start();
+    try {
+      const snapshot = await boardRequest<BoardSnapshot>(key, '/snapshot?tf=1');
+      if (turn === generation) take(snapshot);
+    } catch (error) {
+      if (turn !== generation) return;
+      if (get().board && isKeyGone(error)) {
+        onRemoved(false);
+        return;
+      }
+      patch({ status: 'error', error: storeErrorText(error) });
+      const isRefused = error instanceof ApiError && error.status >= 400 && error.status < 500;
+      if (isRefused) return;
+      nextLoad = setTimeout(load, retryDelays[Math.min(failures, retryDelays.length - 1)]);
+      failures += 1;
+    }
+  }
+
+  function take(snapshot: BoardSnapshot): void {
+    const { board, people, me, seq, received } = snapshot;
+    const { items, pages, status, pending } = get();
+    isLoading = false;
+    failures = 0;
+    server = {
+      items: new Map(snapshot.items.map((item) => [item.id, replaceEqualDeep(items.get(item.id), item)])),
+      pages: replaceEqualDeep(pages, sortPages(snapshot.pages)),
+    };
+    const waiting = pending.map((batch) =>
+      received.includes(batch.key) ? { ...batch, ackSeq: seq } : batch,
+    );
+    show({
+      board,
+      people,
+      me,
+      seq,
+      pending: stillPending(waiting, seq),
+      selection: new Set(),
+      error: null,
+      status: status === 'reconnecting' || status === 'removed' ? status : 'live',
+    });
+    lookWithHost();
+    const told = early;
+    early = [];
+    told.forEach(onOp);
+    if (!hasInherited) inheritBatches(me.personId, (batches) => send(batches));
+    hasInherited = true;
+    outbox.wake();
+  }
+
+  function lookWithHost(): void {
+    const { board, me, pages, tvFollowing } = get();
+    const isTv = me?.kind === 'tv';
+    if (!board?.hostView || !(board.followHost || isTv) || me?.role === 'host') return;
+    const { pageId, ...viewport } = board.hostView;
+    if (pages.some(({ id }) => id === pageId)) patch({ pageId });
+    if (!isTv || tvFollowing) patch({ viewport });
+  }
+
+  /** Queues changes that are on the screen already, or were there when an earlier page was. */
+  function send(batches: readonly KeptBatch[]): void {
+    const known = new Set(get().pending.map((batch) => batch.key));
+    const added = batches
+      .filter((batch) => !known.has(batch.key))
+      .map((batch): PendingBatch => ({ ...batch, echoed: 0, sent: false, ackSeq: null }));
+    show({ pending: [...get().pending, ...added] });
+    void outbox.sendNext();
+  }
+
+  /** Applies the person's changes at once. Answers what takes them back, or nothing when they are not allowed. */
+  function change(ops: readonly BoardOp[]): { inverse: BoardOp[] | null } | undefined {
+    const { me, board } = get();
+    if (!me || ops.length === 0) return undefined;
+    try {
+      refuseWhileClosed(boardRights(get()), ops);
+      const applied = applyOwn(get(), ops, me, board?.votesPerPerson ?? 0);
+      const batches: PendingBatch[] = [];
+      for (let start = 0; start < ops.length; start += maxBatchOps) {
+        const batch = { key: newClientKey(), ops: applied.ops.slice(start, start + maxBatchOps) };
+        keepBatch(me.personId, batch);
+        batches.push({ ...batch, echoed: 0, sent: false, ackSeq: null });
+      }
+      patch({ pending: [...get().pending, ...batches], ...onScreen(get(), applied.content) });
+      void outbox.sendNext();
+      return { inverse: applied.inverse };
+    } catch (error) {
+      patch({ error: storeErrorText(error) });
+      return undefined;
+    }
+  }
+
+  /** All at once or not at all. Answers whether it is done. */
+  function commit(ops: readonly BoardOp[], isUndoable = true): boolean {
+    const done = change(ops);
+    if (done?.inverse?.length && isUndoable) {
+      patch({ undo: [...get().undo, done.inverse].slice(-MOST_UNDO), redo: [] });
+    }
+    return done !== undefined;
+  }
+
+  function takeBack(from: 'undo' | 'redo', to: 'undo' | 'redo'): void {
+    const ops = get()[from].at(-1);
+    if (!ops) return;
+    const done = change(ops);
+    patch({ [from]: get()[from].slice(0, -1) });
+    if (done?.inverse?.length) patch({ [to]: [...get()[to], done.inverse].slice(-MOST_UNDO) });
+  }
+
+  function onOp(event: OpEvent): void {
+    const { seq, board, pending, live } = get();
+    if (event.seq <= seq) return;
+    if (isLoading || !board) {
+      early.push(event);
+      return;
+    }
+    const { personId, op } = event;
+    try {
+      if (event.seq > seq + 1) throw new Error('A change is missing.');
+      server = withAccepted(server, op, personId, get());
+    } catch {
+      early.push(event);
+      void load();
+      return;
+    }
+    const isOwn = ({ key }: PendingBatch) => key === event.key;
+    const left = pending.some(isOwn)
+      ? pending.map((batch) => (isOwn(batch) ? { ...batch, echoed: batch.echoed + 1 } : batch))
+      : pending;
+    const inks = op.type === 'add' && live.inks.has(op.item.id) ? new Map(live.inks) : live.inks;
+    if (op.type === 'add' && inks !== live.inks) (inks as Map<string, unknown>).delete(op.item.id);
+    show({
+      seq: event.seq,
+      pending: stillPending(left, event.seq),
+      ...(inks !== live.inks && { live: { ...live, inks } }),
+    });
+    addSpotOf(personId, op);
+  }
+
+  function addSpotOf(personId: string, op: BoardOp): void {
+    if (personId === get().me?.personId) return;
+    const ids =
+      op.type === 'add' ? [op.item.id] : op.type === 'update' ? [op.id] : op.type === 'move' ? op.ids : [];
+    const item = ids.map((id) => get().items.get(id)).find((item) => item && !item.deleted);
+    if (!item) return;
+    const { x, y, w, h } = itemBounds(item);
+    following.addSpot(personId, { pageId: item.pageId, x: x + w / 2, y: y + h / 2, source: 'op' });
+  }
+
+  function onLive(news: LiveNews): void {
+    const { personId, cursor, ink, view } = news;
+    if (personId === get().me?.personId) return;
+    const [x, y] = ink?.points.slice(-3) ?? [];
+    if (ink && x !== undefined && y !== undefined) {
+      following.addSpot(personId, { pageId: ink.pageId, x, y, source: 'ink' });
+    }
+    if (cursor) following.addSpot(personId, { ...cursor, source: 'cursor' });
+    showLive(core, news);
+    if (view) following.onView(personId, view);
+  }
+
+  function setViewport(viewport: Viewport, { fromFollow = false, glide = false } = {}): void {
+    const { x, y, z } = get().viewport;
+    following.stopGlide();
+    if (viewport.x === x && viewport.y === y && viewport.z === z) return;
+    if (fromFollow && glide) following.glideTo(viewport);
+    else patch({ viewport });
+    const { pageId } = get();
+    if (fromFollow || !pageId) return;
+    following.stop();
+    presence.tell({ view: { pageId, ...viewport } });
+    presence.start();
+  }
+
+  function setPage(pageId: string, { fromFollow = false } = {}): void {
+    const { pages, pageId: before } = get();
+    if (pageId === before || !pages.some(({ id }) => id === pageId)) return;
+    patch({ pageId, selection: new Set() });
+    if (!fromFollow) following.stop();
+  }
+
+  function setStatus(status: 'live' | 'reconnecting'): void {
+    if (get().status === 'removed') return;
+    // Until the board is there, that is all that counts.
+    if (get().board) patch({ status });
+    if (status !== 'live') return;
+    outbox.wake();
+    if (isLoading && failures > 0) void load();
+  }
+
+  function onRemoved(boardDeleted: boolean): void {
+    generation += 1;
+    clearTimeout(nextLoad);
+    outbox.stop();
+    presence.stop();
+    patch({ status: 'removed', boardDeleted, pending: [] });
+  }
+
+  function onPeople(people: BoardPerson[]): void {
+    const { following: followed } = get();
+    patch({ people });
+    if (followed && !people.some(({ id }) => id === followed)) patch({ following: null });
+  }
+
+  window.addEventListener('online', outbox.wake);
+
+  return {
+    getState: get,
+    subscribe: core.subscribe,
+    load,
+    destroy: () => {
+      generation += 1;
+      clearTimeout(nextLoad);
+      outbox.stop();
+      presence.stop();
+      following.stopGlide();
+      following.forget();
+      window.removeEventListener('online', outbox.wake);
+    },
+
+    commit,
+    undo: () => takeBack('undo', 'redo'),
+    redo: () => takeBack('redo', 'undo'),
+
+    select: (ids: Iterable<string>, mode: 'set' | 'add' | 'toggle' = 'set') => {
+      const { selection } = get();
+      const chosen = new Set(ids);
+      if (mode === 'add') patch({ selection: selection.union(chosen) });
+      else patch({ selection: mode === 'toggle' ? selection.symmetricDifference(chosen) : chosen });
+    },
+    clearSelection: () => {
+      if (get().selection.size > 0) patch({ selection: new Set() });
+    },
+    setPage,
+    setViewport,
+    setOnlyTheirs: (onlyTheirs: boolean) => patch({ onlyTheirs }),
+    clearError: () => patch({ error: null }),
+    clearStoppedFollowing: () => patch({ stoppedFollowing: null }),
+
+    /** Where the person's pointer is. */
+    cursor: (x: number, y: number) => {
+      const { pageId } = get();
+      if (!pageId) return;
+      presence.tell({ cursor: { pageId, x, y } });
+      presence.start();
+    },
+    /** What the person is drawing, since the last time. */
+    inkLive: (ink: LiveInk) => {
+      following.stop();
+      presence.tellInk(ink);
+      presence.start();
+    },
+    follow: following.follow,
+    nextPerson: following.nextPerson,
+    followable: following.followable,
+    setTvFollowsHost: following.setTvFollowsHost,
+
+    // What the stream tells.
+    setStatus,
+    onOp,
+    onBoard: (board: Board) => patch({ board }),
+    onPeople,
+    onFollowers: (followersCount: number) => patch({ followersCount }),
+    onLive,
+    onRemoved,
+  };
+}
+
+/** The selection and the page, as far as they are still there. */
+function onScreen(
+  { selection, pageId }: BoardStoreState,
+  { items, pages }: BoardContent,
+): Partial<BoardStoreState> {
+  const left = [...selection].filter((id) => items.get(id)?.deleted === false);
+  return {
+    items,
+    pages,
+    selection: left.length < selection.size ? new Set(left) : selection,
+    pageId: pages.some(({ id }) => id === pageId) ? pageId : (pages[0]?.id ?? null),
+  };
+}

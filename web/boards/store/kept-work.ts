@@ -1,0 +1,48 @@
+/**
+ * What this device has not brought to the server yet. It outlives the page: whoever opens the board here next sends it.
+ * Signing out wipes it, as everything whose key begins so.
+ */
+import type { BoardOp } from '#shared/records/boards.ts';
+import { keepOnDevice, keysOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
+import { thisPage, whenHeirOf } from '#web/foundation/page-life.ts';
+
+export type KeptBatch = { key: string; ops: readonly BoardOp[] };
+
+const PREFIX = 'varno.unsent.board.';
+
+/** Under which each batch lies, so that it is forgotten again. */
+const places = new Map<string, string>();
+let count = 0;
+
+export function keepBatch(personId: string, { key, ops }: KeptBatch): void {
+  count += 1;
+  const place = `${PREFIX}${personId}.${thisPage}.${String(count).padStart(8, '0')}`;
+  places.set(key, place);
+  keepOnDevice(place, JSON.stringify({ key, ops }));
+}
+
+export function forgetBatch(key: string): void {
+  const place = places.get(key);
+  if (place) keepOnDevice(place, null);
+  places.delete(key);
+}
+
+/** Gives what pages that are gone have left. Another page that is still open sends its own. */
+export function inheritBatches(personId: string, take: (batches: KeptBatch[]) => void): void {
+  const own = `${PREFIX}${personId}.`;
+  const left = keysOnDevice().filter((place) => place.startsWith(own));
+  for (const [page, keys] of Map.groupBy(left, (place) => place.slice(own.length).split('.')[0] ?? '')) {
+    if (page === thisPage) continue;
+    void whenHeirOf(page).then(() => take(keys.toSorted().flatMap(readBatch)));
+  }
+}
+
+function readBatch(place: string): KeptBatch[] {
+  try {
+    const batch = JSON.parse(readFromDevice(place) ?? 'null') as KeptBatch | null;
+    if (batch) places.set(batch.key, place);
+    return batch ? [batch] : [];
+  } catch {
+    return [];
+  }
+}

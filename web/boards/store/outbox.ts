@@ -1,0 +1,99 @@
+/** Brings this page's changes to the server: in their order, one batch at a time, until they have arrived. */
+import { ApiError } from '#web/foundation/api.ts';
+import { boardRequest, isKeyGone } from '../board-client.ts';
+import type { StoreCore } from './core.ts';
+import { forgetBatch } from './kept-work.ts';
+import type { PendingBatch } from './state.ts';
+
+export const retryDelays = [400, 1000, 2000, 4000, 8000] as const;
+/** An answer that takes longer will not come. */
+const PATIENCE_MS = 30_000;
+/** Failures that pass by themselves. */
+const PASSING = [0, 408, 429, 502, 503, 504];
+
+/** `onRefused`: the server will never take this batch. */
+export function createOutbox(core: StoreCore, key: string, onRefused: (error: unknown) => Promise<void>) {
+  let isUnderway = false;
+  let retry: ReturnType<typeof setTimeout> | undefined;
+  let failures = 0;
+
+  const change = (batch: PendingBatch, change: Partial<PendingBatch>) => {
+    const pending = core.get().pending.map((one) => (one.key === batch.key ? { ...one, ...change } : one));
+    core.patch({ pending: stillPending(pending, core.get().seq) });
+  };
+
+  const drop = ({ key }: PendingBatch) => {
+    forgetBatch(key);
+    core.patch({ pending: core.get().pending.filter((one) => one.key !== key) });
+  };
+
+  const wait = (batch: PendingBatch) => {
+    change(batch, { sent: false });
+    const delay = retryDelays[Math.min(failures, retryDelays.length - 1)];
+    failures += 1;
+    if (failures > 1) core.patch({ saving: 'retrying' });
+    retry = setTimeout(wake, delay);
+  };
+
+  async function sendNext(): Promise<void> {
+    const batch = core.get().pending.find(({ sent }) => !sent);
+    if (isUnderway || retry !== undefined || !batch || core.get().status === 'removed') return;
+    isUnderway = true;
+    change(batch, { sent: true });
+    let refusal: unknown;
+    try {
+      const { seq } = await boardRequest<{ seq: number }>(key, '/ops', {
+        body: batch.ops,
+        headers: { 'X-Batch-Key': batch.key },
+        signal: AbortSignal.timeout(PATIENCE_MS),
+      });
+      failures = 0;
+      core.patch({ saving: 'ok' });
+      change(batch, { ackSeq: seq });
+    } catch (error) {
+      if (core.get().status === 'removed') return;
+      if (isWorthRetrying(error, failures)) {
+        wait(batch);
+        return;
+      }
+      refusal = error;
+    } finally {
+      isUnderway = false;
+    }
+    if (refusal) {
+      failures = 0;
+      // The key is not good any more. The work stays on the device until the board is opened with a new one.
+      const isKept = isKeyGone(refusal);
+      if (isKept) change(batch, { sent: false });
+      else drop(batch);
+      await onRefused(refusal);
+      core.patch({ saving: 'ok' });
+      if (isKept) return;
+    }
+    await sendNext();
+  }
+
+  /** Sends what waits, without waiting for the next try. */
+  function wake(): void {
+    clearTimeout(retry);
+    retry = undefined;
+    void sendNext();
+  }
+
+  return { wake, sendNext, stop: () => clearTimeout(retry) };
+}
+
+function isWorthRetrying(error: unknown, failures: number): boolean {
+  if (!(error instanceof ApiError)) return false;
+  return PASSING.includes(error.status) || (error.status >= 500 && failures < 3);
+}
+
+/** Without the batches that have come back from the server, which the device need not keep any more. */
+export function stillPending(pending: readonly PendingBatch[], seq: number): readonly PendingBatch[] {
+  const left = pending.filter(({ key, ops, echoed, ackSeq }) => {
+    const isBack = echoed >= ops.length || (ackSeq !== null && ackSeq <= seq);
+    if (isBack) forgetBatch(key);
+    return !isBack;
+  });
+  return left.length < pending.length ? left : pending;
+}

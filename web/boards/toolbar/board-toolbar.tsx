@@ -1,0 +1,244 @@
+import {
+  ArrowUpRight,
+  Circle,
+  Diamond,
+  Eraser,
+  Frame,
+  Hand,
+  Highlighter,
+  type LucideIcon,
+  MousePointer2,
+  Pen,
+  Redo2,
+  Shapes,
+  Slash,
+  Spline,
+  Square,
+  StickyNote,
+  Table2,
+  Triangle,
+  Type,
+  Undo2,
+} from 'lucide-react';
+import { type CSSProperties, useState } from 'react';
+import { NOTE_FILLS } from '#shared/boards/paint/colours.ts';
+import { isInking, type ToolKind } from '#shared/boards/placing.ts';
+import {
+  type InkColour,
+  inkColours,
+  type NoteColour,
+  noteColours,
+  type ShapeKind,
+} from '#shared/vocabulary/boards.ts';
+import { inEnglish, type Word, wordKey } from '#shared/words.ts';
+import { IconButton } from '#web/foundation/ui/button.tsx';
+import { translate } from '#web/foundation/words.ts';
+import type { BoardTool } from '../board-tool.ts';
+import { neatWritingOn, setNeatWriting } from '../input/pointers.ts';
+import style from './board-toolbar.module.css';
+
+const INK_WIDTHS: readonly { width: number; label: Word }[] = [
+  { width: 3, label: wordKey('Thin') },
+  { width: 8, label: wordKey('Medium') },
+  { width: 18, label: wordKey('Thick') },
+];
+
+const SHAPE_CHOICES: readonly { shape: ShapeKind; label: Word; Icon: LucideIcon }[] = [
+  { shape: 'rect', label: wordKey('Square'), Icon: Square },
+  { shape: 'ellipse', label: wordKey('Circle'), Icon: Circle },
+  { shape: 'triangle', label: wordKey('Triangle'), Icon: Triangle },
+  { shape: 'diamond', label: wordKey('Diamond'), Icon: Diamond },
+  { shape: 'line', label: wordKey('Line'), Icon: Slash },
+  { shape: 'arrow', label: wordKey('Arrow'), Icon: ArrowUpRight },
+];
+
+const COLOUR_NAMES: Record<InkColour | NoteColour, Word> = {
+  '#111111': wordKey('Black'),
+  '#e11d48': wordKey('Red'),
+  '#2563eb': wordKey('Blue'),
+  '#16a34a': wordKey('Green'),
+  '#f59e0b': wordKey('Amber'),
+  '#7c3aed': wordKey('Violet'),
+  '#ffffff': wordKey('White'),
+  yellow: wordKey('Yellow'),
+  pink: wordKey('Pink'),
+  green: wordKey('Green'),
+  blue: wordKey('Blue'),
+  orange: wordKey('Orange'),
+  purple: wordKey('Purple'),
+  white: wordKey('White'),
+  grey: wordKey('Grey'),
+};
+
+type Props = {
+  tool: BoardTool;
+  onTool: (tool: BoardTool) => void;
+  canEdit: boolean;
+  canNotes: boolean;
+  onUndo: () => void;
+  onRedo: () => void;
+  canUndo: boolean;
+  canRedo: boolean;
+  /** Adds a card with numbers. */
+  onNumbers?: () => void;
+};
+
+export function BoardToolbar(props: Props) {
+  const { tool, onTool, canEdit, canNotes, onUndo, onRedo, canUndo, canRedo, onNumbers } = props;
+  const { kind } = tool;
+  const hasWidth = isInking(kind) || kind === 'shape';
+  const pick = (kind: ToolKind, label: string, Icon: LucideIcon, key?: string) => (
+    <IconButton
+      label={label}
+      title={key ? `${label} (${key})` : label}
+      icon={<Icon />}
+      aria-pressed={tool.kind === kind}
+      onClick={() => onTool({ ...tool, kind })}
+    />
+  );
+  return (
+    <div role="toolbar" aria-label={translate('Tools')} className={style.bar} data-board-chrome>
+      <div className={style.tools}>
+        {pick('select', translate('Select'), MousePointer2, 'V')}
+        {(canEdit || !canNotes) && pick('pan', translate('Move the view'), Hand, 'H')}
+        {canEdit && (
+          <>
+            <hr />
+            {pick('pen', translate('Pen'), Pen, 'P')}
+            {pick('highlighter', translate('Highlighter'), Highlighter)}
+            {pick('eraser', translate('Eraser'), Eraser, 'E')}
+          </>
+        )}
+        {canNotes && (
+          <>
+            <hr />
+            {pick('note', translate('Note'), StickyNote, 'N')}
+          </>
+        )}
+        {canEdit && (
+          <>
+            {pick('text', translate('Text'), Type, 'T')}
+            {pick('shape', translate('Shape'), Shapes)}
+            {pick('frame', translate('Frame'), Frame)}
+            {onNumbers && <IconButton label={translate('Numbers')} icon={<Table2 />} onClick={onNumbers} />}
+          </>
+        )}
+      </div>
+      {canEdit && kind === 'shape' && <ShapeChoice tool={tool} onTool={onTool} />}
+      {canEdit && hasWidth && <WidthChoice tool={tool} onTool={onTool} />}
+      {canEdit && (hasWidth || kind === 'text') && (
+        <Swatches
+          label={translate('Colour')}
+          colours={inkColours}
+          chosen={tool.colour}
+          paint={(colour) => colour}
+          onChoose={(colour) => onTool({ ...tool, colour })}
+        />
+      )}
+      {canNotes && kind === 'note' && (
+        <Swatches
+          label={translate('Note colour')}
+          colours={noteColours}
+          chosen={tool.noteColour}
+          paint={(colour) => NOTE_FILLS[colour]}
+          onChoose={(noteColour) => onTool({ ...tool, noteColour })}
+        />
+      )}
+      {canEdit && (
+        <div className={style.history}>
+          <IconButton
+            label={translate('Undo')}
+            title={translate('Undo') + inEnglish(' (Ctrl+Z)')}
+            icon={<Undo2 className="icon-flip" />}
+            disabled={!canUndo}
+            onClick={onUndo}
+          />
+          <IconButton
+            label={translate('Redo')}
+            title={translate('Redo') + inEnglish(' (Ctrl+Shift+Z)')}
+            icon={<Redo2 className="icon-flip" />}
+            disabled={!canRedo}
+            onClick={onRedo}
+          />
+        </div>
+      )}
+    </div>
+  );
+}
+
+type ChoiceProps = Pick<Props, 'tool' | 'onTool'>;
+
+function ShapeChoice({ tool, onTool }: ChoiceProps) {
+  return (
+    <div className={style.choice}>
+      {SHAPE_CHOICES.map(({ shape, label, Icon }) => (
+        <IconButton
+          key={shape}
+          label={translate(label)}
+          icon={<Icon />}
+          aria-pressed={tool.shape === shape}
+          onClick={() => onTool({ ...tool, shape })}
+        />
+      ))}
+    </div>
+  );
+}
+
+function WidthChoice({ tool, onTool }: ChoiceProps) {
+  const [isNeat, setIsNeat] = useState(neatWritingOn);
+  const toggleNeat = () => {
+    setNeatWriting(!isNeat);
+    setIsNeat(!isNeat);
+  };
+  return (
+    <div className={style.choice}>
+      {INK_WIDTHS.map(({ width, label }, k) => (
+        <IconButton
+          key={width}
+          label={translate(label)}
+          icon={<span className={style.stroke} style={{ inlineSize: 8 + 5 * k, blockSize: 2 + 3 * k }} />}
+          aria-pressed={tool.width === width}
+          onClick={() => onTool({ ...tool, width })}
+        />
+      ))}
+      <IconButton
+        label={translate('Neat writing')}
+        title={translate('Neat writing: steadies your pen. Draw and hold to straighten a line or a shape.')}
+        icon={<Spline />}
+        aria-pressed={isNeat}
+        onClick={toggleNeat}
+      />
+    </div>
+  );
+}
+
+function Swatches<Colour extends InkColour | NoteColour>({
+  label,
+  colours,
+  chosen,
+  paint,
+  onChoose,
+}: {
+  label: string;
+  colours: readonly Colour[];
+  chosen: Colour;
+  paint: (colour: Colour) => string;
+  onChoose: (colour: Colour) => void;
+}) {
+  return (
+    <div role="group" aria-label={label} className={style.choice}>
+      {colours.map((colour) => (
+        <button
+          key={colour}
+          type="button"
+          className={style.swatch}
+          style={{ '--swatch': paint(colour) } as CSSProperties}
+          title={translate(COLOUR_NAMES[colour])}
+          aria-label={translate(COLOUR_NAMES[colour])}
+          aria-pressed={colour === chosen}
+          onClick={() => onChoose(colour)}
+        />
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,164 @@
+import { useQuery } from '@tanstack/react-query';
+import { SquareTerminal } from 'lucide-react';
+import { type KeyboardEvent, type ReactNode, type RefObject, useState } from 'react';
+import { useNavigate } from 'react-router';
+import type { ChatCommand, Conversation } from '#shared/records/chat.ts';
+import type { NamedPerson } from '#shared/records/people.ts';
+import { newClientKey } from '#web/foundation/client-key.ts';
+import { editBox } from '#web/foundation/compose/edit-box.ts';
+import { isSendKey } from '#web/foundation/compose/send-key.ts';
+import { useSuggestions } from '#web/foundation/compose/use-suggestions.tsx';
+import text from '#web/foundation/look/text.module.css';
+import { useIsGuest } from '#web/foundation/me.tsx';
+import { errorText } from '#web/foundation/ui/errors.ts';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import type { MessageSender } from '../../data/use-message-sender.ts';
+import { features } from '../../features.ts';
+import type { Command } from '../../public/in-chat.ts';
+import { commandsQuery } from '../queries.ts';
+import { emptyBox, giveBack, type UnsentStore } from '../unsent-message.ts';
+import { type CommandNote, CommandNotes } from './command-notes.tsx';
+import style from './commands.module.css';
+import { ownCommands } from './own-commands.tsx';
+import { findCommandQuery, matchCommands, parseSlashCommand } from './parse-command.ts';
+
+const known = new Map<string, Command>([
+  ...Object.entries(ownCommands),
+  ...features.flatMap(({ commands = {} }) => Object.entries(commands)),
+]);
+
+const MOST_NOTES = 3;
+
+type Given = {
+  box: RefObject<HTMLTextAreaElement | null>;
+  store: UnsentStore;
+  conversation: Conversation;
+  sender: MessageSender;
+  people: readonly NamedPerson[];
+};
+
+/** What one can do by typing "/" and a name into the composer. */
+export function useCommands({ box, store, conversation, sender, people }: Given) {
+  const toast = useToast();
+  const navigate = useNavigate();
+  const { data: all = [] } = useQuery({ ...commandsQuery, enabled: !useIsGuest() });
+  const place = { conversation, inThread: sender.parentId !== null };
+  const usable = all.filter(({ name, app }) =>
+    app ? conversation.kind !== 'ticket' : (known.get(name)?.isUsable?.(place) ?? true),
+  );
+
+  const [caret, setCaret] = useState<number | null>(null);
+  const typed = caret === null ? null : findCommandQuery(store.get().text, caret);
+  const matches = typed === null ? [] : matchCommands(usable, typed);
+  const { restart, ...suggestions } = useSuggestions(matches, {
+    label: translate('Commands'),
+    keyOf: ({ name }) => name,
+    row: (command) => <CommandRow command={command} />,
+    onPick: pick,
+    onClose: () => setCaret(null),
+    status: (n) =>
+      n === 1
+        ? translate('1 command. Use the arrow keys and Enter.')
+        : translate('{n} commands. Use the arrow keys and Enter.', { n }),
+  });
+
+  const [notes, setNotes] = useState<readonly CommandNote[]>([]);
+  const tell = (text: ReactNode) =>
+    setNotes((old) => [...old, { id: newClientKey(), text }].slice(-MOST_NOTES));
+  const [dialog, setDialog] = useState<ReactNode>(null);
+
+  function pick({ name }: ChatCommand) {
+    setCaret(null);
+    if (known.get(name)?.isShort) void run(name, '');
+    else if (box.current) {
+      const start = `/${name} `;
+      editBox(box.current, () => ({ text: start, start: start.length, end: start.length }));
+      setCaret(null);
+    }
+  }
+
+  async function run(name: string, words: string) {
+    const written = emptyBox(store);
+    /** Where the writer has begun something else meanwhile, the note keeps the words. */
+    const fail = (why: ReactNode) =>
+      tell(giveBack(store, written) ? why : [why, <blockquote key="words">{written.text}</blockquote>]);
+
+    const command = known.get(name);
+    if (!usable.some((one) => one.name === name)) {
+      fail(
+        all.some((one) => one.name === name)
+          ? translate('/{name} can’t be used here.', { name })
+          : unknownCommand(name),
+      );
+    } else if (!command) {
+      fail(translate('/{name} is not ready here yet.', { name }));
+    } else if ('Dialog' in command) {
+      const { Dialog } = command;
+      setDialog(<Dialog conversation={conversation} text={words} onClose={() => setDialog(null)} />);
+    } else {
+      const say = (text: string) => void sender.send({ text });
+      const given = { conversation, text: words, people, tagged: written.tagged, commands: usable, say };
+      try {
+        const result = (await command.run(given)) ?? {};
+        if (result.toast) toast(result.toast);
+        if (result.note) tell(result.note);
+        if (result.leadsTo) void navigate(result.leadsTo);
+      } catch (error) {
+        fail(errorText(error));
+      }
+    }
+  }
+
+  return {
+    ...suggestions,
+    onKeyDown: (event: KeyboardEvent) => {
+      const isWhole = matches.some(({ name }) => name === typed);
+      // Enter runs a name that is typed out, whatever the list has before it.
+      if (isWhole && event.key === 'Enter' && !event.shiftKey && isSendKey(event)) return false;
+      return suggestions.onKeyDown(event);
+    },
+    follow: (place: number | null) => {
+      setCaret(place);
+      restart();
+    },
+    /** Runs the text of the box when it is a command, and answers whether it was. */
+    runTyped: (): boolean => {
+      const { text } = store.get();
+      const command = text.startsWith('/') && parseSlashCommand(text.trim());
+      if (!command) return false;
+      setCaret(null);
+      void run(command.name, command.text);
+      return true;
+    },
+    notes: (
+      <CommandNotes
+        notes={notes}
+        onDismiss={(id) => setNotes((old) => old.filter((note) => note.id !== id))}
+      />
+    ),
+    dialog,
+  };
+}
+
+const unknownCommand = (name: string) => (
+  <>
+    {translate('There is no')} <b>/{name}</b> {translate('command. Type')} <kbd>/</kbd>{' '}
+    {translate('to see them all, or start with a space to send this as a message.')}
+  </>
+);
+
+function CommandRow({ command: { name, usageHint, description, app } }: { command: ChatCommand }) {
+  return (
+    <>
+      {known.get(name)?.icon ?? <SquareTerminal />}
+      <span className={text.clip}>
+        <b>/{name}</b> {usageHint && <span className={style.hint}>{usageHint}</span>}
+      </span>
+      <small title={app ? translate('From {name}', { name: app.name }) : undefined}>
+        {description}
+        {app && ` · ${app.name}`}
+      </small>
+    </>
+  );
+}

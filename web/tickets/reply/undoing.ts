@@ -1,0 +1,75 @@
+/**
+ * Replies that somebody takes back. Nobody can tell whether a reply still waits when the answer to that is lost, so its words
+ * stay on the device until they are back in the box, and the server is asked again.
+ */
+import { useEffect, useEffectEvent } from 'react';
+import type { TicketHold } from '#shared/records/messages.ts';
+import type { Ticket } from '#shared/records/tickets.ts';
+import { ApiError } from '#web/foundation/api.ts';
+import { useMe } from '#web/foundation/me.tsx';
+import type { Store } from '#web/foundation/store.ts';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { unsentStore } from '#web/foundation/unsent.ts';
+import { translate } from '#web/foundation/words.ts';
+import { applyTicket, undoHold } from '../queries.ts';
+
+type Undoing = { holds: readonly TicketHold[] };
+const NOTHING: Undoing = { holds: [] };
+
+export type UndoingStore = Store<Undoing>;
+
+export function useUndoingStore(ticketId: string): UndoingStore {
+  const writer = useMe().me.membership?.id;
+  return unsentStore(`undo.${writer}.${ticketId}`, NOTHING);
+}
+
+/** Those whose answers this page waits for, or is just giving back. */
+const underway = new Set<string>();
+
+/** Whoever gets the answer gives the words back, and then calls `finishUndo`. */
+export async function askUndo(store: UndoingStore, ticketId: string, hold: TicketHold): Promise<Ticket> {
+  store.set(({ holds }) => ({ holds: [...holds.filter(({ id }) => id !== hold.id), hold] }));
+  underway.add(hold.id);
+  try {
+    return await undoHold(ticketId, hold.id);
+  } catch (error) {
+    if (isTooLate(error)) finishUndo(store, hold);
+    underway.delete(hold.id);
+    throw error;
+  }
+}
+
+export function finishUndo(store: UndoingStore, hold: TicketHold): void {
+  underway.delete(hold.id);
+  const holds = store.get().holds.filter(({ id }) => id !== hold.id);
+  store.set(holds.length > 0 ? { holds } : NOTHING);
+}
+
+/** The reply has left, or it is gone with its ticket. */
+export const isTooLate = (error: unknown): boolean =>
+  error instanceof ApiError && [403, 404, 409].includes(error.status);
+
+/** Asks again for what was left without an answer, whenever there is news of the ticket. */
+export function useOpenUndos(ticket: Ticket, giveBack: (hold: TicketHold) => void): void {
+  const store = useUndoingStore(ticket.id);
+  const toast = useToast();
+  const finish = async (ticketId: string, hold: TicketHold) => {
+    try {
+      await applyTicket(await askUndo(store, ticketId, hold));
+      // Another window may have done it meanwhile.
+      if (store.get().holds.some(({ id }) => id === hold.id)) giveBack(hold);
+      toast(undoneText(hold), 'ok', undefined, hold.id);
+    } catch (error) {
+      if (isTooLate(error)) toast(translate('Too late: it was already sent'), 'error', undefined, hold.id);
+    }
+  };
+  const look = useEffectEvent(({ id: ticketId }: Ticket) => {
+    for (const hold of store.get().holds) if (!underway.has(hold.id)) void finish(ticketId, hold);
+  });
+  useEffect(() => look(ticket), [ticket]);
+}
+
+export const undoneText = ({ draftId }: TicketHold): string =>
+  draftId === null
+    ? translate('Not sent. Your email is back in the reply box.')
+    : translate('Not sent. The draft is back.');
