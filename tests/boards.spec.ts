@@ -3,7 +3,6 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { APIRequestContext, Page } from '@playwright/test';
-import sharp from 'sharp';
 import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { busyWall } from '#server/domains/boards/public/busy-wall.ts';
 import { makeBoard } from '#server/domains/boards/public/make-board.ts';
@@ -56,24 +55,24 @@ const circle = Array.from({ length: 41 }, (_, step) => {
   return [400 + 90 * Math.cos(angle) + (step % 3), 300 + 84 * Math.sin(angle)] as const;
 });
 
-/** Whether both people see the same page, but for what a few pixels at the edges of repainted parts may differ. */
+/** The page in small: pixels at the edges of repainted parts may differ a little. */
+const pictureOn = (page: Page) =>
+  stageOf(page)
+    .locator('canvas')
+    .first()
+    .evaluate((canvas: HTMLCanvasElement) => {
+      const [width, height] = [Math.ceil(canvas.width / 4), Math.ceil(canvas.height / 4)];
+      const small = new OffscreenCanvas(width, height).getContext('2d');
+      small?.drawImage(canvas, 0, 0, width, height);
+      return Array.from(small?.getImageData(0, 0, width, height).data ?? []);
+    });
+
 async function expectSamePicture(one: Page, other: Page): Promise<void> {
-  const pixels = async (page: Page) => {
-    const url = await stageOf(page)
-      .locator('canvas')
-      .first()
-      .evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL());
-    return sharp(Buffer.from(url.split(',')[1] ?? '', 'base64'))
-      .raw()
-      .toBuffer();
+  const largestDifference = async () => {
+    const [a, b] = await Promise.all([pictureOn(one), pictureOn(other)]);
+    return a.reduce((most, value, index) => Math.max(most, Math.abs(value - (b[index] ?? 0))), 0);
   };
-  const differing = async () => {
-    const [a, b] = await Promise.all([pixels(one), pixels(other)]);
-    return a.length === b.length
-      ? a.filter((value, index) => Math.abs(value - (b[index] ?? 0)) > 40).length
-      : -1;
-  };
-  await expect.poll(differing, { timeout: 30_000 }).toBe(0);
+  await expect.poll(largestDifference, { timeout: 30_000 }).toBeLessThan(24);
 }
 
 test('two people draw on one wall', async ({ team }) => {
@@ -123,14 +122,14 @@ test('two people draw on one wall', async ({ team }) => {
   await test.step('undo takes back one’s own stroke', async () => {
     await ann.page.keyboard.press('p');
     await draw(ann.page, line(200));
+    await expect(stageOf(ben.page)).toHaveAttribute('data-items-count', '403');
     await ben.page.keyboard.press('p');
     await draw(ben.page, line(220));
     await expect(stageOf(ann.page)).toHaveAttribute('data-items-count', '404');
+    const [bens] = (await itemsOf(ann.api, id)).toSorted((a, b) => b.z - a.z);
     await ann.page.keyboard.press('Control+z');
     await expect(stageOf(ben.page)).toHaveAttribute('data-items-count', '403');
-    const inks = (await itemsOf(ann.api, id)).toSorted((a, b) => b.z - a.z);
-    const { people } = { people: new Set(inks.slice(0, 1).map(({ createdBy }) => createdBy)) };
-    expect(people.has(inks.find(({ kind }) => kind === 'frame')?.createdBy ?? '')).toBe(false);
+    expect((await itemsOf(ann.api, id)).map((item) => item.id)).toContain(bens?.id);
   });
 });
 

@@ -12,9 +12,14 @@ import { settings } from './settings.ts';
 /** What the web server knows of where a request comes from. */
 type Connection = { incoming?: { socket: { remoteAddress?: string } } };
 
+/** Smaller ones fit into a few packets anyway. */
+const LARGE_ANSWER = 8 * 1024;
+
 /** Everything the server answers: the areas' routes, and the built web application for all other paths. */
 export function createApp(domains: readonly Domain[], pages: string) {
   const app = new Hono<{ Bindings: Connection | undefined }>();
+  // Files and streams of events go as they are.
+  app.use('/api/*', compress({ threshold: LARGE_ANSWER, contentTypeFilter: /^application\/json/ }));
   for (const { method, path, answer } of domains.flatMap(({ routes = [] }) => routes)) {
     app.on(method, path, (c) => {
       rememberCaller(c.req.raw, c.env?.incoming?.socket.remoteAddress);

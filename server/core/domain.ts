@@ -35,6 +35,8 @@ export type Domain = {
   tellOfFile?: (fileId: string, arrival: FileArrival | 'over') => void;
   /** Its cards on the messages of team chat, by their names in `MessageCards`. */
   messageCards?: { [Name in keyof MessageCards]?: MessageCard<MessageCards[Name]> };
+  /** Part of the write that makes an internal ticket: what its maker wrote begins the team's discussion of it. */
+  beginDiscussion?: (maker: Member, ticketId: string, words: { text: string; fileIds: string[] }) => void;
   /** What people run in team chat by typing "/" and the name, which the pages know too (`commands` of `inChat`). */
   chatCommands?: readonly Pick<ChatCommand, 'name' | 'description' | 'usageHint'>[];
   /** Part of the write that takes an e-mail in: what becomes of it, or of the message that it reports on. */
@@ -55,6 +57,8 @@ export type Endings = {
   membership: { organizationId: string; membershipId: string };
   /** A ticket is about to be erased. The database removes what refers to it; files have to be let go. */
   ticket: { ticketId: string };
+  /** Somebody erases one e-mail for good, with its files. */
+  email: { ticketMessageId: string };
 };
 
 /** Puts every area behind those that it comes after. */

@@ -47,7 +47,7 @@ test('a wait of seconds stays one when the clock is set back, also while the ser
   const clock = vi.spyOn(Date, 'now');
   const real = Date.now();
   await run(async () => {
-    write(() => scheduleIn(note, 200, { text: 'soon' }));
+    write(() => scheduleIn(note, 199.5, { text: 'soon' }));
     clock.mockImplementation(() => real - 60 * 60_000);
     await expect.poll(() => done).toEqual(['soon']);
     write(() => scheduleIn(note, 200, { text: 'soon after' }));

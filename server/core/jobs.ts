@@ -77,7 +77,7 @@ export function schedule<Data>({ name }: Job<Data>, at: string, data: Data): voi
 
 /** Part of a write. */
 export function scheduleIn<Data>({ name }: Job<Data>, ms: number, data: Data): void {
-  insert('jobs', { job: name, at: fromNow(ms), wait: ms, data: JSON.stringify(data) });
+  insert('jobs', { job: name, at: fromNow(ms), wait: Math.ceil(ms), data: JSON.stringify(data) });
   whenWritten(lookAhead);
 }
 

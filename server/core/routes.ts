@@ -212,9 +212,18 @@ function unlessKnown(request: Request, answer: unknown): unknown {
   if (answer === undefined || answer instanceof Response) return answer;
   const text = JSON.stringify(answer);
   const etag = `"${createHash('sha1').update(text).digest('base64url')}"`;
-  const headers = { etag, 'cache-control': 'no-store', 'content-type': 'application/json' };
-  const isKnown = request.headers.get('if-none-match') === etag;
-  return isKnown ? new Response(null, { status: 304, headers }) : new Response(text, { headers });
+  const headers = { etag, 'cache-control': 'no-store' };
+  // What went out compressed is marked as weak.
+  const isKnown = request.headers.get('if-none-match')?.replace(/^W\//, '') === etag;
+  return isKnown ? new Response(null, { status: 304, headers }) : jsonAnswer(text, headers);
+}
+
+/** With its length, by which it is known whether compressing it is worth the time. */
+function jsonAnswer(text: string, headers: Record<string, string> = {}): Response {
+  const length = String(Buffer.byteLength(text));
+  return new Response(text, {
+    headers: { 'content-type': 'application/json', 'content-length': length, ...headers },
+  });
 }
 
 const NO_ROOM =
@@ -224,7 +233,7 @@ async function answering(handle: () => unknown): Promise<Response> {
   try {
     const answer = await handle();
     if (answer instanceof Response) return answer;
-    return answer === undefined ? new Response(null, { status: 204 }) : Response.json(answer);
+    return answer === undefined ? new Response(null, { status: 204 }) : jsonAnswer(JSON.stringify(answer));
   } catch (error) {
     if (error instanceof Refusal) return refused(error);
     console.error(error);

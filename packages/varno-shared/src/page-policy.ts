@@ -5,6 +5,8 @@ export type PageSources = { connect: string[]; pictures: string[] };
 export const pagePolicy = ({ connect, pictures }: PageSources, holders: readonly string[] = []): string =>
   [
     "default-src 'self'",
+    // What decodes the pictures of scanned pages. It allows no script that comes as a text.
+    "script-src 'self' 'wasm-unsafe-eval'",
     ["connect-src 'self'", ...connect],
     ["img-src 'self' data: blob: https:", ...pictures],
     "media-src 'self' blob:",

@@ -15,7 +15,7 @@ import { chatCommands, commandRoutes } from './commands.ts';
 import { attentionRoutes } from './conversations/attention.ts';
 import { channelRoutes } from './conversations/channels.ts';
 import { directRoutes } from './conversations/direct.ts';
-import { discussionRoutes, eraseDiscussion } from './conversations/discussions.ts';
+import { beginDiscussion, discussionRoutes, eraseDiscussion } from './conversations/discussions.ts';
 import { memberRoutes, tellOfLeaving } from './conversations/members.ts';
 import { writeDemoChat } from './demo/conversations.ts';
 import { addChatFiles } from './demo/files.ts';
@@ -53,6 +53,7 @@ export const domain: Domain = {
   },
   chatCommands,
   tellOfFile: tellOfChatFile,
+  beginDiscussion,
   atEnd: {
     ticket: ({ ticketId }) => eraseDiscussion(ticketId),
     membership: ({ membershipId }) => tellOfLeaving(membershipId),

@@ -3,4 +3,5 @@ import { makeMailbox } from './public/testing.ts';
 
 export const examples: Examples = {
   own: { '/mailboxes/:mailbox': (person) => makeMailbox(person.organizationId, [person]) },
+  team: { '/mailboxes/:managed': ({ organizationId }) => makeMailbox(organizationId) },
 };

@@ -19,6 +19,8 @@ import { setUpOwnMailbox } from './connecting/own-mailbox.ts';
 import { writeDemoMailboxes } from './demo.ts';
 import { mailboxesFor } from './mailboxes.ts';
 import { visibleMailbox } from './public/access.ts';
+import { assignmentRoute } from './public/assignment.ts';
+import { codeRoutes } from './public/codes.ts';
 import { fileLinkRoutes } from './public/file-links.ts';
 import { startReadingMail } from './reading/imap-connections.ts';
 import { takePretendMail } from './reading/pretend-mail.ts';
@@ -62,6 +64,8 @@ export const domain: Domain = {
         connectError: consentProblem(member, body) ?? 'not_set_up',
       }),
     ),
+    assignmentRoute,
+    ...codeRoutes,
     ...fileLinkRoutes,
   ],
 };

@@ -4,6 +4,7 @@ import type { Mailbox, MailServerSettings } from '#shared/records/mailboxes.ts';
 import type { InboundWay, MailboxAccess } from '#shared/vocabulary/mailboxes.ts';
 import { findNameInSignature } from '#shared/vocabulary/signatures.ts';
 import { chosenPeople, hiddenMailboxes } from './public/access.ts';
+import { assignmentOf } from './public/assignment.ts';
 
 export type MailboxRow = {
   id: string;
@@ -19,6 +20,7 @@ export type MailboxRow = {
   access: MailboxAccess;
   signature: string | null;
   maxEmailBytes: number | null;
+  assignment: string | null;
   lastCheckedAt: string | null;
   lastReceivedAt: string | null;
 };
@@ -62,6 +64,7 @@ function asMailbox(row: MailboxRow, youSee: boolean, names: readonly string[]): 
     youSee,
     signature,
     signatureNamesPerson: signature && findNameInSignature(signature, names),
+    assignment: assignmentOf(row.assignment),
     ...(row.maxEmailBytes && { maxEmailBytes: row.maxEmailBytes }),
     ...unused,
   };
@@ -78,5 +81,4 @@ const unused = {
   older: null,
   acknowledgement: { enabled: false, text: null, outOfHoursText: null },
   forwardTo: null,
-  assignment: { mode: 'vavado', people: [], person: null },
 } satisfies Partial<Mailbox>;

@@ -73,4 +73,31 @@ export const mailTables = {
     at text not null,                         -- when it is its turn
     primary key (mailboxId, uid)
   ) strict, without rowid;`,
+
+  'who gets the new tickets of a mailbox': `
+  alter table mailboxes add column assignment text;       -- as JSON; null: as the organization has it`,
+
+  'one-time codes': `
+  create table oneTimeCodes (                 -- that came by e-mail, for as long as they are valid
+    id text primary key,
+    organizationId text not null references organizations on delete cascade,
+    mailboxId text not null references mailboxes on delete cascade,
+    ticketMessageId text not null references ticketMessages (id) on delete cascade,
+    company text not null,
+    code text not null,
+    sender text not null,
+    at text not null,
+    expiresAt text not null
+  ) strict;
+  create index codesByTime on oneTimeCodes (organizationId, expiresAt);
+  create index codesOfMessage on oneTimeCodes (ticketMessageId);
+  create table clearedCodes (                 -- each person clears their own bar
+    codeId text not null references oneTimeCodes on delete cascade,
+    membershipId text not null references memberships on delete cascade,
+    primary key (codeId, membershipId)
+  ) strict, without rowid;
+  create table codePreferences (
+    membershipId text primary key references memberships on delete cascade,
+    eraseOnClear integer not null
+  ) strict, without rowid;`,
 };

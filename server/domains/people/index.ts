@@ -12,6 +12,7 @@ import { emailTextSizeRule } from '#shared/rules/signatures.ts';
 import { DEFAULT_EMAIL_TEXT_SIZE, type EmailTextSize } from '#shared/vocabulary/signatures.ts';
 import { writeDemoPeople } from './demo.ts';
 import { meOf } from './me.ts';
+import { membersWho } from './public/members.ts';
 
 export const domain: Domain = {
   name: 'people',
@@ -81,11 +82,15 @@ function peopleKnownTo({ organizationId, membershipId, guest }: Member): Person[
   const met = sql`members.id in (select theirs.membershipId
       from conversationMembers as mine join conversationMembers as theirs using (conversationId)
       where mine.membershipId = ${membershipId})`;
-  const rows = all<{ membershipId: string; name: string; guest: number }>(
-    sql`select members.id as membershipId, displayName as name, guest
+  const rows = all<{ membershipId: string; name: string; guest: number; works: number }>(
+    sql`select members.id as membershipId, displayName as name, guest, ${membersWho('ticket.work')} as works
         from members join users on users.id = userId
         where organizationId = ${organizationId} and ${guest ? met : sql`true`}
         order by displayName collate nocase`,
   );
-  return rows.map((row) => ({ ...row, guest: row.guest === 1 }));
+  return rows.map(({ guest, works, ...person }) => ({
+    ...person,
+    guest: guest === 1,
+    worksWithTickets: works === 1,
+  }));
 }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { insert, write } from '#server/core/database.ts';
 import type { Examples } from '#server/core/testing.ts';
 import { addCategory } from './public/categories.ts';
-import { addSortingRule } from './sorting-rules.ts';
+import { addSortingRule } from './public/sorting-rules.ts';
 
 function makeReply(organizationId: string, membershipId: string | null): string {
   const id = randomUUID();

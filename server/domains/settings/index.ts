@@ -3,9 +3,9 @@ import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import { vavadoSettingsRule } from '#shared/rules/vavado-settings.ts';
 import { categoryRoutes, categoryTables } from './public/categories.ts';
+import { sortingRuleRoutes, sortingRuleTables } from './public/sorting-rules.ts';
 import { changeSettings, settingsFor } from './public/vavado-settings.ts';
 import { savedReplyRoutes, savedReplyTables } from './saved-replies.ts';
-import { sortingRuleRoutes, sortingRuleTables } from './sorting-rules.ts';
 import { starterSetRoute } from './starter-sets.ts';
 
 export const domain: Domain = {

@@ -7,7 +7,7 @@ import { starterSetRule } from '#shared/rules/sorting-rules.ts';
 import type { CategoryColour } from '#shared/vocabulary/categories.ts';
 import type { StarterSet } from '#shared/vocabulary/sorting-rules.ts';
 import { addCategory, categoriesOf } from './public/categories.ts';
-import { addSortingRule, sortingRulesOf } from './sorting-rules.ts';
+import { addSortingRule, sortingRulesOf } from './public/sorting-rules.ts';
 
 const SETS: Record<StarterSet, readonly [name: string, color: CategoryColour, words: string][]> = {
   accounting: [

@@ -5,7 +5,9 @@
  * inbox/     the lists and their counts; bulk.ts changes up to 200 at once; search.ts finds tickets by their words
  * ticket/    one ticket: `openTicket` makes it with its number, `ticketFor` is what every change answers; edits.ts
  *            changes it with a line in its history, changes.ts its columns alone, and tells the open pages
+ * sorting/   the road of a new ticket: the organization's rules, then whoever takes new tickets
  * messages/  what was written on it: `addMessage`, reactions, taking back
+ * print/     an e-mail as a PDF
  * replies/   once.ts: each reply goes once, however often it comes; `sendReply`; drafts.ts: the ticket's one reply draft; holds.ts: replies that wait for their time;
  *            sending.ts takes them to the mail server; `recordDelivery`: what became of them there
  */
@@ -24,14 +26,21 @@ import { savedWhose, saveWhose } from './inbox/inbox-whose.ts';
 import { listTickets } from './inbox/list.ts';
 import { takeMail } from './messages/incoming-mail.ts';
 import { messageRoutes } from './messages/message-routes.ts';
+import { emailPdfRoute } from './print/email-pdf.ts';
 import { visibleTicket, visibleTickets } from './public/access.ts';
 import { addDemoFiles } from './public/demo-files.ts';
-import { allDelivered, endInterrupted } from './replies/delivering.ts';
+import { allDelivered, goOnDelivering } from './replies/delivering.ts';
 import { holdRoutes } from './replies/hold-routes.ts';
 import { replyRoutes } from './replies/reply-routes.ts';
+import { sharingRoutes } from './sorting/share-waiting.ts';
+import { sortingTables } from './sorting/tables.ts';
 import { ticketTables } from './tables.ts';
 import { createdTicketCard, ticketCard } from './ticket/chat-card.ts';
+import { eraseEmail } from './ticket/deleted.ts';
 import { editRoutes } from './ticket/edit-routes.ts';
+import { guestRoutes } from './ticket/guest-routes.ts';
+import { laterRoutes } from './ticket/later-routes.ts';
+import { newTicketRoute } from './ticket/new-internal.ts';
 import { ticketFor } from './ticket/ticket.ts';
 
 const unsaved: InboxWhose = { whose: 'me', people: [], unassigned: false };
@@ -39,11 +48,11 @@ const unsaved: InboxWhose = { whose: 'me', people: [], unassigned: false };
 export const domain: Domain = {
   name: 'tickets',
   after: ['mail'],
-  tables: ticketTables,
+  tables: { ...ticketTables, ...sortingTables },
   demo: writeDemoTickets,
   demoFiles: addDemoFiles,
   start: () => {
-    endInterrupted();
+    goOnDelivering();
     return () => {};
   },
   settled: allDelivered,
@@ -57,6 +66,7 @@ export const domain: Domain = {
           from ticketMessages join tickets on tickets.id = ticketId
           where tickets.organizationId = ${organizationId} order by number, at`,
   },
+  atEnd: { email: ({ ticketMessageId }) => eraseEmail(ticketMessageId) },
   readableFiles: (member) =>
     sql`exists (select 1 from tickets where tickets.id = fileCarriers.placeId and ${visibleTickets(member)})`,
   messageCards: { ticket: ticketCard, createdTicket: createdTicketCard },
@@ -68,6 +78,7 @@ export const domain: Domain = {
     route('POST', '/tickets/bulk', { can: 'ticket.work', body: ticketBulkRule }, ({ member, body }) =>
       changeMany(member, body),
     ),
+    ...sharingRoutes,
     route(
       'GET',
       '/tickets/:ticket',
@@ -86,9 +97,13 @@ export const domain: Domain = {
       { can: 'ticket.view', query: customerSuggestQuery },
       ({ member, query }) => ({ data: suggestCustomers(member, query.q) }),
     ),
+    newTicketRoute,
     ...editRoutes,
+    ...laterRoutes,
+    ...guestRoutes,
     ...replyRoutes,
     ...holdRoutes,
     ...messageRoutes,
+    emailPdfRoute,
   ],
 };

@@ -250,4 +250,8 @@ export const ticketTables = {
   'the newest choice of a status holds': `
   alter table tickets add column statusChosenAt text;      -- when a person chose it last, also by what they answered
   alter table ticketHolds add column keepsStatus integer not null default 0;`,
+
+  'whether a mail server may have it': `
+  alter table ticketHolds add column handedOver integer not null default 0;    -- we began to tell it
+  update ticketHolds set handedOver = 1 where messageId is not null;`,
 };

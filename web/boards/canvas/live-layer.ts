@@ -24,6 +24,10 @@ export type LivePicture = {
   eraser: Point | null;
 };
 
+/** Whether there is nothing to draw. An empty canvas that stays empty costs nothing, also while the view moves. */
+export const isEmptyPicture = ({ state, gesture, handled, eraser }: LivePicture): boolean =>
+  !gesture?.draw && !handled && !eraser && state.live.cursors.size === 0 && state.live.inks.size === 0;
+
 export function drawLiveLayer(paper: CanvasRenderingContext2D, picture: LivePicture): void {
   const { state, view, dpr, isDark, gesture, handled, eraser } = picture;
   const scale = view.z * dpr;

@@ -27,7 +27,7 @@ import type { BoardStore } from '../store/board-store.ts';
 import { type BoardStoreState, FIRST_VIEW } from '../store/state.ts';
 import { followCamera } from './follow-camera.ts';
 import { createItemsLayer } from './items-layer.ts';
-import { drawLiveLayer } from './live-layer.ts';
+import { drawLiveLayer, isEmptyPicture } from './live-layer.ts';
 
 /** An empty board is not looked at from farther away. */
 const START_ZOOM_MIN = 0.32;
@@ -81,6 +81,7 @@ export function createStage(parts: Parts, first: StageOptions) {
   let frame = 0;
   let rest: ReturnType<typeof setTimeout> | undefined;
   let hasLooked = false;
+  let isLiveEmpty = false;
 
   const view = () => store.getState().viewport;
   const scale = () => view().z * size.dpr;
@@ -200,7 +201,7 @@ export function createStage(parts: Parts, first: StageOptions) {
     const { gesture } = input;
     const selected =
       showsHandles(options.tool.kind) && desk.rights().canEdit ? input.singleSelected() : undefined;
-    drawLiveLayer(livePaper, {
+    const picture = {
       state: store.getState(),
       view: view(),
       dpr: size.dpr,
@@ -208,7 +209,10 @@ export function createStage(parts: Parts, first: StageOptions) {
       gesture,
       handled: gesture ? (gesture.shown?.() ?? null) : (selected ?? null),
       eraser: options.tool.kind === 'eraser' || gesture?.kind === 'erase' ? input.pointer : null,
-    });
+    };
+    const isEmpty = isEmptyPicture(picture);
+    if (!isEmpty || !isLiveEmpty) drawLiveLayer(livePaper, picture);
+    isLiveEmpty = isEmpty;
   }
 
   function measure(): void {

@@ -124,7 +124,8 @@ export function createBoardInput(desk: Desk, glide: Glide, editing: () => string
     if (pointerType !== 'touch' && gesture && !isOfFinger(gesture)) {
       finish((one) => (one.kind === 'ink' ? one.end(false) : one.drop()));
     }
-    // Whoever was writing ends that by it, before the board is looked at.
+    // Whoever was writing ends that by it, before the board is looked at. That is all that a placing tool does then.
+    const wasWriting = editing() !== null;
     element.focus({ preventScroll: true });
     if (pointerType === 'touch' && !touchDown(event)) return;
     const intent = classifyPointer(event, isPenKnown);
@@ -137,7 +138,7 @@ export function createBoardInput(desk: Desk, glide: Glide, editing: () => string
     event.preventDefault();
     pointer = desk.boardPoint(clientPoint(event));
     removeEmptyNote(pointer);
-    begin(gestureOf(event, intent));
+    if (!wasWriting || !isPlacing(desk.tool().kind)) begin(gestureOf(event, intent));
   }
 
   function removeEmptyNote(at: Point): void {

@@ -1,5 +1,11 @@
 /** One person of the organization, as lists and pickers show them. */
-export type Person = { membershipId: string; name: string; guest: boolean };
+export type Person = {
+  membershipId: string;
+  name: string;
+  guest: boolean;
+  /** They can be given tickets, since they may answer them. */
+  worksWithTickets: boolean;
+};
 
 /** Someone of the organization, where a record names them. */
 export type NamedPerson = { membershipId: string; name: string };

@@ -123,6 +123,16 @@ export type TicketBulkResult = {
   skipped: { id: string; number: number; reason: string }[];
 };
 
+/** GET /tickets/share-unassigned: how many tickets wait with nobody. */
+export type WaitingUnassigned = { waiting: number };
+
+/** POST /tickets/share-unassigned */
+export type SharedOut = {
+  shared: number;
+  /** Their mailbox gives new tickets to nobody. */
+  left: number;
+};
+
 /** GET /tickets/counts */
 export type TicketCounts = {
   /** These four count tickets that need a reply: with the person, with nobody, and all there are. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isNoReplyAddress } from './emails.ts';
+import { isNoReplyAddress, pdfFileName } from './emails.ts';
 
 test.each([
   [' NoReply@example.com ', true],
@@ -10,4 +10,12 @@ test.each([
   ['ann@noreply.example.com', false],
 ])('%s reads no replies: %s', (address, expected) => {
   expect(isNoReplyAddress(address)).toBe(expected);
+});
+
+test.each([
+  ['Re: Invoice 12/3?', 'Re Invoice 12 3.pdf'],
+  [null, 'Email.pdf'],
+  [' \n ', 'Email.pdf'],
+])('the PDF of “%s” is called %s', (subject, name) => {
+  expect(pdfFileName(subject)).toBe(name);
 });

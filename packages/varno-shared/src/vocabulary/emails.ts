@@ -23,3 +23,16 @@ export function isNoReplyAddress(address: string): boolean {
 /** The whole e-mail that a customer gets when somebody reacts to theirs. English, whatever the team speaks. */
 export const reactionSentence = (name: string, emoji: string): string =>
   `${name} reacted ${emoji} to your email.`;
+
+const PDF_NAME_MAX = 80;
+
+/** What the PDF of an e-mail is called, on every system. */
+export function pdfFileName(subject: string | null): string {
+  const name = (subject ?? '')
+    .replace(/[\p{Cc}"\\/:*?<>|]+/gu, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, PDF_NAME_MAX)
+    .toWellFormed();
+  return `${name || 'Email'}.pdf`;
+}

@@ -26,9 +26,15 @@ export type Outcome = SmtpOutcome | { delivery: 'dev_outbox' };
 const CONNECTIONS = 3;
 const lines = new Map<string, ReturnType<typeof atMost>>();
 
-export async function sendEmail(mailboxId: string, email: OutgoingEmail): Promise<Outcome> {
+/** `noteTurn` runs once nothing is before it any more: from then on it may arrive. */
+export async function sendEmail(
+  mailboxId: string,
+  email: OutgoingEmail,
+  noteTurn = async () => {},
+): Promise<Outcome> {
   const mail = asMail(email);
   if (!mailServer(mailboxId, 'smtp')) {
+    await noteTurn();
     await keepInOutbox(mail);
     return { delivery: 'dev_outbox' };
   }
@@ -36,7 +42,10 @@ export async function sendEmail(mailboxId: string, email: OutgoingEmail): Promis
   if (!server) return { delivery: 'failed', deliveryError: 'reconnect_to_send' };
   const line = lines.get(mailboxId) ?? atMost(CONNECTIONS);
   lines.set(mailboxId, line);
-  return line(() => sendBySmtp(server, mail));
+  return line(async () => {
+    await noteTurn();
+    return sendBySmtp(server, mail);
+  });
 }
 
 export const newMessageId = (address: string, name: string = randomUUID()): string =>

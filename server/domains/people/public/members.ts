@@ -1,5 +1,7 @@
-import { all, sql } from '#server/core/database.ts';
+import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
+import { permissionsOf } from '#server/core/permissions.ts';
 import { Refusal } from '#server/core/refusal.ts';
+import { MEMBER_ROLES, type Permission } from '#shared/vocabulary/membership.ts';
 
 /** Those who are in the organization, with their names, in the order given. Who has left is not among them. */
 export function namedMembers(
@@ -18,4 +20,19 @@ export function namedMembers(
 export function needMembers(organizationId: string, membershipIds: readonly string[], field: string): void {
   if (namedMembers(organizationId, membershipIds).length === membershipIds.length) return;
   throw new Refusal(422, 'invalid', 'Someone you chose is not on the team any more.', [field]);
+}
+
+/** A condition on the view `members`: those who may do this. */
+export function membersWho(can: Permission): Sql {
+  const roles = MEMBER_ROLES.filter((role) => permissionsOf(role, false).includes(can));
+  return sql`(not members.guest and members.role in ${anyOf(roles)})`;
+}
+
+/** Those of the people who may do this, in the order given. */
+export function thoseWho(can: Permission, membershipIds: readonly string[]): string[] {
+  const rows = all<{ id: string }>(
+    sql`select members.id from json_each(${JSON.stringify(membershipIds)}) join members on members.id = value
+        where ${membersWho(can)} order by key`,
+  );
+  return rows.map(({ id }) => id);
 }

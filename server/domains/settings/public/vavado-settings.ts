@@ -3,7 +3,7 @@ import type { Member } from '#server/core/accounts.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { Refusal } from '#server/core/refusal.ts';
-import { namedMembers } from '#server/domains/people/public/members.ts';
+import { namedMembers, thoseWho } from '#server/domains/people/public/members.ts';
 import type { VavadoSettings } from '#shared/records/settings.ts';
 import type { VavadoSettingsChange } from '#shared/rules/vavado-settings.ts';
 
@@ -36,7 +36,8 @@ export function settingsOf(organizationId: string): StoredSettings {
 }
 
 /** As pages read them: people and channels with their names. */
-export function settingsFor({ organizationId, membershipId, permissions }: Member): VavadoSettings {
+export function settingsFor(member: Member): VavadoSettings {
+  const { organizationId } = member;
   const {
     teamMembershipIds,
     ticketCreatorIds,
@@ -45,22 +46,28 @@ export function settingsFor({ organizationId, membershipId, permissions }: Membe
     announceTeamJoinsIn,
     ...rest
   } = settingsOf(organizationId);
-  const mayCreate =
-    internalTickets === 'everyone' ||
-    permissions.includes('varno.manage') ||
-    ticketCreatorIds.includes(membershipId);
   return {
     ...rest,
-    team: namedMembers(organizationId, teamMembershipIds),
+    team: namedMembers(organizationId, thoseWho('ticket.work', teamMembershipIds)),
     replyHoldChosen: changedSettings(organizationId).replyHoldSeconds !== undefined,
     internalTickets: {
       who: internalTickets,
       people: namedMembers(organizationId, ticketCreatorIds),
-      canCreate: mayCreate && permissions.includes('ticket.work'),
+      canCreate: mayCreateTickets(member),
     },
     timezone: timezoneOf(organizationId),
     announceTeamJoinsIn: channelNamed(organizationId, announceTeamJoinsIn),
   };
+}
+
+/** Whether the person may make tickets that no customer wrote. */
+export function mayCreateTickets({ organizationId, membershipId, permissions }: Member): boolean {
+  const { internalTickets, ticketCreatorIds } = settingsOf(organizationId);
+  const isAllowed =
+    internalTickets === 'everyone' ||
+    permissions.includes('varno.manage') ||
+    ticketCreatorIds.includes(membershipId);
+  return isAllowed && permissions.includes('ticket.work');
 }
 
 export function changeSettings({ organizationId }: Member, change: VavadoSettingsChange): void {
@@ -77,6 +84,8 @@ export function changeSettings({ organizationId }: Member, change: VavadoSetting
     const people = change[list] && namedMembers(organizationId, change[list]);
     if (people) changed[list] = people.map(({ membershipId }) => membershipId);
   }
+  // Nobody else would answer the tickets that they are given.
+  changed.teamMembershipIds &&= thoseWho('ticket.work', changed.teamMembershipIds);
   const text = JSON.stringify(changed);
   write(() => {
     run(

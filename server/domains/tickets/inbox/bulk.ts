@@ -16,7 +16,8 @@ import {
   setStatus,
 } from '../ticket/edits.ts';
 import type { Doer } from '../ticket/events.ts';
-import { snoozeTicket, wakeTicket } from '../ticket/snooze.ts';
+import { addReminder, removeReminder } from '../ticket/reminders.ts';
+import { needSnoozable, snoozeTicket, wakeTicket } from '../ticket/snooze.ts';
 
 type Ticket = {
   id: string;
@@ -41,24 +42,19 @@ const ACTIONS: Record<BulkAction, (ticket: Ticket, request: TicketBulkRequest, b
   priority: ({ id }, { priority = 'normal' }, by) => setPriority(id, priority, by),
   delete: ({ id }, _, by) => deleteTicket(id, by),
   restore: ({ id }, _, by) => restoreTicket(id, by),
-  snooze: ({ id, inboxView, snoozedUntil }, { until = null }, by) => {
+  snooze: ({ id, snoozedUntil }, { until = null }, by) => {
     if (until === null) {
       wakeTicket(id, undefined, by);
       return snoozedUntil !== null;
     }
-    if (['done', 'spam', 'deleted'].includes(inboxView)) throw leftAlone('Only open tickets can be snoozed.');
+    needSnoozable(id);
     snoozeTicket(id, until, by);
     return true;
   },
-  remind: noReminders,
-  unremind: noReminders,
+  // Only the person's own.
+  remind: ({ id }, { at = '' }, { actorId }) => addReminder(id, actorId ?? '', at),
+  unremind: ({ id }, { at = '' }, { actorId }) => removeReminder(id, actorId ?? '', at),
 };
-
-function noReminders(): never {
-  throw leftAlone('Reminders come with one of the next versions.');
-}
-
-const leftAlone = (reason: string) => new Refusal(422, 'left_alone', reason);
 
 export function changeMany(member: Member, request: TicketBulkRequest): TicketBulkResult {
   return write(() => {

@@ -1,9 +1,13 @@
 /** Puts the words of an e-mail on their ticket, which may be a new one, and what mail servers report on its message. */
 import { get, sql } from '#server/core/database.ts';
+import { keepCode } from '#server/domains/mail/public/codes.ts';
 import { referredMessage, rememberEmail } from '#server/domains/mail/public/emails.ts';
 import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
 import { isNoReplyAddress } from '#shared/vocabulary/emails.ts';
+import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 import { recordDelivery } from '../replies/deliveries.ts';
+import type { SortedEmail } from '../sorting/matching.ts';
+import { sortNewTicket, sortReply } from '../sorting/sorting.ts';
 import { openTicket } from '../ticket/open-ticket.ts';
 import { customerWrote } from './customer-wrote.ts';
 import { addMessage, type NewMessage } from './messages.ts';
@@ -52,17 +56,24 @@ function putOnTicket(mail: IncomingMail): void {
   const id = ticketId ? continueTicket(ticketId, message, mail) : beginTicket(message, mail);
   const { id: mailboxId, organizationId } = mailbox;
   if (messageId) rememberEmail({ organizationId, mailboxId, messageId, ticketMessageId: id });
+  keepCode(mail, id);
 }
 
 /** Nobody has to answer somebody's holiday. */
-const continueTicket = (
-  ticketId: string,
-  message: NewMessage,
-  { isAutomatic, isAutomaticAnswer }: IncomingMail,
-) =>
-  isAutomaticAnswer
-    ? addMessage(ticketId, { ...message, automaticAnswer: true })
-    : customerWrote(ticketId, message, { byMachine: isAutomatic });
+function continueTicket(ticketId: string, message: NewMessage, mail: IncomingMail): string {
+  if (mail.isAutomaticAnswer) return addMessage(ticketId, { ...message, automaticAnswer: true });
+  const id = customerWrote(ticketId, message, { byMachine: mail.isAutomatic });
+  // Below it may stand our own words.
+  sortReply(ticketId, sortedBy(mail, splitQuoted(mail.text).fresh));
+  return id;
+}
+
+const sortedBy = ({ mailbox, from, subject }: IncomingMail, text: string): SortedEmail => ({
+  mailboxId: mailbox.id,
+  from: from.email,
+  subject: subject ?? '',
+  text,
+});
 
 function beginTicket(message: NewMessage, mail: IncomingMail): string {
   const customer = customerOf(mail);
@@ -79,7 +90,9 @@ function beginTicket(message: NewMessage, mail: IncomingMail): string {
     {},
     mail.at,
   );
-  return addMessage(ticketId, message);
+  const id = addMessage(ticketId, message);
+  sortNewTicket(ticketId, sortedBy(mail, mail.text));
+  return id;
 }
 
 /** Forms on websites write for somebody else. */

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { all, anyOf, get, insert, type Sql, sql, update } from '#server/core/database.ts';
+import { all, anyOf, get, insert, run, type Sql, sql, update } from '#server/core/database.ts';
 import { recordOf } from '#server/core/records.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
@@ -118,6 +118,19 @@ export function addMessage(ticketId: string, message: NewMessage): string {
   );
   tellOfTicket(ticketId);
   return id;
+}
+
+/** Part of a write that took messages away: what lists tell of the ticket is that of the others. */
+export function summarizeMessages(ticketId: string): void {
+  const latest = get<{ at: string; text: string }>(
+    sql`select at, text from ticketMessages where ticketId = ${ticketId} order by at desc, rowKey desc limit 1`,
+  );
+  run(
+    sql`update tickets set lastMessageAt = coalesce(${latest?.at}, createdAt), preview = ${previewOf(latest?.text ?? '')},
+          messageCount = (select count(*) from ticketMessages where ticketId = tickets.id), changedAt = ${now()}
+        where id = ${ticketId}`,
+  );
+  tellOfTicket(ticketId);
 }
 
 function nextRow(ticketKey: number): number {

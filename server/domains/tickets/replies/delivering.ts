@@ -1,8 +1,8 @@
 /**
- * Takes replies to the mail server, and records what became of them. Each is tried once. When the server stops in
- * between, nobody knows whether it arrived: it is not sent again by itself, but a person can try again.
+ * Takes replies to the mail server, and records what became of them. Each is tried once. When the server stops while a
+ * mail server takes it, nobody knows whether it arrived: it is not sent again by itself, but a person can try again.
  */
-import { all, get, sql, write } from '#server/core/database.ts';
+import { all, get, sql, update, write } from '#server/core/database.ts';
 import { note } from '#server/core/no-room.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import { messageIdOf, referencesOf } from '#server/domains/mail/public/emails.ts';
@@ -14,14 +14,19 @@ import type { TicketStatus } from '#shared/vocabulary/tickets.ts';
 import { type Outcome, recordDelivery } from './deliveries.ts';
 import { replyBody } from './reply-email.ts';
 
-/** For when the server starts: what was on its way when it stopped. */
-export function endInterrupted(): void {
-  const messages = all<{ id: string }>(
-    sql`select id from ticketMessages where delivery is null and id in (select messageId from ticketHolds)`,
+/** For when the server starts: what was on its way when it stopped. Where its turn had not come, it has now. */
+export function goOnDelivering(): void {
+  const messages = all<{ id: string; handedOver: number }>(
+    sql`select ticketMessages.id, handedOver from ticketMessages join ticketHolds on messageId = ticketMessages.id
+        where delivery is null order by ticketHolds.at`,
+  );
+  const [interrupted, waiting] = [1, 0].map((state) =>
+    messages.filter(({ handedOver }) => handedOver === state),
   );
   void note(() => {
-    for (const { id } of messages) settle(id, { delivery: 'failed', deliveryError: 'interrupted' });
+    for (const { id } of interrupted ?? []) settle(id, { delivery: 'failed', deliveryError: 'interrupted' });
   });
+  for (const { id } of waiting ?? []) void deliver(id).catch(console.error);
 }
 
 /** Part of a write. It may have bounced before the server had finished telling that it took it. */
@@ -90,7 +95,9 @@ async function attempt(messageId: string): Promise<Outcome> {
   if (isTooLarge && !canLinkToFiles(mailboxId)) return { delivery: 'failed', deliveryError: 'too_big' };
   const fileLink = isTooLarge ? write(() => linkToFiles(messageId)) : null;
   const ownId = messageIdOf(messageId) ?? newMessageId(address);
-  return sendEmail(mailboxId, {
+  const noteTurn = () =>
+    note(() => update('ticketHolds', { handedOver: true }, sql`messageId = ${messageId}`));
+  const mail = {
     messageId: ownId,
     references: referencesOf(ticketId).filter((id) => id !== ownId),
     from: { name: email.authorName ?? email.mailboxName, address },
@@ -99,7 +106,8 @@ async function attempt(messageId: string): Promise<Outcome> {
     subject,
     ...replyBody({ text, signature: signature ?? '', fileLink }),
     files: isTooLarge ? [] : files,
-  });
+  };
+  return sendEmail(mailboxId, mail, noteTurn);
 }
 
 function obstacleTo({ deletedAt, status, removedAt, authorName }: Departing): MailError | undefined {

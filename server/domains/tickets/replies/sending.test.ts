@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { fromNow, moveClock, now } from '#server/core/clock.ts';
-import { sql, update, write } from '#server/core/database.ts';
+import { get, sql, update, write } from '#server/core/database.ts';
 import { removeFile } from '#server/core/files.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
@@ -15,6 +15,9 @@ import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { makeTicket } from '../public/testing.ts';
+import { goOnDelivering } from './delivering.ts';
+import type { HoldRow } from './hold-row.ts';
+import { letGo } from './sending.ts';
 
 const server = openTestServer();
 const smtp = await openSmtpServer();
@@ -185,6 +188,15 @@ test('what cannot be sent says why, and can be tried again', async () => {
     expect(smtp.mails).toHaveLength(1);
     // oxlint-enable no-await-in-loop
   }
+});
+
+test('what had not reached its mail server when the server stopped goes by itself', async () => {
+  const { reply, delivery } = office();
+  const hold = (await reply()).split('/').at(-1);
+  write(() => letGo(get<HoldRow>(sql`select * from ticketHolds where id = ${hold}`) as HoldRow));
+  goOnDelivering();
+  await expect.poll(delivery).toBe('sent');
+  expect(smtp.mails).toHaveLength(1);
 });
 
 test('nobody claims that an email did not arrive when the mail server took it and hung up', async () => {

@@ -73,6 +73,7 @@ export function tryAgain(messageId: string, membershipId: string): void {
           and exists (select 1 from ticketHolds where messageId = ticketMessages.id)`,
   );
   if (!isFree) throw new Refusal(409, 'gone', 'This email is on its way again already.');
+  update('ticketHolds', { handedOver: false }, sql`messageId = ${messageId}`);
   // Whoever sends on what a colleague left behind answers for it.
   update(
     'ticketHolds',

@@ -3,7 +3,7 @@
  * and answers whether it did anything: a ticket that is so already stays as it is.
  */
 import { now } from '#server/core/clock.ts';
-import { get, sql, update } from '#server/core/database.ts';
+import { get, run, sql, update } from '#server/core/database.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { chosenPeople } from '#server/domains/mail/public/access.ts';
 import type { AssignReason } from '#shared/records/ticket-events.ts';
@@ -62,10 +62,19 @@ export function assignTicket(ticketId: string, membershipId: string | null, by: 
   const ticket = ticketRow(ticketId);
   if (ticket.assigneeId === membershipId) return false;
   changeTicket(ticketId, { assigneeId: membershipId });
+  if (membershipId !== null) noteTurn(membershipId);
   const from = ticket.assigneeId === null ? undefined : ticket.assigneeName;
   const to = membershipId === null ? undefined : nameOf(membershipId);
   recordTicketEvent(ticketId, { kind: 'assigned', detail: { from, to, ...how } }, by);
   return true;
+}
+
+/** New tickets are shared among those whose turn it was longest ago. */
+function noteTurn(membershipId: string): void {
+  run(
+    sql`insert into sharingTurns select ${membershipId}, coalesce(max(turn), 0) + 1 from sharingTurns where true
+        on conflict do update set turn = excluded.turn`,
+  );
 }
 
 /** Refuses to give the ticket to somebody who cannot have it. `field`: where the request names them. */

@@ -15,6 +15,8 @@ export type NewTicket = Partial<TicketColumns> & {
   answers?: Ticket['answers'];
   product?: ReportProduct;
   productTicket?: ProductTicketInfo;
+  /** Tells a request that comes twice from another one. */
+  madeBy?: string;
 };
 
 type Opening = Extract<TicketHappening, { kind: 'created' }>['detail'];

@@ -2,8 +2,16 @@
 import { now } from '#server/core/clock.ts';
 import { get, sql } from '#server/core/database.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
+import { Refusal } from '#server/core/refusal.ts';
 import { changeTicket } from './changes.ts';
 import { type Doer, recordTicketEvent } from './events.ts';
+
+/** What is done or deleted does not come back to anybody. */
+export function needSnoozable(id: string): void {
+  if (get(sql`select 1 from tickets where id = ${id} and inboxView not in ('done', 'spam', 'deleted')`))
+    return;
+  throw new Refusal(422, 'left_alone', 'Only open tickets can be snoozed.');
+}
 
 /** Part of a write. */
 export function snoozeTicket(id: string, until: string, by: Doer): void {

@@ -5,7 +5,7 @@ import { all, get, sql } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { noLink } from '#server/domains/crm/public/no-link.ts';
 import { chosenPeople } from '#server/domains/mail/public/access.ts';
-import type { ChatHandOver, Ticket, TicketGuest, TicketReminder } from '#shared/records/tickets.ts';
+import type { ChatHandOver, Ticket, TicketGuest } from '#shared/records/tickets.ts';
 import { messagesOf } from '../messages/messages.ts';
 import { visibleTickets } from '../public/access.ts';
 import { draftOf } from '../replies/drafts.ts';
@@ -13,6 +13,7 @@ import { holdsOf } from '../replies/holds.ts';
 import { replyAddresses } from '../replies/reply-addresses.ts';
 import { eventsOf } from './events.ts';
 import { asHead, type HeadRow, headColumns, headJoins } from './head.ts';
+import { remindersOf } from './reminders.ts';
 
 type Row = HeadRow & {
   createdAt: string;
@@ -46,7 +47,7 @@ export function ticketFor(member: Member, id: string): Ticket {
     productTicket: JSON.parse(row.productTicket ?? 'null') as Ticket['productTicket'],
     answers: JSON.parse(row.answers) as Ticket['answers'],
     createdAt: row.createdAt,
-    reminders: remindersOf(id, member),
+    reminders: remindersOf(id, member.membershipId),
     guests: guestsOf(id),
     events: eventsOf(id),
     can: { reply: works, discuss: works, manage: member.permissions.includes('varno.manage') },
@@ -61,12 +62,6 @@ export function ticketFor(member: Member, id: string): Ticket {
 
 function visitorOf(lastSeenAt: string | null): Ticket['visitor'] {
   return lastSeenAt ? { online: lastSeenAt > fromNow(-VISITOR_ONLINE_MS), lastSeenAt } : null;
-}
-
-function remindersOf(ticketId: string, { membershipId }: Member): TicketReminder[] {
-  return all(
-    sql`select id, at from ticketReminders where ticketId = ${ticketId} and membershipId = ${membershipId} order by at`,
-  );
 }
 
 function guestsOf(ticketId: string): TicketGuest[] {

@@ -13,7 +13,7 @@ import {
   type RuleActions,
   sortingRuleChange,
 } from '#shared/rules/sorting-rules.ts';
-import { freePlace, placeAtEnd } from './places.ts';
+import { freePlace, placeAtEnd } from '../places.ts';
 
 export const sortingRuleTables = {
   'sorting rules': `
@@ -106,6 +106,10 @@ export function addSortingRule(
   });
   return id;
 }
+
+/** Part of a write: the rule has sorted another ticket. */
+export const countSorted = (ruleId: string): number =>
+  run(sql`update sortingRules set matched = matched + 1 where id = ${ruleId}`);
 
 const NO_ACTIONS: RuleActions = {
   categoryId: null,

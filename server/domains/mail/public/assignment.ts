@@ -1,0 +1,63 @@
+/** Who takes the new tickets of a mailbox, as it has been set up. */
+import { get, sql, update, write } from '#server/core/database.ts';
+import { emit } from '#server/core/live-events.ts';
+import { ofOrganization, recordOf } from '#server/core/records.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import { route } from '#server/core/routes.ts';
+import { thoseWho } from '#server/domains/people/public/members.ts';
+import type { MailboxAssignment } from '#shared/records/mailboxes.ts';
+import { type MailboxAssignmentChange, mailboxAssignmentRule } from '#shared/rules/mailboxes.ts';
+import { chosenPeople } from './access.ts';
+
+const AS_THE_VAVADO: MailboxAssignment = { mode: 'vavado', people: [], person: null };
+
+export const assignmentOf = (stored: string | null): MailboxAssignment =>
+  stored === null ? AS_THE_VAVADO : (JSON.parse(stored) as MailboxAssignment);
+
+/** What has no mailbox, such as a chat on the website, goes the way of the organization. */
+export function mailboxAssignment(mailboxId: string | null): MailboxAssignment {
+  const row = get<{ assignment: string | null }>(
+    sql`select assignment from mailboxes where id = ${mailboxId}`,
+  );
+  return assignmentOf(row?.assignment ?? null);
+}
+
+/** Those of the people who can be given the mailbox's tickets: they see them, and may answer. */
+export function takersAmong(mailboxId: string | null, membershipIds: readonly string[]): string[] {
+  const chosen = chosenPeople(mailboxId);
+  return thoseWho('ticket.work', membershipIds).filter((id) => chosen?.includes(id) ?? true);
+}
+
+/** Whoever manages the organization sets up all its mailboxes, also those whose tickets they do not see. */
+const managedMailbox = recordOf(
+  sql`mailboxes`,
+  (member) => sql`${ofOrganization(member)} and removedAt is null`,
+  'This mailbox is not here any more.',
+);
+
+export const assignmentRoute = route(
+  'PUT',
+  '/mailboxes/:managed/assignment',
+  { can: 'varno.manage', sees: { managed: managedMailbox }, body: mailboxAssignmentRule },
+  ({ member, managed, body }) =>
+    write(() => {
+      const assignment = possible(managed.id, body);
+      update('mailboxes', { assignment: JSON.stringify(assignment) }, sql`id = ${managed.id}`);
+      emit({ organizationId: member.organizationId }, { type: 'settings' });
+      return assignment;
+    }),
+);
+
+/** People who lost the mailbox while the page was open drop out. */
+function possible(mailboxId: string, change: MailboxAssignmentChange): MailboxAssignment {
+  const { mode, membershipIds, membershipId } = change;
+  const people = mode === 'share_evenly' ? takersAmong(mailboxId, membershipIds) : [];
+  const [person = null] = mode === 'one' && membershipId ? takersAmong(mailboxId, [membershipId]) : [];
+  const field = mode === 'one' ? 'membershipId' : 'membershipIds';
+  if ((mode === 'share_evenly' && people.length === 0) || (mode === 'one' && person === null)) {
+    throw new Refusal(422, 'invalid', 'Nobody you chose can be given this mailbox’s tickets any more.', [
+      field,
+    ]);
+  }
+  return { mode, people, person };
+}

@@ -1,0 +1,119 @@
+/** The PDF of one e-mail, printed by the browser that this computer has. */
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { Member } from '#server/core/accounts.ts';
+import { get, sql } from '#server/core/database.ts';
+import { encodedName } from '#server/core/files.ts';
+import { hasProgram, runProgram } from '#server/core/programs.ts';
+import { notFound } from '#server/core/refusal.ts';
+import { route } from '#server/core/routes.ts';
+import { isLanguage } from '#shared/languages.ts';
+import { pdfFileName } from '#shared/vocabulary/emails.ts';
+import { messageOnTicket, messagesOf } from '../messages/messages.ts';
+import { visibleTicket } from '../public/access.ts';
+import { emailDocument, type Reader } from './email-document.ts';
+
+const BROWSERS = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'chrome',
+  'msedge',
+];
+const LONGEST_MS = 30_000;
+/** Each takes up 200 MB, so they are printed one after the other. */
+const MOST_WAITING = 10;
+
+export const emailPdfRoute = route(
+  'GET',
+  '/tickets/:ticket/messages/:message/print.pdf',
+  { can: 'ticket.view', sees: { ticket: visibleTicket, message: messageOnTicket } },
+  async ({ member, ticket, message: { id }, request }) => {
+    const message = messagesOf(ticket.id, member).find((one) => one.id === id);
+    if (message?.via !== 'email') throw notFound('This email could not be found.');
+    const browser = await firstThere();
+    if (!browser)
+      return sentence('This server has no browser that could make PDFs. Print the email instead.');
+    if (waiting >= MOST_WAITING) return sentence('Many PDFs are being made just now. Try again in a minute.');
+    try {
+      const pdf = await inTurn(async () =>
+        printed(browser, await emailDocument(message, readerOf(member)), request.signal),
+      );
+      return new Response(new Uint8Array(pdf), {
+        headers: {
+          'content-type': 'application/pdf',
+          'content-disposition': `inline; filename*=UTF-8''${encodedName(pdfFileName(message.subject))}`,
+          'cache-control': 'private, no-store',
+          'x-content-type-options': 'nosniff',
+        },
+      });
+    } catch (error) {
+      console.error('An e-mail could not be printed.', error);
+      return sentence('The PDF could not be made. Print the email instead.');
+    }
+  },
+);
+
+/** The answer opens in a window of its own, where nothing else would put it into words. */
+const sentence = (text: string) =>
+  new Response(text, { status: 503, headers: { 'content-type': 'text/plain; charset=utf-8' } });
+
+function readerOf({ userId, organizationId }: Member): Reader {
+  const row = get<{ language: string | null; timeZone: string }>(
+    sql`select coalesce(language, deviceLanguage) as language, timezone as timeZone
+        from users, organizations where users.id = ${userId} and organizations.id = ${organizationId}`,
+  );
+  const language = row?.language;
+  return { language: isLanguage(language) ? language : 'en', timeZone: row?.timeZone ?? 'UTC' };
+}
+
+async function firstThere(): Promise<string | undefined> {
+  const found = await Promise.all(BROWSERS.map(hasProgram));
+  return BROWSERS.find((_, place) => found[place]);
+}
+
+let waiting = 0;
+let last: Promise<unknown> = Promise.resolve();
+
+async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+  waiting += 1;
+  const mine = last.then(work);
+  last = mine.catch(() => {});
+  try {
+    return await mine;
+  } finally {
+    waiting -= 1;
+  }
+}
+
+async function printed(browser: string, html: string, signal: AbortSignal): Promise<Buffer> {
+  signal.throwIfAborted();
+  const folder = await mkdtemp(join(tmpdir(), 'varno-print-'));
+  try {
+    const [page, pdf] = [join(folder, 'email.html'), join(folder, 'email.pdf')];
+    await writeFile(page, html);
+    const parameters = [
+      '--headless',
+      '--disable-gpu',
+      '--disable-dev-shm-usage',
+      '--disable-extensions',
+      '--disable-background-networking',
+      '--no-first-run',
+      // The page has no address to ask for; the browser itself should not find any either.
+      '--host-resolver-rules=MAP * ~NOTFOUND',
+      // Its own walls do not stand for the computer's administrator.
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+      `--user-data-dir=${join(folder, 'profile')}`,
+      '--no-pdf-header-footer',
+      `--print-to-pdf=${pdf}`,
+      pathToFileURL(page).href,
+    ];
+    await runProgram(browser, parameters, { most: LONGEST_MS, signal, folder });
+    return await readFile(pdf);
+  } finally {
+    await rm(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  }
+}

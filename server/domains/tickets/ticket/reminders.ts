@@ -1,0 +1,89 @@
+/** Reminders of a ticket: each tells only the person who set it. They stay until that person removes them. */
+import { randomUUID } from 'node:crypto';
+import { all, get, insert, run, sql } from '#server/core/database.ts';
+import { dueJob, schedule } from '#server/core/jobs.ts';
+import { emit } from '#server/core/live-events.ts';
+import { recordOf } from '#server/core/records.ts';
+import { ts } from '#shared/i18n-server/ts.ts';
+import { isLanguage, type Language } from '#shared/languages.ts';
+import type { TicketReminder } from '#shared/records/tickets.ts';
+import { audienceOf } from '../public/access.ts';
+import { tellOfTicket } from './changes.ts';
+
+export const ownReminder = recordOf(
+  sql`ticketReminders`,
+  ({ membershipId }, { ticket }) => sql`ticketId = ${ticket} and membershipId = ${membershipId}`,
+  'This reminder is not here any more.',
+);
+
+export const remindersOf = (ticketId: string, membershipId: string): TicketReminder[] =>
+  all(
+    sql`select id, at from ticketReminders where ticketId = ${ticketId} and membershipId = ${membershipId} order by at`,
+  );
+
+/** Part of a write. Answers false where there is one for that time already. */
+export function addReminder(ticketId: string, membershipId: string, time: string): boolean {
+  const at = new Date(time).toISOString();
+  if (remindersOf(ticketId, membershipId).some((known) => known.at === at)) return false;
+  const id = randomUUID();
+  const ticket = get<{ organizationId: string }>(
+    sql`select organizationId from tickets where id = ${ticketId}`,
+  );
+  insert('ticketReminders', { id, ticketId, membershipId, organizationId: ticket?.organizationId, at });
+  schedule(reminderIsDue, at, { id });
+  tellOfTicket(ticketId);
+  return true;
+}
+
+/** Part of a write: the person's reminder of that time. Answers whether there was one. */
+export function removeReminder(ticketId: string, membershipId: string, time: string): boolean {
+  const at = new Date(time).toISOString();
+  const removed = run(
+    sql`delete from ticketReminders where ticketId = ${ticketId} and membershipId = ${membershipId} and at = ${at}`,
+  );
+  if (removed) tellOfTicket(ticketId);
+  return removed > 0;
+}
+
+type Due = {
+  ticketId: string;
+  membershipId: string;
+  organizationId: string;
+  mailboxId: string | null;
+  number: number;
+  subject: string;
+};
+
+function languageOf(membershipId: string): Language {
+  const row = get<{ language: string | null }>(
+    sql`select coalesce(language, deviceLanguage) as language
+        from memberships join users on users.id = userId where memberships.id = ${membershipId}`,
+  );
+  return isLanguage(row?.language) ? row.language : 'en';
+}
+
+const reminderIsDue = dueJob('ticket-reminder', ({ id }: { id: string }) => {
+  const due = get<Due>(
+    sql`select ticketId, membershipId, tickets.organizationId, mailboxId, number, subject
+        from ticketReminders join tickets on tickets.id = ticketId join members on members.id = membershipId
+        where ticketReminders.id = ${id} and deletedAt is null`,
+  );
+  if (!due) return;
+  const { ticketId, membershipId, organizationId, number, subject } = due;
+  // Since then they may have lost the mailbox.
+  const audience = audienceOf({ ...due, id: ticketId });
+  if ('membershipIds' in audience && !audience.membershipIds.includes(membershipId)) return;
+  emit(
+    { membershipIds: [membershipId] },
+    {
+      type: 'push',
+      push: {
+        title: ts(languageOf(membershipId), 'A reminder about a ticket'),
+        body: `#${number} ${subject}`,
+        url: `/app/tickets/${ticketId}`,
+        tag: `reminder-${id}`,
+        data: { kind: 'ticket_reminder', ticketId, orgId: organizationId },
+      },
+    },
+  );
+});

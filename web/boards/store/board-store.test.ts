@@ -1,0 +1,136 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ANN, BEN, idOf, makeItem, PAGE } from '#shared/boards/testing.ts';
+import type { BoardItem, BoardOp, BoardSnapshot } from '#shared/records/boards.ts';
+import { type BoardStore, createBoardStore } from './board-store.ts';
+
+type Sent = { key: string; ops: BoardOp[] };
+
+/** A server that a test plays: what it holds, what has come, and how it answers the next batch. */
+const server = {
+  items: [] as BoardItem[],
+  seq: 0,
+  received: [] as string[],
+  sent: [] as Sent[],
+  answer: (() => ({ status: 200, body: { seq: 0 } })) as (sent: Sent) => { status: number; body: unknown },
+};
+const stores: BoardStore[] = [];
+
+const snapshot = (): BoardSnapshot => ({
+  board: { title: 'Plans', finished: null, locked: false, frozen: false, votesPerPerson: 3 } as never,
+  pages: [{ id: PAGE, title: '', position: 0 }],
+  items: server.items,
+  people: [],
+  me: { personId: ANN, role: 'host', kind: 'member' },
+  seq: server.seq,
+  received: server.received,
+});
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  localStorage.clear();
+  Object.assign(server, { items: [], seq: 0, received: [], sent: [] });
+  vi.stubGlobal(
+    'fetch',
+    async (url: string, { headers, body }: { headers: Record<string, string>; body: string }) => {
+      if (url.includes('/snapshot')) return Response.json(snapshot());
+      if (!url.endsWith('/ops')) return new Response(null, { status: 204 });
+      const sent = { key: headers['X-Batch-Key'] ?? '', ops: JSON.parse(body) as BoardOp[] };
+      server.sent.push(sent);
+      const answer = server.answer(sent);
+      if (answer.status === 0) throw new TypeError('offline');
+      return Response.json(answer.body, { status: answer.status });
+    },
+  );
+});
+afterEach(() => {
+  for (const store of stores.splice(0)) store.destroy();
+});
+
+async function open(): Promise<BoardStore> {
+  const store = createBoardStore('key');
+  stores.push(store);
+  await store.load();
+  return store;
+}
+const told = (seq: number, op: BoardOp, personId = BEN, key = 'other-key') =>
+  ({ type: 'op', seq, personId, op, key }) as const;
+const move = (dx: number): BoardOp => ({ type: 'move', ids: [idOf(1)], dx, dy: 0 });
+const xOf = (store: BoardStore) => store.getState().items.get(idOf(1))?.x;
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+test('two people move one thing at once, and see it in the same place', async () => {
+  server.items = [makeItem('note', 1)];
+  server.answer = () => ({ status: 200, body: { seq: 2 } });
+  const store = await open();
+  store.commit([{ type: 'update', id: idOf(1), patch: { x: 500 } }]);
+  expect(xOf(store)).toBe(500);
+  // The other one was first at the server, so one's own is the last.
+  store.onOp(told(1, { type: 'update', id: idOf(1), patch: { x: 90 } }));
+  expect(xOf(store)).toBe(500);
+  await settle();
+  store.onOp(told(2, { type: 'update', id: idOf(1), patch: { x: 500 } }, ANN, server.sent[0]?.key));
+  expect(xOf(store)).toBe(500);
+  expect(store.getState().pending).toEqual([]);
+  // A change of one's own from another window is a change like any other.
+  store.onOp(told(3, move(10), ANN));
+  expect(xOf(store)).toBe(510);
+});
+
+test('a batch whose answer is lost goes again under the same key, and counts once', async () => {
+  server.items = [makeItem('note', 1)];
+  server.answer = () => ({ status: server.sent.length < 3 ? 0 : 200, body: { seq: 1 } });
+  const store = await open();
+  store.commit([move(100)]);
+  await vi.advanceTimersByTimeAsync(500);
+  expect(store.getState().saving).toBe('retrying');
+  // The device keeps it until it is there.
+  expect(localStorage.length).toBe(1);
+  store.onOp(told(1, move(100), ANN, server.sent[0]?.key));
+  expect(xOf(store)).toBe(100);
+  expect(localStorage.length).toBe(0);
+  store.commit([move(5)]);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(store.getState().saving).toBe('ok');
+  expect(xOf(store)).toBe(105);
+});
+
+test('a change that is missing loads the board anew, with one’s own waiting work', async () => {
+  const store = await open();
+  server.answer = () => ({ status: 503, body: {} });
+  store.commit([{ type: 'add', item: makeItem('note', 7) }]);
+  Object.assign(server, { items: [makeItem('note', 1, { x: 40 })], seq: 5 });
+  store.onOp(told(4, move(1)));
+  store.onOp(told(6, move(2)));
+  await settle();
+  expect(xOf(store)).toBe(42);
+  expect(store.getState()).toMatchObject({ seq: 6, status: 'live' });
+  expect(store.getState().items.has(idOf(7))).toBe(true);
+});
+
+test('what the server refuses is taken back, and the rest is sent', async () => {
+  const store = await open();
+  server.answer = ({ ops }) => {
+    const isFirst = ops[0]?.type === 'add' && ops[0].item.id === idOf(1);
+    return isFirst
+      ? { status: 403, body: { error: { code: 'forbidden', message: 'You cannot do that on this board.' } } }
+      : { status: 200, body: { seq: 1 } };
+  };
+  store.commit([{ type: 'add', item: makeItem('note', 1) }]);
+  store.commit([{ type: 'add', item: makeItem('note', 2) }]);
+  await settle();
+  expect([...store.getState().items.keys()]).toEqual([idOf(2)]);
+  expect(store.getState().error).toBe('You cannot do that on this board.');
+});
+
+test('undo takes back one’s own latest change alone', async () => {
+  server.items = [makeItem('note', 1)];
+  const store = await open();
+  store.commit([move(10)]);
+  store.onOp(told(1, move(100)));
+  store.undo();
+  expect(xOf(store)).toBe(100);
+  store.redo();
+  expect(xOf(store)).toBe(110);
+  expect(store.commit([{ type: 'delete', ids: [idOf(9)] }])).toBe(false);
+  expect(store.getState().error).toBe('That item is not on the board.');
+});
