@@ -39,7 +39,20 @@ const noRulesAtStart = {
 
 /** Folders of a feature that stand on each other: each uses those before it, never those after it. */
 const layers = {
-  chat: ['data', 'links', 'reactions', 'rows', 'list', 'scheduled', 'channels', 'composer', 'conversation'],
+  chat: [
+    'data',
+    'links',
+    'gifs',
+    'reactions',
+    'rows',
+    'list',
+    'scheduled',
+    'channels',
+    'sidebar',
+    'message-dialogs',
+    'composer',
+    'conversation',
+  ],
   tickets: [
     'addresses',
     'reply',

@@ -1,3 +1,5 @@
+import type { Conversation } from '#shared/records/chat.ts';
+import type { NamedPerson } from '#shared/records/people.ts';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 import type { ContactKind } from './contact/calling-apps.ts';
 
@@ -35,10 +37,19 @@ export type NativeHost = {
   keepMedia: (address: string, extension: string) => Promise<void>;
   /** The system's own way to draw on a file, where it has one. Nothing comes back when nothing was drawn. */
   markUp?: (address: string, name: string) => Promise<File | undefined>;
+  /** The system suggests the conversation whenever somebody shares something. */
+  remember?: (conversation: SuggestedConversation) => Promise<void>;
   shrinkVideo?: (video: File, how: ShrinkVideo) => Promise<{ file?: File; size: number }>;
 };
 
 export type PhoneApp = { id: string; name: string };
+
+/** `people`: the others in it. */
+export type SuggestedConversation = Pick<Conversation, 'title' | 'kind'> & {
+  orgId?: string;
+  conversationId: string;
+  people: readonly NamedPerson[];
+};
 
 /** No file comes back when even the small copy is larger than `maxBytes`. */
 export type ShrinkVideo = {

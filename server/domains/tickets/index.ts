@@ -36,7 +36,7 @@ import { replyRoutes } from './replies/reply-routes.ts';
 import { sharingRoutes } from './sorting/share-waiting.ts';
 import { sortingTables } from './sorting/tables.ts';
 import { ticketTables } from './tables.ts';
-import { ticketCard } from './ticket/chat-card.ts';
+import { createdTicketCard, ticketCard } from './ticket/chat-card.ts';
 import { eraseEmail } from './ticket/deleted.ts';
 import { editRoutes } from './ticket/edit-routes.ts';
 import { guestRoutes } from './ticket/guest-routes.ts';
@@ -70,7 +70,7 @@ export const domain: Domain = {
   atEnd: { email: ({ ticketMessageId }) => eraseEmail(ticketMessageId) },
   readableFiles: (member) =>
     sql`exists (select 1 from tickets where tickets.id = fileCarriers.placeId and ${visibleTickets(member)})`,
-  messageCards: { ticket: ticketCard },
+  messageCards: { ticket: ticketCard, createdTicket: createdTicketCard },
   chatCommands: [
     { name: 'ticket', description: 'Make an internal ticket for the team', usageHint: 'what needs doing' },
   ],
