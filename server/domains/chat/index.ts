@@ -7,10 +7,13 @@
  *                 and notification levels
  * messages/       `postMessage` for what people write; message-records.ts: a message with everything that it carries;
  *                 threads, drafts, reactions, and what is sent later
+ * addresses/      e-mail addresses of channels, and the mail server behind them
  * tags/           who is let in to a ticket because somebody tagged them under it
  */
 import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { addressRoutes } from './addresses/address-routes.ts';
+import { receiveChannelMail } from './addresses/receiver.ts';
 import { chatCommands, commandRoutes } from './commands.ts';
 import { attentionRoutes } from './conversations/attention.ts';
 import { channelRoutes } from './conversations/channels.ts';
@@ -19,15 +22,20 @@ import { beginDiscussion, discussionRoutes, eraseDiscussion } from './conversati
 import { memberRoutes, tellOfLeaving } from './conversations/members.ts';
 import { writeDemoChat } from './demo/conversations.ts';
 import { addChatFiles } from './demo/files.ts';
+import { gifRoutes } from './gifs.ts';
 import { draftRoutes } from './messages/drafts.ts';
 import { readableChatFiles, tellOfChatFile } from './messages/files.ts';
+import { forwardingRoutes } from './messages/forwarding.ts';
 import { messageChangeRoutes } from './messages/message-changes.ts';
+import { messageTicketRoutes } from './messages/message-tickets.ts';
 import { messageRoutes } from './messages/messages.ts';
 import { postingRoutes } from './messages/posting.ts';
 import { reactionRoutes } from './messages/reaction-routes.ts';
 import { scheduledRoutes } from './messages/scheduled.ts';
 import { threadRoutes } from './messages/threads.ts';
 import { sidebarRoutes } from './public/sidebar.ts';
+import { groupRoutes } from './sidebar/groups.ts';
+import { speedDialRoutes } from './sidebar/speed-dial.ts';
 import { chatTables } from './tables.ts';
 import { tagRoutes } from './tags/tag-routes.ts';
 
@@ -46,6 +54,7 @@ export const domain: Domain = {
           where messages.organizationId = ${organizationId}
           order by conversationId, seq`,
   },
+  start: receiveChannelMail,
   chatCommands,
   tellOfFile: tellOfChatFile,
   beginDiscussion,
@@ -55,19 +64,25 @@ export const domain: Domain = {
   },
   routes: [
     ...sidebarRoutes,
+    ...groupRoutes,
+    ...speedDialRoutes,
     ...channelRoutes,
     ...directRoutes,
     ...discussionRoutes,
     ...memberRoutes,
     ...attentionRoutes,
     ...messageRoutes,
+    ...gifRoutes,
     ...postingRoutes,
     ...messageChangeRoutes,
+    ...forwardingRoutes,
+    ...messageTicketRoutes,
     ...reactionRoutes,
     ...threadRoutes,
     ...draftRoutes,
     ...scheduledRoutes,
     ...tagRoutes,
     ...commandRoutes,
+    ...addressRoutes,
   ],
 };

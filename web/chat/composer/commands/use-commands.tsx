@@ -94,8 +94,14 @@ export function useCommands({ box, store, conversation, sender, people }: Given)
     } else if (!command) {
       fail(translate('/{name} is not ready here yet.', { name }));
     } else if ('Dialog' in command) {
-      const { Dialog } = command;
-      setDialog(<Dialog conversation={conversation} text={words} onClose={() => setDialog(null)} />);
+      const { Dialog, whyNot } = command;
+      try {
+        const reason = await whyNot?.();
+        if (reason) fail(reason);
+        else setDialog(<Dialog conversation={conversation} text={words} onClose={() => setDialog(null)} />);
+      } catch (error) {
+        fail(errorText(error));
+      }
     } else {
       const say = (text: string) => void sender.send({ text });
       const given = { conversation, text: words, people, tagged: written.tagged, commands: usable, say };
@@ -143,7 +149,7 @@ export function useCommands({ box, store, conversation, sender, people }: Given)
 
 const unknownCommand = (name: string) => (
   <>
-    {translate('There is no')} <b>/{name}</b> {translate('command. Type')} <kbd>/</kbd>{' '}
+    {translate('There is no')} <b dir="ltr">/{name}</b> {translate('command. Type')} <kbd>/</kbd>{' '}
     {translate('to see them all, or start with a space to send this as a message.')}
   </>
 );
@@ -153,7 +159,7 @@ function CommandRow({ command: { name, usageHint, description, app } }: { comman
     <>
       {known.get(name)?.icon ?? <SquareTerminal />}
       <span className={text.clip}>
-        <b>/{name}</b> {usageHint && <span className={style.hint}>{usageHint}</span>}
+        <b dir="ltr">/{name}</b> {usageHint && <span className={style.hint}>{usageHint}</span>}
       </span>
       <small title={app ? translate('From {name}', { name: app.name }) : undefined}>
         {description}
