@@ -48,7 +48,12 @@ function makeTicket(
 ): string {
   if (!message.can.makeTicket) throw forbidden('No ticket can be made from this message.');
   const { organizationId } = member;
-  const ticketId = openInternalTicket(member, { subject, priority, assigneeId }, 'assigneeMembershipId');
+  const ticketId = openInternalTicket(
+    member,
+    { subject, priority, assigneeId },
+    'assigneeMembershipId',
+    'chat',
+  );
   addMessage(discussionOf(ticketId, organizationId), {
     kind: 'system',
     text: message.text,
