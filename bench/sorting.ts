@@ -64,10 +64,10 @@ const ask = (method: string, path: string, body?: object) =>
   });
 await ask('PATCH', '/varno-settings', { assignment: 'share_evenly', teamMembershipIds: team });
 
-let isSharing = true;
+const sharing = new AbortController();
 const waits: number[] = [];
 const others = (async () => {
-  while (isSharing) {
+  while (!sharing.signal.aborted) {
     const start = performance.now();
     // oxlint-disable-next-line no-await-in-loop -- one person, who asks again and again
     await (await ask('GET', '/me/nickname')).text();
@@ -77,7 +77,7 @@ const others = (async () => {
 const start = performance.now();
 console.log(await (await ask('POST', '/tickets/share-unassigned', {})).json());
 tell(`to share out ${TICKETS} tickets`, performance.now() - start);
-isSharing = false;
+sharing.abort();
 await others;
 tell('that somebody else waited meanwhile, half of the times', half(waits));
 tell('at most', Math.max(...waits));
