@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { readFile, writeFile } from 'node:fs/promises';
+import { cp, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants } from 'node:zlib';
@@ -12,7 +12,7 @@ const server = `http://127.0.0.1:${process.env.VARNO_PORT || 4310}`;
 const compressed: Plugin = {
   name: 'compressed',
   async writeBundle({ dir = '' }, files) {
-    const names = Object.keys(files).filter((name) => /\.(js|css)$/.test(name));
+    const names = Object.keys(files).filter((name) => /\.(m?js|css)$/.test(name));
     const params = { [constants.BROTLI_PARAM_QUALITY]: 10 };
     await Promise.all(
       names.map(async (name) => {
@@ -22,6 +22,31 @@ const compressed: Plugin = {
     );
   },
 };
+
+/**
+ * What the renderer of PDFs fetches as it needs it: fonts, character maps, decoders. They come out of its package, below
+ * `/pdf-data/`.
+ */
+export const pdfData: Plugin = {
+  name: 'pdf-data',
+  async writeBundle({ dir = '' }) {
+    const folders = ['wasm', 'standard_fonts', 'cmaps', 'iccs'];
+    await Promise.all(
+      folders.map((folder) =>
+        cp(join(PDF_PACKAGE, folder), join(dir, 'pdf-data', folder), { recursive: true }),
+      ),
+    );
+  },
+  configureServer({ middlewares }) {
+    middlewares.use('/pdf-data', ({ url = '' }, answer, next) => {
+      readFile(join(PDF_PACKAGE, new URL(url, 'http://page').pathname)).then(
+        (file) => answer.end(file),
+        next,
+      );
+    });
+  },
+};
+const PDF_PACKAGE = join(import.meta.dirname, 'node_modules/pdfjs-dist');
 
 /** While one edits pages, the server runs beside them and starts anew when its own files change. */
 const besideServer: Plugin = {
@@ -37,7 +62,7 @@ export default defineConfig({
   root: 'web',
   publicDir: '../app/www',
   cacheDir: '../.cache/vite',
-  plugins: [react(), compressed, besideServer],
+  plugins: [react(), compressed, pdfData, besideServer],
   build: {
     outDir: '../dist/www',
     emptyOutDir: true,
@@ -45,6 +70,8 @@ export default defineConfig({
     reportCompressedSize: false,
     // The server lets pages load files, not fonts and pictures written into the styles.
     assetsInlineLimit: 0,
+    // What reads and writes PDFs is larger, and comes when somebody needs it.
+    chunkSizeWarningLimit: 700,
     rolldownOptions: {
       output: {
         codeSplitting: {

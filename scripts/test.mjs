@@ -11,13 +11,18 @@ run('npm', ['run', '--silent', 'build', '--', '--logLevel', 'warn'], 'The pages 
 run('npm', ['run', '--silent', 'build:desktop'], 'The desktop app could not be built.');
 run('npm', ['run', '--silent', 'browser'], 'A browser test failed.');
 
-/** The browser tests drive Chromium, and mail is read from a real mail server; where we may, we install Debian's. */
+/**
+ * The browser tests drive Chromium, mail is read from a real mail server, and the server makes films and documents fit to
+ * show with programs of others; where we may, we install Debian's.
+ */
 function findPrograms() {
   const has = (program) => spawnSync('which', [program]).status === 0;
   const hasBrowser = () => Boolean(process.env.CHROMIUM) || has('chromium');
   const missing = [
     ...(hasBrowser() ? [] : ['chromium', 'fonts-noto-core']),
     ...(has('dovecot') ? [] : ['dovecot-imapd']),
+    ...(has('ffmpeg') ? [] : ['ffmpeg']),
+    ...(has('soffice') ? [] : ['writer', 'calc', 'impress'].map((part) => `libreoffice-${part}-nogui`)),
   ];
   if (missing.length > 0 && process.getuid?.() === 0 && has('apt-get')) {
     console.log(`Installing ${missing.join(', ')} for the tests…`);
@@ -30,4 +35,6 @@ function findPrograms() {
   }
   if (!hasBrowser()) fail('The browser tests need Chromium: install it, or name the program in CHROMIUM.');
   if (!has('dovecot')) console.log('Tests with a real mail server are left out: Dovecot is not installed.');
+  if (!has('ffmpeg')) console.log('Tests that convert films are left out: ffmpeg is not installed.');
+  if (!has('soffice')) console.log('Tests that show documents are left out: LibreOffice is not installed.');
 }

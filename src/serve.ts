@@ -16,6 +16,8 @@ const PERMISSIONS: readonly string[] = [
   'clipboard-sanitized-write',
   'fullscreen',
   'display-capture',
+  // A folder that the person chooses, to save files in.
+  'fileSystem',
 ];
 
 export function serveApp(): void {

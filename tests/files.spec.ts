@@ -74,7 +74,7 @@ test('files come by button, drop and paste while one writes, and a failed one co
   await message(page).press('End');
   await page.keyboard.press('Control+v');
   await page.keyboard.type('photos');
-  const picture = page.getByRole('link', { name: 'Download image.png' }).locator('img');
+  const picture = page.getByRole('button', { name: 'Open image.png' }).locator('img');
   await expect.poll(() => picture.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBe(300);
   await expect(message(page)).toHaveValue('Here are the photos');
 

@@ -20,7 +20,7 @@ import {
   statSync,
 } from 'node:fs';
 import { mkdir, readdir, rm, stat } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { ReadableStream as StreamOf } from 'node:stream/web';
 import { FILE_NAME_MAX, splitFileName } from '#shared/vocabulary/files.ts';
@@ -88,6 +88,19 @@ export async function withTemporaryFile<Result>(
     return await work(path);
   } finally {
     await rm(path, { force: true });
+  }
+}
+
+/** Gives work a folder of its own for as long as it takes. */
+export async function withTemporaryFolder<Result>(
+  work: (folder: string) => Promise<Result>,
+): Promise<Result> {
+  const folder = resolve(arrivals(), randomUUID());
+  await mkdir(folder, { recursive: true });
+  try {
+    return await work(folder);
+  } finally {
+    await rm(folder, { recursive: true, force: true });
   }
 }
 

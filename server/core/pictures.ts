@@ -1,6 +1,7 @@
 /** Pictures that people send are written anew before anybody sees them: whatever hid in the old file is gone. */
 import sharp, { type Sharp } from 'sharp';
 import { atMost } from '#shared/at-most.ts';
+import { isHeic, readHeic } from './heic.ts';
 import { Refusal } from './refusal.ts';
 
 const MOST_PIXELS = 50_000_000;
@@ -13,6 +14,7 @@ sharp.unblock({
     'VipsForeignLoadPngFile',
     'VipsForeignLoadWebpFile',
     'VipsForeignLoadNsgifFile',
+    'VipsForeignLoadTiffFile',
   ],
 });
 
@@ -37,13 +39,22 @@ export async function shownPicture(
   path: string,
   most: number,
 ): Promise<{ kind: 'jpeg' | 'webp'; content: Uint8Array } | undefined> {
-  const picture = sharp(path, { limitInputPixels: MOST_PIXELS, animated: true });
-  const { format } = await picture.metadata().catch(() => ({ format: undefined }));
+  if (await isHeic(path)) {
+    const { data, ...size } = await readHeic(path, MOST_PIXELS);
+    const photo = fitted(sharp(data, { raw: { ...size, channels: 4 } }).flatten(), most);
+    return { kind: 'jpeg', content: await written(photo.jpeg({ quality: 85 })) };
+  }
+  const options = { limitInputPixels: MOST_PIXELS };
+  const { format } = await sharp(path, options)
+    .metadata()
+    .catch(() => ({ format: undefined }));
   if (!format) return undefined;
-  const fitting = picture
-    .autoOrient()
-    .resize({ width: most, height: most, fit: 'inside', withoutEnlargement: true });
+  // The pages of a fax are no film.
+  const fitting = fitted(sharp(path, { ...options, animated: format !== 'tiff' }), most);
   return format === 'jpeg'
     ? { kind: 'jpeg', content: await written(fitting.jpeg({ quality: 85 })) }
     : { kind: 'webp', content: await written(fitting.webp({ quality: 85 })) };
 }
+
+const fitted = (picture: Sharp, most: number) =>
+  picture.autoOrient().resize({ width: most, height: most, fit: 'inside', withoutEnlargement: true });

@@ -1,6 +1,15 @@
-import type { FileArrival, FileInfo, LinkArrival, TempLink } from '#shared/records/files.ts';
+import { queryOptions } from '@tanstack/react-query';
+import type {
+  FileArrival,
+  FileInfo,
+  LinkArrival,
+  PdfCopy,
+  PlayInfo,
+  TempLink,
+} from '#shared/records/files.ts';
 import { splitFileName } from '#shared/vocabulary/files.ts';
-import { apiRequest, sendBytes, uploadFile } from '#web/foundation/api.ts';
+import { ApiError, apiRequest, sendBytes, uploadFile } from '#web/foundation/api.ts';
+import type { StaleOn } from '#web/foundation/live/stale-on.ts';
 
 export const uploadWholeFile = (file: File, signal: AbortSignal) =>
   uploadFile<FileInfo>('/files', file, { 'X-File-Name': encodedFileName(file.name) }, signal);
@@ -9,6 +18,35 @@ export const renameFile = (id: string, name: string) =>
   apiRequest<FileInfo>('PATCH', `/files/${id}`, { name });
 
 export const deleteFile = (id: string) => apiRequest('DELETE', `/files/${id}`);
+
+/** A file has arrived, or a copy of it is there. */
+const onNewsOf = (id: string): StaleOn => ({ file: ({ fileId }) => fileId === id });
+
+export const playInfoQuery = (fileId: string) =>
+  queryOptions({
+    queryKey: ['varno', 'files', fileId, 'play'],
+    queryFn: () => apiRequest<PlayInfo>('GET', `/files/${fileId}/play`),
+    meta: { staleOn: onNewsOf(fileId) },
+  });
+
+const ASK_AGAIN_MS = 2000;
+
+/** Asks for the PDF of a document until it is there. */
+export const pdfCopyQuery = (fileId: string) =>
+  queryOptions({
+    queryKey: ['varno', 'files', fileId, 'pdf'],
+    queryFn: () => apiRequest<PdfCopy>('POST', '/presentations/prepare', { fileId }),
+    staleTime: Number.POSITIVE_INFINITY,
+    meta: { staleOn: onNewsOf(fileId) },
+    refetchInterval: ({ state: { data, error } }) => {
+      // After a lost answer it goes on asking.
+      const isRefused = error instanceof ApiError && error.status >= 400;
+      return data?.status === 'ready' || isRefused ? false : ASK_AGAIN_MS;
+    },
+  });
+
+/** The PDF that the server made of a document. */
+export const pdfCopyUrl = ({ id }: Pick<FileInfo, 'id'>): string => `/api/v1/presentations/file/${id}`;
 
 /** What comes in pieces: a file of a message, or one behind a temporary link. */
 export type ArrivalPath = 'file-arrivals' | 'temp-links';

@@ -1,5 +1,8 @@
 /** Small choices that a device keeps. Where it keeps nothing they last as long as the page, and nobody is told. */
 
+/** Keys that begin so tell of a person's work. Signing out forgets them: colleagues may share a device. */
+export const PERSONAL = 'varno.personal.';
+
 export function readFromDevice(key: string): string | null {
   try {
     return localStorage.getItem(key);

@@ -15,6 +15,20 @@ export type NativeHost = {
   mediaUrl?: (address: string) => Promise<string>;
   /** Offers a stored file through the system's share sheet. */
   openFile: (address: string, name: string) => Promise<void>;
+  /** The same for a file of the page's own. */
+  shareLocal: (file: File) => Promise<void>;
+  /**
+   * Saves files to the gallery and answers how many, or offers them through the share sheet and answers nothing.
+   * `onProgress` hears before each file, and at the end.
+   */
+  saveAll: (
+    files: readonly { url: string; name: string; mime: string }[],
+    onProgress: (done: number, total: number) => void,
+  ) => Promise<number | undefined>;
+  /** Keeps a sound or video that was played, so that it plays again without the network. */
+  keepMedia: (address: string, extension: string) => Promise<void>;
+  /** The system's own way to draw on a file, where it has one. Nothing comes back when nothing was drawn. */
+  markUp?: (address: string, name: string) => Promise<File | undefined>;
   shrinkVideo?: (video: File, how: ShrinkVideo) => Promise<{ file?: File; size: number }>;
 };
 

@@ -1,4 +1,4 @@
-import { keepOnDevice, readFromDevice } from './device-storage.ts';
+import { keepOnDevice, keysOnDevice, PERSONAL, readFromDevice } from './device-storage.ts';
 import { wipeHomeCache } from './home-cache.ts';
 import { wipeUnsent } from './unsent.ts';
 
@@ -8,6 +8,7 @@ const OWNER = 'varno.owner';
 export function wipeDevice(): void {
   wipeHomeCache();
   wipeUnsent();
+  for (const key of keysOnDevice()) if (key.startsWith(PERSONAL)) keepOnDevice(key, null);
 }
 
 /**

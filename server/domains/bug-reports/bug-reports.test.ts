@@ -36,7 +36,7 @@ const stored = (id: string) =>
   get<{ text: string; screenshotId: string | null }>(
     sql`select text, screenshotId from bugReports where id = ${id}`,
   );
-const picture = async (format: 'png' | 'tiff') => {
+const picture = async (format: 'png' | 'avif') => {
   const plain = sharp({ create: { width: 30, height: 20, channels: 3, background: 'red' } });
   const bytes = await plain
     .withExif({ IFD0: { Artist: 'Somebody' } })
@@ -75,7 +75,7 @@ test('only the picture that somebody announced is taken from them', async () => 
     [guest, announced.id, png, 404],
     [ann, without.id, png, 404],
     [ann, announced.id, text, 422],
-    [ann, announced.id, await picture('tiff'), 422],
+    [ann, announced.id, await picture('avif'), 422],
     [ann, announced.id, png.slice(0, 60), 422],
     [ann, announced.id, new Uint8Array(20 * 1024 * 1024 + 1), 413],
   ];

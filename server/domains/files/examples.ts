@@ -13,5 +13,10 @@ function makeFile({ organizationId, membershipId: uploadedById }: TestPerson): s
 }
 
 export const examples: Examples = {
-  own: { '/files/:file': makeFile, '/file-arrivals/:upload': makeFile, '/temp-links/:upload': makeFile },
+  own: {
+    '/files/:file': makeFile,
+    '/presentations/file/:file': makeFile,
+    '/file-arrivals/:upload': makeFile,
+    '/temp-links/:upload': makeFile,
+  },
 };

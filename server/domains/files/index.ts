@@ -5,21 +5,33 @@
  * public/records.ts     `addFile` keeps one, `fileInfos` tells of them
  * public/carriers.ts    what they go with: `carryFiles`, `releaseFiles`, `dropCarriers`
  * public/temp-links.ts  links under which anybody can download a large file for a while
+ * copies/               how they are shown: pictures, films that every browser plays, PDFs of documents
  * arrivals.ts           large ones come in pieces; uploads.ts has the requests
  * unsent-files.ts       removes what nobody sent
  */
 import { uploadOf } from '#server/core/bodies.ts';
 import { write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { fileAnswer, type InlineType, renameFile } from '#server/core/files.ts';
+import { fileAnswer, type InlineType, renameFile, type StoredFile } from '#server/core/files.ts';
 import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
-import { type FileQuery, fileQuery, renameFileRule, uploadHeaders } from '#shared/rules/files.ts';
+import type { PlayInfo } from '#shared/records/files.ts';
+import {
+  type FileQuery,
+  fileQuery,
+  pdfCopyRule,
+  renameFileRule,
+  uploadHeaders,
+} from '#shared/rules/files.ts';
 import { type FileKind, kindFromName, MAX_FILE_BYTES, splitFileName } from '#shared/vocabulary/files.ts';
 import { arrivalOf, removeOldPieces, tellOfArrival } from './arrivals.ts';
+import { preparePdf } from './copies/documents.ts';
+import { lookIntoFilm } from './copies/films.ts';
+import { type CopyName, copyOf } from './copies/kept-copies.ts';
+import { makingSettled, startMaking } from './copies/making.ts';
 import { readableFile } from './public/access.ts';
 import { isCarried, removeFreeFiles } from './public/carriers.ts';
-import { addFile, fileInfos, makeDuePictures, pictureOf } from './public/records.ts';
+import { addFile, fileInfo, fileInfos, pictureOf, prepareDueFiles } from './public/records.ts';
 import { tempLinkRoutes } from './public/temp-links.ts';
 import { storageOf } from './storage.ts';
 import { fileTables } from './tables.ts';
@@ -36,16 +48,27 @@ const OPENS_AS: Partial<Record<FileKind, InlineType>> = {
   mov: 'video/mp4',
 };
 
+/** What this server made itself. */
+const COPY_OPENS_AS: Partial<Record<FileKind, InlineType>> = {
+  jpeg: 'image/jpeg',
+  webp: 'image/webp',
+  mp4: 'video/mp4',
+};
+
 export const domain: Domain = {
   name: 'file-records',
   tables: fileTables,
   start: () => {
     void Promise.all([
       removeOldPieces(),
-      makeDuePictures((fileId) => write(() => tellOfArrival(fileId, 'ready'))),
+      prepareDueFiles((fileId) => write(() => tellOfArrival(fileId, 'ready'))),
     ]).catch(console.error);
-    return keepRemovingUnsentFiles();
+    const ends = [keepRemovingUnsentFiles(), startMaking()];
+    return () => {
+      for (const end of ends) end();
+    };
   },
+  settled: makingSettled,
   routes: [
     route(
       'POST',
@@ -63,15 +86,37 @@ export const domain: Domain = {
       '/files/:file',
       { guests: true, sees: { file: readableFile }, query: fileQuery },
       async ({ file, query, request }) => {
-        if (!arrivalOf(file.id).isWhole) throw new Refusal(409, 'arriving', 'This file is still on its way.');
-        const size = pictureSize(query);
-        const picture = size && (await pictureOf(file, size));
-        if (picture)
-          return fileAnswer(request, picture, picture.name.endsWith('.jpeg') ? 'image/jpeg' : 'image/webp');
-        if (query.thumb || query.poster) throw notFound('There is no picture of this file.');
+        needWhole(file);
+        const name = copyName(query);
+        const copy = name === 'full' ? await pictureOf(file, name) : name && copyOf(file.id, name);
+        if (copy) return fileAnswer(request, copy, COPY_OPENS_AS[kindFromName(copy.name)]);
+        if (name && name !== 'view') throw notFound('There is no such copy of this file.');
         return fileAnswer(request, file, query.view && OPENS_AS[kindFromName(file.name)]);
       },
     ),
+    route(
+      'GET',
+      '/files/:file/play',
+      { guests: true, sees: { file: readableFile } },
+      async ({ file }): Promise<PlayInfo> => {
+        needWhole(file);
+        // It may be older than what makes films play, or than the program that does.
+        await lookIntoFilm(file);
+        const { play } = fileInfo(file.id);
+        return { available: play !== undefined, play };
+      },
+    ),
+    route('POST', '/presentations/prepare', { can: 'everyone', body: pdfCopyRule }, ({ member, body }) => {
+      const file = readableFile(body.fileId, member);
+      needWhole(file);
+      return preparePdf(file);
+    }),
+    route('GET', '/presentations/file/:file', { sees: { file: readableFile } }, ({ file, request }) => {
+      needWhole(file);
+      const pdf = kindFromName(file.name) === 'pdf' ? file : copyOf(file.id, 'pdf');
+      if (!pdf) throw notFound('This file has no pages to show yet.');
+      return fileAnswer(request, pdf, 'application/pdf');
+    }),
     route(
       'PATCH',
       '/files/:file',
@@ -97,7 +142,13 @@ export const domain: Domain = {
   ],
 };
 
-function pictureSize({ view, thumb, full }: FileQuery): 'thumbnail' | 'view' | 'full' | undefined {
+function needWhole({ id }: StoredFile): void {
+  if (!arrivalOf(id).isWhole) throw new Refusal(409, 'arriving', 'This file is still on its way.');
+}
+
+function copyName({ view, thumb, full, poster, c }: FileQuery): CopyName | undefined {
   if (thumb) return 'thumbnail';
+  if (poster) return 'poster';
+  if (c) return 'film';
   return view && (full ? 'full' : 'view');
 }

@@ -71,4 +71,22 @@ export const fileTables = {
   'uploads that broke off': `
   alter table fileArrivals add column quiet integer not null default 0;        -- nothing comes at the moment
   alter table fileRecords add column picturesDue integer not null default 0;   -- they were not made yet`,
+
+  'films and what programs make of files': `
+  create table films (                        -- what is inside of films and sounds
+    fileId text primary key references fileRecords on delete cascade,
+    format text not null,                     -- the container, as ffmpeg calls it; empty: it is none
+    hasPictures integer not null,             -- it is more than a sound
+    needsCopy integer not null,               -- browsers do not play it as it is
+    durationMs integer
+  ) strict, without rowid;
+  create table fileCopies (                   -- what programs make; the result is in filePictures
+    fileId text not null references fileRecords on delete cascade,
+    copy text not null,                       -- film, pdf
+    state text not null,                      -- waiting, ready, failed
+    askedAt text not null,
+    tries integer not null default 0,
+    primary key (fileId, copy)
+  ) strict, without rowid;
+  create index waitingCopies on fileCopies (copy, state, askedAt);`,
 };

@@ -19,7 +19,7 @@ import {
   tellOfArrival,
 } from './arrivals.ts';
 import { removeFreeFiles } from './public/carriers.ts';
-import { addRecord, fileInfo, makePictures } from './public/records.ts';
+import { addRecord, fileInfo, prepareToShow } from './public/records.ts';
 import { addLink, changeLifetime, expireLink, linkInfo, openLink } from './public/temp-links.ts';
 
 /** Uploads belong to whoever began them. */
@@ -60,8 +60,8 @@ export const uploadRoutes = [
     await finishArrival(upload.id, () => {
       isNew = true;
     });
-    // Pages read the message again when they hear that the file is there, so its pictures come first.
-    if (isNew) await makePictures(upload.id).finally(() => tellOfArrival(upload.id, 'ready'));
+    // Pages read the message again when they hear that the file is there, so what it is shown with comes first.
+    if (isNew) await prepareToShow(upload.id).finally(() => tellOfArrival(upload.id, 'ready'));
     return fileInfo(upload.id);
   }),
   route('DELETE', '/file-arrivals/:upload', onUpload, ({ upload }) => {

@@ -1,11 +1,13 @@
 import type { ChatMessage } from '#shared/records/chat.ts';
 import { MessageFiles } from '#web/files/public/message-files.tsx';
+import { type VoiceNoteOwner, VoiceNoteOwnerContext } from '#web/files/public/voice-note-owner.ts';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
 import { agoText } from '#web/foundation/format.ts';
 import { translate } from '#web/foundation/words.ts';
 import { TempLinkCard } from '../links/temp-link-card.tsx';
 import type { CardProps } from '../public/in-chat.ts';
 import { ReactionBar } from '../reactions/reaction-bar.tsx';
+import { authorName } from './author-name.ts';
 import { EmailText } from './email-text.tsx';
 import { isSaidByCard, MessageCards } from './message-cards.tsx';
 import { MessageEditForm } from './message-edit-form.tsx';
@@ -29,7 +31,9 @@ export function MessageBody({ isEditing, onEdited, onOpenThread, ...inRow }: Bod
           <MessageCards place="message" {...inRow} />
           {files.length > 0 && (
             <div data-files>
-              <MessageFiles files={files} />
+              <VoiceNoteOwnerContext value={asOwner(message)}>
+                <MessageFiles files={files} />
+              </VoiceNoteOwnerContext>
             </div>
           )}
           {links.map((link) => (
@@ -43,6 +47,14 @@ export function MessageBody({ isEditing, onEdited, onOpenThread, ...inRow }: Bod
     </>
   );
 }
+
+const asOwner = (message: ChatMessage): VoiceNoteOwner => ({
+  messageId: message.id,
+  conversationId: message.conversationId,
+  seq: message.seq,
+  author: authorName(message),
+  mine: message.clientKey !== undefined,
+});
 
 /** What the message says: its text, or the card in place of it. */
 function Said({ isEditing, onEdited, ...inRow }: Omit<BodyProps, 'onOpenThread'>) {

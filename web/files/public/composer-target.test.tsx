@@ -2,8 +2,8 @@ import { render } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { ComposerTargetProvider, useComposerTarget, useTargetComposer } from './composer-target.tsx';
 
-test('files go to the composer that came last, for as long as it is there', () => {
-  const add = vi.fn<(name: string) => void>();
+test('files go to the composer beside them, for as long as it is there', () => {
+  const add = vi.fn<(name: string) => boolean>(() => true);
   const Composer = ({ name }: { name: string }) => {
     useComposerTarget(
       () => add(name),
@@ -11,26 +11,24 @@ test('files go to the composer that came last, for as long as it is there', () =
     );
     return null;
   };
-  let target: ReturnType<typeof useTargetComposer> = () => null;
-  const Viewer = () => {
-    target = useTargetComposer();
+  const targets: Record<string, ReturnType<typeof useTargetComposer>> = {};
+  const Viewer = ({ of }: { of: string }) => {
+    targets[of] = useTargetComposer();
     return null;
   };
-  const page = (...names: string[]) => (
+  const page = (hasReply: boolean) => (
     <ComposerTargetProvider>
-      <Viewer />
+      <Viewer of="e-mails" />
+      {hasReply && <Composer name="reply" />}
       <ComposerTargetProvider>
-        {names.map((name) => (
-          <Composer key={name} name={name} />
-        ))}
+        <Viewer of="discussion" />
+        <Composer name="discussion" />
       </ComposerTargetProvider>
     </ComposerTargetProvider>
   );
-  const { rerender } = render(page('reply', 'discussion'));
-  target()?.add([]);
-  rerender(page('discussion'));
-  target()?.add([]);
-  expect(add.mock.calls).toEqual([['discussion'], ['discussion']]);
-  rerender(page());
-  expect(target()).toBeNull();
+  const { rerender } = render(page(true));
+  for (const of of ['e-mails', 'discussion']) targets[of]?.()?.add([]);
+  expect(add.mock.calls).toEqual([['reply'], ['discussion']]);
+  rerender(page(false));
+  expect(targets['e-mails']?.()).toBeNull();
 });

@@ -2,16 +2,22 @@
 import { createContext, type ReactNode, useContext, useEffect, useEffectEvent, useState } from 'react';
 import { createStore, type Store } from '#web/foundation/store.ts';
 
-type Composer = { add: (files: File[]) => void; focus: () => void };
+type Composer = {
+  /** Answers whether it took them: it may be full, or take none. */
+  add: (files: File[]) => boolean;
+  focus: () => void;
+};
 const newSlot = () => createStore<Composer | null>(null);
 
 const Context = createContext<Store<Composer | null> | null>(null);
 
-/** The outermost one counts. */
+/**
+ * Around the messages and the composer that belong together. The innermost one counts: what was drawn on a picture of the
+ * team's discussion must not come into the e-mail to the customer that is written beside it.
+ */
 export function ComposerTargetProvider({ children }: { children: ReactNode }) {
-  const outer = useContext(Context);
-  const [own] = useState(newSlot);
-  return <Context value={outer ?? own}>{children}</Context>;
+  const [slot] = useState(newSlot);
+  return <Context value={slot}>{children}</Context>;
 }
 
 /** For the composer: as long as it is shown, it takes the files. */

@@ -14,15 +14,22 @@ type Test = (file: FileInfo) => boolean;
 export const isSendingMedia: Test = (file) =>
   file.arriving !== undefined && [...PICTURE_KINDS, ...VIDEO_KINDS].includes(fileKind(file));
 
-export const isMediaFile: Test = ({ scan, viewable, playable }) =>
-  scan !== 'pending' && (viewable || playable === 'video');
+/** It is there, and checked. */
+const isOpenable: Test = ({ scan, arriving }) => scan !== 'pending' && !arriving;
+
+export const isMediaFile: Test = (file) => isOpenable(file) && (file.viewable || file.playable === 'video');
 
 /** A document that the server makes a PDF of. */
 export const isVavadoDocument: Test = ({ kind }) => convertedKinds.includes(kind);
 
 /** Guests may not ask for the PDF that the server makes. */
 export const isPreviewableDocument = (file: FileInfo, isGuest: boolean): boolean =>
-  file.scan !== 'pending' && (file.kind === 'pdf' || (isVavadoDocument(file) && !isGuest));
+  isOpenable(file) && (file.kind === 'pdf' || (isVavadoDocument(file) && !isGuest));
+
+/** Shown as pages. */
+export const isDocumentSlide: Test = (file) => file.kind === 'pdf' || isVavadoDocument(file);
+
+export const isPictureSlide: Test = (file) => !isDocumentSlide(file) && file.playable !== 'video';
 
 export const isConvertedVideo: Test = (file) => CONVERTED_VIDEO_KINDS.includes(fileKind(file));
 

@@ -1,3 +1,4 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import type { FileInfo } from '#shared/records/files.ts';
@@ -18,43 +19,51 @@ const stored = (name: string, more: Partial<FileInfo> = {}): FileInfo => ({
 });
 const photo = (name: string) => stored(name, { viewable: true });
 
-test('seven pictures show as six, and the rest when somebody asks', () => {
-  render(<MessageFiles files={['1', '2', '3', '4', '5', '6', '7'].map((name) => photo(`${name}.png`))} />);
+const show = (files: FileInfo[]) =>
+  render(
+    <QueryClientProvider client={new QueryClient()}>
+      <MessageFiles files={files} />
+    </QueryClientProvider>,
+  );
+
+test('seven pictures show as six, the last of which tells of the rest', () => {
+  show(['1', '2', '3', '4', '5', '6', '7'].map((name) => photo(`${name}.png`)));
   const grid = screen.getByRole('group', { name: '7 pictures and videos' });
   expect(grid.children).toHaveLength(6);
-  fireEvent.click(screen.getByRole('button', { name: '6.png, and 1 more' }));
-  expect(grid.children).toHaveLength(7);
-  expect(document.activeElement).toBe(screen.getByTitle('Download 6.png'));
+  expect(grid.lastElementChild?.ariaLabel).toBe('Open 6.png, and 1 more');
+  expect(screen.getByRole('button', { name: 'Save all 7 pictures' })).toBeTruthy();
 });
 
 test('each file shows as what it is', () => {
-  const { container } = render(
-    <MessageFiles
-      files={[
-        stored('tape.webm'),
-        stored('note.m4a', { playable: 'audio' }),
-        stored('plan.pdf', { scan: 'not_scanned' }),
-        stored('new.pdf', { scan: 'pending' }),
-        photo('photo.jpg'),
-      ]}
-    />,
+  show([
+    stored('tape.webm'),
+    stored('note.m4a', { playable: 'audio' }),
+    stored('plan.pdf', { scan: 'not_scanned' }),
+    stored('new.pdf', { scan: 'pending' }),
+    stored('late.pdf', { arriving: { state: 'arriving', received: 0 } }),
+    photo('photo.jpg'),
+  ]);
+  const labels = [...screen.getAllByRole('button'), ...screen.getAllByRole('link')].map(
+    ({ ariaLabel, title }) => ariaLabel ?? title,
   );
-  expect(screen.getAllByRole('link').map(({ title }) => title)).toEqual([
-    'Download photo.jpg',
-    'Download plan.pdf',
+  expect(labels).toEqual([
+    'Open photo.jpg',
+    'Open plan.pdf, PDF, 10 MB',
+    'Play note.m4a',
+    'Playback speed 1 times. Change speed',
+    'tape.webm, getting it ready to play',
     'Download note.m4a',
     'Download tape.webm',
   ]);
   expect(screen.getByText('PDF · 10 MB · not virus-scanned (development)')).toBeTruthy();
   expect(screen.getByText('PDF · 10 MB · being checked for viruses, opens shortly')).toBeTruthy();
-  expect(container.querySelectorAll('audio')).toHaveLength(1);
 });
 
 test('a film on its way tells how far it is, and goes on after a stop', async () => {
   const film = stored('film.mp4', { arriving: { state: 'arriving', received: MB } });
   const hear = (state: string, received: number) =>
     act(() => takeLiveEvent({ type: 'file', fileId: film.id, state, received }, () => {}));
-  render(<MessageFiles files={[film]} />);
+  show([film]);
   expect(screen.getByText('Still sending · 10%')).toBeTruthy();
   hear('arriving', 2.5 * MB);
   expect(screen.getByText('Still sending · 25%')).toBeTruthy();

@@ -1,20 +1,27 @@
-import { type ReactNode, type Ref, useRef, useState } from 'react';
-import { flushSync } from 'react-dom';
+import { useEffect, useState } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
-import { fileKind } from '#shared/vocabulary/files.ts';
-import { classes } from '#web/foundation/look/classes.ts';
-import text from '#web/foundation/look/text.module.css';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { FileSign } from '../file-sign.tsx';
-import { playUrl } from './file-addresses.ts';
+import { fileParts } from '../features.ts';
+import { usePlayReadiness } from '../playing/play-readiness.ts';
+import { VideoFileBlock } from '../playing/video-file-block.tsx';
+import { VideoTile } from '../playing/video-tile.tsx';
+import { VoiceNotePlayer } from '../playing/voice-note-player.tsx';
+import { EmailTheseButton } from '../saving/email-these-button.tsx';
+import { SaveAllButton } from '../saving/save-all-button.tsx';
 import { FileChip } from './file-chip.tsx';
-import { FileDownloadLink } from './file-download-link.tsx';
-import { isConvertedVideo, isMediaFile, isPreviewableDocument, isSendingMedia } from './file-groups.ts';
+import {
+  isConvertedVideo,
+  isMediaFile,
+  isPreviewableDocument,
+  isSendingMedia,
+  isVavadoDocument,
+} from './file-groups.ts';
 import { FilePicture } from './file-picture.tsx';
-import { useMediaUrl } from './local-addresses.ts';
+import { FileViewer, type FileViewerProps, prepareViewer } from './file-viewer.tsx';
 import style from './message-files.module.css';
 import { SendingTile } from './sending-tile.tsx';
+import { Tiles } from './tiles.tsx';
 
 type FilesProps = { files: readonly FileInfo[] };
 type FileProps = { file: FileInfo };
@@ -22,11 +29,15 @@ type FileProps = { file: FileInfo };
 /** The files under a message, or under a reply that waits to go. */
 export function MessageFiles({ files }: FilesProps) {
   const isGuest = useIsGuest();
+  // With the files as they were: a film that is ready to play meanwhile changes its place among them.
+  const [viewed, setViewed] = useState<Pick<FileViewerProps, 'files' | 'start'> | null>(null);
   if (files.length === 0) return null;
   const groups = Map.groupBy(files, (file) => groupOf(file, isGuest));
   const of = (group: FileGroup) => groups.get(group) ?? [];
-  const [sending, media] = [of('sending'), of('media')];
-  const chips = [...of('documents'), ...of('others'), ...of('videos')];
+  const [sending, media, documents] = [of('sending'), of('media'), of('documents')];
+  const viewable = [...media, ...documents];
+  const open = (start: number) => setViewed({ files: viewable, start });
+  const chips = [...documents, ...of('others')];
   return (
     <div className={style.files}>
       {sending.length > 0 && (
@@ -36,14 +47,22 @@ export function MessageFiles({ files }: FilesProps) {
           ))}
         </Tiles>
       )}
-      {media.length > 0 && <MediaGrid files={media} />}
+      {media.length > 0 && <MediaGrid files={media} onOpen={open} />}
       {chips.length > 0 && (
         <div className={style.chips}>
-          {chips.map((file) => (
-            <Chip key={file.id} file={file} />
-          ))}
+          {chips.map((file) =>
+            documents.includes(file) ? (
+              <Document key={file.id} file={file} onOpen={() => open(viewable.indexOf(file))} />
+            ) : (
+              <Other key={file.id} file={file} />
+            ),
+          )}
         </div>
       )}
+      {of('videos').map((file) => (
+        <VideoFileBlock key={file.id} file={file} onPlay={(film) => setViewed({ files: [film], start: 0 })} />
+      ))}
+      {viewed && <FileViewer {...viewed} onClose={() => setViewed(null)} />}
     </div>
   );
 }
@@ -54,84 +73,67 @@ function groupOf(file: FileInfo, isGuest: boolean): FileGroup {
   if (isSendingMedia(file)) return 'sending';
   if (isMediaFile(file)) return 'media';
   if (isPreviewableDocument(file, isGuest)) return 'documents';
-  return isConvertedVideo(file) ? 'videos' : 'others';
+  return isConvertedVideo(file) && file.scan !== 'pending' ? 'videos' : 'others';
 }
-
-function Tiles({ count, label, children, ref }: TilesProps) {
-  const layout = [style.one, style.two][count - 1] ?? style.many;
-  return (
-    <div ref={ref} role={label && 'group'} aria-label={label} className={classes(style.tiles, layout)}>
-      {children}
-    </div>
-  );
-}
-type TilesProps = { count: number; label?: string; children: ReactNode; ref?: Ref<HTMLDivElement> };
 
 const MEDIA_TILES_SHOWN = 6;
 
-function MediaGrid({ files }: FilesProps) {
-  const grid = useRef<HTMLDivElement>(null);
-  const [showsAll, setShowsAll] = useState(false);
-  const shown = showsAll ? files : files.slice(0, MEDIA_TILES_SHOWN);
+function MediaGrid({ files, onOpen }: FilesProps & { onOpen: (place: number) => void }) {
+  const shown = files.slice(0, MEDIA_TILES_SHOWN);
   const more = files.length - shown.length;
   const label =
     files.length === 1
       ? translate('1 picture or video')
       : translate('{n} pictures and videos', { n: files.length });
-
-  function showAll() {
-    flushSync(() => setShowsAll(true));
-    // The button has become the link of its picture.
-    grid.current?.querySelectorAll('a')[MEDIA_TILES_SHOWN - 1]?.focus();
-  }
+  useEffect(prepareViewer, []);
   return (
-    <Tiles ref={grid} count={shown.length} label={label}>
-      {shown.map((file, index) =>
-        more > 0 && index === shown.length - 1 ? (
-          <button
-            key={file.id}
-            type="button"
-            aria-label={file.name + translate(', and {n} more', { n: more })}
-            onClick={showAll}
-          >
-            <Media file={file} />
-            <span className={style.more}>+{more}</span>
-          </button>
-        ) : (
-          <FileDownloadLink key={file.id} file={file}>
-            <Media file={file} />
-          </FileDownloadLink>
-        ),
-      )}
-    </Tiles>
+    <>
+      <Tiles count={shown.length} label={label}>
+        {shown.map((file, place) => {
+          const { name, playable } = file;
+          const isLast = more > 0 && place === shown.length - 1;
+          const action =
+            playable === 'video' ? translate('Play {name}', { name }) : translate('Open {name}', { name });
+          return (
+            <button
+              key={file.id}
+              type="button"
+              aria-label={isLast ? action + translate(', and {n} more', { n: more }) : action}
+              onClick={() => onOpen(place)}
+            >
+              {playable === 'video' ? <Film file={file} /> : <FilePicture file={file} small loading="lazy" />}
+              {isLast && <span className={style.more}>+{more}</span>}
+            </button>
+          );
+        })}
+      </Tiles>
+      <div className={style.actions}>
+        {files.length > 1 && <SaveAllButton files={files} />}
+        <EmailTheseButton files={files} />
+      </div>
+    </>
   );
 }
 
-function Media({ file }: FileProps) {
-  if (file.viewable) return <FilePicture file={file} small loading="lazy" />;
+const Film = ({ file }: FileProps) => <VideoTile file={file} {...usePlayReadiness(file)} />;
+
+function Document({ file, onOpen }: FileProps & { onOpen: () => void }) {
+  const { PresentButton } = fileParts;
   return (
-    <span className={style.video}>
-      <FileSign kind={fileKind(file)} />
-      <small className={text.clip} dir="auto">
-        {file.name}
-      </small>
+    <span className={style.document}>
+      <FileChip file={file} onOpen={onOpen} />
+      {PresentButton && isVavadoDocument(file) && <PresentButton file={file} inChat />}
     </span>
   );
 }
 
-function Chip({ file }: FileProps) {
+function Other({ file }: FileProps) {
   const isSound = file.playable === 'audio' && file.scan !== 'pending' && !file.arriving;
   if (!isSound) return <FileChip file={file} />;
   return (
     <div className={style.sound}>
-      <Player file={file} />
+      <VoiceNotePlayer file={file} />
       <FileChip file={file} />
     </div>
   );
-}
-
-function Player({ file }: FileProps) {
-  const address = useMediaUrl(playUrl(file));
-  // oxlint-disable-next-line jsx-a11y/media-has-caption -- nobody has written down what is said
-  return <audio controls preload="none" src={address} aria-label={file.name} />;
 }

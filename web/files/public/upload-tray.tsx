@@ -1,4 +1,5 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
+import type { FileInfo } from '#shared/records/files.ts';
 import { DEFAULT_EMAIL_BYTES, MAX_EMAIL_FILES_BYTES } from '#shared/vocabulary/files.ts';
 import { formatFileSize } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
@@ -6,6 +7,8 @@ import { translate } from '#web/foundation/words.ts';
 import type { DropNote } from '../drop/folder-walk.ts';
 import { UploadRow } from '../tray/upload-row.tsx';
 import style from '../tray/upload-tray.module.css';
+import { isPictureSlide } from './file-groups.ts';
+import { FileViewer } from './file-viewer.tsx';
 import { isOverEmailTotal, type Uploads } from './uploads.ts';
 
 type UploadTrayProps = {
@@ -17,6 +20,10 @@ type UploadTrayProps = {
 /** What is attached to a text, and how each file gets on. */
 export function UploadTray({ uploads, email }: UploadTrayProps) {
   const { items, count, failed, leftOut, note } = uploads;
+  const pictures = items.flatMap(({ state, kind, file }) =>
+    state === 'ready' && kind === 'file' && file?.viewable && isPictureSlide(file) ? [file] : [],
+  );
+  const [shown, setShown] = useState<FileInfo>();
   if (count === 0 && leftOut === 0 && !note) return null;
   return (
     <div className={style.tray}>
@@ -35,10 +42,18 @@ export function UploadTray({ uploads, email }: UploadTrayProps) {
           </header>
           <ul aria-label={translate('Files to send')}>
             {items.map((item) => (
-              <UploadRow key={item.key} item={item} uploads={uploads} />
+              <UploadRow
+                key={item.key}
+                item={item}
+                uploads={uploads}
+                onShow={item.file && pictures.includes(item.file) ? () => setShown(item.file) : undefined}
+              />
             ))}
           </ul>
         </>
+      )}
+      {shown && (
+        <FileViewer files={pictures} start={pictures.indexOf(shown)} onClose={() => setShown(undefined)} />
       )}
       {email && <EmailSize uploads={uploads} limit={email.limitBytes ?? DEFAULT_EMAIL_BYTES} />}
       {failed && (

@@ -10,7 +10,7 @@ test('whoever comes back to a text finds its files, also those that were on thei
   vi.stubGlobal('fetch', () => answer.promise);
   const open = (keptAs?: string) => renderHook(() => useUploads({ keptAs }));
   const first = open('reply 1');
-  act(() => first.result.current.add([note]));
+  act(() => void first.result.current.add([note]));
   expect(first.result.current.busy).toBe(true);
   first.unmount();
   answer.resolve(Response.json({ id: 'note', name: 'note.txt' }));

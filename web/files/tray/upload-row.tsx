@@ -24,13 +24,24 @@ import style from './upload-tray.module.css';
 
 type RowProps = { item: UploadItem; uploads: Uploads };
 
-export function UploadRow({ item, uploads }: RowProps) {
+type UploadRowProps = RowProps & {
+  /** Shows the picture over the whole window; only for pictures that are there. */
+  onShow: (() => void) | undefined;
+};
+
+export function UploadRow({ item, uploads, onShow }: UploadRowProps) {
   const { key, kind, name, state, canRetry } = item;
   const isBusy = state === 'uploading' || state === 'preparing';
   return (
     <li data-state={state}>
       <span className={style.picture}>
-        <Picture item={item} />
+        {onShow ? (
+          <button type="button" title={translate('Show {name} bigger', { name })} onClick={onShow}>
+            <Picture item={item} />
+          </button>
+        ) : (
+          <Picture item={item} />
+        )}
         {isBusy && <Spinner />}
       </span>
       <span className={style.words}>

@@ -118,10 +118,12 @@ export function createUploadList({ max = MAX_MESSAGE_FILES, arriving, links }: U
     links: links !== undefined,
     canLinkBig,
 
-    add: (files: readonly File[], note?: DropNote) => {
+    /** Answers whether there was room for all of them. */
+    add: (files: readonly File[], note?: DropNote): boolean => {
       const room = Math.max(0, cap - attachments.length - state.get().questions.length);
       tell({ leftOut: Math.max(0, files.length - room), note });
       for (const file of files.slice(0, room)) take(file);
+      return files.length <= room;
     },
     /** Adds what the server has already, like the files of a reply that was undone. */
     addReady: (file: FileInfo) => {

@@ -56,11 +56,11 @@ function Composer({ ticket, isBesideDraft, onSaveDraft }: ReplyComposerProps) {
     chooseRecipients(store, ticket, chosen);
     changeReply(store, { isOpen: true });
   }
-  function addFiles(...files: Parameters<typeof uploads.add>) {
+  function addFiles(...files: Parameters<typeof uploads.add>): boolean {
     // The maker's other apps take none.
-    if (product) return;
+    if (product) return false;
     if (!isOpen) open(recipients);
-    uploads.add(...files);
+    return uploads.add(...files);
   }
   const customer = customerLabel(ticket);
   const dropLabel = isEmail

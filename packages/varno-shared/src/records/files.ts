@@ -30,6 +30,16 @@ export type FileInfo = {
   spoken?: Language;
 };
 
+/** GET /files/{id}/play: `available`: the server will play it at all. */
+export type PlayInfo = { available: boolean; play?: FileInfo['play'] };
+
+/** POST /presentations/prepare: how far the server is with the PDF of a document. */
+export type PdfCopy = {
+  status: 'pending' | 'ready';
+  /** What the speaker wrote for each slide. */
+  notes?: readonly string[];
+};
+
 /** A temporary link, under which anybody can download one large file until it expires. */
 export type TempLink = {
   id: string;

@@ -40,10 +40,15 @@ export const finishTempLinkRule = z.object({
   minutes: z.literal(LINK_MINUTES_CHOICES).default(DEFAULT_LINK_MINUTES),
 });
 
-/** `view`: to show in the page; `thumb`, `poster`: a small picture of it; `full`: the picture in all its detail. */
+/**
+ * `view`: to show in the page; `thumb`, `poster`: a small picture of it; `full`: the picture in all its detail; `c`: the
+ * film as every browser plays it.
+ */
 const yes = z.literal('1').optional();
-export const fileQuery = z.object({ view: yes, thumb: yes, full: yes, poster: yes });
+export const fileQuery = z.object({ view: yes, thumb: yes, full: yes, poster: yes, c: yes });
 export type FileQuery = z.output<typeof fileQuery>;
+
+export const pdfCopyRule = z.object({ fileId: id });
 
 export const renameFileRule = z.object({ name: trimmedText(1, FILE_NAME_MAX) });
 

@@ -85,6 +85,12 @@ export const marlowFinchTalk = (): readonly Talk[] => [
         { files: ['radiators.jpg'] },
       ],
       [
+        'Priya',
+        workday(4, '14:20'),
+        'New customers get this before the first visit. Tell me what is missing.',
+        { files: ['Before we come.docx'] },
+      ],
+      [
         'Ella',
         workday(3, '12:10'),
         'Job sheets by Friday noon, please. I had to guess two of them last week.',
@@ -271,6 +277,9 @@ export const marlowFinchTalk = (): readonly Talk[] => [
         'I have. It is the joint behind the wall, the panel comes off with two screws.',
       ],
       ['Priya', minutesAgo(115), 'Then it is yours. They close at four.', { answers: 'I have.' }],
+      ['Ben', minutesAgo(42), 'This is how it looks down there.', { files: ['Under the sink.mp4'] }],
+      ['Ben', minutesAgo(41), 'What I found:', { files: ['Voice note, the joint.m4a'] }],
+      ['Jonas', minutesAgo(36), 'And from me:', { files: ['Voice note, tomorrow.m4a'] }],
     ],
   },
   {

@@ -1,4 +1,5 @@
-/** The pictures and documents that come with the demo company's tickets, made from nothing but this code. */
+/** The files that come with the demo company: most are made from nothing but this code, the others were made once. */
+import { readFile } from 'node:fs/promises';
 import { PDFDocument, type PDFPage, rgb, StandardFonts } from '@cantoo/pdf-lib';
 import sharp from 'sharp';
 import { all, run, sql, update, write } from '#server/core/database.ts';
@@ -42,12 +43,18 @@ const FILES: Readonly<Record<string, () => Promise<Uint8Array>>> = {
     ]),
   'Service sheet.pdf': () =>
     sheet('Service sheet: Voss & Partner', [['Boiler service, no faults left', 110]]),
+  'Under the sink.mp4': () => recorded('under-the-sink.mp4'),
+  'Voice note, the joint.m4a': () => recorded('joint.m4a'),
+  'Voice note, tomorrow.m4a': () => recorded('tomorrow.m4a'),
+  'Before we come.docx': () => recorded('before-we-come.docx'),
   'Price list.pdf': () =>
     sheet('Prices from the first of the month', [
       ['Thermostat', 38],
       ['Copper pipe, 1 m', 9],
     ]),
 };
+
+const recorded = (name: string) => readFile(new URL(`../demo/recorded/${name}`, import.meta.url));
 
 const made = new Map<string, Promise<Uint8Array>>();
 

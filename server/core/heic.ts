@@ -1,0 +1,39 @@
+import { open } from 'node:fs/promises';
+import { Worker } from 'node:worker_threads';
+import { atMost } from '#shared/at-most.ts';
+
+export type Pixels = { width: number; height: number; data: Uint8Array };
+
+const BRANDS = ['heic', 'heix', 'heim', 'heis', 'hevc', 'hevx', 'mif1', 'msf1'];
+const PATIENCE_MS = 30_000;
+
+/** Photos as iPhones take them. */
+export async function isHeic(path: string): Promise<boolean> {
+  const file = await open(path);
+  try {
+    const { buffer } = await file.read(Buffer.alloc(12), 0, 12, 0);
+    return buffer.toString('latin1', 4, 8) === 'ftyp' && BRANDS.includes(buffer.toString('latin1', 8, 12));
+  } finally {
+    await file.close();
+  }
+}
+
+const inTurn = atMost(1);
+
+/** Upright. Fails when the file holds no photo, or a larger one. */
+export const readHeic = (path: string, mostPixels: number): Promise<Pixels> =>
+  inTurn(
+    () =>
+      new Promise((resolve, reject) => {
+        const worker = new Worker(new URL('heic-worker.ts', import.meta.url), {
+          workerData: { path, mostPixels },
+        });
+        const timer = setTimeout(() => void worker.terminate(), PATIENCE_MS);
+        worker.once('message', resolve);
+        worker.once('error', reject);
+        worker.once('exit', () => {
+          clearTimeout(timer);
+          reject(new Error('The photo could not be read.'));
+        });
+      }),
+  );

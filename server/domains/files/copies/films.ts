@@ -1,0 +1,130 @@
+import { createReadStream } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { get, insert, sql, update, write } from '#server/core/database.ts';
+import { pathOf, type StoredFile, withTemporaryFolder } from '#server/core/files.ts';
+import { note, onceThereIsRoom } from '#server/core/no-room.ts';
+import { shownPicture } from '#server/core/pictures.ts';
+import type { FileInfo } from '#shared/records/files.ts';
+import { AUDIO_KINDS, type FileKind, VIDEO_KINDS } from '#shared/vocabulary/files.ts';
+import { filmFacts } from './film-facts.ts';
+import { copyOf, keepCopy } from './kept-copies.ts';
+import { askForCopy, copyMaker, type MakingState } from './making.ts';
+import { hasProgram, runProgram } from './programs.ts';
+
+const POSTER_PIXELS = 960;
+/** Only for what never ends: a busy computer takes its time. */
+const POSTER_MS = 10 * 60_000;
+const FILM_MS = 4 * 60 * 60_000;
+
+/** Finds out what is inside of a film or a sound, and has a picture of it made, and a copy to play where one is needed. */
+export async function lookIntoFilm(file: StoredFile): Promise<void> {
+  const known = () => get(sql`select 1 from films where fileId = ${file.id}`) !== undefined;
+  const facts = (!known() && (await filmFacts(pathOf(file.id)))) || NO_FILM;
+  const canMake = await hasProgram('ffmpeg');
+  write(() => {
+    if (!known()) insert('films', { fileId: file.id, ...facts });
+    const film = get(sql`select 1 from films where fileId = ${file.id} and hasPictures`);
+    if (film && canMake) askForCopy(copy, file.id);
+  });
+}
+
+const NO_FILM = { format: '', hasPictures: false, needsCopy: false, durationMs: null };
+
+const copy = copyMaker({
+  name: 'film',
+  program: 'ffmpeg',
+  without: 'Films that browsers cannot play can only be downloaded: ffmpeg is not installed.',
+  make: (file, signal) =>
+    withTemporaryFolder(async (folder) => {
+      const facts = get<{ format: string; needsCopy: number }>(
+        sql`select * from films where fileId = ${file.id}`,
+      );
+      if (!facts) return;
+      const run = (most: number, ...parameters: string[]) =>
+        runProgram('ffmpeg', [...inputOf(file, facts.format), ...parameters], { most, signal, folder });
+
+      // The server may have been stopped between the two.
+      if (!copyOf(file.id, 'poster')) {
+        const still = join(folder, 'still.png');
+        await run(POSTER_MS, ...STILL, still);
+        const poster = await shownPicture(still, POSTER_PIXELS);
+        if (poster) await keepCopy(file, 'poster', { ...poster, content: [poster.content] });
+      }
+      if (!facts.needsCopy) return;
+      const film = join(folder, 'film.mp4');
+      await run(FILM_MS, ...PLAYABLE, film);
+      const made = await filmFacts(film);
+      await onceThereIsRoom(() => keepCopy(file, 'film', { kind: 'mp4', content: createReadStream(film) }));
+      await note(() => update('films', { durationMs: made?.durationMs }, sql`fileId = ${file.id}`));
+    }),
+});
+
+/**
+ * The format is given: left to guess, the program would also follow what merely names other files and addresses, as lists
+ * of films do.
+ */
+const inputOf = ({ id }: StoredFile, format: string): string[] => [
+  ...words('-nostdin -v error -threads 2 -protocol_whitelist file'),
+  ...words(`-f ${format} -i`),
+  `file:${resolve(pathOf(id))}`,
+];
+
+const words = (text: string) => text.split(' ');
+
+/** The picture that tells most among the first ones, which are often black. */
+const STILL = words('-map 0:v:0 -vf thumbnail=50 -frames:v 1 -c:v png -f image2');
+
+/** What every browser plays, beginning before all of it is there, at most as large as a usual screen. */
+const PLAYABLE = words(
+  `-map 0:v:0 -map 0:a:0? -map_metadata -1
+  -vf scale='min(1920,iw)':'min(1920,ih)':force_original_aspect_ratio=decrease:force_divisible_by=2
+  -c:v libx264 -preset veryfast -crf 23 -pix_fmt yuv420p -threads 2
+  -c:a aac -b:a 128k -ac 2 -movflags +faststart -f mp4`.replaceAll(/\s+/g, ' '),
+);
+
+/** What the database knows of a film; nulls before anybody has looked into it. */
+export type FilmRow = {
+  format: string | null;
+  needsCopy: number | null;
+  durationMs: number | null;
+  filmState: MakingState | null;
+};
+
+/** How a file plays. `copies`: the names of those that there are. */
+export function playingOf(
+  kind: FileKind,
+  { format, needsCopy, durationMs, filmState }: FilmRow,
+  copies: readonly string[],
+): Pick<FileInfo, 'container' | 'playable' | 'play'> {
+  const isFilm = VIDEO_KINDS.includes(kind);
+  const length = durationMs === null ? {} : { durationMs };
+  if (AUDIO_KINDS.includes(kind)) {
+    const play = { status: 'ready', converted: false, poster: false, ...length } as const;
+    return { playable: 'audio', ...(durationMs !== null && { play }) };
+  }
+  if (!isFilm || format === '') return {};
+  const isPlain = kind === 'mp4' || kind === 'mov';
+  const converted = copies.includes('film');
+  const isReady = converted || (needsCopy === null ? isPlain : !needsCopy);
+  const status = isReady ? 'ready' : filmState === 'waiting' ? 'pending' : 'failed';
+  const inside = KINDS_IN[format ?? ''] ?? [kind];
+  return {
+    ...(!inside.includes(kind) && { container: inside[0] }),
+    // Some browsers play what phones film as it is.
+    ...((isReady || isPlain) && { playable: 'video' }),
+    ...((isReady || filmState !== null) && {
+      play: { status, converted, poster: copies.includes('poster'), ...length },
+    }),
+  };
+}
+
+const KINDS_IN: Partial<Record<string, readonly FileKind[]>> = {
+  mov: ['mp4', 'mov'],
+  matroska: ['mkv', 'webm'],
+  avi: ['avi'],
+  asf: ['wmv'],
+  flv: ['flv'],
+  mpeg: ['mpeg'],
+  mpegts: ['mpeg'],
+  mpegvideo: ['mpeg'],
+};

@@ -1,0 +1,46 @@
+/** Runs the programs that this server has beside it. They get little of the computer, and no time without end. */
+import { execFile } from 'node:child_process';
+import { access } from 'node:fs/promises';
+import { constants, setPriority } from 'node:os';
+import { delimiter, join } from 'node:path';
+
+const found = new Map<string, boolean>();
+
+/** Whether the computer has it. */
+export async function hasProgram(name: string): Promise<boolean> {
+  const known = found.get(name);
+  if (known !== undefined) return known;
+  const ending = process.platform === 'win32' ? '.exe' : '';
+  const places = (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, name + ending));
+  const isThere = await Promise.any(places.map((place) => access(place))).then(
+    () => true,
+    () => false,
+  );
+  found.set(name, isThere);
+  return isThere;
+}
+
+/** Fails when the program does, when it takes longer than it may, and when `signal` ends it. */
+export function runProgram(
+  name: string,
+  parameters: readonly string[],
+  { most, signal, folder }: { /** Milliseconds. */ most: number; signal: AbortSignal; folder: string },
+): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const child = execFile(
+      name,
+      parameters,
+      {
+        cwd: folder,
+        signal,
+        timeout: most,
+        killSignal: 'SIGKILL',
+        // It finds nothing of ours there, neither settings nor secrets.
+        env: { PATH: process.env.PATH, HOME: folder, TMPDIR: folder, LANG: 'C.UTF-8' },
+      },
+      (error) => (error ? reject(error) : resolve()),
+    );
+    // A program that could not be started has no number.
+    if (child.pid !== undefined) setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL);
+  });
+}

@@ -1,0 +1,55 @@
+import { UserError } from '#web/foundation/ui/errors.ts';
+import { translate } from '#web/foundation/words.ts';
+import type { PageMark } from '../public/marks.ts';
+import type { PageSource } from '../public/page-stack.ts';
+import { openPdf, pdfSources } from '../public/pdf.ts';
+import type { PageMap } from '../public/write-marks.ts';
+
+/** What is drawn on. `name`: with the ending that its kind has. */
+export type MarkupInput = { kind: 'pdf' | 'picture'; blob: Blob; name: string };
+
+export type OpenedInput = {
+  sources: readonly PageSource[];
+  /** Makes the marked-up copy. */
+  save: (marks: readonly PageMark[]) => Promise<File>;
+  close: () => void;
+};
+
+export function openMarkupInput(input: MarkupInput): Promise<OpenedInput> {
+  // It is large, and not needed before somebody has drawn.
+  writer().catch(() => {});
+  return input.kind === 'pdf' ? openPdfInput(input) : openPictureInput(input);
+}
+
+const writer = () => import('../public/write-marks.ts');
+
+async function openPdfInput({ blob, name }: MarkupInput): Promise<OpenedInput> {
+  const bytes = await blob.arrayBuffer();
+  const task = openPdf(bytes.slice());
+  const sources = await task.promise.then(pdfSources).catch((error: unknown) => {
+    void task.destroy();
+    throw error;
+  });
+  const maps = sources.flatMap(({ viewport }): PageMap[] => (viewport ? [viewport] : []));
+  return {
+    sources,
+    save: async (marks) => (await writer()).writePdfMarks(bytes, maps, marks, name),
+    close: () => void task.destroy(),
+  };
+}
+
+async function openPictureInput({ blob, name }: MarkupInput): Promise<OpenedInput> {
+  const picture = await createImageBitmap(blob).catch(() => {
+    throw new UserError(translate('This picture could not be opened.'));
+  });
+  const { width: w, height: h } = picture;
+  const draw: PageSource['draw'] = (canvas) => {
+    canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height);
+    return { promise: Promise.resolve(), cancel: () => {} };
+  };
+  return {
+    sources: [{ w, h, draw }],
+    save: async (marks) => (await writer()).writePictureMarks(picture, w, h, marks, name, blob.type),
+    close: () => picture.close(),
+  };
+}

@@ -1,0 +1,152 @@
+import type { DrawingTask, PageSource } from './page-source.ts';
+
+export type PageDrawings = {
+  /** Draws what is near and has another size now, after so many milliseconds. A newer call replaces an older one. */
+  redraw: (delay: number) => void;
+  stop: () => void;
+};
+
+type Page = {
+  source: PageSource;
+  element: HTMLElement;
+  label: string;
+  isNear: boolean;
+  canvas?: HTMLCanvasElement;
+  /** The width that its canvas was drawn for; 0: none. */
+  drawnWidth: number;
+  /** The width at which drawing failed. The next redraw tries it again. */
+  failedWidth: number;
+};
+
+const MAX_PAGE_PIXELS = 12_000_000;
+const MOST_DENSITY = 3;
+
+/** Keeps the pages near the view drawn. They are as wide as `width` says. */
+export function drawPages(
+  host: HTMLElement,
+  elements: readonly HTMLElement[],
+  sources: readonly PageSource[],
+  { label, width }: { label: (index: number) => string; width: () => number },
+): PageDrawings {
+  const pages = new Map<Element, Page>();
+  elements.forEach((element, index) => {
+    const source = sources[index];
+    if (source)
+      pages.set(element, {
+        source,
+        element,
+        label: label(index),
+        isNear: false,
+        drawnWidth: 0,
+        failedWidth: 0,
+      });
+  });
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let current: { page: Page; width: number; task: DrawingTask } | undefined;
+  let isStopped = false;
+
+  const isWanted = (page: Page) =>
+    page.isNear && Math.abs(page.drawnWidth - width()) >= 1 && page.failedWidth !== width();
+
+  function drawNext(): void {
+    if (current || isStopped) return;
+    const page = nearestTo(host, [...pages.values()].filter(isWanted));
+    if (page) void draw(page);
+  }
+
+  async function draw(page: Page): Promise<void> {
+    const { source, element } = page;
+    const wanted = width();
+    const canvas = document.createElement('canvas');
+    const scale = drawingScale(source, wanted);
+    canvas.width = Math.floor(source.w * scale);
+    canvas.height = Math.floor(source.h * scale);
+    try {
+      current = { page, width: wanted, task: source.draw(canvas, scale) };
+      await current.task.promise;
+      if (isStopped || !page.isNear) empty(canvas);
+      else {
+        canvas.role = 'img';
+        canvas.ariaLabel = page.label;
+        if (page.canvas) page.canvas.replaceWith(canvas);
+        else element.prepend(canvas);
+        empty(page.canvas);
+        page.canvas = canvas;
+        page.drawnWidth = wanted;
+      }
+    } catch {
+      // It keeps what it showed before.
+      empty(canvas);
+      page.failedWidth = wanted;
+    }
+    current = undefined;
+    drawNext();
+  }
+
+  function release(page: Page): void {
+    if (current?.page === page) current.task.cancel();
+    page.canvas?.remove();
+    empty(page.canvas);
+    page.canvas = undefined;
+    page.drawnWidth = 0;
+  }
+
+  function redraw(delay: number): void {
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      for (const page of pages.values()) page.failedWidth = 0;
+      if (current && current.width !== width()) current.task.cancel();
+      drawNext();
+    }, delay);
+  }
+
+  const nearness = new IntersectionObserver(
+    (changes) => {
+      for (const { target, isIntersecting } of changes) {
+        const page = pages.get(target);
+        if (!page) continue;
+        page.isNear = isIntersecting;
+        if (!isIntersecting) release(page);
+      }
+      redraw(0);
+    },
+    { root: host, rootMargin: '100% 50%' },
+  );
+  for (const element of elements) nearness.observe(element);
+  // The first one is what people wait for: it does not wait to be told where it is.
+  const [first] = pages.values();
+  if (first) first.isNear = true;
+  drawNext();
+
+  return {
+    redraw,
+    stop: () => {
+      isStopped = true;
+      clearTimeout(timer);
+      nearness.disconnect();
+      for (const page of pages.values()) release(page);
+    },
+  };
+}
+
+/** Pixels for each unit of the page: as sharp as the screen, as far as memory allows. */
+export function drawingScale({ w, h }: Pick<PageSource, 'w' | 'h'>, width: number): number {
+  const scale = (width * Math.min(MOST_DENSITY, devicePixelRatio || 1)) / w;
+  return Math.min(scale, Math.sqrt(MAX_PAGE_PIXELS / (w * h)));
+}
+
+/** Browsers keep the pixels of a canvas for long after it is gone. */
+function empty(canvas: HTMLCanvasElement | undefined): void {
+  if (canvas) Object.assign(canvas, { width: 0, height: 0 });
+}
+
+/** People see the page in the middle first. */
+function nearestTo(host: HTMLElement, pages: readonly Page[]): Page | undefined {
+  const { top, height } = host.getBoundingClientRect();
+  const middle = top + height / 2;
+  const distance = ({ element }: Page) => {
+    const { top, bottom } = element.getBoundingClientRect();
+    return Math.max(top - middle, middle - bottom, 0);
+  };
+  return pages.toSorted((one, other) => distance(one) - distance(other))[0];
+}
