@@ -66,7 +66,7 @@ export const messageWith = ({ can, ...more }: Given<ChatMessage> = {}): ChatMess
   links: [],
   replyCount: 0,
   lastReplyAt: null,
-  can: { pin: false, edit: false, delete: false, ...can },
+  can: { pin: false, edit: false, delete: false, makeTicket: false, ...can },
   ...more,
 });
 

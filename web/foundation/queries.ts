@@ -98,7 +98,8 @@ export const useCategories = () => useQuery(categoriesQuery);
 
 export const rulesQuery = queryOptions({
   queryKey: ['varno', 'rules'],
-  meta: { staleOn: { settings: true } },
+  // Each tells how many tickets it has sorted.
+  meta: { staleOn: { settings: true, ticket: true } },
   queryFn: () => readList<SortingRule>('/rules'),
 });
 export const useRules = () => useQuery(rulesQuery);
@@ -125,6 +126,14 @@ export const savedRepliesQuery = queryOptions({
   queryFn: () => readList<SavedReply>('/saved-replies'),
 });
 export const useSavedReplies = () => useQuery(savedRepliesQuery);
+
+export const myRepliesQuery = queryOptions({
+  queryKey: ['varno', 'my-replies'],
+  meta: { staleOn: {} },
+  queryFn: () => readList<SavedReply>('/my-replies'),
+});
+/** The person's own saved replies. Nothing for guests. */
+export const useMyReplies = () => useQuery({ ...myRepliesQuery, enabled: !useIsGuest() });
 
 export const vavadoSettingsQuery = queryOptions({
   queryKey: ['varno', 'settings'],

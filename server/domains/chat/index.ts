@@ -22,15 +22,20 @@ import { beginDiscussion, discussionRoutes, eraseDiscussion } from './conversati
 import { memberRoutes, tellOfLeaving } from './conversations/members.ts';
 import { writeDemoChat } from './demo/conversations.ts';
 import { addChatFiles } from './demo/files.ts';
+import { gifRoutes } from './gifs.ts';
 import { draftRoutes } from './messages/drafts.ts';
 import { readableChatFiles, tellOfChatFile } from './messages/files.ts';
+import { forwardingRoutes } from './messages/forwarding.ts';
 import { messageChangeRoutes } from './messages/message-changes.ts';
+import { messageTicketRoutes } from './messages/message-tickets.ts';
 import { messageRoutes } from './messages/messages.ts';
 import { postingRoutes } from './messages/posting.ts';
 import { reactionRoutes } from './messages/reaction-routes.ts';
 import { scheduledRoutes } from './messages/scheduled.ts';
 import { threadRoutes } from './messages/threads.ts';
 import { sidebarRoutes } from './public/sidebar.ts';
+import { groupRoutes } from './sidebar/groups.ts';
+import { speedDialRoutes } from './sidebar/speed-dial.ts';
 import { chatTables } from './tables.ts';
 import { tagRoutes } from './tags/tag-routes.ts';
 
@@ -59,14 +64,19 @@ export const domain: Domain = {
   },
   routes: [
     ...sidebarRoutes,
+    ...groupRoutes,
+    ...speedDialRoutes,
     ...channelRoutes,
     ...directRoutes,
     ...discussionRoutes,
     ...memberRoutes,
     ...attentionRoutes,
     ...messageRoutes,
+    ...gifRoutes,
     ...postingRoutes,
     ...messageChangeRoutes,
+    ...forwardingRoutes,
+    ...messageTicketRoutes,
     ...reactionRoutes,
     ...threadRoutes,
     ...draftRoutes,

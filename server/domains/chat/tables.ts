@@ -275,4 +275,13 @@ export const chatTables = {
     choice text not null,                     -- untag, ticket
     primary key (membershipId, mailboxId, taggedId)
   ) strict, without rowid;`,
+
+  'people whom somebody pinned': `
+  create table pinnedPeople (
+    rowKey integer primary key,
+    membershipId text not null references memberships on delete cascade,  -- who pinned them
+    personId text not null references memberships on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    unique (membershipId, personId)
+  ) strict;`,
 };

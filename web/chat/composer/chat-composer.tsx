@@ -174,6 +174,7 @@ function Composer({
             <ComposerTools
               {...{ box, uploads }}
               voice={voice.button}
+              onGif={sender.sendGif}
               formats={{ isOn: showsFormats, toggle: () => setShowsFormats(!showsFormats) }}
               urgent={{
                 isOn: urgent,

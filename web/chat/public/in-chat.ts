@@ -60,6 +60,8 @@ export type MessageMenuEntry = {
   icon: ReactNode;
   label: Word;
   isOn: (message: ChatMessage, conversation: RowConversation) => boolean;
+  /** Guests do not have it. */
+  membersOnly?: true;
 } & (
   | {
       /** Does it at once, and answers what the person is told. A failure is told as it stands. */
@@ -99,6 +101,8 @@ export type Command = {
       run: (given: CommandInput) => CommandResult | Promise<CommandResult>;
     }
   | {
+      /** Why the person may not, in a sentence; nothing when they may. */
+      whyNot?: () => Promise<string | undefined>;
       /** Opens with what was typed behind the name. */
       Dialog: ComponentType<OfConversation & { text: string; onClose: () => void }>;
     }
