@@ -31,6 +31,8 @@ import { reactionRoutes } from './messages/reaction-routes.ts';
 import { scheduledRoutes } from './messages/scheduled.ts';
 import { threadRoutes } from './messages/threads.ts';
 import { sidebarRoutes } from './public/sidebar.ts';
+import { keepReading } from './search/reading.ts';
+import { searchRoutes } from './search/search.ts';
 import { groupRoutes } from './sidebar/groups.ts';
 import { speedDialRoutes } from './sidebar/speed-dial.ts';
 import { chatTables } from './tables.ts';
@@ -40,6 +42,7 @@ export const domain: Domain = {
   name: 'chat',
   after: ['tickets'],
   tables: chatTables,
+  start: keepReading,
   demo: writeDemoChat,
   demoFiles: addChatFiles,
   readableFiles: readableChatFiles,
@@ -72,6 +75,7 @@ export const domain: Domain = {
     ...postingRoutes,
     ...messageChangeRoutes,
     ...forwardingRoutes,
+    ...searchRoutes,
     ...messageTicketRoutes,
     ...reactionRoutes,
     ...threadRoutes,

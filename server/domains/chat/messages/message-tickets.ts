@@ -41,14 +41,10 @@ const ticketFrom = ({ id }: ChatMessage): string | undefined =>
   )?.id;
 
 /** Its discussion begins with the message. */
-function makeTicket(
-  member: Member,
-  message: ChatMessage,
-  { subject, priority, assigneeMembershipId: assigneeId = null }: MessageTicket,
-): string {
+function makeTicket(member: Member, message: ChatMessage, ticket: MessageTicket): string {
   if (!message.can.makeTicket) throw forbidden('No ticket can be made from this message.');
   const { organizationId } = member;
-  const ticketId = openInternalTicket(member, { subject, priority, assigneeId }, 'assigneeMembershipId');
+  const ticketId = openInternalTicket(member, ticket, 'chat');
   addMessage(discussionOf(ticketId, organizationId), {
     kind: 'system',
     text: message.text,
