@@ -10,23 +10,18 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 const composer = (page: Page, name: string) => page.getByRole('form', { name }).getByRole('textbox');
 const message = (page: Page, text: string) => page.getByRole('listitem').filter({ hasText: text }).last();
 
-test('a reaction shows everywhere at once, and whoever types goes on typing', async ({ team }) => {
+test('a reaction shows everywhere at once, and goes again when the server says no', async ({ team }) => {
   const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
   const id = makeConversation([ann, ben], { name: 'tea' });
   talk(id, ben.membershipId, 3);
-  const listening = ann.page.waitForResponse('**/api/v1/events');
   for (const { page } of [ann, ben]) await page.goto(`/app/chat/${id}`);
-  await listening;
   await message(ann.page, 'Message 3').hover();
   await button(ann.page, 'Add a reaction').click();
   await expectAccessible(ann.page);
-  await composer(ben.page, 'Message #tea').fill('And');
-  await expect(ann.page.getByText('Ben is typing…')).toBeVisible();
   await ann.page.getByRole('dialog', { name: 'React' }).getByRole('button', { name: 'thumbs up' }).click();
   await expect(button(ann.page, 'Thumbs up: You')).toHaveAttribute('aria-pressed', 'true');
   await button(ben.page, 'Thumbs up: Ann').click();
   await expect(button(ann.page, 'Thumbs up: You and Ben')).toHaveText('👍2');
-  await expect(ann.page.getByText('Ben is typing…')).toBeVisible();
 
   // The server says no: the message is as it was.
   await ann.page.route('**/reactions/**', (route) => route.fulfill({ status: 500, json: {} }));

@@ -37,6 +37,22 @@ export const settings = {
     key: process.env.VARNO_GIF_KEY ?? '',
     hosts: (process.env.VARNO_GIF_HOSTS ?? '').split(/\s+/).filter(Boolean),
   },
+  /** Who sends the app's own e-mails, such as invitations. Without a server they lie in the development outbox. */
+  appMail: {
+    address: process.env.VARNO_APP_MAIL_ADDRESS || 'no-reply@varno.localhost',
+    smtp: process.env.VARNO_APP_MAIL_SMTP ?? '',
+    /** The address, unless the mail server knows the sender by another name. */
+    user: process.env.VARNO_APP_MAIL_USER ?? '',
+    password: process.env.VARNO_APP_MAIL_PASSWORD ?? '',
+  },
+  /**
+   * Where e-mails to channels come in. Without a domain only programs on this computer can send them; with one, its mail
+   * has to be led to this port.
+   */
+  channelMail: {
+    domain: (process.env.VARNO_CHANNEL_MAIL_DOMAIN ?? '').trim().toLowerCase(),
+    port: number('VARNO_CHANNEL_MAIL_PORT', 2525),
+  },
   /** Origins whose pages may hold the app in a frame, separated by spaces. */
   embedAncestors: (process.env.VARNO_EMBED_ANCESTORS ?? '').split(/\s+/).filter(Boolean),
 };

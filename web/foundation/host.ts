@@ -78,10 +78,11 @@ export function askSignIn(intent: SignInIntent, returnTo?: string): void {
   else signInRedirect(intent, returnTo);
 }
 
-export async function signOutFromPage(): Promise<void> {
+/** `then`: where the browser goes instead of telling that the person is signed out. */
+export async function signOutFromPage(then?: string): Promise<void> {
   const next = await endSession();
   wipeDevice();
-  if (next) location.replace(next);
+  if (next) location.replace(then ?? next);
 }
 
 /** Answers where to go then; the phone app goes there itself. */

@@ -7,10 +7,13 @@
  *                 and notification levels
  * messages/       `postMessage` for what people write; message-records.ts: a message with everything that it carries;
  *                 threads, drafts, reactions, and what is sent later
+ * addresses/      e-mail addresses of channels, and the mail server behind them
  * tags/           who is let in to a ticket because somebody tagged them under it
  */
 import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { addressRoutes } from './addresses/address-routes.ts';
+import { receiveChannelMail } from './addresses/receiver.ts';
 import { chatCommands, commandRoutes } from './commands.ts';
 import { attentionRoutes } from './conversations/attention.ts';
 import { channelRoutes } from './conversations/channels.ts';
@@ -54,6 +57,7 @@ export const domain: Domain = {
           where messages.organizationId = ${organizationId}
           order by conversationId, seq`,
   },
+  start: receiveChannelMail,
   chatCommands,
   tellOfFile: tellOfChatFile,
   beginDiscussion,
@@ -83,5 +87,6 @@ export const domain: Domain = {
     ...scheduledRoutes,
     ...tagRoutes,
     ...commandRoutes,
+    ...addressRoutes,
   ],
 };

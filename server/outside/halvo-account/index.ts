@@ -1,11 +1,11 @@
 /**
- * Stands in for the Halvo Account service: a person is chosen instead of signing in. It hands the server a code,
- * as the real service does, and works on this computer only, because it asks for no password.
+ * Stands in for the Halvo Account service, and hands the server a code as that does. Demo people are chosen instead of
+ * signing in, on this computer only, because they have no password. Everyone else makes an account with one.
  */
 import { readFileSync } from 'node:fs';
 import { accountOfToken } from '#server/core/accounts.ts';
 import { readForm } from '#server/core/bodies.ts';
-import { isFromHere } from '#server/core/callers.ts';
+import { callerAddress, isFromHere } from '#server/core/callers.ts';
 import { all, type Sql, sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { oneTimeValues } from '#server/core/one-time.ts';
@@ -13,7 +13,17 @@ import { forbidden, notFound } from '#server/core/refusal.ts';
 import { openRoute, sessionToken } from '#server/core/routes.ts';
 import { type MemberRole, ROLE_LABELS } from '#shared/vocabulary/membership.ts';
 import { signInIntentOf } from '#shared/vocabulary/sign-in.ts';
-import { type AccountPerson, accountPage, choosePersonPage, confirmPersonPage } from './pages.ts';
+import {
+  type AccountPerson,
+  accountPage,
+  choosePersonPage,
+  confirmPersonPage,
+  newAccountPage,
+  passwordPage,
+  type Typed,
+  type Visit,
+} from './pages.ts';
+import { makeAccount, signInWithPassword } from './passwords.ts';
 
 /** What a code stands for. */
 type SignIn = { userId: string; authenticator: boolean };
@@ -30,26 +40,54 @@ export const redeemCode = (code: string): SignIn | undefined => codes.take(code)
 
 export const domain: Domain = {
   name: 'halvo-account',
+  tables: {
+    'passwords of accounts': `
+    create table accountPasswords (
+      userId text primary key references users on delete cascade,
+      password text not null                  -- its salt and its hash
+    ) strict, without rowid;`,
+  },
   routes: [
     openRoute('GET', '/halvo-account/sign-in', (request) => {
-      refuseStrangers(request);
       const query = new URL(request.url).searchParams;
-      const state = query.get('state') ?? '';
-      const intent = signInIntentOf(query.get('intent'));
+      const visit = visitOf(query);
       const person = signedInPerson(request);
       // An app that asks may be signed in as somebody else than its person's browser.
       const isOther = query.has('other');
-      if (person && intent !== 'login' && !isOther) return answer(confirmPersonPage(state, intent, person));
-      return answer(choosePersonPage(state, intent, people(sql`true`)));
+      if (person && visit.intent !== 'login' && !isOther) return answer(confirmPage(request, visit, person));
+      return answer(signInPageFor(request, visit));
     }),
     openRoute('POST', '/halvo-account/sign-in', async (request) => {
-      refuseStrangers(request);
       const form = await readForm(request);
-      const [person] = people(sql`users.id = ${form.get('person')}`);
-      if (!person) throw notFound();
-      const code = codes.keep({ userId: person.id, authenticator: form.get('intent') === 'mfa' });
-      const result = new URLSearchParams({ code, state: form.get('state') ?? '' });
-      return new Response(null, { status: 303, headers: { location: `/api/auth/callback?${result}` } });
+      const visit = visitOf(form);
+      if (form.has('person')) {
+        refuseStrangers(request);
+        const [person] = people(sql`users.id = ${form.get('person')} and ${hasNoPassword}`);
+        if (!person) throw notFound();
+        // The six digits of an authenticator app, too, are a press for them.
+        return goBack(visit, person.id, visit.intent === 'mfa');
+      }
+      const email = form.get('email') ?? '';
+      const signed = await signInWithPassword(
+        callerAddress(request) ?? '',
+        email,
+        form.get('password') ?? '',
+      );
+      if (signed.problem !== undefined) return answer(signInPageFor(request, visit, { ...signed, email }));
+      return goBack(visit, signed.userId);
+    }),
+    openRoute('GET', '/halvo-account/new', (request) =>
+      answer(newAccountPage(visitOf(new URL(request.url).searchParams))),
+    ),
+    openRoute('POST', '/halvo-account/new', async (request) => {
+      const form = await readForm(request);
+      const visit = visitOf(form);
+      const [name = '', email = '', password = ''] = ['name', 'email', 'password'].map(
+        (field) => form.get(field) ?? '',
+      );
+      const made = await makeAccount(callerAddress(request) ?? '', name, email, password);
+      if (made.problem !== undefined) return answer(newAccountPage(visit, { ...made, name, email }));
+      return goBack(visit, made.userId);
     }),
     openRoute('GET', accountPath, (request) => {
       const person = signedInPerson(request);
@@ -71,6 +109,31 @@ export const domain: Domain = {
     }),
   ],
 };
+
+const visitOf = (values: URLSearchParams): Visit => ({
+  state: values.get('state') ?? '',
+  intent: signInIntentOf(values.get('intent')),
+});
+
+/** Back to the app, with a code for who it is. */
+function goBack({ state }: Visit, userId: string, authenticator = false): Response {
+  const code = codes.keep({ userId, authenticator });
+  const location = `/api/auth/callback?${new URLSearchParams({ code, state })}`;
+  return new Response(null, { status: 303, headers: { location } });
+}
+
+const hasNoPassword = sql`users.id not in (select userId from accountPasswords)`;
+
+const signInPageFor = (request: Request, visit: Visit, typed?: Typed) =>
+  isFromHere(request) ? choosePersonPage(visit, people(hasNoPassword), typed) : passwordPage(visit, typed);
+
+/** A press is enough for demo people; whoever has a password types it again. */
+function confirmPage(request: Request, visit: Visit, person: AccountPerson) {
+  const isDemo = people(sql`users.id = ${person.id} and ${hasNoPassword}`).length > 0;
+  return isDemo && isFromHere(request)
+    ? confirmPersonPage(visit, person)
+    : passwordPage(visit, { email: person.email });
+}
 
 function refuseStrangers(request: Request): void {
   if (!isFromHere(request)) {

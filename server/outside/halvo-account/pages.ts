@@ -1,23 +1,68 @@
 import { html } from 'hono/html';
+import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
+import { SHORTEST_PASSWORD } from './passwords.ts';
 
 export type AccountPerson = { id: string; name: string; email: string; about: string };
 
 type Content = ReturnType<typeof html>;
 
-/** Choosing who to be. */
-export function choosePersonPage(state: string, intent: string, people: readonly AccountPerson[]) {
+/** What the app wants, and by which word it knows its own visit. */
+export type Visit = { state: string; intent: SignInIntent };
+
+/** What was typed, and why it did not do. */
+export type Typed = { problem?: string; name?: string; email?: string };
+
+/** Choosing who to be, among the people of this computer. */
+export function choosePersonPage(visit: Visit, people: readonly AccountPerson[], typed?: Typed) {
   return page(
     'Who are you today?',
     html`<p>These people live on your own computer, so none of them needs a password.</p>
       <form method="post" action="/halvo-account/sign-in">
-        ${hidden(state, intent)}
+        ${hidden(visit)}
         ${people.map(
           (person) =>
             html`<button class="person" name="person" value="${person.id}">${aboutPerson(person)}</button>`,
         )}
-      </form>`,
+      </form>
+      <hr />
+      <p>Or sign in with an account of your own.</p>
+      ${passwordForm(visit, typed)}`,
   );
 }
+
+/** For everyone who comes from elsewhere. */
+export const passwordPage = (visit: Visit, typed?: Typed) => page('Sign in', passwordForm(visit, typed));
+
+const passwordForm = (visit: Visit, { problem, email = '' }: Typed = {}) =>
+  html`${trouble(problem)}
+    <form method="post" action="/halvo-account/sign-in">
+      ${hidden(visit)}
+      <label>Email address <input name="email" type="email" autocomplete="username" required value="${email}" /></label>
+      <label>Password <input name="password" type="password" autocomplete="current-password" required /></label>
+      <button class="go">Sign in</button>
+    </form>
+    <a class="other" href="/halvo-account/new?${new URLSearchParams(visit)}">Create a Halvo Account</a>`;
+
+/** An account for somebody who has none. */
+export function newAccountPage(visit: Visit, { problem, name = '', email = '' }: Typed = {}) {
+  return page(
+    'Create a Halvo Account',
+    html`${trouble(problem)}
+      <form method="post" action="/halvo-account/new">
+        ${hidden(visit)}
+        <label>Your name <input name="name" autocomplete="name" required maxlength="80" value="${name}" /></label>
+        <label>Email address <input name="email" type="email" autocomplete="username" required value="${email}" /></label>
+        <label>
+          Password, at least ${SHORTEST_PASSWORD} characters
+          <input name="password" type="password" autocomplete="new-password" required minlength="${SHORTEST_PASSWORD}" />
+        </label>
+        <button class="go">Create account</button>
+      </form>
+      <a class="other" href="/halvo-account/sign-in?${new URLSearchParams(visit)}">I have an account</a>`,
+  );
+}
+
+const trouble = (problem?: string) => (problem ? html`<p class="problem" role="alert">${problem}</p>` : '');
 
 const CONFIRMATIONS = {
   reauth: 'Halvo Varno asks again before something that matters. Here a press is enough.',
@@ -25,16 +70,16 @@ const CONFIRMATIONS = {
 };
 
 /** Confirming that it is still the same person. */
-export function confirmPersonPage(state: string, intent: 'reauth' | 'mfa', person: AccountPerson) {
+export function confirmPersonPage(visit: Visit, person: AccountPerson) {
   return page(
     'Is it you?',
-    html`<p>${CONFIRMATIONS[intent]}</p>
+    html`<p>${CONFIRMATIONS[visit.intent === 'mfa' ? 'mfa' : 'reauth']}</p>
       <div class="person">${aboutPerson(person, html`<small>${person.email}</small>`)}</div>
       <form method="post" action="/halvo-account/sign-in">
-        ${hidden(state, intent)}
+        ${hidden(visit)}
         <button class="go" name="person" value="${person.id}">Yes, it is me</button>
       </form>
-      <a class="other" href="/halvo-account/sign-in?${new URLSearchParams({ state, intent, other: '1' })}">I am somebody else</a>`,
+      <a class="other" href="/halvo-account/sign-in?${new URLSearchParams({ ...visit, other: '1' })}">I am somebody else</a>`,
   );
 }
 
@@ -54,7 +99,7 @@ function aboutPerson({ name, about }: AccountPerson, more: Content | '' = '') {
     <span><b>${name}</b> <small>${about || 'No organization yet'}</small>${more}</span>`;
 }
 
-const hidden = (state: string, intent: string) =>
+const hidden = ({ state, intent }: Visit) =>
   html`<input type="hidden" name="state" value="${state}" /><input type="hidden" name="intent" value="${intent}" />`;
 
 function page(title: string, content: Content) {

@@ -1,4 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
+import { Mail } from 'lucide-react';
 import { useState } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { Person } from '#shared/records/people.ts';
@@ -6,15 +7,18 @@ import type { MemberHistory } from '#shared/vocabulary/chat.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
+import { useCan, useIsGuest } from '#web/foundation/me.tsx';
 import { usePeople } from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
 import { RadioChoices } from '#web/foundation/ui/fields.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
-import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { isGuestEmail } from '#web/guests/public/guest-email.ts';
+import { inviteGuest } from '#web/guests/public/queries.ts';
 import style from './dialogs.module.css';
 import { PersonChoice } from './person-choice.tsx';
 import { addMembers } from './queries.ts';
@@ -35,6 +39,13 @@ export function AddPeopleDialog({ conversation, onClose }: AddPeopleDialogProps)
 
   const members = new Set(conversation.members.map(({ membershipId }) => membershipId));
   const candidates = people.data?.filter(({ membershipId }) => !members.has(membershipId));
+  const [typed, setTyped] = useState('');
+  const inviting = useMutation({
+    mutationFn: () => inviteGuest({ email: typed.trim(), channelIds: [conversation.id], history }),
+  });
+  const mayHaveGuests = !useIsGuest() && conversation.kind === 'channel' && !conversation.archived;
+  const isAddress = mayHaveGuests && isGuestEmail(typed);
+  const canInvite = useCan()('varno.manage');
   const hasGuest = candidates?.some(({ guest, membershipId }) => guest && ticked.includes(membershipId));
   const n = ticked.length;
   const adding = useMutation({
@@ -44,11 +55,13 @@ export function AddPeopleDialog({ conversation, onClose }: AddPeopleDialogProps)
       onClose();
     },
   });
+  const title = translate('Add people to {name}', { name: conversationTitle(conversation) });
+  if (inviting.data) return <InvitationSent title={title} email={inviting.data.email} onClose={onClose} />;
   return (
     <Drawer
       open
       onClose={onClose}
-      title={translate('Add people to {name}', { name: conversationTitle(conversation) })}
+      title={title}
       footer={
         <>
           <Button disabled={n === 0} busy={adding.isPending} onClick={() => adding.mutate()}>
@@ -66,15 +79,41 @@ export function AddPeopleDialog({ conversation, onClose }: AddPeopleDialogProps)
           {translate('People')}
           <span role="status">{translate('{n} selected', { n })}</span>
         </legend>
+        {((candidates?.length ?? 0) > SEARCH_AFTER || mayHaveGuests) && (
+          <input
+            type="search"
+            className={fields.control}
+            aria-label={translate('Find someone')}
+            placeholder={
+              mayHaveGuests
+                ? translate('Find someone, or type an email address to invite a guest')
+                : translate('Find someone')
+            }
+            value={typed}
+            onChange={({ target }) => {
+              setTyped(target.value);
+              inviting.reset();
+            }}
+          />
+        )}
+        {isAddress && (
+          <GuestOffer
+            email={typed.trim()}
+            canInvite={canInvite}
+            busy={inviting.isPending}
+            error={inviting.error}
+            onInvite={() => inviting.mutate()}
+          />
+        )}
         {candidates ? (
-          <Candidates candidates={candidates} ticked={ticked} onTick={setTicked} />
+          <Candidates {...{ candidates, typed, ticked }} isQuiet={isAddress} onTick={setTicked} />
         ) : people.error ? (
           <ErrorNotice error={people.error} />
         ) : (
           <Loading />
         )}
       </fieldset>
-      {conversation.private || hasGuest ? (
+      {conversation.private || hasGuest || (isAddress && canInvite) ? (
         <RadioChoices
           legend={translate('Earlier messages')}
           name="history"
@@ -99,29 +138,69 @@ async function addInBatches(id: string, people: readonly string[], history: Memb
   if (people.length > BATCH) await addInBatches(id, people.slice(BATCH), history);
 }
 
+function InvitationSent({ title, email, onClose }: { title: string; email: string; onClose: () => void }) {
+  return (
+    <Drawer
+      open
+      onClose={onClose}
+      title={title}
+      footer={<Button onClick={onClose}>{translate('Done')}</Button>}
+    >
+      <Notice kind="info">
+        {translate(
+          'Invitation sent to {email}. They open the email, sign in or create a Halvo Account with that same address, and join this channel.',
+          { email },
+        )}
+      </Notice>
+    </Drawer>
+  );
+}
+
+type GuestOfferProps = {
+  email: string;
+  canInvite: boolean;
+  busy: boolean;
+  error: unknown;
+  onInvite: () => void;
+};
+
+/** An address that was typed where one looks for people. */
+function GuestOffer({ email, canInvite, busy, error, onInvite }: GuestOfferProps) {
+  if (!canInvite) {
+    return (
+      <p className={fields.hint}>
+        {translate(
+          'Only an Owner or Administrator can invite someone from outside. Ask an Owner or Administrator.',
+        )}
+      </p>
+    );
+  }
+  return (
+    <div>
+      <Button variant="secondary" icon={<Mail />} busy={busy} onClick={onInvite}>
+        {translate('Invite {email} as a guest to this channel', { email })}
+      </Button>
+      <p className={fields.hint}>{translate('A guest sees this channel only.')}</p>
+      <ErrorNotice error={error} />
+    </div>
+  );
+}
+
 type CandidatesProps = {
   candidates: readonly Person[];
+  typed: string;
+  /** What was typed is no name, so nobody has to be told that none is called that. */
+  isQuiet: boolean;
   ticked: readonly string[];
   onTick: (ticked: readonly string[]) => void;
 };
 
-function Candidates({ candidates, ticked, onTick }: CandidatesProps) {
-  const [typed, setTyped] = useState('');
+function Candidates({ candidates, typed, isQuiet, ticked, onTick }: CandidatesProps) {
   const query = typed.trim().toLowerCase();
   const found = candidates.filter(({ name }) => name.toLowerCase().includes(query));
   if (candidates.length === 0) return <p>{translate('Everyone on the team is in it already.')}</p>;
   return (
     <>
-      {candidates.length > SEARCH_AFTER && (
-        <input
-          type="search"
-          className={fields.control}
-          aria-label={translate('Find someone')}
-          placeholder={translate('Find someone')}
-          value={typed}
-          onChange={({ target }) => setTyped(target.value)}
-        />
-      )}
       <TickAll
         // Guests are only ever added one by one.
         shown={found.filter(({ guest }) => !guest).map(({ membershipId }) => membershipId)}
@@ -145,7 +224,7 @@ function Candidates({ candidates, ticked, onTick }: CandidatesProps) {
           );
         })}
       </div>
-      {found.length === 0 && <p className={fields.hint}>{translate('No one called that.')}</p>}
+      {found.length === 0 && !isQuiet && <p className={fields.hint}>{translate('No one called that.')}</p>}
     </>
   );
 }

@@ -1,16 +1,8 @@
 /** Conversations apart from their messages: lists of channels, who is in them, and what they are. */
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { Conversation } from '#shared/records/chat.ts';
-import type { MemberHistory, NotifyLevel } from '#shared/vocabulary/chat.ts';
+import type { ChannelAddressChange, MemberHistory, NotifyLevel } from '#shared/vocabulary/chat.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
-
-const channelsQuery = queryOptions({
-  queryKey: ['varno', 'chat', 'channels'],
-  meta: { staleOn: { conversation: true } },
-  queryFn: () => readList<Conversation>('/chat/channels'),
-});
-/** Those that the person can find, joined or not. */
-export const useChannels = () => useQuery(channelsQuery);
 
 const archivedChannelsQuery = queryOptions({
   queryKey: ['varno', 'chat', 'archived'],
@@ -49,3 +41,6 @@ export const setNotifyLevel = (id: string, notify: NotifyLevel) =>
 /** For everyone in it; null leaves it to each person. */
 export const setNotifyRule = (id: string, level: 'all' | 'mentions' | null, locked: boolean) =>
   apiRequest('PUT', `${pathOf(id)}/notify-rule`, { level, locked });
+
+export const changeAddress = (id: string, address: ChannelAddressChange) =>
+  apiRequest<Conversation>('PUT', `${pathOf(id)}/email`, { address });

@@ -10,12 +10,12 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { useChannels } from '../public/channels.ts';
 import { useArchiveForEveryone } from './archive.tsx';
 import { ArchivedChannels } from './archived-channels.tsx';
 import { ConversationRows } from './conversation-rows.tsx';
 import { NewChannelDialog } from './new-channel-dialog.tsx';
 import { NewMessageDialog } from './new-message-dialog.tsx';
-import { useChannels } from './queries.ts';
 import style from './team-chat-page.module.css';
 
 /** Every conversation that the person has, and every channel that they could join. */

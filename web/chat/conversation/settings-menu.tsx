@@ -1,4 +1,4 @@
-import { BellRing, Ellipsis, LogOut, SquarePen, UserRoundPlus } from 'lucide-react';
+import { BellRing, Ellipsis, LogOut, Mail, SquarePen, UserRoundPlus } from 'lucide-react';
 import { Fragment } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
@@ -34,7 +34,7 @@ type SettingsMenuProps = {
 };
 
 export function SettingsMenu({ conversation, onOpen, onPanel }: SettingsMenuProps) {
-  const { id, kind, self, can } = conversation;
+  const { id, kind, self, emailAddress, can } = conversation;
   const toast = useToast();
   const name = conversationTitle(conversation);
   const leaving = useAction(
@@ -67,6 +67,9 @@ export function SettingsMenu({ conversation, onOpen, onPanel }: SettingsMenuProp
                 kind === 'channel' ? translate('Edit channel') : translate('Edit description'),
                 () => onOpen('edit'),
               )}
+            {kind === 'channel' &&
+              (emailAddress || can.changeEmail) &&
+              item(<Mail />, translate('Email address for this channel'), () => onOpen('email'))}
             {kind === 'channel' &&
               item(<LogOut />, translate('Leave {name}', { name }), () => leaving.mutate())}
           </>

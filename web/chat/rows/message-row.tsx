@@ -100,7 +100,7 @@ function WrittenRow({
           onOpenDiscussion={onOpenDiscussion}
         />
       </div>
-      {isReached && !deleted && !isEditing && (
+      {isReached && !deleted && !isEditing && !quick && (
         <div ref={leaveFocusInRow} className={style.actions}>
           <MessageActions
             message={message}
@@ -113,7 +113,9 @@ function WrittenRow({
         </div>
       )}
       {quick && canReact && (
-        <QuickReactBar message={message} offersCopy={quick.byFinger} onClose={closeQuickReactions} />
+        <div ref={leaveFocusInRow}>
+          <QuickReactBar message={message} offersCopy={quick.byFinger} onClose={closeQuickReactions} />
+        </div>
       )}
     </li>
   );

@@ -21,7 +21,7 @@ export function readableConversations(member: Member): Sql {
       else ${joined} end`;
 }
 
-type ConversationRow = { kind: ConversationKind; notifyLocked: number };
+type ConversationRow = { kind: ConversationKind; notifyLocked: number; archived: number; lastSeq: number };
 
 /** For everyone who does not read it, a conversation does not exist. */
 export const readableConversation = recordOf<ConversationRow>(

@@ -40,7 +40,7 @@ function handOver(mailbox: Receiver, mail: Mail, kept: KeptFiles, at: string): v
 
 class TakenMeanwhile extends Error {}
 
-async function readAnyhow(source: Buffer, address: string, asItCame: boolean): Promise<Mail> {
+export async function readAnyhow(source: Buffer, address: string, asItCame: boolean): Promise<Mail> {
   if (asItCame) return mailAsItCame(source, address);
   try {
     return await readMail(source, address);

@@ -60,7 +60,7 @@ export const ownCommands: Readonly<Record<string, Command>> = {
         <ul>
           {commands.map(({ name, usageHint, description, app }) => (
             <li key={name}>
-              <b>/{name}</b>
+              <b dir="ltr">/{name}</b>
               {usageHint && ` ${usageHint}`}: {description}
               {app && ` (${app.name})`}
             </li>

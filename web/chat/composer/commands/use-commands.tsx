@@ -143,7 +143,7 @@ export function useCommands({ box, store, conversation, sender, people }: Given)
 
 const unknownCommand = (name: string) => (
   <>
-    {translate('There is no')} <b>/{name}</b> {translate('command. Type')} <kbd>/</kbd>{' '}
+    {translate('There is no')} <b dir="ltr">/{name}</b> {translate('command. Type')} <kbd>/</kbd>{' '}
     {translate('to see them all, or start with a space to send this as a message.')}
   </>
 );
@@ -153,7 +153,7 @@ function CommandRow({ command: { name, usageHint, description, app } }: { comman
     <>
       {known.get(name)?.icon ?? <SquareTerminal />}
       <span className={text.clip}>
-        <b>/{name}</b> {usageHint && <span className={style.hint}>{usageHint}</span>}
+        <b dir="ltr">/{name}</b> {usageHint && <span className={style.hint}>{usageHint}</span>}
       </span>
       <small title={app ? translate('From {name}', { name: app.name }) : undefined}>
         {description}

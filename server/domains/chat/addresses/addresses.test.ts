@@ -1,0 +1,61 @@
+import { createTransport } from 'nodemailer';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { settings } from '#server/core/settings.ts';
+import { openTestServer } from '#server/core/testing.ts';
+import type { Conversation, MessagePage } from '#shared/records/chat.ts';
+import { makeConversation } from '../public/testing.ts';
+import { startReceiver } from './receiver.ts';
+
+const server = openTestServer();
+let receiver: Awaited<ReturnType<typeof startReceiver>>;
+beforeAll(async () => {
+  settings.channelMail.port = 0;
+  receiver = await startReceiver();
+});
+afterAll(() => receiver.stop());
+
+const send = (to: string, more = {}) =>
+  createTransport({ host: '127.0.0.1', port: receiver.port, ignoreTLS: true }).sendMail({
+    from: '"Website" <form@shop.example>',
+    to,
+    subject: 'A lead',
+    text: 'Helen wants tea.',
+    messageId: '<one@shop.example>',
+    date: new Date(0),
+    attachments: [{ filename: 'list.txt', content: 'Tea' }],
+    ...more,
+  });
+
+test('an e-mail to a channel’s address appears in it once, with its files', async () => {
+  const organizationId = server.organization();
+  const [ann, ben] = [server.join(organizationId, 'Ann', 'owner'), server.join(organizationId, 'Ben')];
+  const id = makeConversation([ann, ben], { name: 'leads' });
+  const change = (address: string, who = ann) =>
+    who.ask<Conversation>('PUT', `/chat/conversations/${id}/email`, { address });
+  expect((await change('on', ben)).status).toBe(403);
+  const address = (await change('on')).body.emailAddress ?? '';
+  expect(address).toMatch(/^leads-\w{10}@channels\.localhost$/);
+
+  await send(address.toUpperCase());
+  // The sender did not hear that it came.
+  await send(address);
+  const shown = async () =>
+    (await ben.ask<MessagePage>('GET', `/chat/conversations/${id}/messages`)).body.messages;
+  expect(await shown()).toMatchObject([
+    {
+      kind: 'email',
+      text: 'Helen wants tea.',
+      email: { from: 'form@shop.example', fromName: 'Website', subject: 'A lead' },
+      files: [{ name: 'list.txt' }],
+    },
+  ]);
+  // What is too long for a message comes as a file too.
+  await send(address, { text: 'Tea. '.repeat(5000), messageId: '<two@shop.example>', attachments: [] });
+  expect((await shown())[1]?.files).toMatchObject([{ name: 'Email.eml' }]);
+
+  const next = (await change('new')).body.emailAddress ?? '';
+  await expect(send(address)).rejects.toThrow('There is no such address');
+  expect((await change('on')).body.emailAddress).toBe(next);
+  await change('off');
+  await expect(send(next)).rejects.toThrow('There is no such address');
+});

@@ -1,0 +1,32 @@
+/** E-mails of the app itself, such as invitations. They come from the sender that the settings name. */
+import { Refusal } from '#server/core/refusal.ts';
+import { settings } from '#server/core/settings.ts';
+import { linesToHtml } from '#shared/vocabulary/signatures.ts';
+import { serverFrom } from '../connecting/mail-servers.ts';
+import { sendBySmtp } from '../sending/smtp.ts';
+import { keepInOutbox } from './outbox.ts';
+import { newMessageId } from './send-email.ts';
+
+type AppEmail = { to: string; subject: string; text: string };
+
+/** Fails when the mail server does not take it. */
+export async function sendAppEmail({ to, subject, text }: AppEmail): Promise<void> {
+  const { address, smtp, user, password } = settings.appMail;
+  const mail = {
+    messageId: `<${newMessageId(address)}>`,
+    from: { name: 'Halvo Varno', address },
+    to,
+    cc: [],
+    subject,
+    text,
+    html: linesToHtml(text),
+  };
+  if (smtp === '') {
+    await keepInOutbox(mail);
+    return;
+  }
+  const server = { ...serverFrom(smtp, 'smtp'), username: user || address, password };
+  const { delivery } = await sendBySmtp(server, mail);
+  if (delivery === 'sent') return;
+  throw new Refusal(502, 'not_sent', 'The email could not be sent. Check the address and try again.');
+}

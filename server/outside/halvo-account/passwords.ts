@@ -1,0 +1,97 @@
+/** Accounts that people make themselves. Their passwords are only kept as slow hashes. */
+import { randomBytes, randomUUID, scrypt, timingSafeEqual } from 'node:crypto';
+import { promisify } from 'node:util';
+import { now, nowInMs } from '#server/core/clock.ts';
+import { all, get, insert, run, sql, update, whenWritten, write } from '#server/core/database.ts';
+import { closeStreamsOf } from '#server/core/event-streams.ts';
+import { emailAddress } from '#shared/rules/form.ts';
+
+export const SHORTEST_PASSWORD = 8;
+const LONGEST_PASSWORD = 200;
+
+const derive = promisify<string, Buffer, number, object, Buffer>(scrypt);
+/** Some 60 ms and 32 MB for each guess. */
+const COST = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 2 ** 20 };
+
+async function hashOf(password: string, salt = randomBytes(16)): Promise<string> {
+  const hash = await derive(password.normalize('NFKC'), salt, 32, COST);
+  return `${salt.toString('base64url')}.${hash.toString('base64url')}`;
+}
+
+async function fits(password: string, stored: string): Promise<boolean> {
+  const salt = Buffer.from(stored.split('.')[0] ?? '', 'base64url');
+  return timingSafeEqual(Buffer.from(await hashOf(password, salt)), Buffer.from(stored));
+}
+
+/** Answers who it is, or why not. */
+export type Signed = { userId: string; problem?: undefined } | { problem: string };
+
+const TRIES = 30;
+const TRIES_MS = 15 * 60_000;
+const TOO_MANY = { problem: 'Too many attempts. Wait a quarter of an hour, then try again.' };
+/** Of each network address: nobody guesses for long, or keeps the server busy with it. */
+const tries = new Map<string, { count: number; since: number }>();
+
+function mayTry(caller: string): boolean {
+  for (const [key, { since }] of tries) if (since < nowInMs() - TRIES_MS) tries.delete(key);
+  const { count, since } = tries.get(caller) ?? { count: 0, since: nowInMs() };
+  tries.set(caller, { count: count + 1, since });
+  return count < TRIES;
+}
+
+/** What is compared where there is no account: it takes as long, so that nobody learns who has one. */
+const NOBODYS = [16, 32].map((size) => Buffer.alloc(size).toString('base64url')).join('.');
+
+export async function signInWithPassword(caller: string, typed: string, password: string): Promise<Signed> {
+  const email = typed.trim().toLowerCase();
+  if (!mayTry(caller)) return TOO_MANY;
+  const account = get<{ userId: string; password: string }>(
+    sql`select userId, password from accountPasswords join users on users.id = userId where lower(email) = ${email}`,
+  );
+  const isRight = await fits(password.slice(0, LONGEST_PASSWORD), account?.password ?? NOBODYS);
+  if (!account || !isRight) return { problem: 'The email address or the password is not right.' };
+  tries.delete(caller);
+  return { userId: account.userId };
+}
+
+/**
+ * An address is proved by the link that an invitation brings to it. Until its account is in a team, whoever makes it anew
+ * takes it over: nobody keeps somebody else's address for themselves.
+ */
+export async function makeAccount(
+  caller: string,
+  typedName: string,
+  typed: string,
+  password: string,
+): Promise<Signed> {
+  const name = typedName.trim().slice(0, 80);
+  const address = emailAddress.safeParse(typed);
+  if (name === '') return { problem: 'Enter your name.' };
+  if (!address.success) return { problem: 'Enter an email address, like name@example.com.' };
+  if (password.length < SHORTEST_PASSWORD || password.length > LONGEST_PASSWORD) {
+    return { problem: `Choose a password of at least ${SHORTEST_PASSWORD} characters.` };
+  }
+  const email = address.data;
+  if (!mayTry(caller)) return TOO_MANY;
+  const hash = await hashOf(password);
+  return write((): Signed => {
+    const known = get<{ id: string; isFree: number }>(
+      sql`select id, exists (select 1 from accountPasswords where userId = users.id)
+            and not exists (select 1 from memberships where userId = users.id) as isFree
+          from users where lower(email) = ${email}`,
+    );
+    if (known && !known.isFree) return { problem: 'There is an account with this address. Sign in with it.' };
+    const userId = known?.id ?? randomUUID();
+    if (known) {
+      const sessions = all<{ id: string }>(sql`select id from sessions where userId = ${userId}`);
+      run(sql`delete from sessions where userId = ${userId}`);
+      whenWritten(() => sessions.forEach(({ id }) => closeStreamsOf(id)));
+      update('users', { displayName: name }, sql`id = ${userId}`);
+      update('accountPasswords', { password: hash }, sql`userId = ${userId}`);
+    } else {
+      insert('users', { id: userId, displayName: name, email, createdAt: now() });
+      insert('accountPasswords', { userId, password: hash });
+    }
+    return { userId };
+  });
+}

@@ -1,0 +1,11 @@
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import type { Conversation } from '#shared/records/chat.ts';
+import { readList } from '#web/foundation/api.ts';
+
+const channelsQuery = queryOptions({
+  queryKey: ['varno', 'chat', 'channels'],
+  meta: { staleOn: { conversation: true } },
+  queryFn: () => readList<Conversation>('/chat/channels'),
+});
+/** Those that the person can find, joined or not. */
+export const useChannels = () => useQuery(channelsQuery);

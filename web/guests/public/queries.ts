@@ -1,0 +1,21 @@
+/** Guests of the organization and those who are invited. For people who manage it. */
+import { queryOptions } from '@tanstack/react-query';
+import type { GuestInvitation, Guests } from '#shared/records/guests.ts';
+import type { MemberHistory } from '#shared/vocabulary/chat.ts';
+import { apiRequest } from '#web/foundation/api.ts';
+
+export const guestsQuery = queryOptions({
+  queryKey: ['varno', 'guests'],
+  meta: { staleOn: { people: true, conversation: true } },
+  queryFn: () => apiRequest<Guests>('GET', '/guests'),
+});
+
+export type NewInvitation = { email: string; channelIds: readonly string[]; history: MemberHistory };
+
+export const inviteGuest = (invitation: NewInvitation) =>
+  apiRequest<GuestInvitation>('POST', '/guests/invitations', invitation);
+
+export const resendInvitation = (id: string) =>
+  apiRequest<GuestInvitation>('POST', `/guests/invitations/${id}/resend`);
+
+export const cancelInvitation = (id: string) => apiRequest('DELETE', `/organization/invitations/${id}`);
