@@ -297,7 +297,7 @@ export const chatTables = {
     url text not null,
     primary key (conversationId, messageKey, position)
   ) strict, without rowid;
-  create index linksOfMessage on messageLinks (messageKey);
+  create index linksInMessage on messageLinks (messageKey);
   create table unreadMessages (rowKey integer primary key) strict;     -- the index does not know them yet
   insert into unreadMessages select rowKey from messages;
   create trigger noteChatMessage after insert on messages begin
