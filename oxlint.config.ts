@@ -53,7 +53,7 @@ const layers = {
     'composer',
     'conversation',
   ],
-  tickets: ['addresses', 'reply', 'holds', 'messages', 'status', 'inbox', 'ticket'],
+  tickets: ['addresses', 'reply', 'holds', 'messages', 'status', 'inbox', 'panels', 'ticket'],
 };
 
 const forFeatures = [otherRoomByPath, noServer, noShell, noFeatureInsides, noRulesAtStart];

@@ -1,5 +1,8 @@
 import { randomUUID } from 'node:crypto';
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
 import type { BrowserContext, Page } from '@playwright/test';
+import { run, sql } from '#server/core/database.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { startServer } from './support/server.ts';
 import { expect, test } from './support/test.ts';
@@ -100,12 +103,15 @@ test('more pages than a browser has connections share one stream, and go on with
 test('over HTTP/2 a colleague’s message reaches more pages than a browser has connections', async ({
   browser,
   playwright,
-  server,
   team,
-}) => {
+}, testInfo) => {
   const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
   const tea = makeConversation([ann, ben], { name: 'tea' });
-  const secure = await startServer(server.data, { VARNO_HTTP2: '1' });
+  // A data folder belongs to one server: this one gets a copy.
+  const data = testInfo.outputPath('data');
+  mkdirSync(data);
+  run(sql`vacuum into ${join(data, 'varno.db')}`);
+  const secure = await startServer(data, { VARNO_HTTP2: '1' });
   const over = { baseURL: secure.address, ignoreHTTPSErrors: true };
   const context = await browser.newContext({
     ...over,

@@ -27,6 +27,7 @@ const keptDateFormat = (options: Intl.DateTimeFormatOptions) =>
   kept((language) => new Intl.DateTimeFormat(language, options));
 
 const mediumDate = keptDateFormat({ dateStyle: 'medium' });
+const longDate = keptDateFormat({ dateStyle: 'long' });
 const mediumDateTime = keptDateFormat({ dateStyle: 'medium', timeStyle: 'short' });
 const clock = keptDateFormat({ hour: 'numeric', minute: '2-digit' });
 const weekday = keptDateFormat({ weekday: 'short' });
@@ -43,6 +44,9 @@ const exactDecimal = kept(
 const moneyFormats = kept(() => new Map<string, Intl.NumberFormat>());
 
 export const formatDate = (time: string): string => mediumDate().format(new Date(time));
+
+/** With the month's whole name. */
+export const formatLongDate = (time: string): string => longDate().format(new Date(time));
 
 export const formatDateTime = (time: string): string => mediumDateTime().format(new Date(time));
 

@@ -98,7 +98,8 @@ export const useCategories = () => useQuery(categoriesQuery);
 
 export const rulesQuery = queryOptions({
   queryKey: ['varno', 'rules'],
-  meta: { staleOn: { settings: true } },
+  // Each tells how many tickets it has sorted.
+  meta: { staleOn: { settings: true, ticket: true } },
   queryFn: () => readList<SortingRule>('/rules'),
 });
 export const useRules = () => useQuery(rulesQuery);

@@ -1,7 +1,7 @@
 /** What the inbox and the ticket's page ask of the server. */
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { InboxWhose, Ticket, TicketListItem } from '#shared/records/tickets.ts';
-import type { InboxWhoseChange, TicketChange } from '#shared/rules/tickets.ts';
+import type { InboxWhoseChange, NewTicket, TicketChange } from '#shared/rules/tickets.ts';
 import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import { inboxWhoseQuery, ticketCountsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
@@ -64,6 +64,12 @@ export const applyTicket = (ticket: Ticket): Promise<void> => showAnswer(ticketQ
 /** After a change that failed, since the ticket is not as it was thought to be. */
 export const refreshTicket = (id: string): void => void appQueryCache.invalidateQueries(ticketQuery(id));
 
+/** Without reading it again and again. */
+export const useTicketOnce = (id: string) => useQuery({ ...ticketQuery(id), refetchInterval: false });
+
+export const createTicket = (ticket: NewTicket) => apiRequest<{ ticket: Ticket }>('POST', '/tickets', ticket);
+export const linkClient = (id: string, clientId: string) =>
+  apiRequest<Ticket>('PUT', `/tickets/${id}/client`, { clientId });
 export const changeTicket = (id: string, change: TicketChange) =>
   apiRequest<Ticket>('PATCH', `/tickets/${id}`, change);
 export const deleteTicket = (id: string) => apiRequest<Ticket>('DELETE', `/tickets/${id}`);
@@ -71,6 +77,21 @@ export const restoreTicket = (id: string) => apiRequest<Ticket>('POST', `/ticket
 
 /** These wait for the mail server, which may be slow. */
 const atMailServer = { patience: LONG_PATIENCE_MS };
+
+/** Null brings it back now. */
+export const snoozeTicket = (id: string, until: string | null) =>
+  apiRequest<Ticket>('PUT', `/tickets/${id}/snooze`, { until });
+export const addReminder = (id: string, at: string) =>
+  apiRequest<Ticket>('POST', `/tickets/${id}/reminders`, { at });
+export const removeReminder = (id: string, reminderId: string) =>
+  apiRequest<Ticket>('DELETE', `/tickets/${id}/reminders/${reminderId}`);
+export const removeGuest = (id: string, membershipId: string) =>
+  apiRequest('DELETE', `/tickets/${id}/guests/${membershipId}`);
+/** Puts the ticket's card into a conversation. */
+export const shareTicket = (
+  conversationId: string,
+  shared: { ticketId: string; text: string; clientKey: string },
+) => apiRequest('POST', `/chat/conversations/${conversationId}/messages`, shared);
 
 const messagePath = (ticketId: string, messageId: string) => `/tickets/${ticketId}/messages/${messageId}`;
 

@@ -18,5 +18,13 @@ export const routes: FeaturePages = {
       },
     },
     { path: 'tickets/:id', page: ticketPage },
+    { path: 'sorting', page: async () => (await import('./sorting/sorting-page.tsx')).SortingPage },
+  ],
+  standalone: [
+    {
+      path: '/app/tickets/:id/print/:messageId',
+      page: async () => (await import('./print/print-email-page.tsx')).PrintEmailPage,
+      needs: 'signIn',
+    },
   ],
 };

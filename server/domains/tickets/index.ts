@@ -70,6 +70,9 @@ export const domain: Domain = {
   readableFiles: (member) =>
     sql`exists (select 1 from tickets where tickets.id = fileCarriers.placeId and ${visibleTickets(member)})`,
   messageCards: { ticket: ticketCard, createdTicket: createdTicketCard },
+  chatCommands: [
+    { name: 'ticket', description: 'Make an internal ticket for the team', usageHint: 'what needs doing' },
+  ],
   routes: [
     route('GET', '/tickets', { can: 'ticket.view', query: ticketListQuery }, ({ member, query }) => ({
       data: listTickets(member, query),

@@ -1,9 +1,11 @@
 /** The lower canvas: what lies on the page, put together from tiles. */
 import { type Box, meets, widened } from '#shared/boards/item-geometry.ts';
+import { paperPalette } from '#shared/boards/paint/colours.ts';
 import { type ItemDrawOptions, outlineReach, paintItem } from '#shared/boards/paint/paint-item.ts';
 import { type Viewport } from '#shared/boards/view.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
 import { minZoom } from '#shared/vocabulary/boards.ts';
+import { drawDots, drawPaper } from './ground.ts';
 import {
   changeBetween,
   EMPTY_SCENE,
@@ -36,8 +38,16 @@ export function createItemsLayer() {
   const covered = ({ item, bounds }: Painted): Box =>
     options.selected?.has(item.id) ? widened(bounds, OUTLINE_REACH) : bounds;
 
-  function* paintArea(paper: CanvasRenderingContext2D, area: Box, scale: number): Generator<void> {
-    const dpr = options.dpr ?? 1;
+  function* paintArea(
+    paper: CanvasRenderingContext2D,
+    area: Box,
+    scale: number,
+    isOverview: boolean,
+  ): Generator<void> {
+    const { dpr = 1, dark = false } = options;
+    drawPaper(paper, area, dark);
+    // Of the small picture they would be as large as peas.
+    if (!isOverview) drawDots(paper, area, scale, dpr, dark);
     for (const known of scene.painted) {
       const one = changed.size > 0 && changed.has(known.item.id) ? changed.get(known.item.id) : known;
       if (!one || !meets(covered(one), area)) continue;
@@ -141,7 +151,7 @@ export function createItemsLayer() {
       isWaiting = !isDone;
       if (!isNew && !isMoved && !isOutdated) return;
       isOutdated = false;
-      tiles.show(target, view, scale);
+      tiles.show(target, view, scale, paperPalette(options.dark ?? false).paper);
       if (lifted) lifted = { ...lifted, picture: showLifted(target, view, scale, lifted, options) };
     },
   };

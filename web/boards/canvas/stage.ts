@@ -36,15 +36,6 @@ const READABLE_ZOOM = 0.17;
 /** Once the zoom has stood still for so long, it is painted for. */
 const REST_MS = 120;
 
-/** The paper's dots, in board units. */
-const DOT_PITCH = 22;
-/** From far away only each second one shows, or each fourth: the paper would be grey with them. */
-function dotPitch(zoom: number): number {
-  let pitch = DOT_PITCH * zoom;
-  while (pitch < 14) pitch *= 2;
-  return pitch;
-}
-
 export type StageOptions = {
   tool: BoardTool;
   editingId: string | null;
@@ -69,9 +60,8 @@ export type Stage = ReturnType<typeof createStage>;
 export function createStage(parts: Parts, first: StageOptions) {
   const { store, element, canvases, insets, onSection } = parts;
   // Shown sooner than the page around it, where the browser can.
-  const [itemsPaper, livePaper] = [canvases.items, canvases.live].map((canvas) =>
-    canvas.getContext('2d', { desynchronized: true }),
-  );
+  const itemsPaper = canvases.items.getContext('2d', { desynchronized: true, alpha: false });
+  const livePaper = canvases.live.getContext('2d', { desynchronized: true });
   const items = createItemsLayer();
   let options = first;
   let size = { w: 0, h: 0, dpr: 1 };
@@ -166,9 +156,6 @@ export function createStage(parts: Parts, first: StageOptions) {
     if (differs('viewport')) {
       changed.view = changed.live = true;
       const { x, y, z } = state.viewport;
-      const pitch = dotPitch(z);
-      element.style.backgroundSize = `${pitch}px ${pitch}px`;
-      element.style.backgroundPosition = `${-x * z}px ${-y * z}px`;
       element.dataset.view = `${Math.round(x)},${Math.round(y)},${z.toFixed(3)}`;
       if (z !== before.viewport.z) restSoon();
     }
@@ -212,6 +199,7 @@ export function createStage(parts: Parts, first: StageOptions) {
     };
     const isEmpty = isEmptyPicture(picture);
     if (!isEmpty || !isLiveEmpty) drawLiveLayer(livePaper, picture);
+    if (isEmpty !== isLiveEmpty) canvases.live.hidden = isEmpty;
     isLiveEmpty = isEmpty;
   }
 

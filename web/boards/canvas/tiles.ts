@@ -30,7 +30,12 @@ type Tile = {
 type Level = { scale: number; tiles: Map<string, Tile> };
 
 /** Paints a part of the page, and pauses after each item. */
-export type PaintArea = (context: CanvasRenderingContext2D, area: Box, scale: number) => Iterator<void>;
+export type PaintArea = (
+  context: CanvasRenderingContext2D,
+  area: Box,
+  scale: number,
+  isOverview: boolean,
+) => Iterator<void>;
 
 /** `pixels`: the part of the tile that is painted anew. */
 type Job = { tile: Tile; pixels: Box; steps: Iterator<void> };
@@ -45,7 +50,8 @@ const tileBox = ({ scale }: Level, { column, row }: Pick<Tile, 'column' | 'row'>
 function newContext(): CanvasRenderingContext2D | null {
   const canvas = document.createElement('canvas');
   canvas.width = canvas.height = TILE;
-  return canvas.getContext('2d');
+  // Nothing shines through, so they are put side by side without looking at what lies beneath.
+  return canvas.getContext('2d', { alpha: false });
 }
 
 export type Tiles = ReturnType<typeof createTiles>;
@@ -98,7 +104,6 @@ export function createTiles(paint: PaintArea) {
       tile.stale = null;
       const pixels = pixelsOf(level, tile, stale);
       draft.setTransform(1, 0, 0, 1, 0, 0);
-      draft.clearRect(0, 0, TILE, TILE);
       draft.save();
       draft.beginPath();
       draft.rect(pixels.x - BEYOND, pixels.y - BEYOND, pixels.w + 2 * BEYOND, pixels.h + 2 * BEYOND);
@@ -112,7 +117,7 @@ export function createTiles(paint: PaintArea) {
         w: (pixels.w + 2 * BEYOND) / scale,
         h: (pixels.h + 2 * BEYOND) / scale,
       };
-      return { tile, pixels, steps: paint(draft, area, scale) };
+      return { tile, pixels, steps: paint(draft, area, scale, level === overview) };
     };
     const around = { x: shown.x - shown.w / 4, y: shown.y - shown.h / 4, w: shown.w * 1.5, h: shown.h * 1.5 };
     const page = { x: 0, y: 0, w: worldWidth, h: worldHeight };
@@ -141,7 +146,6 @@ export function createTiles(paint: PaintArea) {
     draft.restore();
     tile.isReady = true;
     if (w === 0 || h === 0) return;
-    tile.context.clearRect(x, y, w, h);
     tile.context.drawImage(draft.canvas, x, y, w, h, x, y, w, h);
   }
 
@@ -236,7 +240,7 @@ export function createTiles(paint: PaintArea) {
     },
 
     /** Puts the tiles where the view has them. `scale`: pixels per board unit on the target. */
-    show: (target: CanvasRenderingContext2D, view: Viewport, scale: number) => {
+    show: (target: CanvasRenderingContext2D, view: Viewport, scale: number, paper: string) => {
       const { width, height } = target.canvas;
       const shown = shownBy(view, width, height, scale);
       const left = Math.round(view.x * scale);
@@ -250,13 +254,13 @@ export function createTiles(paint: PaintArea) {
           const y = Math.round(tile.row * size) - top;
           const w = Math.round((tile.column + 1) * size) - left - x;
           const h = Math.round((tile.row + 1) * size) - top - y;
-          target.clearRect(x, y, w, h);
           target.drawImage(tile.context.canvas, x, y, w, h);
         }
       };
-      target.clearRect(0, 0, width, height);
       const isWhole = scale === current.scale && tilesFor(current, shown).every(({ isReady }) => isReady);
       if (!isWhole) {
+        target.fillStyle = paper;
+        target.fillRect(0, 0, width, height);
         put(overview);
         if (older) put(older);
       }

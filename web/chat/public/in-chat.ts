@@ -101,6 +101,8 @@ export type Command = {
       run: (given: CommandInput) => CommandResult | Promise<CommandResult>;
     }
   | {
+      /** Why the person may not, in a sentence; nothing when they may. */
+      whyNot?: () => Promise<string | undefined>;
       /** Opens with what was typed behind the name. */
       Dialog: ComponentType<OfConversation & { text: string; onClose: () => void }>;
     }

@@ -50,6 +50,10 @@ type IconButtonProps = Omit<ComponentProps<'button'>, 'children'> & {
   size?: 'sm' | 'md';
 };
 
+/** An icon button's class, for links that look like one. */
+export const iconButtonLook = (size?: 'sm' | 'md'): string =>
+  classes(style.icon, size === 'sm' && style.iconSmall);
+
 export function IconButton({
   label,
   icon,
@@ -64,7 +68,7 @@ export function IconButton({
       {...attributes}
       type={type}
       aria-label={label}
-      className={classes(style.icon, size === 'sm' && style.iconSmall, className)}
+      className={classes(iconButtonLook(size), className)}
     >
       {icon}
     </button>

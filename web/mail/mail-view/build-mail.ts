@@ -19,6 +19,8 @@ export type BuiltMail = {
   content: HTMLElement;
   /** Pictures on the internet, shown or not. */
   remotePictures: number;
+  /** Resolves once those that came with it are there, or will not come. */
+  ownPictures: Promise<unknown>;
   /** There are earlier messages below the newest one. */
   canFold: boolean;
 };
@@ -31,7 +33,7 @@ export function buildMail(host: HTMLElement, mail: MailChoices): BuiltMail {
   const content = document.createElement('div');
   content.className = 'mail-fit';
   content.append(nodes);
-  const remotePictures = placePictures(content, styles, mail.files, mail.showPictures);
+  const { remotePictures, ownPictures } = placePictures(content, styles, mail.files, mail.showPictures);
   const { canFold } = markQuotes(content);
   if (mail.contactButtons) addContactButtons(content);
   layOutLongTexts(content);
@@ -47,5 +49,5 @@ export function buildMail(host: HTMLElement, mail: MailChoices): BuiltMail {
   root.addEventListener('click', answerClick);
   root.append(content);
   shadow.replaceChildren(root);
-  return { root, content, remotePictures, canFold };
+  return { root, content, remotePictures, ownPictures, canFold };
 }

@@ -8,14 +8,14 @@ export type MailFile = Pick<FileInfo, 'id' | 'viewable' | 'scan'>;
 
 const HIDDEN = 'is-hidden';
 
-/** Answers how many of them are on the internet. */
 export function placePictures(
   mail: HTMLElement,
   styles: CSSStyleSheet,
   files: readonly MailFile[],
   showRemote: boolean,
-): number {
+): { remotePictures: number; ownPictures: Promise<unknown> } {
   let remote = 0;
+  const own: Promise<void>[] = [];
   for (const picture of mail.querySelectorAll('img')) {
     picture.referrerPolicy = 'no-referrer';
     // Without this text, screen readers would read out the address.
@@ -24,7 +24,7 @@ export function placePictures(
     const address = remoteAddress(picture, PICTURE_MARKS.remote);
     if (fileId !== null) {
       const file = files.find(({ id }) => id === fileId);
-      void showFile(picture, file);
+      own.push(showFile(picture, file));
     } else if (address) {
       remote += 1;
       if (showRemote) picture.src = address;
@@ -37,7 +37,7 @@ export function placePictures(
     remote += 1;
     if (showRemote) showBehind(element, address, styles);
   }
-  return remote;
+  return { remotePictures: remote, ownPictures: Promise.all(own) };
 }
 
 /** Only what such a style sheet asks for goes without telling from which page: a style of the element's own would. */
@@ -62,6 +62,9 @@ async function showFile(picture: HTMLImageElement, file: MailFile | undefined): 
   const address = fileUrl(file, true);
   try {
     picture.src = nativeHost ? await nativeHost.localUrl(address) : address;
+    await new Promise<void>((resolve) => {
+      for (const end of ['load', 'error']) picture.addEventListener(end, () => resolve(), { once: true });
+    });
   } catch {
     hide();
   }

@@ -1,5 +1,5 @@
 import { Image } from 'lucide-react';
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { EMAIL_TEXT_SIZE_PX, type EmailTextSize } from '#shared/vocabulary/signatures.ts';
 import { useContactButtons } from '#web/foundation/contact/choices.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -17,15 +17,26 @@ type MailHtmlViewProps = {
   size?: EmailTextSize;
   /** Shows everything, in its own size. */
   print?: boolean;
+  /** Earlier messages are shown from the beginning. */
+  unfolded?: boolean;
+  /** Called once the pictures that came with the e-mail are there, or will not come. */
+  onShown?: () => void;
 };
 
 /** An e-mail's HTML as its sender made it, apart from the app's own page. */
-export function MailHtmlView({ html, files, size = 'medium', print = false }: MailHtmlViewProps) {
+export function MailHtmlView({
+  html,
+  files,
+  size = 'medium',
+  print = false,
+  unfolded = false,
+  onShown,
+}: MailHtmlViewProps) {
   const frame = useRef<HTMLDivElement>(null);
   const host = useRef<HTMLDivElement>(null);
-  const contactButtons = useContactButtons();
+  const contactButtons = useContactButtons() && !print;
   const [showPictures, setShowPictures] = useState(false);
-  const [showEarlier, setShowEarlier] = useState(false);
+  const [showEarlier, setShowEarlier] = useState(unfolded);
   const [mail, setMail] = useState<BuiltMail | null>(null);
   // The ticket is read again every 30 seconds: only what has really changed builds the e-mail anew.
   const shownFiles = useSameValue(files.map(({ id, viewable, scan }) => ({ id, viewable, scan })));
@@ -43,6 +54,19 @@ export function MailHtmlView({ html, files, size = 'medium', print = false }: Ma
     mail.root.classList.toggle('folded', isFolded);
     return print ? undefined : keepFitting(mail.root, mail.content);
   }, [mail, size, isFolded, print]);
+
+  const tellShown = useEffectEvent(() => onShown?.());
+  useEffect(() => {
+    let isCurrent = true;
+    const wait = async () => {
+      await mail?.ownPictures;
+      if (mail && isCurrent) tellShown();
+    };
+    void wait();
+    return () => {
+      isCurrent = false;
+    };
+  }, [mail]);
 
   function onShowPictures() {
     setShowPictures(true);

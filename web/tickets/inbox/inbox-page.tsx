@@ -7,6 +7,7 @@ import { Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { Tabs } from '#web/foundation/ui/tabs.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { NewTicketButton } from '../public/new-ticket-button.tsx';
 import type { TicketFilters } from '../queries.ts';
 import { EmptyList, NobodysTickets } from './empty-list.tsx';
 import { FilterBar } from './filter-bar.tsx';
@@ -24,7 +25,11 @@ export function InboxPage() {
   const isNarrowed = Boolean(place.search || place.category || place.mailbox || client);
   return (
     <>
-      <PageHead title={translate('Inbox')} lead={counts && inboxCountsLine(counts, whose)} />
+      <PageHead
+        title={translate('Inbox')}
+        lead={counts && inboxCountsLine(counts, whose)}
+        actions={<NewTicketButton />}
+      />
       {(byWords || client) && (
         <div className={style.notes}>
           {byWords && (

@@ -1,57 +1,49 @@
-import { useId, useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { TicketMessage } from '#shared/records/messages.ts';
-import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
-import { ContactText } from '#web/foundation/contact/contact-text.tsx';
-import { inBlocks } from '#web/foundation/long-text/in-blocks.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import look from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
 import { MailHtmlView } from '#web/mail/public/mail-view.tsx';
+import { ForwardedEmailCard } from './forwarded/forwarded-email-card.tsx';
+import { parseForwardedEmail } from './forwarded/parse-forwarded.ts';
 import style from './message-body.module.css';
+import { PlainText } from './plain-text.tsx';
 import { useEmailTextSize } from './queries.ts';
 
-export function MessageBody({ message: { html, text, via, attachments } }: { message: TicketMessage }) {
+export function MessageBody({ message }: { message: TicketMessage }) {
+  const { kind, html, text, via, attachments } = message;
   const size = useEmailTextSize();
+  const forward = useMemo(() => (kind === 'in' ? parseForwardedEmail(text) : null), [kind, text]);
+  const [asItCame, setAsItCame] = useState(false);
   if (html) {
     return (
       <div>
-        <MailHtmlView html={html} files={attachments.flatMap(({ file }) => file ?? [])} size={size} />
+        <MailHtmlView
+          html={html}
+          files={attachments.flatMap(({ file }) => file ?? [])}
+          size={size}
+          // What was forwarded is what there is to read.
+          unfolded={kind === 'in' && (forward !== null || isForwardSubject(message.subject))}
+        />
       </div>
     );
   }
-  const isFileOnly = via === 'chat' && !text && attachments.length > 0;
-  return isFileOnly ? null : <PlainText text={text} />;
-}
-
-function PlainText({ text }: { text: string }) {
-  const { fresh, earlier } = splitQuoted(text);
+  if (via === 'chat' && !text && attachments.length > 0) return null;
+  if (!forward) return <PlainText text={text} />;
   return (
     <>
-      <p dir="auto" className={classes(style.text, !fresh.trim() && look.muted)}>
-        {fresh.trim() ? <ContactText text={fresh} /> : translate('(no text)')}
-      </p>
-      {earlier && <EarlierMessages text={earlier} />}
+      {asItCame ? <PlainText text={text} /> : <ForwardedEmailCard forward={forward} />}
+      <button
+        type="button"
+        className={classes(look.link, look.small, style.toggle)}
+        onClick={() => setAsItCame(!asItCame)}
+      >
+        {asItCame ? translate('Show it tidied') : translate('Show the email as it came')}
+      </button>
     </>
   );
 }
 
-function EarlierMessages({ text: earlier }: { text: string }) {
-  const [isOpen, setOpen] = useState(false);
-  const id = useId();
-  return (
-    <div className={style.earlier}>
-      <button
-        type="button"
-        className={classes(look.link, look.small)}
-        aria-expanded={isOpen}
-        aria-controls={id}
-        onClick={() => setOpen(!isOpen)}
-      >
-        {isOpen ? translate('Hide earlier messages') : translate('Show earlier messages')}
-      </button>
-      <blockquote id={id} hidden={!isOpen} dir="auto" className={style.text}>
-        {inBlocks(earlier, (block) => block)}
-      </blockquote>
-    </div>
-  );
-}
+/** Some mail programs mark a forwarded e-mail there alone. */
+const isForwardSubject = (subject: string | null): boolean =>
+  /^\s*(?:fwd?|fw|wg|tr|rv|enc|i|vs|vb|pd|ynt|转发|轉寄)\s*[:：]/i.test(subject ?? '');

@@ -53,7 +53,12 @@ function show(message: Partial<TicketMessage>, mayReply = true): string {
   );
   return screen.getByRole('article').textContent;
 }
-const actions = () => screen.queryAllByRole('button').map(({ title, textContent }) => title || textContent);
+/** Beside printing, which every e-mail can be. */
+const actions = () =>
+  screen
+    .queryAllByRole('button')
+    .map(({ title, textContent }) => title || textContent)
+    .filter((name) => name !== 'Print');
 
 test.each<[what: string, message: Partial<TicketMessage>, text: string, actions: string[]]>([
   [

@@ -9,6 +9,7 @@ import { MessageBody } from './message-body.tsx';
 import style from './message-card.module.css';
 import { MessageHead } from './message-head.tsx';
 import { OutgoingNotes } from './outgoing-notes.tsx';
+import { PrintActions } from './print-actions.tsx';
 import { MessageReactions, ReactButton } from './reactions.tsx';
 import { canBeRecalled, RecallButton } from './recall-button.tsx';
 
@@ -28,6 +29,7 @@ export const TicketMessageCard = memo(function TicketMessageCard(card: CardProps
       <MessageHead id={headId} message={message}>
         {kind === 'in' && isEmail && mayReply && <ReactButton {...card} />}
         {mayReply && canBeRecalled(message) && <RecallButton {...card} />}
+        {isEmail && <PrintActions {...card} />}
       </MessageHead>
       <MessageBody message={message} />
       {kind === 'out' && <OutgoingNotes message={message} />}

@@ -1,5 +1,4 @@
 import { useMutation } from '@tanstack/react-query';
-import { useEffect, useRef } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { TicketChange } from '#shared/rules/tickets.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
@@ -8,6 +7,7 @@ import text from '#web/foundation/look/text.module.css';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { applyTicket, changeTicket } from '../queries.ts';
+import { useFocusBack } from '../use-focus-back.ts';
 import { CategorySelect, PrioritySelect, StatusButtons } from './choices.tsx';
 import { handOverReasonText } from './hand-over-reasons.ts';
 import { AssigneeSelect, WaitingOnSelect } from './people-choices.tsx';
@@ -64,17 +64,4 @@ export function TicketStatusPanel({ ticket }: { ticket: Ticket }) {
       )}
     </section>
   );
-}
-
-/** Controls are off while a change is saved, which takes the focus from the one in use. It gets it back. */
-function useFocusBack(isBusy: boolean): () => void {
-  const used = useRef<Element | null>(null);
-  useEffect(() => {
-    if (isBusy || document.activeElement !== document.body) return;
-    if (used.current instanceof HTMLElement) used.current.focus({ preventScroll: true });
-    used.current = null;
-  }, [isBusy]);
-  return () => {
-    used.current = document.activeElement;
-  };
 }

@@ -9,6 +9,10 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { EmailTextSizeMenu } from '../messages/text-size-menu.tsx';
+import { TicketGuestsPanel } from '../panels/guests-panel.tsx';
+import { HistoryPanel } from '../panels/history-panel.tsx';
+import { LaterPanel } from '../panels/later-panel.tsx';
+import { ShareTicket } from '../panels/share-ticket.tsx';
 import { ticketInLists, useTicket } from '../queries.ts';
 import { TicketStatusPanel } from '../status/status-panel.tsx';
 import { TicketFacts } from '../status/ticket-facts.tsx';
@@ -46,6 +50,7 @@ function Tools({ ticket }: { ticket: Ticket }) {
   return (
     <>
       <EmailTextSizeMenu />
+      {!ticket.deleted && <ShareTicket ticket={ticket} />}
       {!ticket.deleted && ticket.can.discuss && <DeleteTicket ticket={ticket} />}
     </>
   );
@@ -70,6 +75,9 @@ function Columns({ ticket }: { ticket: Ticket }) {
             {!ticket.internal && <TeamDiscussion ticketId={ticket.id} />}
             {!ticket.deleted && <TicketStatusPanel ticket={ticket} />}
             <TicketFacts ticket={ticket} />
+            <TicketGuestsPanel ticket={ticket} />
+            {!ticket.deleted && ticket.can.discuss && <LaterPanel ticket={ticket} />}
+            <HistoryPanel events={ticket.events} />
           </aside>
         </div>
       </ComposerTargetProvider>

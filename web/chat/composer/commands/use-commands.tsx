@@ -94,8 +94,14 @@ export function useCommands({ box, store, conversation, sender, people }: Given)
     } else if (!command) {
       fail(translate('/{name} is not ready here yet.', { name }));
     } else if ('Dialog' in command) {
-      const { Dialog } = command;
-      setDialog(<Dialog conversation={conversation} text={words} onClose={() => setDialog(null)} />);
+      const { Dialog, whyNot } = command;
+      try {
+        const reason = await whyNot?.();
+        if (reason) fail(reason);
+        else setDialog(<Dialog conversation={conversation} text={words} onClose={() => setDialog(null)} />);
+      } catch (error) {
+        fail(errorText(error));
+      }
     } else {
       const say = (text: string) => void sender.send({ text });
       const given = { conversation, text: words, people, tagged: written.tagged, commands: usable, say };

@@ -42,6 +42,10 @@ export const framePalette = (dark: boolean) =>
     ? { ink: '#e6dcf7', outline: '#a59bc0', tint: 0.12 }
     : { ink: '#5e566b', outline: '#8f84a3', tint: 0.45 };
 
+/** What everything lies on. */
+export const paperPalette = (dark: boolean) =>
+  dark ? { paper: '#1b1626', dots: '#3a3250' } : { paper: '#fbfaf7', dots: '#d9d1c3' };
+
 /** Black ink is light on a dark page; every other colour stays. */
 export const inkForTheme = (colour: string, dark: boolean): string =>
   dark && colour.toLowerCase() === '#111111' ? '#f1ecfa' : colour;

@@ -1,0 +1,44 @@
+import { useId, useState } from 'react';
+import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
+import { inBlocks } from '#web/foundation/long-text/in-blocks.tsx';
+import { classes } from '#web/foundation/look/classes.ts';
+import look from '#web/foundation/look/text.module.css';
+import { translate } from '#web/foundation/words.ts';
+import { FieldBlocksText } from './forwarded/field-blocks-text.tsx';
+import style from './message-body.module.css';
+
+/** What somebody wrote without HTML, with the earlier messages folded away. */
+export function PlainText({ text }: { text: string }) {
+  const { fresh, earlier } = splitQuoted(text);
+  return (
+    <>
+      {fresh.trim() ? (
+        <FieldBlocksText text={fresh} />
+      ) : (
+        <p className={classes(style.text, look.muted)}>{translate('(no text)')}</p>
+      )}
+      {earlier && <EarlierMessages text={earlier} />}
+    </>
+  );
+}
+
+function EarlierMessages({ text: earlier }: { text: string }) {
+  const [isOpen, setOpen] = useState(false);
+  const id = useId();
+  return (
+    <div className={style.earlier}>
+      <button
+        type="button"
+        className={classes(look.link, look.small)}
+        aria-expanded={isOpen}
+        aria-controls={id}
+        onClick={() => setOpen(!isOpen)}
+      >
+        {isOpen ? translate('Hide earlier messages') : translate('Show earlier messages')}
+      </button>
+      <blockquote id={id} hidden={!isOpen} dir="auto" className={style.text}>
+        {inBlocks(earlier, (block) => block)}
+      </blockquote>
+    </div>
+  );
+}
