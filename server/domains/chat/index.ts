@@ -45,7 +45,6 @@ export const domain: Domain = {
   name: 'chat',
   after: ['tickets'],
   tables: chatTables,
-  start: keepReading,
   demo: writeDemoChat,
   demoFiles: addChatFiles,
   readableFiles: readableChatFiles,
@@ -57,7 +56,12 @@ export const domain: Domain = {
           where messages.organizationId = ${organizationId}
           order by conversationId, seq`,
   },
-  start: receiveChannelMail,
+  start: () => {
+    const ends = [receiveChannelMail(), keepReading()];
+    return () => {
+      for (const end of ends) end();
+    };
+  },
   chatCommands,
   tellOfFile: tellOfChatFile,
   beginDiscussion,

@@ -84,7 +84,10 @@ export const searchRoutes = [
       const items = found.flatMap((message) => {
         const urls = links.get(message.rowKey) ?? [];
         // The address of one link says nothing of the others.
-        const said = urls.reduce((said, url) => said.replaceAll(folded(url), ' '), message.said);
+        const said = urls.reduce(
+          (said, url) => said.replaceAll(folded(url.replace(/^https?:\/\//i, '')), ' '),
+          message.said,
+        );
         return urls.flatMap((url) =>
           hasAll(words, { ...message, said }, url) ? { message, thing: url } : [],
         );
