@@ -54,7 +54,18 @@ const layers = {
     'composer',
     'conversation',
   ],
-  tickets: ['addresses', 'reply', 'holds', 'messages', 'status', 'inbox', 'panels', 'ticket'],
+  tickets: [
+    'addresses',
+    'reply',
+    'holds',
+    'messages',
+    'status',
+    'picking',
+    'emails',
+    'inbox',
+    'panels',
+    'ticket',
+  ],
 };
 
 const forFeatures = [otherRoomByPath, noServer, noShell, noFeatureInsides, noRulesAtStart];
