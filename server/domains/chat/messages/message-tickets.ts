@@ -12,7 +12,7 @@ import { writerName } from '#shared/vocabulary/chat-messages.ts';
 import { discussionOf } from '../conversations/discussions.ts';
 import { addMessage } from '../public/add-message.ts';
 import { addCard } from '../public/cards.ts';
-import { tellOfMessage } from '../public/news.ts';
+import { tellOfChange } from '../public/news.ts';
 import { wholeMessage } from './messages.ts';
 
 const CARD = 'createdTicket';
@@ -52,6 +52,6 @@ function makeTicket(member: Member, message: ChatMessage, ticket: MessageTicket)
   });
   run(sql`delete from messageCards where messageId = ${message.id} and name = ${CARD}`);
   addCard({ id: message.id, organizationId }, { name: CARD, recordId: ticketId });
-  tellOfMessage(message);
+  tellOfChange(message);
   return ticketId;
 }
