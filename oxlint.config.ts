@@ -50,10 +50,22 @@ const layers = {
     'channels',
     'sidebar',
     'message-dialogs',
+    'find',
     'composer',
     'conversation',
   ],
-  tickets: ['addresses', 'reply', 'holds', 'messages', 'status', 'inbox', 'panels', 'ticket'],
+  tickets: [
+    'addresses',
+    'reply',
+    'holds',
+    'messages',
+    'status',
+    'picking',
+    'emails',
+    'inbox',
+    'panels',
+    'ticket',
+  ],
 };
 
 const forFeatures = [otherRoomByPath, noServer, noShell, noFeatureInsides, noRulesAtStart];

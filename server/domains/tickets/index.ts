@@ -16,7 +16,7 @@ import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import type { InboxWhose } from '#shared/records/tickets.ts';
 import { customerSuggestQuery } from '#shared/rules/emails.ts';
-import { inboxWhoseRule, ticketBulkRule, ticketListQuery } from '#shared/rules/tickets.ts';
+import { inboxWhoseRule, sentListQuery, ticketBulkRule, ticketListQuery } from '#shared/rules/tickets.ts';
 import { writeDemoTickets } from './demo/tickets.ts';
 import { changeMany } from './inbox/bulk.ts';
 import { categoriesFor } from './inbox/categories.ts';
@@ -24,6 +24,7 @@ import { ticketCounts } from './inbox/counts.ts';
 import { suggestCustomers } from './inbox/customers.ts';
 import { savedWhose, saveWhose } from './inbox/inbox-whose.ts';
 import { listTickets } from './inbox/list.ts';
+import { listSent } from './inbox/sent.ts';
 import { takeMail } from './messages/incoming-mail.ts';
 import { messageRoutes } from './messages/message-routes.ts';
 import { emailPdfRoute } from './print/email-pdf.ts';
@@ -87,6 +88,9 @@ export const domain: Domain = {
       '/tickets/:ticket',
       { can: 'ticket.view', sees: { ticket: visibleTicket } },
       ({ member, ticket }) => ticketFor(member, ticket.id),
+    ),
+    route('GET', '/sent', { can: 'ticket.view', query: sentListQuery }, ({ member, query }) =>
+      listSent(member, query),
     ),
     route('GET', '/categories', {}, ({ member }) => ({ data: categoriesFor(member) })),
     route('GET', '/inbox-whose', {}, ({ member }) => savedWhose(member) ?? unsaved),
