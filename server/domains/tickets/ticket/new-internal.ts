@@ -2,10 +2,8 @@
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
 import { get, sql, write } from '#server/core/database.ts';
-import { forbidden } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { needFiles } from '#server/domains/files/public/access.ts';
-import { mayCreateTickets } from '#server/domains/settings/public/vavado-settings.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { type NewTicket, newTicketRule } from '#shared/rules/tickets.ts';
 import { openInternalTicket } from '../public/internal-ticket.ts';
@@ -27,15 +25,11 @@ const madeBefore = (member: Member, ticket: NewTicket): string | undefined =>
   get<{ id: string }>(sql`select id from tickets where madeBy = ${madeBy(member, ticket)}`)?.id;
 
 function makeTicket(member: Member, ticket: NewTicket): string {
-  if (!mayCreateTickets(member)) {
-    throw forbidden('Making internal tickets is limited to chosen people in this vavado.');
-  }
-  const { subject, details, fileIds, assigneeMembershipId: assigneeId = null, categoryId, priority } = ticket;
+  const { subject, details, fileIds, assigneeMembershipId, categoryId, priority } = ticket;
   needFiles(member, fileIds);
   const id = openInternalTicket(
     member,
-    { subject, priority, assigneeId, madeBy: madeBy(member, ticket) },
-    'assigneeMembershipId',
+    { subject, assigneeMembershipId, priority, madeBy: madeBy(member, ticket) },
     'inbox',
   );
   if (categoryId) setCategory(id, categoryId, { actorId: member.membershipId });
