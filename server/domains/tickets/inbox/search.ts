@@ -1,4 +1,4 @@
-import { joinSql, type Sql, sql } from '#server/core/database.ts';
+import { all, joinSql, type Sql, sql } from '#server/core/database.ts';
 import { MESSAGE_ROWS } from '../tables.ts';
 
 /**
@@ -30,6 +30,31 @@ export function messagesFound(search: string): Sql {
   );
 }
 
+/** So few are found sooner than the latest are gone through until enough of them match. */
+const FEW = 2000;
+
+/** The `rowKey` of every message that the search can be about, when one of its words is rare enough; else nothing. */
+export function fewMessages(organizationId: string, search: string): number[] | undefined {
+  for (const word of wordsOf(search).filter((one) => Array.from(one).length >= 3)) {
+    const keys = (query: Sql) => all<{ key: number }>(query).map(({ key }) => key);
+    const own = keys(sql`select rowid as key from messageWords
+        where messageWords match ${`${quoted(word)}*`} limit ${FEW}`);
+    const tickets = [
+      ...keys(sql`select rowid as key from ticketNames where ticketNames match ${quoted(word)} limit ${FEW}`),
+      ...numbered(word).flatMap((isIt) =>
+        keys(sql`select rowKey as key from tickets where organizationId = ${organizationId} and ${isIt}`),
+      ),
+    ];
+    if (own.length >= FEW || tickets.length >= FEW) continue;
+    const theirs = keys(
+      sql`select rowKey as key from json_each(${JSON.stringify(tickets)}) cross join ticketMessages
+          on rowKey between value * ${MESSAGE_ROWS} and value * ${MESSAGE_ROWS} + ${MESSAGE_ROWS - 1}`,
+    );
+    return [...new Set([...own, ...theirs])];
+  }
+  return undefined;
+}
+
 /** The same for the names and addresses of customers alone. */
 export function customersFound(search: string): Sql {
   const words = wordsOf(search);
@@ -47,7 +72,7 @@ const wordsOf = (search: string) =>
   [...new Set(search.split(/[\s\p{Cc}]+/u).filter(Boolean))].slice(0, MOST_WORDS);
 const everyOne = (conditions: readonly Sql[]) => joinSql([sql`true`, ...conditions], ' and ');
 
-const names = sql`concat_ws(' ', subject, customerName, customerEmail, clientName)`;
+const names = sql`concat_ws(' ', tickets.subject, customerName, customerEmail, clientName)`;
 
 /** The index knows names by their groups of three characters. */
 function named(word: string, within = names, column = ''): Sql {
