@@ -30,29 +30,39 @@ export function messagesFound(search: string): Sql {
   );
 }
 
-/** So few are found sooner than the latest are gone through until enough of them match. */
-const FEW = 2000;
+/** So few tickets are read sooner than the latest messages are gone through until enough of them match. */
+const FEW = 300;
 
-/** The `rowKey` of every message that the search can be about, when one of its words is rare enough; else nothing. */
-export function fewMessages(organizationId: string, search: string): number[] | undefined {
+const keysOf = (query: Sql) => all<{ key: number }>(query).map(({ key }) => key);
+
+/** The `rowKey` of each message of the tickets for which the condition holds, unless they are many. */
+export function messagesOfFew(condition: Sql): number[] | undefined {
+  return messagesOn(keysOf(sql`select rowKey as key from tickets where ${condition} limit ${FEW}`));
+}
+
+/** The same for messages that a search can be about: one rare word is enough. */
+export function messagesOfRareWord(organizationId: string, search: string): number[] | undefined {
   for (const word of wordsOf(search).filter((one) => Array.from(one).length >= 3)) {
-    const keys = (query: Sql) => all<{ key: number }>(query).map(({ key }) => key);
-    const own = keys(sql`select rowid as key from messageWords
-        where messageWords match ${`${quoted(word)}*`} limit ${FEW}`);
-    const tickets = [
-      ...keys(sql`select rowid as key from ticketNames where ticketNames match ${quoted(word)} limit ${FEW}`),
-      ...numbered(word).flatMap((isIt) =>
-        keys(sql`select rowKey as key from tickets where organizationId = ${organizationId} and ${isIt}`),
-      ),
-    ];
-    if (own.length >= FEW || tickets.length >= FEW) continue;
-    const theirs = keys(
-      sql`select rowKey as key from json_each(${JSON.stringify(tickets)}) cross join ticketMessages
-          on rowKey between value * ${MESSAGE_ROWS} and value * ${MESSAGE_ROWS} + ${MESSAGE_ROWS - 1}`,
+    const own = keysOf(sql`select rowid as key from messageWords
+        where messageWords match ${`${quoted(word)}*`} limit ${FEW * 10}`);
+    const named = keysOf(
+      sql`select rowid as key from ticketNames where ticketNames match ${quoted(word)} limit ${FEW}`,
     );
-    return [...new Set([...own, ...theirs])];
+    const numbers = numbered(word).flatMap((isIt) =>
+      keysOf(sql`select rowKey as key from tickets where organizationId = ${organizationId} and ${isIt}`),
+    );
+    const theirs = own.length < FEW * 10 ? messagesOn([...named, ...numbers]) : undefined;
+    if (theirs) return [...new Set([...own, ...theirs])];
   }
   return undefined;
+}
+
+function messagesOn(tickets: readonly number[]): number[] | undefined {
+  if (tickets.length >= FEW) return undefined;
+  return keysOf(
+    sql`select rowKey as key from json_each(${JSON.stringify(tickets)}) cross join ticketMessages
+        on rowKey between value * ${MESSAGE_ROWS} and value * ${MESSAGE_ROWS} + ${MESSAGE_ROWS - 1}`,
+  );
 }
 
 /** The same for the names and addresses of customers alone. */

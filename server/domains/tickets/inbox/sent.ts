@@ -6,7 +6,7 @@ import type { Delivery } from '#shared/records/messages.ts';
 import type { SentListQuery } from '#shared/rules/tickets.ts';
 import { previewOf } from '../messages/messages.ts';
 import { visibleTickets } from '../public/access.ts';
-import { fewMessages, messagesFound } from './search.ts';
+import { messagesFound, messagesOfFew, messagesOfRareWord } from './search.ts';
 
 type Row = {
   id: string;
@@ -29,16 +29,16 @@ type Row = {
 /** Of the tickets that the person sees, the latest first. */
 export function listSent(member: Member, { mailbox, q, cursor, limit }: SentListQuery): SentEmails {
   const [at, id] = cursor?.split('_') ?? [];
-  const few = q ? fewMessages(member.organizationId, q) : undefined;
+  const isSeen = sql`${visibleTickets(member)} and ${mailbox ? sql`tickets.mailboxId = ${mailbox}` : sql`true`}`;
+  const few = messagesOfFew(isSeen) ?? (q ? messagesOfRareWord(member.organizationId, q) : undefined);
   const messages = few
     ? sql`${anyOf(few)} as few cross join ticketMessages on ticketMessages.rowKey = few.value`
     : sql`ticketMessages`;
   const conditions = [
     // As the index `sentEmails` has them.
     sql`ticketMessages.organizationId = ${member.organizationId} and kind = 'out' and via = 'email' and autoReply = 0`,
-    visibleTickets(member),
+    isSeen,
     ...(at && id ? [sql`(ticketMessages.at, ticketMessages.id) < (${at}, ${id})`] : []),
-    ...(mailbox ? [sql`tickets.mailboxId = ${mailbox}`] : []),
     ...(q ? [messagesFound(q)] : []),
   ];
   const rows = all<Row>(
