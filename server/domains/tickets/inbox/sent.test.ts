@@ -39,8 +39,8 @@ test('sent e-mails come newest first, page by page, to those who see their ticke
   });
   // By a word of its own, of its ticket's or of the customer's, however short, and by the number.
   expect(await texts('q=copy')).toEqual(['A copy of this went too']);
-  for (const q of ['ox', 'yoke', 'helen old', '%232 days'])
-    expect(await texts(`q=${q}`)).toHaveLength(q.includes(' ') ? 1 : 2);
+  const found = ['ox', 'yoke', 'helen old', '%232 days'].map((q) => texts(`q=${q}`));
+  expect((await Promise.all(found)).map(({ length }) => length)).toEqual([2, 2, 1, 1]);
   expect(await texts('q=only')).toEqual([]);
   expect(await texts(`mailbox=${office}`, ann)).toHaveLength(2);
 });
