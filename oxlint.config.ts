@@ -39,8 +39,33 @@ const noRulesAtStart = {
 
 /** Folders of a feature that stand on each other: each uses those before it, never those after it. */
 const layers = {
-  chat: ['data', 'links', 'reactions', 'rows', 'list', 'scheduled', 'channels', 'composer', 'conversation'],
-  tickets: ['addresses', 'reply', 'holds', 'messages', 'status', 'inbox', 'panels', 'ticket'],
+  chat: [
+    'data',
+    'links',
+    'gifs',
+    'reactions',
+    'rows',
+    'list',
+    'scheduled',
+    'channels',
+    'sidebar',
+    'message-dialogs',
+    'find',
+    'composer',
+    'conversation',
+  ],
+  tickets: [
+    'addresses',
+    'reply',
+    'holds',
+    'messages',
+    'status',
+    'picking',
+    'emails',
+    'inbox',
+    'panels',
+    'ticket',
+  ],
 };
 
 const forFeatures = [otherRoomByPath, noServer, noShell, noFeatureInsides, noRulesAtStart];

@@ -26,6 +26,11 @@ const PATHS = [
   '/tickets?view=all&q=dog%20gloves&match=words',
   '/tickets?view=all&q=steals&match=words',
   '/tickets/TICKET',
+  '/sent',
+  '/sent?mailbox=MAILBOX',
+  '/sent?q=boiler',
+  '/sent?q=dog%20gloves',
+  '/sent?q=no-such-word',
 ];
 
 const data = seedBusyCompany();

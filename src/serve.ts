@@ -3,8 +3,8 @@ import { stat } from 'node:fs/promises';
 import { extname, join, sep } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { type DesktopCapturerSource, desktopCapturer, net, protocol, session } from 'electron';
-import { PAGE_POLICY } from '#shared/page-policy.ts';
-import { forward } from './api.ts';
+import { originsAmong, type PageSources, pagePolicy } from '#shared/page-policy.ts';
+import { forward, varnoFetch } from './api.ts';
 import { fromApp, WWW } from './app-pages.ts';
 import { setBadge } from './badge.ts';
 import { tellMainPage } from './main-window.ts';
@@ -41,9 +41,27 @@ async function serveFile(urlPath: string): Promise<Response> {
   if (extname(file) !== '.html') return answer;
   const headers = {
     'content-type': 'text/html; charset=utf-8',
-    'content-security-policy': [...PAGE_POLICY, "frame-ancestors 'self'"].join('; '),
+    'content-security-policy': pagePolicy(await pageSources()),
   };
   return new Response(answer.body, { headers });
+}
+
+/** Pages do not wait longer for a server that does not answer. */
+const LONGEST_WAIT_MS = 2000;
+
+let lastSources: PageSources = { connect: [], pictures: [] };
+
+/** From where pages may load GIFs: the server's settings say so, and its last word holds while it is away. */
+async function pageSources(): Promise<PageSources> {
+  try {
+    const signal = AbortSignal.timeout(LONGEST_WAIT_MS);
+    const answer = await varnoFetch('/api/page-sources', { token: null, signal });
+    const { connect = [], pictures = [] } = (await answer.json()) as Partial<PageSources>;
+    if (answer.ok) lastSources = { connect: originsAmong(connect), pictures: originsAmong(pictures) };
+  } catch {
+    // Everything but the GIFs works without it.
+  }
+  return lastSources;
 }
 
 /** A file of the folder. A path without a file of its own is a place inside the application. */

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { BrowserContext, Page } from '@playwright/test';
-import { run, sql } from '#server/core/database.ts';
+import { get, sql } from '#server/core/database.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { startServer } from './support/server.ts';
 import { expect, test } from './support/test.ts';
@@ -110,7 +110,7 @@ test('over HTTP/2 a colleague’s message reaches more pages than a browser has 
   // A data folder belongs to one server: this one gets a copy.
   const data = testInfo.outputPath('data');
   mkdirSync(data);
-  run(sql`vacuum into ${join(data, 'varno.db')}`);
+  get(sql`vacuum into ${join(data, 'varno.db')}`);
   const secure = await startServer(data, { VARNO_HTTP2: '1' });
   const over = { baseURL: secure.address, ignoreHTTPSErrors: true };
   const context = await browser.newContext({

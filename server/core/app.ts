@@ -3,9 +3,10 @@ import { join } from 'node:path';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { Hono } from 'hono';
 import { compress } from 'hono/compress';
-import { PAGE_POLICY } from '#shared/page-policy.ts';
+import { pagePolicy } from '#shared/page-policy.ts';
 import { rememberCaller } from './callers.ts';
 import type { Domain } from './domain.ts';
+import { pageSources } from './page-sources.ts';
 import { settings } from './settings.ts';
 
 /** What the web server knows of where a request comes from. */
@@ -25,6 +26,8 @@ export function createApp(domains: readonly Domain[], pages: string) {
       return answer(c.req.raw, c.req.param() as Record<string, string>);
     });
   }
+  // The desktop app, which has the pages itself, asks before it shows them.
+  app.get('/api/page-sources', (c) => c.json(pageSources()));
   app.all('/api/*', (c) =>
     c.json({ error: { code: 'not_found', message: 'There is nothing at this address.', details: [] } }, 404),
   );
@@ -32,7 +35,7 @@ export function createApp(domains: readonly Domain[], pages: string) {
   app.use(compress());
   app.use(async (c, next) => {
     await next();
-    c.header('content-security-policy', contentPolicy);
+    c.header('content-security-policy', pagePolicy(pageSources(), settings.embedAncestors));
     c.header('x-content-type-options', 'nosniff');
     c.header('referrer-policy', 'same-origin');
     // The names of built files hold their content's hash.
@@ -51,7 +54,3 @@ export function createApp(domains: readonly Domain[], pages: string) {
   });
   return app;
 }
-
-const contentPolicy = [...PAGE_POLICY, `frame-ancestors 'self' ${settings.embedAncestors.join(' ')}`].join(
-  '; ',
-);

@@ -11,6 +11,8 @@ export type MessageCard<Shown> = {
   read: (reader: Member, recordIds: readonly string[]) => ReadonlyMap<string, Shown>;
   /** It stands in place of the text, which is not edited then. */
   inPlaceOfText?: true;
+  /** It goes along when the message is forwarded. Only for what each reader sees by rights of their own. */
+  isForwarded?: true;
   /** How people post it. Absent where only the server itself does, with `addMessage`. */
   post?: CardPost;
 };

@@ -31,6 +31,20 @@ export async function asJpeg(path: string): Promise<Uint8Array> {
   }
 }
 
+/** A PNG or JPEG no larger than the box, in its own format. Nothing when it is anything else. */
+export async function smallPicture(
+  path: string,
+  box: { width: number; height: number },
+): Promise<{ type: 'png' | 'jpeg'; width: number; height: number; content: Uint8Array } | undefined> {
+  const given = sharp(path, { limitInputPixels: box.width * box.height });
+  const { format, width, height } = await given.metadata().catch(() => ({ format: '', width: 0, height: 0 }));
+  const isSmall = width > 0 && width <= box.width && height <= box.height;
+  if (!isSmall || (format !== 'png' && format !== 'jpeg')) return undefined;
+  const anew = format === 'png' ? given.png() : given.jpeg({ quality: 90 });
+  const content = await anew.toBuffer().catch(() => undefined);
+  return content && { type: format, width, height, content };
+}
+
 /**
  * The picture in the file as pages show it, with sides of at most so many pixels. Photos stay JPEG; everything else
  * becomes WebP, which keeps what is see-through and what moves. Nothing when the file holds no picture.

@@ -28,6 +28,15 @@ export const settings = {
     imap: process.env.VARNO_MAIL_IMAP ?? '',
     smtp: process.env.VARNO_MAIL_SMTP ?? '',
   },
+  /**
+   * The service in which people look for GIFs: the address of its API, this company's key there, and origins of its
+   * pictures besides its usual ones, separated by spaces. Without an address the server has a few GIFs of its own.
+   */
+  gifs: {
+    api: (process.env.VARNO_GIF_API ?? '').replace(/\/+$/, ''),
+    key: process.env.VARNO_GIF_KEY ?? '',
+    hosts: (process.env.VARNO_GIF_HOSTS ?? '').split(/\s+/).filter(Boolean),
+  },
   /** Who sends the app's own e-mails, such as invitations. Without a server they lie in the development outbox. */
   appMail: {
     address: process.env.VARNO_APP_MAIL_ADDRESS || 'no-reply@varno.localhost',

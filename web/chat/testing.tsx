@@ -66,11 +66,15 @@ export const messageWith = ({ can, ...more }: Given<ChatMessage> = {}): ChatMess
   links: [],
   replyCount: 0,
   lastReplyAt: null,
-  can: { pin: false, edit: false, delete: false, ...can },
+  can: { pin: false, edit: false, delete: false, makeTicket: false, ...can },
   ...more,
 });
 
-const me = { membership: { id: 'ann', permissions: [] }, organizations: [] } as unknown as Me;
+const me = {
+  user: { id: 'ann', displayName: 'Ann' },
+  membership: { id: 'ann', permissions: [] },
+  organizations: [],
+} as unknown as Me;
 
 /** Shows a part of team chat to Ann. */
 export function renderInChat(part: ReactElement) {

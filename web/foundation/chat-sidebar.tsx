@@ -29,12 +29,13 @@ export function ConversationIcon({ conversation }: { conversation: Pick<Conversa
   return kind === 'ticket' ? <TicketIcon /> : <MessageCircle />;
 }
 
-/** The newest message first. */
-export function unreadConversations({ channels, direct }: ChatSidebar): Conversation[] {
+export const unreadConversations = ({ channels, direct }: ChatSidebar): Conversation[] =>
+  newestFirst([...channels, ...direct].filter(({ unread }) => unread > 0));
+
+/** By their last message. Those without one come last. */
+export function newestFirst(conversations: readonly Conversation[]): Conversation[] {
   const time = ({ lastMessageAt }: Conversation) => lastMessageAt ?? '';
-  return [...channels, ...direct]
-    .filter(({ unread }) => unread > 0)
-    .toSorted((a, b) => (time(a) === time(b) ? 0 : time(a) < time(b) ? 1 : -1));
+  return conversations.toSorted((a, b) => (time(a) === time(b) ? 0 : time(a) < time(b) ? 1 : -1));
 }
 
 export type SidebarSections = {

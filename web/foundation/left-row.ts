@@ -1,4 +1,5 @@
 /** The row by which a person left a list: who comes back finds it where it was on the screen, marked. */
+import { useCallback } from 'react';
 import { useLocation } from 'react-router';
 
 /** By the entries of the history. The same list opened anew begins at its top. */
@@ -9,7 +10,10 @@ export function useLeftRow(): { id: string | undefined; leave: (row: Element) =>
   const { key } = useLocation();
   return {
     id: left.get(key)?.id,
-    leave: (row) => void left.set(key, { id: row.id, top: row.getBoundingClientRect().top }),
+    leave: useCallback(
+      (row: Element) => void left.set(key, { id: row.id, top: row.getBoundingClientRect().top }),
+      [key],
+    ),
   };
 }
 

@@ -1,4 +1,7 @@
+import type { Conversation } from '#shared/records/chat.ts';
+import type { NamedPerson } from '#shared/records/people.ts';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
+import type { ContactKind } from './contact/calling-apps.ts';
 
 /** What the phone app gives its pages, installed before the first screen. */
 export type NativeHost = {
@@ -15,6 +18,11 @@ export type NativeHost = {
   mediaUrl?: (address: string) => Promise<string>;
   /** Offers a stored file through the system's share sheet. */
   openFile: (address: string, name: string) => Promise<void>;
+  /** The business phone apps beside this one, and opening one with a number (a `tel:` address). */
+  texting?: {
+    apps: (kind: ContactKind) => Promise<PhoneApp[]>;
+    open: (kind: ContactKind, app: PhoneApp, tel: string) => Promise<boolean>;
+  };
   /** The same for a file of the page's own. */
   shareLocal: (file: File) => Promise<void>;
   /**
@@ -29,7 +37,18 @@ export type NativeHost = {
   keepMedia: (address: string, extension: string) => Promise<void>;
   /** The system's own way to draw on a file, where it has one. Nothing comes back when nothing was drawn. */
   markUp?: (address: string, name: string) => Promise<File | undefined>;
+  /** The system suggests the conversation whenever somebody shares something. */
+  remember?: (conversation: SuggestedConversation) => Promise<void>;
   shrinkVideo?: (video: File, how: ShrinkVideo) => Promise<{ file?: File; size: number }>;
+};
+
+export type PhoneApp = { id: string; name: string };
+
+/** `people`: the others in it. */
+export type SuggestedConversation = Pick<Conversation, 'title' | 'kind'> & {
+  orgId?: string;
+  conversationId: string;
+  people: readonly NamedPerson[];
 };
 
 /** No file comes back when even the small copy is larger than `maxBytes`. */

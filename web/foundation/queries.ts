@@ -127,6 +127,14 @@ export const savedRepliesQuery = queryOptions({
 });
 export const useSavedReplies = () => useQuery(savedRepliesQuery);
 
+export const myRepliesQuery = queryOptions({
+  queryKey: ['varno', 'my-replies'],
+  meta: { staleOn: {} },
+  queryFn: () => readList<SavedReply>('/my-replies'),
+});
+/** The person's own saved replies. Nothing for guests. */
+export const useMyReplies = () => useQuery({ ...myRepliesQuery, enabled: !useIsGuest() });
+
 export const vavadoSettingsQuery = queryOptions({
   queryKey: ['varno', 'settings'],
   meta: { staleOn: { settings: true, people: true } },

@@ -6,6 +6,10 @@ export const routes: FeaturePages = {
   ],
   standalone: [
     {
+      path: '/locked-emails/:key',
+      page: async () => (await import('./locked-email/locked-email-page.tsx')).LockedEmailPage,
+    },
+    {
       path: '/email-files/:key',
       page: async () => (await import('./email-files/email-files-page.tsx')).EmailFilesPage,
     },

@@ -18,6 +18,10 @@ export const inChat: InChat = {
         card.visible && event.type === 'ticket' && [event.ticketId, ...(event.more ?? [])].includes(card.id),
       Card: onDemand(async () => (await import('./ticket/chat-ticket-card.tsx')).ChatTicketCard),
     },
+    createdTicket: {
+      place: 'foot',
+      Card: onDemand(async () => (await import('./ticket/created-ticket.tsx')).CreatedTicketLine),
+    },
   },
   commands: {
     ticket: {

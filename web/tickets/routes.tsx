@@ -18,6 +18,10 @@ export const routes: FeaturePages = {
       },
     },
     { path: 'tickets/:id', page: ticketPage },
+    {
+      path: 'saved-replies',
+      page: async () => (await import('./saved-replies/saved-replies-page.tsx')).SavedRepliesPage,
+    },
     { path: 'sorting', page: async () => (await import('./sorting/sorting-page.tsx')).SortingPage },
   ],
   standalone: [

@@ -1,11 +1,26 @@
-/** What pages may load, for all who serve them. */
-export const PAGE_POLICY: readonly string[] = [
-  "default-src 'self'",
-  // What decodes the pictures of scanned pages. It allows no script that comes as a text.
-  "script-src 'self' 'wasm-unsafe-eval'",
-  "img-src 'self' data: blob: https:",
-  "media-src 'self' blob:",
-  "style-src 'self' 'unsafe-inline'",
-  "object-src 'none'",
-  "base-uri 'none'",
-];
+/** GET /api/page-sources: where pages may find GIFs besides their own server, as origins. */
+export type PageSources = { connect: string[]; pictures: string[] };
+
+/** What pages may load, for all who serve them. `holders`: origins whose pages may hold them in a frame. */
+export const pagePolicy = ({ connect, pictures }: PageSources, holders: readonly string[] = []): string =>
+  [
+    "default-src 'self'",
+    // What decodes the pictures of scanned pages. It allows no script that comes as a text.
+    "script-src 'self' 'wasm-unsafe-eval'",
+    ["connect-src 'self'", ...connect],
+    ["img-src 'self' data: blob: https:", ...pictures],
+    "media-src 'self' blob:",
+    "style-src 'self' 'unsafe-inline'",
+    "object-src 'none'",
+    "base-uri 'none'",
+    ["frame-ancestors 'self'", ...holders],
+  ]
+    .map((rule) => [rule].flat().join(' '))
+    .join('; ');
+
+/** Only the origins among them: anything else could change what the policy says. */
+export const originsAmong = (addresses: readonly unknown[]): string[] =>
+  addresses.flatMap((address) => {
+    const url = typeof address === 'string' ? URL.parse(address) : null;
+    return url && /^https?:$/.test(url.protocol) ? url.origin : [];
+  });

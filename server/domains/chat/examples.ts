@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
 import { insert, write } from '#server/core/database.ts';
-import type { Examples } from '#server/core/testing.ts';
+import { type Examples, makePerson } from '#server/core/testing.ts';
 import { addMessage } from './public/add-message.ts';
 import { makeConversation } from './public/testing.ts';
 
@@ -24,5 +24,15 @@ export const examples: Examples = {
       write(() => insert('scheduledMessages', { id, organizationId, conversationId, authorId, ...columns }));
       return id;
     },
+    '/chat/groups/:group': ({ organizationId, membershipId }) => {
+      const id = randomUUID();
+      write(() =>
+        insert('channelGroups', { id, organizationId, membershipId, name: 'Clients', position: 1 }),
+      );
+      return id;
+    },
+  },
+  team: {
+    '/chat/speed-dial/:person': ({ organizationId }) => makePerson(organizationId, 'Cleo').membershipId,
   },
 };

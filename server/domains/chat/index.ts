@@ -22,15 +22,22 @@ import { beginDiscussion, discussionRoutes, eraseDiscussion } from './conversati
 import { memberRoutes, tellOfLeaving } from './conversations/members.ts';
 import { writeDemoChat } from './demo/conversations.ts';
 import { addChatFiles } from './demo/files.ts';
+import { gifRoutes } from './gifs.ts';
 import { draftRoutes } from './messages/drafts.ts';
 import { readableChatFiles, tellOfChatFile } from './messages/files.ts';
+import { forwardingRoutes } from './messages/forwarding.ts';
 import { messageChangeRoutes } from './messages/message-changes.ts';
+import { messageTicketRoutes } from './messages/message-tickets.ts';
 import { messageRoutes } from './messages/messages.ts';
 import { postingRoutes } from './messages/posting.ts';
 import { reactionRoutes } from './messages/reaction-routes.ts';
 import { scheduledRoutes } from './messages/scheduled.ts';
 import { threadRoutes } from './messages/threads.ts';
 import { sidebarRoutes } from './public/sidebar.ts';
+import { keepReading } from './search/reading.ts';
+import { searchRoutes } from './search/search.ts';
+import { groupRoutes } from './sidebar/groups.ts';
+import { speedDialRoutes } from './sidebar/speed-dial.ts';
 import { chatTables } from './tables.ts';
 import { tagRoutes } from './tags/tag-routes.ts';
 
@@ -49,7 +56,12 @@ export const domain: Domain = {
           where messages.organizationId = ${organizationId}
           order by conversationId, seq`,
   },
-  start: receiveChannelMail,
+  start: () => {
+    const ends = [receiveChannelMail(), keepReading()];
+    return () => {
+      for (const end of ends) end();
+    };
+  },
   chatCommands,
   tellOfFile: tellOfChatFile,
   beginDiscussion,
@@ -59,14 +71,20 @@ export const domain: Domain = {
   },
   routes: [
     ...sidebarRoutes,
+    ...groupRoutes,
+    ...speedDialRoutes,
     ...channelRoutes,
     ...directRoutes,
     ...discussionRoutes,
     ...memberRoutes,
     ...attentionRoutes,
     ...messageRoutes,
+    ...gifRoutes,
     ...postingRoutes,
     ...messageChangeRoutes,
+    ...forwardingRoutes,
+    ...searchRoutes,
+    ...messageTicketRoutes,
     ...reactionRoutes,
     ...threadRoutes,
     ...draftRoutes,

@@ -3,6 +3,8 @@
  *
  * public/      whose tickets a person sees (access.ts); each e-mail by its Message-ID (emails.ts); `sendEmail`, over
  *              SMTP or into the development outbox; files that go as a link, since they are too large for an e-mail
+ *              locked-emails.ts: those that are read behind a password
+ * signatures/  what people end their e-mails with, and the company's logo in it
  * connecting/  the mail servers of a mailbox, and providers' consent
  * reading/     imap-connections.ts → imap-inbox.ts → take-in.ts, which reads an e-mail with read-mail.ts and
  *              clean-html.ts and gives it to the areas that take mail. Pretended mail joins at take-in.ts
@@ -22,8 +24,11 @@ import { visibleMailbox } from './public/access.ts';
 import { assignmentRoute } from './public/assignment.ts';
 import { codeRoutes } from './public/codes.ts';
 import { fileLinkRoutes } from './public/file-links.ts';
+import { lockedEmailRoutes } from './public/locked-emails.ts';
 import { startReadingMail } from './reading/imap-connections.ts';
 import { takePretendMail } from './reading/pretend-mail.ts';
+import { logoRoutes } from './signatures/logo.ts';
+import { signatureRoutes } from './signatures/personal.ts';
 import { mailTables } from './tables.ts';
 
 /** With its pictures. */
@@ -67,5 +72,8 @@ export const domain: Domain = {
     assignmentRoute,
     ...codeRoutes,
     ...fileLinkRoutes,
+    ...lockedEmailRoutes,
+    ...signatureRoutes,
+    ...logoRoutes,
   ],
 };

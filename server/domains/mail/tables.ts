@@ -54,6 +54,39 @@ export const mailTables = {
     withdrawn integer not null default 0
   ) strict, without rowid;`,
 
+  'protected e-mails': `
+  create table lockedEmails (                 -- of which the customer gets only a link
+    ticketMessageId text primary key references ticketMessages (id) on delete cascade,
+    key text not null unique,
+    subject text not null,
+    password text not null,                   -- hashed
+    days integer not null,                    -- how long the link works, from when the e-mail goes
+    expiresAt text not null,
+    withdrawn integer not null default 0,
+    wrong integer not null default 0,         -- passwords since the last right one
+    openedAt text
+  ) strict, without rowid;`,
+
+  'signatures of people': `
+  create table signatures (
+    membershipId text primary key references memberships on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    fields text not null,                     -- as JSON
+    at text not null
+  ) strict, without rowid;
+  create index signaturesOfOrganization on signatures (organizationId, at);
+  create table logos (
+    id text primary key,
+    organizationId text not null references organizations on delete cascade,
+    type text not null,                       -- png, jpeg
+    width integer not null,
+    height integer not null,
+    content blob not null,
+    at text not null,
+    endedAt text                              -- since then another one is shown, or none
+  ) strict;
+  create index logoOfOrganization on logos (organizationId) where endedAt is null;`,
+
   'inboxes on mail servers': `
   create table takenMails (                   -- so that none is taken twice, also when its ticket is gone
     mailboxId text not null references mailboxes on delete cascade,

@@ -16,7 +16,7 @@ import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import type { InboxWhose } from '#shared/records/tickets.ts';
 import { customerSuggestQuery } from '#shared/rules/emails.ts';
-import { inboxWhoseRule, ticketBulkRule, ticketListQuery } from '#shared/rules/tickets.ts';
+import { inboxWhoseRule, sentListQuery, ticketBulkRule, ticketListQuery } from '#shared/rules/tickets.ts';
 import { writeDemoTickets } from './demo/tickets.ts';
 import { changeMany } from './inbox/bulk.ts';
 import { categoriesFor } from './inbox/categories.ts';
@@ -24,6 +24,7 @@ import { ticketCounts } from './inbox/counts.ts';
 import { suggestCustomers } from './inbox/customers.ts';
 import { savedWhose, saveWhose } from './inbox/inbox-whose.ts';
 import { listTickets } from './inbox/list.ts';
+import { listSent } from './inbox/sent.ts';
 import { takeMail } from './messages/incoming-mail.ts';
 import { messageRoutes } from './messages/message-routes.ts';
 import { emailPdfRoute } from './print/email-pdf.ts';
@@ -35,7 +36,7 @@ import { replyRoutes } from './replies/reply-routes.ts';
 import { sharingRoutes } from './sorting/share-waiting.ts';
 import { sortingTables } from './sorting/tables.ts';
 import { ticketTables } from './tables.ts';
-import { ticketCard } from './ticket/chat-card.ts';
+import { createdTicketCard, ticketCard } from './ticket/chat-card.ts';
 import { eraseEmail } from './ticket/deleted.ts';
 import { editRoutes } from './ticket/edit-routes.ts';
 import { guestRoutes } from './ticket/guest-routes.ts';
@@ -69,7 +70,7 @@ export const domain: Domain = {
   atEnd: { email: ({ ticketMessageId }) => eraseEmail(ticketMessageId) },
   readableFiles: (member) =>
     sql`exists (select 1 from tickets where tickets.id = fileCarriers.placeId and ${visibleTickets(member)})`,
-  messageCards: { ticket: ticketCard },
+  messageCards: { ticket: ticketCard, createdTicket: createdTicketCard },
   chatCommands: [
     { name: 'ticket', description: 'Make an internal ticket for the team', usageHint: 'what needs doing' },
   ],
@@ -87,6 +88,9 @@ export const domain: Domain = {
       '/tickets/:ticket',
       { can: 'ticket.view', sees: { ticket: visibleTicket } },
       ({ member, ticket }) => ticketFor(member, ticket.id),
+    ),
+    route('GET', '/sent', { can: 'ticket.view', query: sentListQuery }, ({ member, query }) =>
+      listSent(member, query),
     ),
     route('GET', '/categories', {}, ({ member }) => ({ data: categoriesFor(member) })),
     route('GET', '/inbox-whose', {}, ({ member }) => savedWhose(member) ?? unsaved),

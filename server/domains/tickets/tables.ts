@@ -254,4 +254,12 @@ export const ticketTables = {
   'whether a mail server may have it': `
   alter table ticketHolds add column handedOver integer not null default 0;    -- we began to tell it
   update ticketHolds set handedOver = 1 where messageId is not null;`,
+
+  'signatures with formatting, and blind copies': `
+  alter table ticketHolds add column signatureHtml text;
+  alter table ticketHolds add column bcc text not null default '[]';`,
+
+  'the list of sent e-mails': `
+  create index sentEmails on ticketMessages (organizationId, at, id)
+    where kind = 'out' and via = 'email' and autoReply = 0;`,
 };

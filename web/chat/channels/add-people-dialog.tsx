@@ -22,6 +22,7 @@ import { inviteGuest } from '#web/guests/public/queries.ts';
 import style from './dialogs.module.css';
 import { PersonChoice } from './person-choice.tsx';
 import { addMembers } from './queries.ts';
+import { TickAll } from './tick-all.tsx';
 
 /** What the server takes at once. */
 const BATCH = 200;
@@ -175,7 +176,7 @@ function GuestOffer({ email, canInvite, busy, error, onInvite }: GuestOfferProps
     );
   }
   return (
-    <div>
+    <div className={style.offer}>
       <Button variant="secondary" icon={<Mail />} busy={busy} onClick={onInvite}>
         {translate('Invite {email} as a guest to this channel', { email })}
       </Button>
@@ -200,7 +201,13 @@ function Candidates({ candidates, typed, isQuiet, ticked, onTick }: CandidatesPr
   if (candidates.length === 0) return <p>{translate('Everyone on the team is in it already.')}</p>;
   return (
     <>
-      <TickAll found={found} isSearching={query !== ''} ticked={ticked} onTick={onTick} />
+      <TickAll
+        // Guests are only ever added one by one.
+        shown={found.filter(({ guest }) => !guest).map(({ membershipId }) => membershipId)}
+        isSearching={query !== ''}
+        ticked={ticked}
+        onTick={onTick}
+      />
       <div className={classes(controls.choices, style.people)}>
         {found.map((person) => {
           const { membershipId } = person;
@@ -220,32 +227,4 @@ function Candidates({ candidates, typed, isQuiet, ticked, onTick }: CandidatesPr
       {found.length === 0 && !isQuiet && <p className={fields.hint}>{translate('No one called that.')}</p>}
     </>
   );
-}
-
-/** Guests are only ever added one by one. */
-function TickAll({
-  found,
-  isSearching,
-  ticked,
-  onTick,
-}: Pick<CandidatesProps, 'ticked' | 'onTick'> & { found: readonly Person[]; isSearching: boolean }) {
-  const team = found.filter(({ guest }) => !guest).map(({ membershipId }) => membershipId);
-  if (team.length < 2) return null;
-  const areTicked = team.every((id) => ticked.includes(id));
-  const others = ticked.filter((id) => !team.includes(id));
-  return (
-    <Button
-      variant="ghost"
-      size="sm"
-      className={style.tickAll}
-      onClick={() => onTick(areTicked ? others : [...others, ...team])}
-    >
-      {tickAllLabel(areTicked, isSearching)}
-    </Button>
-  );
-}
-
-function tickAllLabel(areTicked: boolean, isSearching: boolean): string {
-  if (areTicked) return translate('Clear these');
-  return isSearching ? translate('Select these') : translate('Select all');
 }

@@ -1,16 +1,20 @@
 import { AtSign, CircleAlert, Ellipsis, Type } from 'lucide-react';
 import { type MouseEvent, type ReactNode, type RefObject, useRef, useState } from 'react';
+import type { ChatGif, GifSetup } from '#shared/records/chat.ts';
 import { AttachButton } from '#web/files/public/attach-button.tsx';
 import type { Uploads } from '#web/files/public/uploads.ts';
 import compose from '#web/foundation/compose/compose-box.module.css';
 import { editBox, insertInBox } from '#web/foundation/compose/edit-box.ts';
 import { EmojiButton } from '#web/foundation/compose/emoji-button.tsx';
+import type { EmojiPickerProps } from '#web/foundation/compose/emoji-picker.tsx';
 import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
 import { rememberEmoji } from '#web/foundation/compose/recent-emoji.ts';
 import { insertAtSelection } from '#web/foundation/compose/text-tools.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { registerGifShare } from '../gifs/gif-service.ts';
+import { useGifService } from '../gifs/queries.ts';
 import style from './chat-composer.module.css';
 import { useToolOverflow } from './use-tool-overflow.ts';
 
@@ -25,6 +29,8 @@ type ComposerToolsProps = {
   urgent: { isOn: boolean; toggle: () => void };
   /** Records a voice note, where the browser can. */
   voice: ReactNode;
+  /** Sends a GIF at once. */
+  onGif: (gif: ChatGif) => Promise<void>;
   /** The buttons at the end, and how many there are. */
   sending: ReactNode;
   sendingButtons: number;
@@ -36,9 +42,11 @@ export function ComposerTools({
   formats,
   urgent,
   voice,
+  onGif,
   sending,
   sendingButtons,
 }: ComposerToolsProps) {
+  const gifService = useGifService();
   const row = useRef<HTMLDivElement>(null);
   const [isOpen, setOpen] = useState(false);
   const movable = composerTools.filter((tool) => tool !== 'voice' || Boolean(voice));
@@ -87,6 +95,7 @@ export function ComposerTools({
       <EmojiButton
         key="emoji"
         size="sm"
+        {...withGifs(gifService, onGif)}
         onPick={(emoji) => {
           rememberEmoji(emoji);
           if (box.current) insertInBox(box.current, emoji);
@@ -132,6 +141,20 @@ export function ComposerTools({
       </div>
     </>
   );
+}
+
+/** What makes the emoji button one for GIFs too, where there are any. */
+function withGifs(service: GifSetup | undefined, onGif: ComposerToolsProps['onGif']) {
+  if (!service) return {};
+  const send = (gif: ChatGif, words: string) =>
+    void onGif(gif).then(() => registerGifShare(service, gif, words));
+  return {
+    label: translate('Emoji and GIFs'),
+    loadPicker: async () => {
+      const { EmojiAndGifPicker } = await import('../gifs/emoji-and-gif-picker.tsx');
+      return (picker: EmojiPickerProps) => <EmojiAndGifPicker {...picker} service={service} onGif={send} />;
+    },
+  };
 }
 
 /** As if somebody had typed "@": the list of people opens. */

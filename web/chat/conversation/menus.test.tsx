@@ -49,16 +49,16 @@ test.each([
     'one’s own',
     { can: { pin: true, edit: true, delete: true } },
     post,
-    [...answers, 'Save for later', 'Pin to this conversation', 'Edit', 'Delete'],
+    [...answers, 'Save for later', 'Pin to this conversation', 'Forward', 'Edit', 'Delete'],
   ],
   [
     'a colleague’s, saved and pinned',
-    { saved: true, pinned: true, can: { pin: true } },
+    { saved: true, pinned: true, can: { pin: true, makeTicket: true } },
     post,
-    [...answers, 'Remove from saved', 'Unpin'],
+    [...answers, 'Remove from saved', 'Unpin', 'Forward', 'Create a ticket from this'],
   ],
-  ['one in a ticket’s discussion', {}, { ...post, kind: 'ticket' }, ['Reply', 'Save for later']],
-  ['one where nobody can write', {}, {}, ['Reply', 'Save for later']],
+  ['one in a ticket’s discussion', {}, { ...post, kind: 'ticket' }, ['Reply', 'Save for later', 'Forward']],
+  ['one where nobody can write', {}, {}, ['Reply', 'Save for later', 'Forward']],
 ] as const)('the actions of a message: %s', (_, message, conversation, items) => {
   renderInChat(
     <MessageActions

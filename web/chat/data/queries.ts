@@ -10,6 +10,8 @@ import type {
   ReadMark,
   SentMessage,
 } from '#shared/records/chat.ts';
+import type { CreatedTicket } from '#shared/records/ticket-card.ts';
+import type { Priority } from '#shared/vocabulary/tickets.ts';
 import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import type { GivenAccess, WritingPlace } from './pending-message.ts';
 import { type PagePlace, readAgain, readFirst, type Stretch } from './stretch.ts';
@@ -137,6 +139,14 @@ export const discussionQuery = (ticketId: string) =>
   });
 
 const pathOf = (messageId: string) => `/chat/messages/${messageId}`;
+
+export const forwardMessage = (id: string, to: { conversationId: string; text: string; clientKey: string }) =>
+  apiRequest<ChatMessage>('POST', `${pathOf(id)}/forward`, to);
+
+export const makeTicket = (
+  messageId: string,
+  ticket: { subject: string; assigneeMembershipId: string | null; priority: Priority },
+) => apiRequest<{ ticket: CreatedTicket }>('POST', `${pathOf(messageId)}/ticket`, ticket);
 
 export const followThread = (rootId: string, following: boolean) =>
   apiRequest('PUT', `${pathOf(rootId)}/follow`, { following });

@@ -60,6 +60,8 @@ export type MessageMenuEntry = {
   icon: ReactNode;
   label: Word;
   isOn: (message: ChatMessage, conversation: RowConversation) => boolean;
+  /** Guests do not have it. */
+  membersOnly?: true;
 } & (
   | {
       /** Does it at once, and answers what the person is told. A failure is told as it stands. */

@@ -12,6 +12,7 @@ import {
 } from 'lucide-react';
 import { Fragment, useState } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
+import { useIsGuest } from '#web/foundation/me.tsx';
 import { isPhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
@@ -50,7 +51,10 @@ export function MessageActions({
   const { kind, saved, pinned, can } = message;
   const [isDeleting, setDeleting] = useState(false);
   const [save, pin] = [useSave(message), usePin(message)];
-  const entries = messageMenu.filter(({ isOn }) => isOn(message, conversation));
+  const isGuest = useIsGuest();
+  const entries = messageMenu.filter(
+    ({ isOn, membersOnly }) => isOn(message, conversation) && !(membersOnly && isGuest),
+  );
   const [opened, setOpened] = useState<MessageMenuEntry | null>(null);
   const act = useAct(message);
   const choose = (entry: MessageMenuEntry) => ('act' in entry ? act(entry) : setOpened(entry));

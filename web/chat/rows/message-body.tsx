@@ -4,11 +4,13 @@ import { type VoiceNoteOwner, VoiceNoteOwnerContext } from '#web/files/public/vo
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
 import { agoText } from '#web/foundation/format.ts';
 import { translate } from '#web/foundation/words.ts';
+import { GifView } from '../gifs/gif-view.tsx';
 import { TempLinkCard } from '../links/temp-link-card.tsx';
 import type { CardProps } from '../public/in-chat.ts';
 import { ReactionBar } from '../reactions/reaction-bar.tsx';
 import { authorName } from './author-name.ts';
 import { EmailText } from './email-text.tsx';
+import { ForwardedBlock } from './forwarded-block.tsx';
 import { isSaidByCard, MessageCards } from './message-cards.tsx';
 import { MessageEditForm } from './message-edit-form.tsx';
 import style from './message-row.module.css';
@@ -22,12 +24,14 @@ type BodyProps = InRow & {
 
 export function MessageBody({ isEditing, onEdited, onOpenThread, ...inRow }: BodyProps) {
   const { message } = inRow;
-  const { deleted, files, links, replyCount } = message;
+  const { deleted, gif, forwarded, files, links, replyCount } = message;
   return (
     <>
       <Said {...inRow} {...{ isEditing, onEdited }} />
       {!deleted && (
         <>
+          {gif && <GifView gif={gif} />}
+          {forwarded && <ForwardedBlock forwarded={forwarded} />}
           <MessageCards place="message" {...inRow} />
           {files.length > 0 && (
             <div data-files>

@@ -8,6 +8,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { PendingMessage } from '../data/pending-message.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
+import { GifView } from '../gifs/gif-view.tsx';
 import style from './message-row.module.css';
 import { QuotedMessage } from './quoted-message.tsx';
 import { RowAvatar } from './row-avatar.tsx';
@@ -49,6 +50,7 @@ export function PendingMessageRow({ message, sender, isCompact }: PendingRowProp
             <ChatText text={message.text} mentions={[]} />
           </div>
         )}
+        {message.gif && <GifView gif={message.gif} />}
         {batch && <SendingThumbs previews={batch.previews} failed={failed} />}
         {files.length > 0 && (
           <p className={classes(text.small, text.muted)} dir="auto">

@@ -8,10 +8,14 @@ import { keepFocusProps } from './keep-focus.ts';
 
 type EmojiButtonProps = Partial<ComponentProps<typeof IconButton>> & {
   onPick: (emoji: string, close: () => void) => void;
+  /** Fetches a picker that has more than emoji. */
+  loadPicker?: () => Promise<ComponentType<EmojiPickerProps>>;
 };
 
+const loadEmojiPicker = async () => (await import('./emoji-picker.tsx')).EmojiPicker;
+
 /** Opens the emoji picker, which is fetched when it is first wanted. */
-export function EmojiButton({ onPick, ...button }: EmojiButtonProps) {
+export function EmojiButton({ onPick, loadPicker = loadEmojiPicker, ...button }: EmojiButtonProps) {
   const tellFailure = useFailureToast();
   const id = useId();
   const [Picker, setPicker] = useState<ComponentType<EmojiPickerProps> | null>(null);
@@ -19,8 +23,8 @@ export function EmojiButton({ onPick, ...button }: EmojiButtonProps) {
 
   async function open() {
     try {
-      const { EmojiPicker } = await import('./emoji-picker.tsx');
-      setPicker(() => EmojiPicker);
+      const Loaded = await loadPicker();
+      setPicker(() => Loaded);
     } catch (error) {
       tellFailure(error);
     }

@@ -1,23 +1,14 @@
 import { Search } from 'lucide-react';
-import {
-  type KeyboardEvent,
-  type RefObject,
-  useEffect,
-  useEffectEvent,
-  useId,
-  useRef,
-  useState,
-} from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { classes } from '../look/classes.ts';
 import controls from '../look/controls.module.css';
 import text from '../look/text.module.css';
-import menu from '../ui/menu.module.css';
-import { openerOf, useFloating } from '../ui/use-floating.ts';
+import { openerOf } from '../ui/use-floating.ts';
 import { translate } from '../words.ts';
 import { emojiGroups, type NamedEmoji, recentEmoji } from './emoji-catalogue.ts';
 import style from './emoji-picker.module.css';
 import { keepFocusProps } from './keep-focus.ts';
-import { placePicker } from './place-picker.ts';
+import { PickerFrame } from './picker-frame.tsx';
 import { walkByArrow } from './walk-by-arrow.ts';
 
 export type EmojiPickerProps = {
@@ -25,19 +16,21 @@ export type EmojiPickerProps = {
   id: string;
   pick: (emoji: string) => void;
   close: () => void;
+  /** Lead to other pickers. */
+  tabs?: ReactNode;
 };
 
 /** It stays open while one picks. */
-export function EmojiPicker({ id, pick, close }: EmojiPickerProps) {
+export function EmojiPicker({ id, pick, close, tabs }: EmojiPickerProps) {
   const ref = useRef<HTMLDivElement>(null);
   const search = useRef<HTMLInputElement>(null);
   const [words, setWords] = useState('');
   const [recent] = useState(recentEmoji);
-  useFloating(ref, placePicker, close);
-  useCloseOnEscape(ref, close);
   useEffect(() => {
-    // By keyboard. A press leaves the focus in the text box.
-    if (ref.current && document.activeElement === openerOf(ref.current)) search.current?.focus();
+    const focused = document.activeElement;
+    // By keyboard, or in place of another picker. A press leaves the focus in the text box.
+    const isFree = focused === document.body || (ref.current && focused === openerOf(ref.current));
+    if (isFree) search.current?.focus();
   }, []);
 
   const groups = words.trim()
@@ -59,14 +52,8 @@ export function EmojiPicker({ id, pick, close }: EmojiPickerProps) {
   }
 
   return (
-    <div
-      ref={ref}
-      id={id}
-      role="dialog"
-      popover="manual"
-      aria-label={translate('Emoji')}
-      className={classes(menu.menu, style.picker)}
-    >
+    <PickerFrame ref={ref} id={id} label={translate('Emoji')} close={close}>
+      {tabs}
       <label className={classes(controls.search, style.search)}>
         <Search />
         <input
@@ -85,7 +72,7 @@ export function EmojiPicker({ id, pick, close }: EmojiPickerProps) {
         ))}
         {found.length === 0 && <p className={text.muted}>{translate('No emoji found. Try other words.')}</p>}
       </div>
-    </div>
+    </PickerFrame>
   );
 }
 
@@ -118,21 +105,3 @@ const isNamed = (words: string) => {
   const wanted = words.trim().toLowerCase();
   return ([, name]: NamedEmoji) => translate(name).toLowerCase().includes(wanted);
 };
-
-/** Wherever the focus is. What lies under the picker stays open. */
-function useCloseOnEscape(ref: RefObject<HTMLElement | null>, close: () => void): void {
-  const leave = useEffectEvent(() => {
-    if (ref.current?.contains(document.activeElement)) openerOf(ref.current)?.focus();
-    close();
-  });
-  useEffect(() => {
-    const onKeyDown = (event: globalThis.KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.isComposing) return;
-      event.preventDefault();
-      event.stopPropagation();
-      leave();
-    };
-    document.addEventListener('keydown', onKeyDown, true);
-    return () => document.removeEventListener('keydown', onKeyDown, true);
-  }, []);
-}

@@ -59,18 +59,32 @@ type DrawerProps = {
   children: ReactNode;
   footer?: ReactNode;
   wide?: boolean;
+  /** All of the window. */
+  full?: boolean;
+  /** What Escape does in place of closing. */
+  onEscape?: () => void;
 };
 
 /** A sheet at the side of the page. */
-export function Drawer({ open, onClose, title, children, footer, wide = false }: DrawerProps) {
+export function Drawer({
+  open,
+  onClose,
+  title,
+  children,
+  footer,
+  wide = false,
+  full = false,
+  onEscape,
+}: DrawerProps) {
   const titleId = useId();
   return (
     <Modal
       open={open}
       onDismiss={onClose}
+      onEscape={onEscape}
       lightly
       labelledBy={titleId}
-      className={classes(style.drawer, wide && style.wide)}
+      className={classes(style.drawer, wide && style.wide, full && style.full)}
     >
       <div className={style.sheet}>
         <header>

@@ -15,6 +15,8 @@ type ModalProps = {
   open: boolean;
   /** The person wants to leave. The dialog stays until `open` is false. */
   onDismiss: () => void;
+  /** What Escape does in place of dismissing. */
+  onEscape?: () => void;
   /** A click outside dismisses too. */
   lightly?: boolean;
   /** The id of its heading. */
@@ -30,6 +32,7 @@ export function Modal({ open, ...dialog }: ModalProps) {
 
 function OpenModal({
   onDismiss,
+  onEscape = onDismiss,
   lightly = false,
   labelledBy,
   className,
@@ -70,7 +73,7 @@ function OpenModal({
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return;
     event.preventDefault();
-    onDismiss();
+    onEscape();
   }
   const isOutside = (event: MouseEvent) => event.target === event.currentTarget;
 

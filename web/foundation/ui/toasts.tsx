@@ -5,7 +5,12 @@ import { createStore, type Store, useStore } from '../store.ts';
 import style from './toasts.module.css';
 
 type ToastKind = 'ok' | 'error';
-type ToastAction = { label: string; onClick: () => void };
+type ToastAction = {
+  label: string;
+  onClick: () => void;
+  /** The moment (as `Date.now` tells it) up to which it is offered, in place of the usual ten seconds. */
+  until?: number;
+};
 type Toast = { id: string; text: ReactNode; kind: ToastKind; action?: ToastAction; about?: string };
 /** `about`: the id of what it tells of. What earlier toasts told of that is past, and so is what they offered. */
 type ShowToast = (text: ReactNode, kind?: ToastKind, action?: ToastAction, about?: string) => void;
@@ -16,6 +21,7 @@ type Toaster = { toasts: Store<readonly Toast[]>; hosts: Store<readonly object[]
 const MOST_TOASTS = 3;
 
 function timeOf({ kind, action }: Toast): number {
+  if (action?.until) return Math.max(0, action.until - Date.now());
   if (action) return 10_000;
   return kind === 'error' ? 7000 : 4000;
 }
@@ -29,11 +35,18 @@ function createToaster(): Toaster {
       const toast = { id: crypto.randomUUID(), text, kind, action, about };
       toasts.set((shown) => {
         const current = shown.filter((earlier) => about === undefined || earlier.about !== about);
-        return [...current.slice(1 - MOST_TOASTS), toast];
+        return [...withRoomForOne(current), toast];
       });
       setTimeout(() => remove(toasts, toast), timeOf(toast));
     },
   };
+}
+
+/** The oldest goes first, but not what is offered for a certain time: nothing else may offer that. */
+function withRoomForOne(toasts: readonly Toast[]): readonly Toast[] {
+  const passing = toasts.filter(({ action }) => !action?.until);
+  const tooMany = passing.slice(0, Math.max(0, toasts.length + 1 - MOST_TOASTS));
+  return toasts.filter((toast) => !tooMany.includes(toast));
 }
 
 function remove(toasts: Toaster['toasts'], toast: Toast): void {

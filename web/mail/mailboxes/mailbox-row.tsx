@@ -8,6 +8,7 @@ import { mailErrorText } from '#web/foundation/mail-errors.ts';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { Badge, type Tone } from '#web/foundation/ui/badge.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { MySignatureButton } from '../signature/my-signature-button.tsx';
 import style from './mailbox-row.module.css';
 
 export function MailboxRow({ mailbox }: { mailbox: Mailbox }) {
@@ -24,7 +25,10 @@ export function MailboxRow({ mailbox }: { mailbox: Mailbox }) {
           <small className={style.error}>{mailErrorText(lastError)}</small>
         )}
       </span>
-      <MailboxStatusBadge mailbox={mailbox} />
+      <span className={style.side}>
+        <MailboxStatusBadge mailbox={mailbox} />
+        <MySignatureButton address={address} />
+      </span>
     </li>
   );
 }

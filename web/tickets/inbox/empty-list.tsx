@@ -4,12 +4,15 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { useEmailDrafts } from '#web/mail/public/email-drafts.tsx';
+import style from './inbox-page.module.css';
 import type { ChangePlace, InboxPlace } from './place.ts';
 
 type EmptyListProps = { place: InboxPlace; isNarrowed: boolean; change: ChangePlace };
 
 /** Why there is nothing, and where there is something. */
 export function EmptyList({ place: { view, whose }, isNarrowed, change }: EmptyListProps) {
+  const { data: newEmails = [] } = useEmailDrafts();
   const { unassigned = 0, needs_reply: needsReply = 0 } = useTicketCounts().data ?? {};
   const { data: mailboxes } = useMailboxes();
   if (isNarrowed) {
@@ -53,6 +56,9 @@ export function EmptyList({ place: { view, whose }, isNarrowed, change }: EmptyL
         )}
       />
     );
+  }
+  if (view === 'drafts' && newEmails.length > 0) {
+    return <p className={style.line}>{translate('No reply drafts on tickets.')}</p>;
   }
   const mayHaveOthers = whose !== 'all' && (view !== 'needs_reply' || needsReply > 0);
   return (

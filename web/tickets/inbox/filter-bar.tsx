@@ -4,6 +4,7 @@ import type { WhoseChoice } from '#shared/vocabulary/tickets.ts';
 import { useCategories, useMailboxes } from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { SELECT_BUTTON } from '../picking/bulk-bar.tsx';
 import { ChoosePeopleDialog } from './choose-people-dialog.tsx';
 import style from './filter-bar.module.css';
 import { PickMenu } from './pick-menu.tsx';
@@ -11,24 +12,27 @@ import type { ChangePlace, InboxPlace } from './place.ts';
 import { SearchBox } from './search-box.tsx';
 import { mailboxLabelOf } from './ticket-list.tsx';
 import { useSaveWhose } from './use-save-whose.ts';
-import type { Whose } from './views.ts';
+import { isTicketView, type Whose } from './views.ts';
 
 type FilterBarProps = {
   place: InboxPlace;
   saved: InboxWhose | undefined;
   change: ChangePlace;
   searchField: RefObject<HTMLInputElement | null>;
+  /** Starts picking tickets, where there are some. */
+  onSelect?: () => void;
 };
 
-export function FilterBar({ place, saved, change, searchField }: FilterBarProps) {
+export function FilterBar({ place, saved, change, searchField, onSelect }: FilterBarProps) {
+  const isTickets = isTicketView(place.view);
   const { data: categories = [] } = useCategories();
   const { data: mailboxes = [] } = useMailboxes();
   return (
     <div className={style.bar}>
       <SearchBox ref={searchField} search={place.search} onSearch={(q) => change({ q, match: '' })} />
       <div className={style.picks}>
-        <WhoseMenu whose={place.whose} saved={saved} change={change} />
-        {categories.length > 0 && (
+        {isTickets && <WhoseMenu whose={place.whose} saved={saved} change={change} />}
+        {isTickets && categories.length > 0 && (
           <PickMenu
             label={translate('Category')}
             value={place.category}
@@ -48,6 +52,11 @@ export function FilterBar({ place, saved, change, searchField }: FilterBarProps)
             )}
             onPick={(mailbox) => change({ mailbox })}
           />
+        )}
+        {onSelect && (
+          <Button id={SELECT_BUTTON} variant="ghost" size="sm" onClick={onSelect}>
+            {translate('Select')}
+          </Button>
         )}
       </div>
     </div>

@@ -1,34 +1,63 @@
 import { useRef } from 'react';
 import type { InboxWhose } from '#shared/records/tickets.ts';
+import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
+import { useCan } from '#web/foundation/me.tsx';
 import { useTicketCounts } from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { Tabs } from '#web/foundation/ui/tabs.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { EmailDraftsList, useEmailDrafts } from '#web/mail/public/email-drafts.tsx';
+import { NewEmailButton } from '#web/mail/public/new-email-button.tsx';
+import { useScheduledEmails } from '../emails/queries.ts';
+import { ScheduledEmailsList } from '../emails/scheduled-emails.tsx';
+import { SentList } from '../emails/sent-list.tsx';
+import { BulkBar } from '../picking/bulk-bar.tsx';
+import { usePickedTickets } from '../picking/use-picked-tickets.ts';
 import { NewTicketButton } from '../public/new-ticket-button.tsx';
 import type { TicketFilters } from '../queries.ts';
 import { EmptyList, NobodysTickets } from './empty-list.tsx';
 import { FilterBar } from './filter-bar.tsx';
 import style from './inbox-page.module.css';
 import { type InboxPlace, useInboxPlace } from './place.ts';
-import { LONGEST_LIST, TicketList } from './ticket-list.tsx';
-import { INBOX_VIEWS, inboxCountsLine, viewCount } from './views.ts';
+import { LONGEST_LIST, TicketList, useTicketList } from './ticket-list.tsx';
+import { INBOX_VIEWS, inboxCountsLine, isTicketView, viewCount } from './views.ts';
 
 export function InboxPage() {
+  const works = useCan()('ticket.work');
   const { place, saved, isKnown, change } = useInboxPlace();
   const { view, whose, byWords, client } = place;
   const { data: counts } = useTicketCounts();
   const searchField = useRef<HTMLInputElement>(null);
   const tab = INBOX_VIEWS.find(({ value }) => value === view);
   const isNarrowed = Boolean(place.search || place.category || place.mailbox || client);
+  const own = {
+    drafts: useEmailDrafts().data?.length ?? 0,
+    scheduled: useScheduledEmails().data?.length ?? 0,
+  };
+  const tabs = INBOX_VIEWS.filter(
+    ({ value }) => value !== 'scheduled' || view === 'scheduled' || own.scheduled > 0,
+  );
+  const filters = filtersOf(place, saved);
+  const list = useTicketList(filters, isKnown && isTicketView(view));
+  const { picked, actions } = usePickedTickets(
+    [view, whose, place.category, place.mailbox, place.search, byWords].join('\n'),
+  );
+  const canPick = works && isTicketView(view) && Boolean(list.data?.length);
   return (
     <>
       <PageHead
         title={translate('Inbox')}
         lead={counts && inboxCountsLine(counts, whose)}
-        actions={<NewTicketButton />}
+        actions={
+          <>
+            <NewEmailButton />
+            <NewTicketButton />
+          </>
+        }
       />
       {(byWords || client) && (
         <div className={style.notes}>
@@ -54,10 +83,10 @@ export function InboxPage() {
         <Tabs
           label={translate('Show')}
           value={view}
-          tabs={INBOX_VIEWS.map(({ value, label }) => ({
+          tabs={tabs.map(({ value, label }) => ({
             value,
             label: translate(label),
-            count: viewCount(value, whose, counts),
+            count: viewCount(value, whose, counts, own),
           }))}
           // A client's tickets are all shown where the address names no view.
           onChange={(value) => change({ view: value === 'needs_reply' && !client ? '' : value })}
@@ -70,20 +99,55 @@ export function InboxPage() {
         aria-label={tab ? undefined : translate('Tickets')}
         className={panel.panel}
       >
-        <FilterBar place={place} saved={saved} change={change} searchField={searchField} />
-        <TicketList
-          filters={filtersOf(place, saved)}
-          isKnown={isKnown}
-          view={view}
-          head={<NobodysTickets place={place} change={change} />}
-          empty={<EmptyList place={place} isNarrowed={isNarrowed} change={change} />}
-          end={
-            <ListEnd
-              total={isNarrowed ? undefined : viewCount(view, whose, counts)}
-              onSearch={() => searchField.current?.focus()}
-            />
-          }
-        />
+        {view !== 'scheduled' && (
+          <div className={classes(style.head, picked && style.picking)}>
+            <div inert={picked !== null}>
+              <FilterBar
+                {...{ place, saved, change, searchField }}
+                onSelect={canPick ? actions.start : undefined}
+              />
+            </div>
+            {picked && isTicketView(view) && (
+              <BulkBar tickets={list.data ?? []} {...{ view, picked, actions }} />
+            )}
+          </div>
+        )}
+        {view === 'scheduled' && <ScheduledEmailsList />}
+        {view === 'sent' && (
+          <SentList
+            mailbox={place.mailbox}
+            q={place.search}
+            nothingFound={
+              <EmptyState
+                title={translate('Nothing here')}
+                text={translate('No sent email matches.')}
+                action={
+                  <Button variant="secondary" onClick={() => change({ q: '', match: '', mailbox: '' })}>
+                    {translate('Clear search and filters')}
+                  </Button>
+                }
+              />
+            }
+          />
+        )}
+        {view === 'drafts' && <EmailDraftsList />}
+        {isTicketView(view) && (
+          <TicketList
+            list={list}
+            isOneMailbox={place.mailbox !== ''}
+            view={view}
+            picked={picked}
+            onPick={works ? actions.toggle : undefined}
+            head={<NobodysTickets place={place} change={change} />}
+            empty={<EmptyList place={place} isNarrowed={isNarrowed} change={change} />}
+            end={
+              <ListEnd
+                total={isNarrowed ? undefined : viewCount(view, whose, counts)}
+                onSearch={() => searchField.current?.focus()}
+              />
+            }
+          />
+        )}
       </section>
     </>
   );

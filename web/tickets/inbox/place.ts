@@ -1,13 +1,13 @@
 /** What the inbox shows is all in its address: a view can be linked to, and a reload changes nothing. */
 import { useSearchParams } from 'react-router';
 import type { InboxWhose } from '#shared/records/tickets.ts';
-import { TICKET_LIMITS, type TicketListView, WHOSE_CHOICES } from '#shared/vocabulary/tickets.ts';
+import { TICKET_LIMITS, WHOSE_CHOICES } from '#shared/vocabulary/tickets.ts';
 import { useCategories, useInboxWhose, useMailboxes } from '#web/foundation/queries.ts';
-import { INBOX_VIEWS, type Whose } from './views.ts';
+import { INBOX_VIEWS, type InboxView, type Whose } from './views.ts';
 
 export type InboxPlace = {
   /** `all` has no tab: it shows a client's tickets, or what the assistant found. */
-  view: TicketListView;
+  view: InboxView;
   whose: Whose;
   category: string;
   mailbox: string;

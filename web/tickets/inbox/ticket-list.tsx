@@ -12,15 +12,28 @@ import { errorText } from '#web/foundation/ui/errors.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
+import type { Picked } from '../picking/use-picked-tickets.ts';
 import { type TicketFilters, ticketListQuery } from '../queries.ts';
 import style from './ticket-list.module.css';
 import { rowId, TicketRow } from './ticket-row.tsx';
 
+/** The tickets of a view. `isKnown`: false while it is not known yet what to ask for. */
+export const useTicketList = (filters: TicketFilters, isKnown: boolean) =>
+  useQuery({
+    ...ticketListQuery(filters),
+    enabled: isKnown,
+    // Most answers come before the eye misses what was there.
+    placeholderData: keepPreviousData,
+  });
+
 type TicketListProps = {
-  filters: TicketFilters;
-  /** False while it is not known yet what to ask for. */
-  isKnown: boolean;
+  list: Pick<ReturnType<typeof useTicketList>, 'data' | 'error' | 'isPlaceholderData'>;
+  /** One mailbox alone is shown. */
+  isOneMailbox: boolean;
   view: TicketListView;
+  picked: Picked | null;
+  /** Missing for who may change no ticket. */
+  onPick?: (id: string) => void;
   /** Above a list that has tickets. */
   head?: ReactNode;
   /** In place of a list that has none. */
@@ -34,13 +47,9 @@ export const LONGEST_LIST = 100;
 
 const MIXED_VIEWS: readonly TicketListView[] = ['all', 'automatic', 'spam', 'deleted'];
 
-export function TicketList({ filters, isKnown, view, head, empty, end }: TicketListProps) {
-  const { data, error, isPlaceholderData } = useQuery({
-    ...ticketListQuery(filters),
-    enabled: isKnown,
-    // Most answers come before the eye misses what was there.
-    placeholderData: keepPreviousData,
-  });
+export function TicketList(props: TicketListProps) {
+  const { list, isOneMailbox, view, picked, onPick, head, empty, end } = props;
+  const { data, error, isPlaceholderData } = list;
   const { data: mailboxes = [] } = useMailboxes();
   const left = useLeftRow();
   if (error && !data) {
@@ -56,7 +65,8 @@ export function TicketList({ filters, isKnown, view, head, empty, end }: TicketL
     <>
       {isPlaceholderData && <SkeletonRows />}
       <div className={classes(isPlaceholderData && style.leaving)}>
-        <div className={style.notes}>
+        {/* They keep their place while tickets are picked: no row moves away from the finger. */}
+        <div inert={picked !== null} className={classes(style.notes, picked && style.away)}>
           {error ? <Notice kind="warn">{errorText(error)}</Notice> : <ReconnectingNotice />}
           {head}
         </div>
@@ -66,7 +76,9 @@ export function TicketList({ filters, isKnown, view, head, empty, end }: TicketL
               <TicketRow
                 ticket={ticket}
                 showsStatus={MIXED_VIEWS.includes(view)}
-                mailboxLabel={filters.mailbox ? null : mailboxLabelOf(ticket, mailboxes)}
+                mailboxLabel={isOneMailbox ? null : mailboxLabelOf(ticket, mailboxes)}
+                isPicked={picked && picked.has(ticket.id)}
+                onPick={onPick}
                 isLeft={left.id === rowId(ticket.id)}
                 onOpen={left.leave}
               />

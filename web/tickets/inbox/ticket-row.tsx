@@ -1,4 +1,5 @@
-import { UserRound } from 'lucide-react';
+import { Check, UserRound } from 'lucide-react';
+import { memo } from 'react';
 import { Link, useLocation } from 'react-router';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import { Ago } from '#web/foundation/ago.tsx';
@@ -8,6 +9,7 @@ import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { PersonAvatar } from '#web/foundation/people.tsx';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
+import { useLongPress } from '#web/foundation/ui/use-long-press.ts';
 import { translate } from '#web/foundation/words.ts';
 import { customerLabel } from '../labels.ts';
 import { prefetchTicket } from '../queries.ts';
@@ -21,26 +23,52 @@ type TicketRowProps = {
   /** The one that was open last. */
   isLeft: boolean;
   onOpen: (row: Element) => void;
+  /** Null while nothing is being picked. */
+  isPicked: boolean | null;
+  /** Missing for who may change no ticket. */
+  onPick?: (id: string) => void;
 };
 
 export const rowId = (ticketId: string) => `ticket-${ticketId}`;
 
-export function TicketRow({ ticket, showsStatus, mailboxLabel, isLeft, onOpen }: TicketRowProps) {
+/** Picking one draws no other anew. */
+export const TicketRow = memo(function TicketRow(props: TicketRowProps) {
+  const { ticket, showsStatus, mailboxLabel, isLeft, onOpen, isPicked, onPick } = props;
   const { id, number, subject, preview, customer, lastMessageAt } = ticket;
   const { pathname, search } = useLocation();
   const name = customerLabel(ticket);
+  const isPicking = isPicked !== null;
+  const pick = () => onPick?.(id);
+  const longPress = useLongPress(pick);
   return (
     <Link
+      {...(onPick && longPress)}
+      draggable={!onPick}
+      {...(isPicking && { role: 'checkbox', 'aria-checked': isPicked })}
       id={rowId(id)}
       to={`/app/tickets/${id}`}
       // Its page leads back to this view.
       state={{ inbox: pathname + search }}
       className={classes(panel.row, style.row)}
-      aria-current={isLeft || undefined}
-      onPointerEnter={() => prefetchOnRest(id)}
-      onClick={({ currentTarget }) => onOpen(currentTarget)}
+      aria-current={(isLeft && !isPicking) || undefined}
+      onPointerEnter={() => !isPicking && prefetchOnRest(id)}
+      onClick={(event) => {
+        if (isPicking) {
+          event.preventDefault();
+          pick();
+        } else onOpen(event.currentTarget);
+      }}
+      onKeyDown={(event) => {
+        if (!isPicking || event.key !== ' ') return;
+        event.preventDefault();
+        pick();
+      }}
     >
-      <Avatar name={customer ? name : subject} seed={customer?.email ?? id} size={40} />
+      {isPicking ? (
+        <span className={style.tick}>{isPicked && <Check />}</span>
+      ) : (
+        <Avatar name={customer ? name : subject} seed={customer?.email ?? id} size={40} />
+      )}
       <span className={style.line}>
         <b className={text.clip} dir="auto" title={name}>
           {name}
@@ -61,7 +89,7 @@ export function TicketRow({ ticket, showsStatus, mailboxLabel, isLeft, onOpen }:
       <Assignee assignee={ticket.assignee} />
     </Link>
   );
-}
+});
 
 function ClientName({ ticket: { client }, customer }: { ticket: TicketListItem; customer: string }) {
   if (!client) return null;

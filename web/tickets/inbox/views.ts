@@ -7,23 +7,37 @@ import { translate } from '#web/foundation/words.ts';
 /** One of the choices, or the membership id of a single person. */
 export type Whose = WhoseChoice | (string & {});
 
-export const INBOX_VIEWS: readonly { value: Exclude<TicketListView, 'all'>; label: Word }[] = [
+/** Two of them list e-mails, not tickets. */
+export type InboxView = TicketListView | 'sent' | 'scheduled';
+
+export const isTicketView = (view: InboxView): view is TicketListView =>
+  view !== 'sent' && view !== 'scheduled';
+
+export const INBOX_VIEWS: readonly { value: Exclude<InboxView, 'all'>; label: Word }[] = [
   { value: 'needs_reply', label: wordKey('Needs reply') },
   { value: 'waiting', label: wordKey('Waiting') },
+  { value: 'sent', label: wordKey('Sent') },
   { value: 'done', label: wordKey('Done') },
   { value: 'automatic', label: wordKey('Automatic') },
   { value: 'spam', label: wordKey('Spam') },
   { value: 'drafts', label: wordKey('Drafts') },
+  { value: 'scheduled', label: wordKey('Scheduled') },
   { value: 'snoozed', label: wordKey('Snoozed') },
   { value: 'deleted', label: wordKey('Deleted') },
 ];
 
+/** One's own e-mails that no ticket has yet. */
+export type OwnEmails = { drafts: number; scheduled: number };
+
 /** The number beside a view's name; undefined where none is told. */
 export function viewCount(
-  view: TicketListView,
+  view: InboxView,
   whose: Whose,
   counts: TicketCounts | undefined,
+  own: OwnEmails = { drafts: 0, scheduled: 0 },
 ): number | undefined {
+  if (view === 'scheduled') return own.scheduled || undefined;
+  if (view === 'drafts') return (whose === 'all' ? (counts?.drafts ?? 0) : 0) + own.drafts || undefined;
   if (!counts) return undefined;
   if (view === 'needs_reply') {
     const byWhose: Record<string, number | null> = {
@@ -35,7 +49,7 @@ export function viewCount(
     return byWhose[whose] ?? undefined;
   }
   // The others are counted for everybody together only.
-  if (whose !== 'all' || view === 'done' || view === 'all') return undefined;
+  if (whose !== 'all' || view === 'done' || view === 'sent' || view === 'all') return undefined;
   return view === 'waiting' ? counts.waiting : counts[view] || undefined;
 }
 

@@ -13,6 +13,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { useSignatureWords } from '#web/mail/public/signature-words.ts';
 import type { AddressListHandle } from '../public/address-list-field.tsx';
 import { applyTicket } from '../queries.ts';
 import { ChangedMeanwhile, DraftFacts } from './draft-facts.tsx';
@@ -49,6 +50,7 @@ export function DraftCard({ ticket, draft, takesFocus }: DraftCardProps) {
   const copies = useRef<AddressListHandle>(null);
   const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
   const limitBytes = useEmailLimit(ticket);
+  const signature = useSignatureWords();
   const [isChoosingTime, setChoosingTime] = useState(false);
   // Not for the card as the page found it.
   const [hasChosen, setChosen] = useState(takesFocus);
@@ -139,7 +141,7 @@ export function DraftCard({ ticket, draft, takesFocus }: DraftCardProps) {
               takesFocus={hasChosen}
               label={translate('Your email')}
               hint={translate('Your name and {signature} are added when it is sent.', {
-                signature: translate('the mailbox signature'),
+                signature,
               })}
               rows={isFull ? 18 : 8}
               readOnly={isBusy}

@@ -1,9 +1,7 @@
 /** What answering a customer asks of the server. Whatever changes a ticket answers the whole ticket. */
-import { useQuery } from '@tanstack/react-query';
-import type { SavedReply, Ticket } from '#shared/records/tickets.ts';
+import type { Ticket } from '#shared/records/tickets.ts';
 import type { Reply, ReplyDraft, SendDraft } from '#shared/rules/tickets.ts';
-import { apiRequest, readList } from '#web/foundation/api.ts';
-import { useIsGuest } from '#web/foundation/me.tsx';
+import { apiRequest } from '#web/foundation/api.ts';
 
 export const sendReply = (ticketId: string, reply: Omit<Reply, 'kind'>) =>
   apiRequest<Ticket>('POST', `/tickets/${ticketId}/messages`, { kind: 'reply', ...reply });
@@ -13,15 +11,6 @@ export const saveDraft = (ticketId: string, draft: ReplyDraft) =>
 export const sendDraft = (ticketId: string, sending: SendDraft) =>
   apiRequest<Ticket>('POST', `/tickets/${ticketId}/draft/send`, sending);
 export const dropDraft = (ticketId: string) => apiRequest<Ticket>('POST', `/tickets/${ticketId}/draft/drop`);
-
-/** Only this person sees them. */
-export const useMyReplies = () =>
-  useQuery({
-    queryKey: ['varno', 'my-replies'],
-    meta: { staleOn: {} },
-    queryFn: () => readList<SavedReply>('/my-replies'),
-    enabled: !useIsGuest(),
-  });
 
 /** Tells that a saved reply was put to use. Nobody waits for it. */
 export function tellReplyUsed(list: 'my-replies' | 'saved-replies', id: string): void {

@@ -16,6 +16,7 @@ import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { useSignatureWords } from '#web/mail/public/signature-words.ts';
 import type { AddressListHandle } from '../public/address-list-field.tsx';
 import { sendReply } from './queries.ts';
 import type { Recipients } from './recipients.ts';
@@ -60,6 +61,7 @@ export function ReplyForm({
   const isAtDesk = useMediaQuery('(hover: hover)');
   const enterSends = useEnterSends() === 'enter';
   const limitBytes = useEmailLimit(ticket);
+  const signature = useSignatureWords();
   const [isChoosingTime, setChoosingTime] = useState(false);
   const [marksDone, setMarksDone] = useState(false);
   const whenDone = useId();
@@ -135,7 +137,7 @@ export function ReplyForm({
         <ReplyText
           {...{ box, takesFocus }}
           label={isEmail ? translate('Your email') : translate('Your reply')}
-          hint={replyHint(ticket, recipients.to)}
+          hint={replyHint(ticket, recipients.to, signature)}
           rows={isFull ? 18 : isEmail ? 6 : 2}
           placeholder={isEmail ? undefined : placeholder}
           value={text}

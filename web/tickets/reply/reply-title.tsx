@@ -54,12 +54,13 @@ function withStrong(words: string, strong: string): ReactNode {
   );
 }
 
-export function replyHint(ticket: Ticket, to: string): string | undefined {
+/** `signature`: whose words end it. */
+export function replyHint(ticket: Ticket, to: string, signature: string): string | undefined {
   const { product, liveChat, messages } = ticket;
   if (!product && !liveChat) {
     return translate('{customer} receives this, with your name and {signature}.', {
       customer: recipientName(ticket, to),
-      signature: translate('the mailbox signature'),
+      signature,
     });
   }
   if (messages.some(({ kind }) => kind === 'out')) return undefined;

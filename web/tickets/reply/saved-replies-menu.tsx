@@ -1,11 +1,11 @@
 import { MessageSquareQuote } from 'lucide-react';
 import type { SavedReply } from '#shared/records/tickets.ts';
 import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
-import { useSavedReplies } from '#web/foundation/queries.ts';
+import { useMyReplies, useSavedReplies } from '#web/foundation/queries.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { Menu } from '#web/foundation/ui/menu.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { tellReplyUsed, useMyReplies } from './queries.ts';
+import { tellReplyUsed } from './queries.ts';
 import style from './saved-replies-menu.module.css';
 
 const SHOWN_CHARACTERS = 60;

@@ -3,16 +3,24 @@ import { useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { DELETED_DAYS } from '#shared/vocabulary/tickets.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
+import { useMailboxes } from '#web/foundation/queries.ts';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { mailboxAskingServerDelete } from '../picking/server-delete.ts';
+import { ServerDeleteDialog } from '../picking/server-delete-dialog.tsx';
 import { deleteTicket, restoreTicket } from '../queries.ts';
 import { useTicketAction } from '../use-ticket-action.ts';
 import style from './delete-ticket.module.css';
 
-export function DeleteTicket({ ticket: { id, number } }: { ticket: Pick<Ticket, 'id' | 'number'> }) {
+type DeleteTicketProps = { ticket: Pick<Ticket, 'id' | 'number' | 'mailbox' | 'can'> };
+
+export function DeleteTicket({ ticket: { id, number, mailbox, can } }: DeleteTicketProps) {
+  const { data: mailboxes = [] } = useMailboxes();
+  const asking = mailboxAskingServerDelete(mailboxes, mailbox?.id, can.manage);
+  const [isAskingServer, setAskingServer] = useState(false);
   const toast = useToast();
   const [isAsking, setAsking] = useState(false);
   const deleting = useTicketAction(
@@ -41,9 +49,25 @@ export function DeleteTicket({ ticket: { id, number } }: { ticket: Pick<Ticket, 
         confirmLabel={translate('Delete')}
         danger
         busy={deleting.isPending}
-        onConfirm={() => deleting.mutate()}
+        onConfirm={() => {
+          if (!asking) {
+            deleting.mutate();
+            return;
+          }
+          setAsking(false);
+          setAskingServer(true);
+        }}
         onCancel={() => setAsking(false)}
       />
+      {isAskingServer && asking && (
+        <ServerDeleteDialog
+          mailbox={asking}
+          onDone={(goesOn) => {
+            setAskingServer(false);
+            if (goesOn) deleting.mutate();
+          }}
+        />
+      )}
     </>
   );
 }

@@ -72,6 +72,16 @@ export type ChatSidebar = {
   myWork: { notifications: number };
 };
 
+/** GET /chat/speed-dial: people whom one can message with one press. */
+export type SpeedDialPerson = {
+  membershipId: string;
+  name: string;
+  /** The person keeps them there; the others are suggestions. */
+  pinned: boolean;
+  /** What the two have said to each other so far. */
+  conversationId: string | null;
+};
+
 /** A picture from the GIF service. */
 export type ChatGif = {
   id: string;
@@ -81,6 +91,19 @@ export type ChatGif = {
   still: string | null;
   width: number;
   height: number;
+};
+
+/** GET /chat/gifs: pages ask the GIF service themselves. */
+export type GifSetup = {
+  available: boolean;
+  /** Address of the service, without a slash at its end. */
+  api: string;
+  appKey: string;
+  /** What the service knows the person by. */
+  customerId: string;
+  contentFilter: string;
+  /** Where the service keeps its pictures. */
+  hosts: string[];
 };
 
 /** What a message answers, shown above it. */
@@ -129,12 +152,30 @@ export type ReportNote = {
   screenshotPending: boolean;
 };
 
+/** Where a message stands that another was made from. Only readers who see it there are told. */
+export type MessageSource = {
+  conversationId: string;
+  messageId: string /** Of the conversation. */;
+  title: string;
+};
+
 /** The message that a ticket was made from. */
-export type SourceNote = { author: string | null; conversationId: string; messageId: string; title: string };
+export type SourceNote = MessageSource & { author: string | null };
+
+/** What somebody passed on from another conversation. */
+export type ForwardedPart = {
+  author: string | null;
+  text: string;
+  gif: ChatGif | null;
+  from: MessageSource | null;
+  /** When it was first said. */
+  at: string;
+};
 
 /** What only some messages have. */
 export type MessageExtras = {
   gif?: ChatGif;
+  forwarded?: ForwardedPart;
   /** The connected app that posted it. */
   app?: { id: string; name: string };
   /** Who wrote it in the chat that it was brought over from. */
@@ -188,7 +229,7 @@ export type ChatMessage = MessageExtras &
     reactions?: (Omit<ChatReaction, 'reaction' | 'emoji'> & { reaction: Reaction })[];
     replyCount: number;
     lastReplyAt: string | null;
-    can: { pin: boolean; edit: boolean; delete: boolean };
+    can: { pin: boolean; edit: boolean; delete: boolean; makeTicket: boolean };
   };
 
 /** POST /chat/conversations/{id}/messages, with the names of people who were mentioned in it. */
@@ -217,6 +258,26 @@ export type ChatThread = {
   /** The person hears of new replies. */
   following: boolean;
 };
+
+/** GET /search: the newest that were found, in the conversation or in its threads. */
+export type FoundMessages = { messages: ChatMessage[] };
+
+/** The message with which something was shared. */
+export type SharedItem = {
+  messageId: string;
+  seq: number;
+  parentId: string | null;
+  at: string;
+  by: string | null;
+  text: string | null;
+};
+export type SharedFile = SharedItem & { file: FileInfo };
+export type SharedLink = SharedItem & { url: string /** "example.com" */; domain: string };
+
+/** GET /chat/conversations/{id}/files. `next` asks for the page after this one; `total` counts all pages. */
+export type SharedFiles = { files: SharedFile[]; total: number; next?: string };
+/** GET /chat/conversations/{id}/links. `totalCapped`: there may be more than were counted. */
+export type SharedLinks = { links: SharedLink[]; total: number; totalCapped: boolean; next?: string };
 
 /** GET /chat/drafts: what the person has typed but not sent. */
 export type ChatDraft = {

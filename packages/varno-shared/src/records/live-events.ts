@@ -9,6 +9,7 @@ export type LiveEvent = { change?: string } & (
         | 'pictures'
         | 'scheduled'
         | 'scheduled_email'
+        | 'email_drafts'
         | 'support_visit'
         | 'codes'
         | 'sidebar'

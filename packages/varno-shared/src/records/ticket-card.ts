@@ -18,8 +18,12 @@ export type TicketCard =
       discussion: { replies: number };
     };
 
+/** The ticket that somebody made from a message. Only those who see the ticket are told. */
+export type CreatedTicket = { id: string; number: number };
+
 declare module './chat.ts' {
   interface MessageCards {
     ticket: TicketCard;
+    createdTicket: CreatedTicket;
   }
 }

@@ -72,13 +72,6 @@ describe('chat rules', () => {
       'Each answer only once.',
     ],
     [
-      'a GIF from elsewhere',
-      newMessageRule,
-      { gif: { ...gif, url: 'https://static.klipy.com.example.org/a.gif' }, clientKey },
-      'gif.url',
-      'A GIF must come from KLIPY.',
-    ],
-    [
       'a name of signs',
       newChannelRule,
       { name: '?!' },

@@ -1,14 +1,13 @@
 import { z } from 'zod';
-import { KLIPY_GIF_URL, MENTION_CHOICES, MESSAGE_TEXT_LIMIT, REACTIONS } from '../vocabulary/chat.ts';
+import { MENTION_CHOICES, MESSAGE_TEXT_LIMIT, REACTIONS } from '../vocabulary/chat.ts';
 import { PRIORITIES, TICKET_LIMITS } from '../vocabulary/tickets.ts';
 import { inEnglish } from '../words.ts';
 import { clientKey, countFromText, fileIds, id, linkIds, text, time, trimmedText } from './form.ts';
 
 const mentions = z.array(id).max(50);
 
-const gifAddress = z
-  .string()
-  .refine((url) => url.length <= 2000 && KLIPY_GIF_URL.test(url), inEnglish('A GIF must come from KLIPY.'));
+/** The server knows from where they may come. */
+const gifAddress = text(1, 2000);
 
 const gifRule = z.object({
   id: z.string().regex(/^[A-Za-z0-9_-]{1,160}$/),

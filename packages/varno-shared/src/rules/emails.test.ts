@@ -39,5 +39,8 @@ test.each([
 
 test('a draft stays as it was typed', () => {
   const draft = { mailboxId: null, to: [], cc: [], bcc: [], subject: '', text: ' Dear ', client: null };
-  expect(applyRule(emailDraftRule, draft)).toEqual({ ok: true, value: { ...draft, priority: 'normal' } });
+  expect(applyRule(emailDraftRule, draft)).toEqual({
+    ok: true,
+    value: { ...draft, priority: 'normal', locked: null },
+  });
 });

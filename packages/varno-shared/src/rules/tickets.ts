@@ -85,6 +85,11 @@ const bulkFields = z.object({
   priority: z.enum(PRIORITIES).optional(),
   until: time.nullish(),
   at: time.optional(),
+  /**
+   * Undo of `done`: whom each ticket waited on before. Its status goes back, and nothing else changes; what somebody
+   * changed meanwhile stays.
+   */
+  putBack: z.record(id, waitingOn.nullable()).optional(),
   /** The version of each ticket that the person saw. */
   versions: z.record(id, utcTime).optional(),
 });

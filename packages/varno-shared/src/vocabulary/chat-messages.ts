@@ -1,5 +1,5 @@
 /** What is said of a chat message elsewhere: who wrote it, whom it names, how it is quoted. */
-import type { ChatMessage, MessageQuote } from '../records/chat.ts';
+import type { ChatMessage, ForwardedPart, MessageQuote } from '../records/chat.ts';
 
 const SNIPPET_LENGTH = 140;
 
@@ -11,18 +11,20 @@ export function writerName({ kind, author, app, importedAuthor, email }: Written
   return author?.name ?? app?.name ?? importedAuthor ?? null;
 }
 
-type Quotable = Written & Pick<ChatMessage, 'id' | 'seq' | 'deleted' | 'text' | 'files' | 'gif'>;
+type Quotable = Written &
+  Pick<ChatMessage, 'id' | 'seq' | 'deleted' | 'text' | 'files' | 'gif' | 'forwarded'>;
 
 /** The message as the one that answers it shows it. */
 export function makeQuote(message: Quotable): MessageQuote {
-  const { id, seq, author, deleted, text, files, gif } = message;
+  const { id, seq, author, deleted, files, gif, forwarded } = message;
   if (deleted) return { id, seq, author: null, membershipId: null, snippet: '', kind: 'deleted' };
   const quote = { id, seq, author: writerName(message), membershipId: author?.membershipId ?? null };
+  const text = message.text || forwarded?.text || '';
   const snippet = text.replace(/\s+/g, ' ').trim().slice(0, SNIPPET_LENGTH).toWellFormed();
   if (snippet) return { ...quote, snippet, kind: 'text' };
   if (files.some(({ playable }) => playable === 'audio')) return { ...quote, snippet: '', kind: 'voice' };
   const [file] = files;
-  if (!file) return { ...quote, snippet: gif ? 'GIF' : '', kind: 'text' };
+  if (!file) return { ...quote, snippet: gif || forwarded?.gif ? 'GIF' : '', kind: 'text' };
   const video = file.playable === 'video';
   const isShown = (file.viewable || video) && !file.arriving;
   return {
@@ -31,6 +33,30 @@ export function makeQuote(message: Quotable): MessageQuote {
     kind: 'file',
     ...(isShown && { thumb: { fileId: file.id, video } }),
   };
+}
+
+/** Whether there is anything in it that others could get. */
+export const canForward = ({
+  kind,
+  deleted,
+  text,
+  gif,
+  forwarded,
+  files,
+  links,
+  ticket,
+}: ChatMessage): boolean =>
+  kind !== 'system' &&
+  !deleted &&
+  Boolean(text || gif || forwarded || ticket || files.length > 0 || links.length > 0);
+
+/** What others get of a message. Passed on without a word, a forwarded one stays what it was. */
+export function partToForward(message: ChatMessage): ForwardedPart {
+  const { id: messageId, conversationId, linkNote, gif, forwarded, at } = message;
+  const text = linkNote ? '' : message.text;
+  if (forwarded && !text && !gif) return forwarded;
+  const from = { conversationId, messageId, title: '' };
+  return { author: writerName(message), text, gif: gif ?? null, from, at };
 }
 
 /** What goes on with a name. Letters without capitals do not count: many languages put words right behind names. */

@@ -43,14 +43,21 @@ export type ChannelAddressChange = (typeof CHANNEL_ADDRESS_CHANGES)[number];
 export const MEMBER_HISTORIES = ['all', 'from_now'] as const;
 export type MemberHistory = (typeof MEMBER_HISTORIES)[number];
 
+/** The people whom somebody keeps at hand. */
+export const MOST_PINNED_PEOPLE = 6;
+
 export const MESSAGE_TEXT_LIMIT = 20_000;
 
 /** A scheduled message is at least a minute and at most 90 days ahead. */
 export const SCHEDULE_MIN_LEAD_MS = 60_000;
 export const SCHEDULE_MAX_LEAD_MS = 90 * 24 * 60 * 60_000;
 
-/** The hosts on which the GIF service keeps its pictures; people's pages load nothing from elsewhere. */
-export const KLIPY_GIF_URL = /^https:\/\/static\d{0,2}\.klipy\.com\/[^\s"'<>\\]*$/;
+/** The hosts on which the GIF service keeps its pictures. */
+const KLIPY_GIF_URL = /^https:\/\/static\d{0,2}\.klipy\.com\//;
+
+/** Whether a picture comes from the GIF service; people's pages load none from elsewhere. `hosts`: further ones of it. */
+export const isGifAddress = (url: string, hosts: readonly string[]): boolean =>
+  !/[\s"'<>\\]/.test(url) && (KLIPY_GIF_URL.test(url) || hosts.some((host) => url.startsWith(`${host}/`)));
 
 /** The form in which a channel's name is kept: `Café Menu!` becomes `cafe-menu`. */
 export function channelSlug(name: string): string {

@@ -1,6 +1,6 @@
 /** Conversations as each person sees them. */
 import type { Member } from '#server/core/accounts.ts';
-import { all, type Sql, sql } from '#server/core/database.ts';
+import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
 import { forbidden, notFound } from '#server/core/refusal.ts';
 import type { Finder } from '#server/core/routes.ts';
 import type { Conversation, ConversationKind } from '#shared/records/chat.ts';
@@ -69,6 +69,12 @@ export function conversationFor(member: Member, id: string): Conversation {
   const [conversation] = conversationsWhere(member, readable, () => true);
   if (!conversation) throw notFound('This conversation is not here any more.');
   return conversation;
+}
+
+/** What the person calls each of these conversations, by their ids. */
+export function conversationNames(member: Member, ids: readonly string[]): Map<string, string> {
+  const conversations = conversationsWhere(member, sql`conversations.id in ${anyOf(ids)}`);
+  return new Map(conversations.map(({ id, kind, title }) => [id, kind === 'channel' ? `#${title}` : title]));
 }
 
 /** The same for a route. */

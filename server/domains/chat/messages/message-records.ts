@@ -3,7 +3,14 @@ import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import { linkInfos } from '#server/domains/files/public/temp-links.ts';
-import type { ChatMessage, ChatReaction, MessageCards, MessageQuote } from '#shared/records/chat.ts';
+import { mayCreateTickets } from '#server/domains/settings/public/vavado-settings.ts';
+import type {
+  ChatMessage,
+  ChatReaction,
+  MessageCards,
+  MessageQuote,
+  MessageSource,
+} from '#shared/records/chat.ts';
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
 import type { ReadingPlace } from '../conversations/conversations.ts';
@@ -13,6 +20,7 @@ import { type AuthorRow, authorColumns, authorJoins, authorOf } from './authors.
 import { cardsOn, inPlaceOfText } from './cards.ts';
 import { quotesOf } from './quotes.ts';
 import { reactionsTo } from './reactions.ts';
+import { sourcesOf } from './sources.ts';
 
 type Row = AuthorRow & {
   id: string;
@@ -44,6 +52,7 @@ export function messagesWhere(reader: Member, place: ReadingPlace, which: Sql): 
         from messages ${authorJoins} where ${which}`,
   );
   const idsIn = (column: 'fileIds' | 'linkIds') => rows.flatMap((row) => listOf(row[column]));
+  const extras = rows.map(extrasOf);
   const ids = rows.map(({ id }) => id);
   const parts = {
     mentions: mentionsIn(ids),
@@ -51,9 +60,14 @@ export function messagesWhere(reader: Member, place: ReadingPlace, which: Sql): 
     files: fileInfos(idsIn('fileIds')),
     links: linkInfos(reader, idsIn('linkIds')),
     quotes: quotesOf(rows.flatMap(({ quoteId }) => quoteId ?? [])),
+    sources: sourcesOf(
+      reader,
+      extras.flatMap(({ forwarded, source }) => forwarded?.from ?? source?.messageId ?? []),
+    ),
     cards: cardsOn(reader, ids),
+    canMakeTickets: mayCreateTickets(reader),
   };
-  return rows.map((row) => asMessage(row, parts, reader, place));
+  return rows.map((row, at) => asMessage(row, extras[at] ?? {}, parts, reader, place));
 }
 
 /** What the messages of a page name by ids. */
@@ -63,15 +77,22 @@ type Parts = {
   files: Map<string, FileInfo>;
   links: Map<string, TempLink>;
   quotes: Map<string, MessageQuote>;
+  sources: Map<string, MessageSource>;
   cards: Map<string, Partial<MessageCards>>;
+  canMakeTickets: boolean;
 };
 
-function asMessage(row: Row, parts: Parts, reader: Member, place: ReadingPlace): ChatMessage {
+function asMessage(
+  row: Row,
+  { joined, forwarded, source, ...extras }: Extras,
+  parts: Parts,
+  reader: Member,
+  place: ReadingPlace,
+): ChatMessage {
   const { id, seq, parentId, kind, at, clientKey, quoteId, replyCount, lastReplyAt } = row;
   const cards = parts.cards.get(id) ?? {};
   const links = found(parts.links, row.linkIds);
   const linkNote = row.text === '' && links.length > 0;
-  const { joined, letIn: _, ...extras } = JSON.parse(row.extras) as StoredExtras;
   const reactions = parts.reactions.get(id);
   const mine = row.authorId === reader.membershipId;
   const deleted = row.deletedAt !== null;
@@ -99,6 +120,10 @@ function asMessage(row: Row, parts: Parts, reader: Member, place: ReadingPlace):
     ...cards,
     ...extras,
     ...(joined && { joined: joinedNoteFor(reader, place, id, joined) }),
+    ...(forwarded && {
+      forwarded: { ...forwarded, from: (forwarded.from && parts.sources.get(forwarded.from)) || null },
+    }),
+    ...madeFrom(source, parts),
     ...(reactions && { allReactions: reactions }),
     replyCount,
     lastReplyAt,
@@ -106,8 +131,21 @@ function asMessage(row: Row, parts: Parts, reader: Member, place: ReadingPlace):
       pin: !isFixed && place.can.post,
       edit: !isFixed && mine && !linkNote && !inPlaceOfText(cards),
       delete: !isFixed && (mine || place.can.manage),
+      makeTicket: parts.canMakeTickets && !deleted && kind !== 'system' && !cards.createdTicket,
     },
   };
+}
+
+type Extras = Omit<StoredExtras, 'letIn'>;
+
+function extrasOf({ extras }: Row): Extras {
+  const { letIn: _, ...shown } = JSON.parse(extras) as StoredExtras;
+  return shown;
+}
+
+function madeFrom(source: Extras['source'], { sources }: Parts): Pick<ChatMessage, 'source'> {
+  const place = source && sources.get(source.messageId);
+  return place ? { source: { ...place, author: source.author } } : {};
 }
 
 const listOf = (ids: string) => JSON.parse(ids) as string[];

@@ -73,7 +73,10 @@ test('a message carries what belongs to it, and its key for its writer only', as
   });
   expect(answer.clientKey).toBeDefined();
   const seen = await messageOf(ben, answer.id);
-  expect([seen.clientKey, seen.can]).toEqual([undefined, { pin: true, edit: false, delete: false }]);
+  expect([seen.clientKey, seen.can]).toEqual([
+    undefined,
+    { pin: true, edit: false, delete: false, makeTicket: true },
+  ]);
   expect(shared.ticket).toMatchObject({ visible: true, subject: 'Leak', customer: 'Helen Ashworth' });
   expect((await messageOf(ben, shared.id)).ticket).toEqual({ visible: false });
 

@@ -17,6 +17,7 @@ import {
 } from '#shared/rules/chat.ts';
 import { conversationFor } from '../conversations/conversations.ts';
 import { greetingKey } from '../conversations/joined-notes.ts';
+import { needGifOfService } from '../gifs.ts';
 import { readableConversation, readableMessages } from '../public/access.ts';
 import { addMessage, type StoredExtras } from '../public/add-message.ts';
 import type { Carried } from '../public/cards.ts';
@@ -89,11 +90,9 @@ export function postMessage(
     const { clientKey } = message;
     const draftKey = 'draftKey' in message ? message.draftKey : undefined;
     const earlier =
-      get<{ id: string }>(
-        sql`select id from messages
-            where authorId = ${authorId} and clientKey = ${clientKey} and conversationId = ${conversationId}`,
-      ) ?? ('text' in message ? messageOf(member, draftKey, message) : undefined);
-    if (earlier) return asSent(member, earlier.id, conversation);
+      postedWith(member, conversationId, clientKey) ??
+      ('text' in message ? messageOf(member, draftKey, message)?.id : undefined);
+    if (earlier) return asSent(member, earlier, conversation);
 
     needToWrite(conversation);
     const content = contentOf(member, conversation, message);
@@ -124,6 +123,13 @@ export function postMessage(
   });
 }
 
+/** The message that was posted there with the key, when the answer to a first attempt was lost. */
+export const postedWith = (member: Member, conversationId: string, clientKey: string): string | undefined =>
+  get<{ id: string }>(
+    sql`select id from messages
+        where authorId = ${member.membershipId} and clientKey = ${clientKey} and conversationId = ${conversationId}`,
+  )?.id;
+
 function contentOf(member: Member, conversation: Conversation, message: NewTextMessage | NewCard): Content {
   const post = cardPosts()
     .entries()
@@ -141,7 +147,7 @@ function contentOf(member: Member, conversation: Conversation, message: NewTextM
 export function checkContent(member: Member, conversation: Conversation, content: Content): void {
   needToWrite(conversation);
   const { id } = conversation;
-  const { parentId, quoteId, fileIds = [], linkIds = [] } = content;
+  const { parentId, quoteId, fileIds = [], linkIds = [], gif } = content;
   const isHere = (messageId: string, condition: Sql) =>
     get(
       sql`select 1 from messages
@@ -153,6 +159,7 @@ export function checkContent(member: Member, conversation: Conversation, content
     throw notFound('The message that you answer is not here any more.');
   if (fileIds.length > 0) needFiles(member, fileIds);
   if (linkIds.length > 0) needLinks(member, linkIds);
+  if (gif) needGifOfService(gif);
 }
 
 function needToWrite({ kind, archived, joined, can }: Conversation): void {

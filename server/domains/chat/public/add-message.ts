@@ -4,15 +4,24 @@ import { get, insert, run, sql } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { carryLinks } from '#server/domains/files/public/temp-links.ts';
-import type { ChatMessage, JoinedNote, MessageExtras } from '#shared/records/chat.ts';
+import type {
+  ChatMessage,
+  ForwardedPart,
+  JoinedNote,
+  MessageExtras,
+  SourceNote,
+} from '#shared/records/chat.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
 import { addCard, type Carried } from './cards.ts';
 import { tellOfMessage } from './news.ts';
 
 /** The rest depends on who reads it. */
 export type StoredNote = Omit<JoinedNote, 'canSayHi' | 'saidHi'>;
-export type StoredExtras = Omit<MessageExtras, 'joined'> & {
+export type StoredExtras = Omit<MessageExtras, 'joined' | 'forwarded' | 'source'> & {
   joined?: StoredNote;
+  /** `from`: a message. */
+  forwarded?: Omit<ForwardedPart, 'from'> & { from: string | null };
+  source?: Pick<SourceNote, 'author' | 'messageId'>;
   /** Names of those who were let in to the ticket with it. For its writer only. */
   letIn?: string[];
 };

@@ -20,7 +20,7 @@ export function sidebarOf(member: Member): ChatSidebar {
 }
 
 /** The groups into which the person sorted their channels. */
-function groupsOf({ membershipId }: Member): ChannelGroup[] {
+export function groupsOf({ membershipId }: Member): ChannelGroup[] {
   const rows = all<{ id: string; name: string; conversationIds: string }>(
     sql`select id, name, json_group_array(conversationId order by groupedChannels.position)
             filter (where conversationId is not null) as conversationIds

@@ -5,12 +5,12 @@ import { pathToFileURL } from 'node:url';
 import { write } from '#server/core/database.ts';
 import { pathOf, type StoredFile, withTemporaryFolder } from '#server/core/files.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
+import { hasProgram, runProgram } from '#server/core/programs.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import type { PdfCopy } from '#shared/records/files.ts';
 import { convertedKinds, kindFromName } from '#shared/vocabulary/files.ts';
 import { copyOf, keepCopy } from './kept-copies.ts';
 import { askForCopy, copyMaker, makingState } from './making.ts';
-import { hasProgram, runProgram } from './programs.ts';
 
 const MOST_MS = 5 * 60_000;
 

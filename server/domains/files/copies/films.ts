@@ -4,12 +4,12 @@ import { get, insert, sql, update, write } from '#server/core/database.ts';
 import { pathOf, type StoredFile, withTemporaryFolder } from '#server/core/files.ts';
 import { note, onceThereIsRoom } from '#server/core/no-room.ts';
 import { shownPicture } from '#server/core/pictures.ts';
+import { hasProgram, runProgram } from '#server/core/programs.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import { AUDIO_KINDS, type FileKind, VIDEO_KINDS } from '#shared/vocabulary/files.ts';
 import { filmFacts } from './film-facts.ts';
 import { copyOf, keepCopy } from './kept-copies.ts';
 import { askForCopy, copyMaker, type MakingState } from './making.ts';
-import { hasProgram, runProgram } from './programs.ts';
 
 const POSTER_PIXELS = 960;
 /** Only for what never ends: a busy computer takes its time. */

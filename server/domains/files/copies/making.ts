@@ -9,8 +9,8 @@ import { now } from '#server/core/clock.ts';
 import { get, run, sql, update, whenWritten, write } from '#server/core/database.ts';
 import type { StoredFile } from '#server/core/files.ts';
 import { note } from '#server/core/no-room.ts';
+import { hasProgram } from '#server/core/programs.ts';
 import { tellOfArrival } from '../arrivals.ts';
-import { hasProgram } from './programs.ts';
 
 type Maker = {
   name: 'film' | 'pdf';

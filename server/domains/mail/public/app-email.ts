@@ -15,8 +15,9 @@ export async function sendAppEmail({ to, subject, text }: AppEmail): Promise<voi
   const mail = {
     messageId: `<${newMessageId(address)}>`,
     from: { name: 'Halvo Varno', address },
-    to,
+    to: [to],
     cc: [],
+    bcc: [],
     subject,
     text,
     html: linesToHtml(text),

@@ -28,9 +28,11 @@ export function isRemembered(mailboxId: string, messageId: string): boolean {
 export function referredMessage(
   mailboxId: string,
   messageIds: readonly string[],
-): { id: string; ticketId: string; kind: 'in' | 'out'; cc: string; delivery: string | null } | undefined {
+):
+  | { id: string; ticketId: string; kind: 'in' | 'out'; cc: string; bcc: string; delivery: string | null }
+  | undefined {
   return get(
-    sql`select ticketMessages.id, ticketId, kind, cc, delivery
+    sql`select ticketMessages.id, ticketId, kind, cc, bcc, delivery
         from json_each(${JSON.stringify(messageIds)}) as named join emails on messageId = value
           join ticketMessages on ticketMessages.id = ticketMessageId join tickets on tickets.id = ticketId
         where emails.mailboxId = ${mailboxId} and tickets.mailboxId = ${mailboxId}

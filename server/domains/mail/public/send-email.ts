@@ -4,6 +4,7 @@ import { pathOf } from '#server/core/files.ts';
 import { atMost } from '#shared/at-most.ts';
 import { mailLogin, mailServer } from '../connecting/mail-servers.ts';
 import { type AddressedMail, type SmtpOutcome, sendBySmtp } from '../sending/smtp.ts';
+import { logoIn } from '../signatures/logo.ts';
 import { keepInOutbox } from './outbox.ts';
 
 export type OutgoingEmail = {
@@ -12,8 +13,10 @@ export type OutgoingEmail = {
   /** Message-IDs of the conversation; what it answers comes last. */
   references: readonly string[];
   from: { name: string; address: string };
-  to: string;
+  to: readonly string[];
   cc: readonly string[];
+  /** Nobody else learns of them. */
+  bcc?: readonly string[];
   subject: string;
   text: string;
   html: string;
@@ -51,14 +54,30 @@ export async function sendEmail(
 export const newMessageId = (address: string, name: string = randomUUID()): string =>
   `${name}@${address.split('@').at(-1)}`;
 
-function asMail({ messageId, references, cc, files, ...mail }: OutgoingEmail): AddressedMail {
+function asMail({ messageId, references, to, cc, bcc = [], files, ...mail }: OutgoingEmail): AddressedMail {
+  const logo = logoIn(mail.html);
   const inBrackets = references.map((id) => `<${id}>`);
   return {
     ...mail,
     messageId: `<${messageId}>`,
     inReplyTo: inBrackets.at(-1),
     references: inBrackets,
+    to: [...to],
     cc: [...cc],
-    attachments: files.map(({ id, name }) => ({ filename: name, path: pathOf(id) })),
+    bcc: [...bcc],
+    attachments: [
+      ...files.map(({ id, name }) => ({ filename: name, path: pathOf(id) })),
+      ...(logo
+        ? [
+            {
+              cid: logo.cid,
+              contentType: logo.type,
+              content: logo.content,
+              filename: 'logo',
+              contentDisposition: 'inline' as const,
+            },
+          ]
+        : []),
+    ],
   };
 }

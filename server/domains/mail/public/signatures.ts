@@ -1,12 +1,38 @@
-/** The words that end an e-mail. A mailbox has one signature for everyone, and each sender's own name in it. */
+/**
+ * What ends an e-mail: the sender's own signature, or else the mailbox's, which is one for everyone with each sender's own
+ * name in it.
+ */
 import { all, get, sql } from '#server/core/database.ts';
+import { buildEmailSignature } from '#shared/texts/email-signature.ts';
 import {
   findNameInSignature,
+  linesToHtml,
+  type MailBody,
   putNameFieldInSignature,
   SIGNATURE_NAME_FIELD,
 } from '#shared/vocabulary/signatures.ts';
+import { logoName, logoOf } from '../signatures/logo.ts';
+import { ownSignature } from '../signatures/personal.ts';
 
-export function signatureFor(mailboxId: string, membershipId: string): string {
+export function signatureFor(mailboxId: string, membershipId: string): MailBody {
+  const own = ownSignature(membershipId);
+  if (!own) {
+    const text = mailboxSignature(mailboxId, membershipId);
+    return { text, html: linesToHtml(text) };
+  }
+  const business = get<{ id: string; name: string }>(
+    sql`select organizations.id, name from memberships join organizations on organizations.id = organizationId
+        where memberships.id = ${membershipId}`,
+  );
+  const logo = own.showLogo && business ? logoOf(business.id) : null;
+  return buildEmailSignature(
+    own,
+    { name: business?.name ?? '' },
+    logo && { src: `cid:${logoName(logo)}`, width: logo.width, height: logo.height },
+  );
+}
+
+function mailboxSignature(mailboxId: string, membershipId: string): string {
   const mailbox = get<{ signature: string | null }>(
     sql`select signature from mailboxes where id = ${mailboxId}`,
   );

@@ -5,8 +5,8 @@ import { isThisComputer } from '#server/core/settings.ts';
 import type { BounceReason, MailError } from '#shared/records/messages.ts';
 import type { MailLogin } from '../connecting/mail-servers.ts';
 
-/** `to` is the one it is for; the others get copies. */
-export type AddressedMail = SendMailOptions & { to: string; cc: string[] };
+/** `to` are those it is for; the others get copies. */
+export type AddressedMail = SendMailOptions & { to: string[]; cc: string[]; bcc: string[] };
 
 export type SmtpOutcome =
   | { delivery: 'sent' }
@@ -41,7 +41,8 @@ export async function sendBySmtp(server: MailLogin, mail: AddressedMail): Promis
   try {
     const { rejected } = await transport.sendMail(mail);
     if (rejected.length === 0) return { delivery: 'sent' };
-    return { delivery: 'bounced', deliveryError: rejected.includes(mail.to) ? 'rejected' : 'cc_bounced' };
+    const isMissed = mail.to.some((address) => rejected.includes(address));
+    return { delivery: 'bounced', deliveryError: isMissed ? 'rejected' : 'cc_bounced' };
   } catch (error) {
     const { code = '', responseCode = '' } = error as SmtpError;
     // The server's own words can name accounts and customers.

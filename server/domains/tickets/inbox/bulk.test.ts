@@ -50,3 +50,32 @@ test('many tickets change in one step; those that cannot stay as they were, each
     (await server.join(organizationId, 'Rea', 'read_only').ask('POST', '/tickets/bulk', toBen)).status,
   ).toBe(403);
 });
+
+test('undo of “done” puts tickets back where they were, and leaves what changed since', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann');
+  const ben = server.join(organizationId, 'Ben');
+  const change = async (body: object) =>
+    (await ann.ask<TicketBulkResult>('POST', '/tickets/bulk', body)).body;
+  const onBen = { kind: 'member', membershipId: ben.membershipId };
+  const automatic = makeTicket(organizationId, { automatic: true });
+  const snoozed = makeTicket(organizationId, { snoozedUntil: fromNow(60_000) });
+  const waiting = makeTicket(organizationId, {
+    status: 'waiting',
+    waitingOn: 'member',
+    waitingOnId: ben.membershipId,
+  });
+  const reopened = makeTicket(organizationId);
+  await change({ ids: [automatic, snoozed, waiting, reopened], action: 'done' });
+  await ben.ask('PATCH', `/tickets/${reopened}`, { status: 'spam' });
+  const putBack = { [automatic]: null, [snoozed]: null, [reopened]: null };
+  expect(await change({ ids: [automatic, snoozed, reopened], action: 'needs_reply', putBack })).toMatchObject(
+    { changed: 2, skipped: [{ id: reopened }] },
+  );
+  await change({ ids: [waiting], action: 'waiting', putBack: { [waiting]: onBen } });
+  const view = async (name: string) =>
+    (await ann.ask<{ data: TicketListItem[] }>('GET', `/tickets?view=${name}`)).body.data;
+  expect(await view('automatic')).toMatchObject([{ id: automatic }]);
+  expect(await view('snoozed')).toMatchObject([{ id: snoozed }]);
+  expect(await view('waiting')).toMatchObject([{ id: waiting, waitingOn: { person: { name: 'Ben' } } }]);
+});

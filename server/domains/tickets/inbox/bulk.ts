@@ -4,7 +4,7 @@ import { get, sql, write } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import type { TicketBulkResult } from '#shared/records/tickets.ts';
 import type { TicketBulkRequest } from '#shared/rules/tickets.ts';
-import type { BulkAction } from '#shared/vocabulary/tickets.ts';
+import { type BulkAction, TICKET_STATUSES, type TicketStatus } from '#shared/vocabulary/tickets.ts';
 import { visibleTickets } from '../public/access.ts';
 import { deleteTicket, restoreTicket } from '../ticket/deleted.ts';
 import {
@@ -22,6 +22,7 @@ import { needSnoozable, snoozeTicket, wakeTicket } from '../ticket/snooze.ts';
 type Ticket = {
   id: string;
   number: number;
+  status: TicketStatus;
   inboxView: string;
   snoozedUntil: string | null;
   changedAt: string;
@@ -56,13 +57,20 @@ const ACTIONS: Record<BulkAction, (ticket: Ticket, request: TicketBulkRequest, b
   unremind: ({ id }, { at = '' }, { actorId }) => removeReminder(id, actorId ?? '', at),
 };
 
+/** Takes "done" back: everything else about the ticket is as it was. */
+function putBack({ id, status }: Ticket, { action, putBack: waited }: TicketBulkRequest, by: Doer): boolean {
+  if (status !== 'done') throw new Refusal(422, 'left_alone', 'Somebody has changed it since.');
+  const to = TICKET_STATUSES.find((one) => one === action);
+  return to !== undefined && setStatus(id, to, by, waited?.[id] ?? undefined);
+}
+
 export function changeMany(member: Member, request: TicketBulkRequest): TicketBulkResult {
   return write(() => {
     const skipped: TicketBulkResult['skipped'] = [];
     const ids = new Set(request.ids);
     for (const id of ids) {
       const ticket = get<Ticket>(
-        sql`select id, number, inboxView, snoozedUntil, changedAt from tickets
+        sql`select id, number, status, inboxView, snoozedUntil, changedAt from tickets
             where id = ${id} and ${visibleTickets(member)}`,
       );
       const reason = ticket ? whyLeftAlone(ticket, member, request) : 'This ticket is not here any more.';
@@ -77,7 +85,8 @@ function whyLeftAlone(ticket: Ticket, member: Member, request: TicketBulkRequest
   const seen = request.versions?.[ticket.id];
   if (seen && Date.parse(ticket.changedAt) > Date.parse(seen)) return 'Somebody has changed it since.';
   try {
-    const isChanged = ACTIONS[request.action](ticket, request, { actorId: member.membershipId });
+    const change = request.putBack ? putBack : ACTIONS[request.action];
+    const isChanged = change(ticket, request, { actorId: member.membershipId });
     return isChanged ? null : 'It was so already.';
   } catch (error) {
     // Refusals come before anything is written.

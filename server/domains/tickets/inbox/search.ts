@@ -19,6 +19,17 @@ export function ticketsFound(search: string, inMessages = false): Sql {
   );
 }
 
+/** A condition on `ticketMessages` joined with `tickets`: each word is the message's own, or finds its ticket. */
+export function messagesFound(search: string): Sql {
+  return everyOne(
+    wordsOf(search).map((word) => {
+      const own = sql`ticketMessages.rowKey in
+        (select rowid from messageWords where messageWords match ${`${quoted(word)}*`})`;
+      return sql`(${joinSql([named(word), ...numbered(word), own], ' or ')})`;
+    }),
+  );
+}
+
 /** The same for the names and addresses of customers alone. */
 export function customersFound(search: string): Sql {
   const words = wordsOf(search);

@@ -27,7 +27,7 @@ function markMessage(
   const message = referredMessage(mailbox.id, messageIds);
   if (message?.kind !== 'out') return;
   if (isComplaint) recordDelivery(message.id, { delivery: 'complained' });
-  const copied = JSON.parse(message.cc) as string[];
+  const copied = [message.cc, message.bcc].flatMap((list) => JSON.parse(list) as string[]);
   // The server of an address that forwards tells of another one.
   const main = missed.find(({ address }) => !copied.includes(address));
   if (main) recordDelivery(message.id, { delivery: 'bounced', deliveryError: main.reason });

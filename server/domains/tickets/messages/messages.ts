@@ -8,6 +8,7 @@ import { notFound } from '#server/core/refusal.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import { fileLinksOf } from '#server/domains/mail/public/file-links.ts';
+import { locksOf } from '#server/domains/mail/public/locked-emails.ts';
 import type { Attachment, Delivery, Reaction, TicketMessage } from '#shared/records/messages.ts';
 import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 import { MESSAGE_ROWS } from '../tables.ts';
@@ -73,7 +74,7 @@ type Row = {
 
 export type StoredMessage = Pick<
   Row,
-  'id' | 'kind' | 'via' | 'delivery' | 'autoReply' | 'recalledAt' | 'to' | 'cc'
+  'id' | 'kind' | 'via' | 'delivery' | 'autoReply' | 'recalledAt' | 'to' | 'cc' | 'bcc'
 > & { ticketId: string };
 
 export const messageOnTicket = recordOf<StoredMessage>(
@@ -157,7 +158,7 @@ export function lastRow(ticketId: string): number | null {
 export const wroteAfter = (row: Sql): Sql =>
   sql`kind = 'in' and not historic and not automaticAnswer and rowKey > ${row}`;
 
-function previewOf(text: string): string {
+export function previewOf(text: string): string {
   const words = (splitQuoted(text).fresh || text)
     .slice(0, PREVIEW_LENGTH * 3)
     .replace(/\s+/g, ' ')
@@ -182,6 +183,7 @@ export function messagesOf(ticketId: string, { membershipId }: Member): TicketMe
   const attachments = attachmentsOf(messageIds);
   const reactions = reactionsTo(messageIds, membershipId);
   const fileLinks = fileLinksOf(messageIds);
+  const locks = locksOf(messageIds);
   return rows.map((row) => ({
     id: row.id,
     kind: row.kind,
@@ -210,8 +212,7 @@ export function messagesOf(ticketId: string, { membershipId }: Member): TicketMe
           ),
         }
       : null,
-    // No e-mail is behind a password yet.
-    locked: null,
+    locked: locks.get(row.id) ?? null,
     fileLink: fileLinks.get(row.id) ?? null,
     reactions: reactions.get(row.id) ?? [],
     attachments: attachments.get(row.id) ?? [],

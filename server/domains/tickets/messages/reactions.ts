@@ -71,7 +71,7 @@ async function tellOfReaction(
     ),
     references: [...referencesOf(ticketId).filter((id) => id !== answered), ...(answered ? [answered] : [])],
     from: { name, address },
-    to,
+    to: [to],
     cc: [],
     subject: replySubject(subject, settingsOf(organizationId).numberInSubject ? number : undefined),
     text,

@@ -4,6 +4,7 @@ import { now } from '#server/core/clock.ts';
 import { sql, update } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { withdrawFileLink } from '#server/domains/mail/public/file-links.ts';
+import { withdrawLock } from '#server/domains/mail/public/locked-emails.ts';
 import { AFTER_SENDING, type TicketStatus } from '#shared/vocabulary/tickets.ts';
 import { sendReply } from '../replies/replies.ts';
 import { recordTicketEvent } from '../ticket/events.ts';
@@ -22,7 +23,8 @@ export function recallMessage(
     throw new Refusal(422, 'invalid', 'This email cannot be recalled.');
   }
   update('ticketMessages', { recalledAt: now(), recalledById: member.membershipId }, sql`id = ${id}`);
-  const detail = withdrawFileLink(id) ? { withdrawn: 'link' as const } : {};
+  const hadLink = [withdrawFileLink(id), withdrawLock(id)].includes(true);
+  const detail = hadLink ? { withdrawn: 'link' as const } : {};
   recordTicketEvent(ticket.id, { kind: 'recalled', detail }, { actorId: member.membershipId });
   if (!followUp) return;
   const [to, ...others] = JSON.parse(message.to) as string[];
@@ -31,6 +33,7 @@ export function recallMessage(
     text: followUp,
     to: to?.toLowerCase(),
     cc,
+    bcc: JSON.parse(message.bcc) as string[],
     then: AFTER_SENDING.find((one) => one === ticket.status),
     keepsStatus: true,
     clientKey: followUpKey(id),

@@ -7,12 +7,14 @@ import { note } from '#server/core/no-room.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import { messageIdOf, referencesOf } from '#server/domains/mail/public/emails.ts';
 import { canLinkToFiles, linkToFiles } from '#server/domains/mail/public/file-links.ts';
+import { startLock } from '#server/domains/mail/public/locked-emails.ts';
 import { newMessageId, sendEmail } from '#server/domains/mail/public/send-email.ts';
 import type { MailError } from '#shared/records/messages.ts';
 import { DEFAULT_EMAIL_BYTES } from '#shared/vocabulary/files.ts';
+import { linesToHtml } from '#shared/vocabulary/signatures.ts';
 import type { TicketStatus } from '#shared/vocabulary/tickets.ts';
 import { type Outcome, recordDelivery } from './deliveries.ts';
-import { replyBody } from './reply-email.ts';
+import { lockedBody, replyBody } from './reply-email.ts';
 
 /** For when the server starts: what was on its way when it stopped. Where its turn had not come, it has now. */
 export function goOnDelivering(): void {
@@ -58,10 +60,13 @@ type Departing = {
   ticketId: string;
   subject: string;
   text: string;
+  html: string | null;
   to: string;
   cc: string;
+  bcc: string;
   fileIds: string;
   signature: string | null;
+  signatureHtml: string | null;
   /** Null once they have left the team. */
   authorName: string | null;
   status: TicketStatus;
@@ -75,7 +80,8 @@ type Departing = {
 
 async function attempt(messageId: string): Promise<Outcome> {
   const email = get<Departing>(
-    sql`select ticketHolds.*, ticketMessages.subject, displayName as authorName, tickets.status, deletedAt, mailboxId,
+    sql`select ticketHolds.ticketId, fileIds, ticketHolds.signature, signatureHtml, ticketMessages.subject, ticketMessages.text, html,
+          ticketMessages."to", ticketMessages.cc, ticketMessages.bcc, displayName as authorName, tickets.status, deletedAt, mailboxId,
           mailboxes.name as mailboxName, address, maxEmailBytes, removedAt
         from ticketHolds join ticketMessages on ticketMessages.id = messageId
           join tickets on tickets.id = ticketHolds.ticketId join mailboxes on mailboxes.id = mailboxId
@@ -83,7 +89,7 @@ async function attempt(messageId: string): Promise<Outcome> {
         where messageId = ${messageId}`,
   );
   if (!email) throw new Error('This message was not let go.');
-  const { ticketId, mailboxId, to, subject, text, signature, address, maxEmailBytes } = email;
+  const { ticketId, mailboxId, subject, text, html, address, maxEmailBytes } = email;
   const fileIds = JSON.parse(email.fileIds) as string[];
   const infos = fileInfos(fileIds);
   const files = fileIds.flatMap((id) => infos.get(id) ?? []).filter(({ arriving }) => !arriving);
@@ -94,17 +100,25 @@ async function attempt(messageId: string): Promise<Outcome> {
   const isTooLarge = size > (maxEmailBytes ?? DEFAULT_EMAIL_BYTES);
   if (isTooLarge && !canLinkToFiles(mailboxId)) return { delivery: 'failed', deliveryError: 'too_big' };
   const fileLink = isTooLarge ? write(() => linkToFiles(messageId)) : null;
+  const signature = {
+    text: email.signature ?? '',
+    html: email.signatureHtml ?? linesToHtml(email.signature ?? ''),
+  };
+  const lock = write(() => startLock(messageId));
+  const writer = email.authorName ?? email.mailboxName;
+  const [to, cc, bcc] = [email.to, email.cc, email.bcc].map((list) => JSON.parse(list) as string[]);
   const ownId = messageIdOf(messageId) ?? newMessageId(address);
   const noteTurn = () =>
     note(() => update('ticketHolds', { handedOver: true }, sql`messageId = ${messageId}`));
   const mail = {
     messageId: ownId,
     references: referencesOf(ticketId).filter((id) => id !== ownId),
-    from: { name: email.authorName ?? email.mailboxName, address },
-    to,
-    cc: JSON.parse(email.cc) as string[],
+    from: { name: writer, address },
+    to: to ?? [],
+    cc: cc ?? [],
+    bcc,
     subject,
-    ...replyBody({ text, signature: signature ?? '', fileLink }),
+    ...(lock ? lockedBody(writer, lock, signature) : replyBody({ text, html, signature, fileLink })),
     files: isTooLarge ? [] : files,
   };
   return sendEmail(mailboxId, mail, noteTurn);

@@ -10,9 +10,11 @@ export type HoldRow = {
   to: string;
   /** Addresses and ids of files, as JSON. */
   cc: string;
+  bcc: string;
   fileIds: string;
   text: string;
   signature: string | null;
+  signatureHtml: string | null;
   then: AfterSending;
   authorId: string | null;
   draftId: string | null;

@@ -12,12 +12,13 @@ import type { Finder } from '#server/core/routes.ts';
 import { carryFiles, releaseFiles } from '#server/domains/files/public/carriers.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import type { TicketHold } from '#shared/records/messages.ts';
-import { SCHEDULE_MAX_LEAD_MS } from '#shared/vocabulary/chat.ts';
 import { lastRow } from '../messages/messages.ts';
+import { sendingTime } from '../public/sending-time.ts';
 import { tellOfTicket } from '../ticket/changes.ts';
 import type { HoldRow } from './hold-row.ts';
 import { holdIsDue } from './sending.ts';
 import { hasUndone, rememberStopped } from './stopped-replies.ts';
+import { tellWriter } from './tell-writer.ts';
 
 export type NewHold = Pick<
   HoldRow,
@@ -26,6 +27,8 @@ export type NewHold = Pick<
   /** Somebody chose the time. */
   scheduled: boolean;
   cc: readonly string[];
+  bcc?: readonly string[];
+  signatureHtml?: string;
   fileIds: readonly string[];
   draftId?: string;
   clientKey?: string;
@@ -33,14 +36,15 @@ export type NewHold = Pick<
 };
 
 /** Part of a write: keeps an e-mail back until `sendAt`. Check who may read its files first. Answers its id. */
-export function holdReply({ cc, fileIds, ...hold }: NewHold): string {
+export function holdReply({ cc, bcc = [], fileIds, ...hold }: NewHold): string {
   const id = randomUUID();
-  const lists = { cc: JSON.stringify(cc), fileIds: JSON.stringify(fileIds) };
+  const lists = { cc: JSON.stringify(cc), bcc: JSON.stringify(bcc), fileIds: JSON.stringify(fileIds) };
   insert('ticketHolds', { id, ...hold, ...lists, at: now(), seenRow: lastRow(hold.ticketId) });
   carryFiles(fileIds, { area: 'tickets', placeId: hold.ticketId, id });
   if (hold.scheduled) schedule(holdIsDue, hold.sendAt, { id });
   else scheduleIn(holdIsDue, Date.parse(hold.sendAt) - nowInMs(), { id });
   tellOfTicket(hold.ticketId);
+  tellWriter({ ...hold, scheduled: Number(hold.scheduled) });
   return id;
 }
 
@@ -64,27 +68,20 @@ export function undoHold(hold: HoldRow, { membershipId }: Member): void {
   rememberStopped({ ...hold, holdId: id, stoppedById: membershipId });
   releaseFiles(id);
   tellOfTicket(ticketId);
+  tellWriter(hold);
 }
 
 /** Part of a write. */
-export function moveHold({ id, ticketId, scheduled }: HoldRow, to: string): void {
-  if (!scheduled) {
+export function moveHold(hold: HoldRow, to: string): void {
+  const { id, ticketId } = hold;
+  if (!hold.scheduled) {
     throw new Refusal(409, 'not_scheduled', 'This email is about to be sent. Undo it to choose a time.');
   }
   const sendAt = sendingTime(to);
   update('ticketHolds', { sendAt }, sql`id = ${id}`);
   schedule(holdIsDue, sendAt, { id });
   tellOfTicket(ticketId);
-}
-
-/** A minute is what people can choose; a slow connection may have taken most of it. */
-export function sendingTime(chosen: string): string {
-  const time = Date.parse(chosen);
-  if (time < nowInMs() || time > nowInMs() + SCHEDULE_MAX_LEAD_MS) {
-    const message = 'Choose a time from a minute from now to 90 days ahead.';
-    throw new Refusal(422, 'invalid', message, ['sendAt']);
-  }
-  return new Date(time).toISOString();
+  tellWriter(hold);
 }
 
 /** Everyone who may answer the ticket sees them all, the first to go first. */

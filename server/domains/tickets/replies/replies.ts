@@ -14,8 +14,9 @@ import type { Reply } from '#shared/rules/tickets.ts';
 import { MAX_EMAIL_FILES_BYTES } from '#shared/vocabulary/files.ts';
 import type { TicketStatus } from '#shared/vocabulary/tickets.ts';
 import { addMessage, lastRow } from '../messages/messages.ts';
+import { sendingTime } from '../public/sending-time.ts';
 import { finishDraft } from './drafts.ts';
-import { holdReply, sendingTime } from './holds.ts';
+import { holdReply } from './holds.ts';
 import { replyAddresses } from './reply-addresses.ts';
 import { replyHasGone } from './reply-effects.ts';
 
@@ -38,6 +39,7 @@ type NewReply = Omit<Reply, 'kind' | 'insteadOf'> & {
   draftId?: string;
   /** Where the ticket stands has nothing to do with it. */
   keepsStatus?: boolean;
+  bcc?: readonly string[];
 };
 
 /** Part of a write. What a person sends comes through `sendOnce`. */
@@ -96,12 +98,15 @@ function holdEmail(member: Member, ticket: AnsweredTicket, reply: NewReply): voi
     throw refused('Files on one email can be up to 200 MB together. Remove some to send.', 'fileIds');
   }
   const { replyHoldSeconds } = settingsOf(organizationId);
+  const signature = signatureFor(mailboxId, member.membershipId);
   holdReply({
     ticketId,
     organizationId,
     ...recipientsOf(ticket, reply),
     text,
-    signature: signatureFor(mailboxId, member.membershipId),
+    signature: signature.text,
+    signatureHtml: signature.html,
+    bcc: reply.bcc,
     fileIds,
     then,
     authorId: member.membershipId,

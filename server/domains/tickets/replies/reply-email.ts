@@ -3,30 +3,54 @@ import type { TicketMessage } from '#shared/records/messages.ts';
 import {
   appendSignature,
   escapeHtml,
-  linesToHtml,
   type MailBody,
   replyParagraphs,
 } from '#shared/vocabulary/signatures.ts';
 
 /** The ticket's number keeps the conversation together where mail apps or people drop everything else that does. */
 export function replySubject(subject: string, number?: number): string {
-  const words = subject.trim().replace(/^(re:\s*)+/i, '');
-  const mark = number === undefined || words.includes(`[#${number}]`) ? '' : `[#${number}] `;
-  return `Re: ${mark}${words}`.trim();
+  return `Re: ${markedSubject(subject.replace(/^\s*(re:\s*)+/i, ''), number)}`.trim();
 }
 
-type Reply = { text: string; signature: string; fileLink: TicketMessage['fileLink'] };
+export function markedSubject(subject: string, number?: number): string {
+  const words = subject.trim();
+  return number === undefined || words.includes(`[#${number}]`) ? words : `[#${number}] ${words}`;
+}
 
-export function replyBody({ text, signature, fileLink }: Reply): MailBody {
-  const signed = { text: signature, html: linesToHtml(signature) };
-  if (!fileLink?.url) return appendSignature(text, signed);
+type Reply = {
+  text: string;
+  /** The same words with their formatting, where they have any. */
+  html: string | null;
+  signature: MailBody;
+  fileLink: TicketMessage['fileLink'];
+};
+
+export function replyBody({ text, html, signature, fileLink }: Reply): MailBody {
+  const words = html ?? replyParagraphs(text);
+  if (!fileLink?.url) return appendSignature(text, signature, words);
   const { url, expiresAt } = fileLink;
-  const date = new Intl.DateTimeFormat('en', { dateStyle: 'long' }).format(new Date(expiresAt));
-  const note = `The link works until ${date}.`;
+  const note = worksUntil(expiresAt);
   const link = `<p><a href="${escapeHtml(url)}">Download the files</a><br>${note}</p>`;
+  return appendSignature(`${text}\n\nDownload the files: ${url}\n${note}`, signature, `${words}${link}`);
+}
+
+const worksUntil = (expiresAt: string) => {
+  const date = new Intl.DateTimeFormat('en', { dateStyle: 'long' }).format(new Date(expiresAt));
+  return `The link works until ${date}.`;
+};
+
+/** All that leaves of a protected e-mail. */
+export function lockedBody(
+  writer: string,
+  { url, expiresAt }: { url: string; expiresAt: string },
+  signature: MailBody,
+): MailBody {
+  const intro = `${writer} has sent you a confidential email.`;
+  const note = `You need the password that ${writer} gives you another way, for example by phone. ${worksUntil(expiresAt)}`;
+  const link = `<a href="${escapeHtml(url)}">Open the email</a>`;
   return appendSignature(
-    `${text}\n\nDownload the files: ${url}\n${note}`,
-    signed,
-    `${replyParagraphs(text)}${link}`,
+    `${intro}\n\nOpen the email: ${url}\n\n${note}`,
+    signature,
+    `${replyParagraphs(intro)}<p style="margin:0 0 1em 0">${link}</p>${replyParagraphs(note)}`,
   );
 }

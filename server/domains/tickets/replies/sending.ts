@@ -7,15 +7,16 @@ import { get, run, sql, update, whenWritten } from '#server/core/database.ts';
 import { dueJob } from '#server/core/jobs.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { releaseFiles } from '#server/domains/files/public/carriers.ts';
-import { fileInfos } from '#server/domains/files/public/records.ts';
 import { rememberEmail } from '#server/domains/mail/public/emails.ts';
 import { newMessageId } from '#server/domains/mail/public/send-email.ts';
 import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
+import { attachmentsFrom } from '../messages/attachments.ts';
 import { addMessage } from '../messages/messages.ts';
 import { deliver } from './delivering.ts';
 import { finishDraft } from './drafts.ts';
 import type { HoldRow } from './hold-row.ts';
 import { replySubject } from './reply-email.ts';
+import { tellWriter } from './tell-writer.ts';
 
 export const holdIsDue = dueJob('send-reply', ({ id }: { id: string }) => {
   // It may have been sent, undone or moved. Only one with a time of its own can be moved.
@@ -40,27 +41,24 @@ export function letGo(hold: HoldRow): string {
   );
   if (!ticket) throw new Error('Only tickets with a mailbox have held replies.');
   const number = settingsOf(organizationId).numberInSubject ? ticket.number : undefined;
-  const fileIds = JSON.parse(hold.fileIds) as string[];
-  const files = fileInfos(fileIds);
   const messageId = addMessage(ticketId, {
     kind: 'out',
     via: 'email',
     subject: replySubject(ticket.subject, number),
     to: [hold.to],
     cc: JSON.parse(hold.cc) as string[],
+    bcc: JSON.parse(hold.bcc) as string[],
     text: hold.text,
     authorId,
     clientKey,
-    attachments: fileIds.flatMap((fileId) => {
-      const file = files.get(fileId);
-      return file ? [{ fileId, name: file.name, size: file.size }] : [];
-    }),
+    attachments: attachmentsFrom(JSON.parse(hold.fileIds) as string[]),
   });
   const { mailboxId, address } = ticket;
   const email = { organizationId, mailboxId, messageId: newMessageId(address) };
   rememberEmail({ ...email, ticketMessageId: messageId });
   releaseFiles(hold.id);
   update('ticketHolds', { messageId, draftId: null }, sql`id = ${hold.id}`);
+  tellWriter(hold);
   if (draftId) finishDraft(draftId, 'sent', { actorId: authorId });
   return messageId;
 }

@@ -2,12 +2,13 @@
 import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, sql } from '#server/core/database.ts';
 import { cardPost, type MessageCard } from '#server/core/message-card.ts';
-import type { TicketCard } from '#shared/records/ticket-card.ts';
+import type { CreatedTicket, TicketCard } from '#shared/records/ticket-card.ts';
 import { sharedTicketRule } from '#shared/rules/tickets.ts';
 import { visibleTicket, visibleTickets } from '../public/access.ts';
 
 export const ticketCard: MessageCard<TicketCard> = {
   read: ticketCardsFor,
+  isForwarded: true,
   post: cardPost('ticketId', sharedTicketRule, (member, { ticketId, text, mentions }) => {
     visibleTicket(ticketId, member);
     return { recordId: ticketId, text, mentions };
@@ -20,6 +21,15 @@ type Row = Pick<Shown, 'id' | 'number' | 'subject' | 'status' | 'priority' | 'cu
   internal: number;
   replies: number;
   visible: number;
+};
+
+export const createdTicketCard: MessageCard<CreatedTicket> = {
+  read: (reader, ticketIds) => {
+    const tickets = all<CreatedTicket>(
+      sql`select id, number from tickets where id in ${anyOf(ticketIds)} and ${visibleTickets(reader)}`,
+    );
+    return new Map(tickets.map((ticket) => [ticket.id, ticket]));
+  },
 };
 
 function ticketCardsFor(reader: Member, ticketIds: readonly string[]): Map<string, TicketCard> {

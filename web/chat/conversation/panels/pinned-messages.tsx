@@ -48,8 +48,10 @@ export function PinnedMessages({ conversationId, onOpen }: PinnedMessagesProps) 
   );
 }
 
-function pinText({ email, text, ticket, gif, files }: ChatMessage): string {
+function pinText({ email, text, ticket, gif, forwarded, files }: ChatMessage): string {
   if (email?.subject || text) return email?.subject || text;
   if (ticket) return translate('Ticket #{n}', { n: ticket.visible ? ticket.number : '' });
-  return gif ? translate('GIF') : (files[0]?.name ?? '');
+  if (gif) return translate('GIF');
+  if (!forwarded) return files[0]?.name ?? '';
+  return translate('Forwarded: {text}', { text: forwarded.gif ? translate('GIF') : forwarded.text });
 }

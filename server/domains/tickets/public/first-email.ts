@@ -1,0 +1,101 @@
+/** A ticket that begins with an e-mail of the team's. */
+import { randomUUID } from 'node:crypto';
+import { now } from '#server/core/clock.ts';
+import { get, insert, sql } from '#server/core/database.ts';
+import { rememberEmail } from '#server/domains/mail/public/emails.ts';
+import { lockEmail } from '#server/domains/mail/public/locked-emails.ts';
+import { newMessageId } from '#server/domains/mail/public/send-email.ts';
+import { signatureFor } from '#server/domains/mail/public/signatures.ts';
+import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
+import { chatTextToMail } from '#shared/texts/chat-text-mail.ts';
+import type { Priority } from '#shared/vocabulary/tickets.ts';
+import { attachmentsFrom } from '../messages/attachments.ts';
+import { addMessage, lastRow } from '../messages/messages.ts';
+import { markedSubject } from '../replies/reply-email.ts';
+import { openTicket } from '../ticket/open-ticket.ts';
+
+export { deliver } from '../replies/delivering.ts';
+
+type FirstEmail = {
+  organizationId: string;
+  mailboxId: string;
+  authorId: string;
+  clientKey: string;
+  to: readonly string[];
+  cc: readonly string[];
+  bcc: readonly string[];
+  subject: string;
+  /** In the markup of chat. */
+  text: string;
+  fileIds: readonly string[];
+  priority: Priority;
+  customerName: string | null;
+  /** Of a protected e-mail: hashed, and for how many days its link works. */
+  password: string | null;
+  lockedDays: number | null;
+};
+
+/**
+ * Part of a write: opens the ticket, given to its writer, and lets the message go as a reply that waited would. `deliver`
+ * has to follow. Until a mail server has it the ticket needs a reply, and so it stays if none takes it.
+ */
+export function openWithEmail(email: FirstEmail): { ticketId: string; messageId: string } {
+  const { organizationId, mailboxId, authorId, subject, priority, customerName, fileIds, password } = email;
+  const writer = get<{ id: string }>(sql`select id from members where id = ${authorId}`);
+  const mailbox = get<{ address: string; business: string }>(
+    sql`select address, organizations.name as business from mailboxes
+          join organizations on organizations.id = organizationId
+        where mailboxes.id = ${mailboxId}`,
+  );
+  if (!mailbox) throw new Error('Mailboxes that were removed stay in the database.');
+  const [to = ''] = email.to;
+  const customer = { customerName, customerEmail: to };
+  const ticketId = openTicket(
+    { organizationId, mailboxId, subject, priority, assigneeId: writer?.id ?? null, ...customer },
+    { from: 'new_email', to: email.to.join(', ') },
+    { actorId: authorId },
+  );
+  const ticket = get<{ number: number }>(sql`select number from tickets where id = ${ticketId}`);
+  const number = settingsOf(organizationId).numberInSubject ? ticket?.number : undefined;
+  // Later replies repeat the message's subject, so it tells no more than the e-mail may.
+  const shown = password === null ? subject : `Confidential email from ${mailbox.business}`;
+  const words = chatTextToMail(email.text);
+  const messageId = addMessage(ticketId, {
+    kind: 'out',
+    via: 'email',
+    subject: markedSubject(shown, number),
+    to: [...email.to],
+    cc: [...email.cc],
+    bcc: [...email.bcc],
+    ...words,
+    authorId,
+    clientKey: email.clientKey,
+    attachments: attachmentsFrom(fileIds),
+  });
+  if (password !== null) lockEmail(messageId, { subject, password, days: email.lockedDays ?? 7 });
+  rememberEmail({
+    organizationId,
+    mailboxId,
+    messageId: newMessageId(mailbox.address),
+    ticketMessageId: messageId,
+  });
+  const signature = signatureFor(mailboxId, authorId);
+  insert('ticketHolds', {
+    id: randomUUID(),
+    organizationId,
+    ticketId,
+    scheduled: false,
+    sendAt: now(),
+    to,
+    text: words.text,
+    signature: signature.text,
+    signatureHtml: signature.html,
+    fileIds: JSON.stringify(fileIds),
+    then: 'waiting',
+    authorId,
+    at: now(),
+    seenRow: lastRow(ticketId),
+    messageId,
+  });
+  return { ticketId, messageId };
+}

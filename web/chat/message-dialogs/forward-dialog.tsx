@@ -1,0 +1,220 @@
+import { X } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { useNavigate } from 'react-router';
+import type { ChatMessage, Conversation } from '#shared/records/chat.ts';
+import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
+import { partToForward } from '#shared/vocabulary/chat-messages.ts';
+import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
+import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
+import { newClientKey } from '#web/foundation/client-key.ts';
+import controls from '#web/foundation/look/controls.module.css';
+import text from '#web/foundation/look/text.module.css';
+import { useMe } from '#web/foundation/me.tsx';
+import { usePeople } from '#web/foundation/queries.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { Drawer } from '#web/foundation/ui/dialogs.tsx';
+import fields from '#web/foundation/ui/fields.module.css';
+import { TextArea } from '#web/foundation/ui/fields.tsx';
+import { Loading } from '#web/foundation/ui/loading.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { forwardMessage } from '../data/queries.ts';
+import { rememberConversation } from '../data/recent-conversations.ts';
+import { GifView } from '../gifs/gif-view.tsx';
+import { runInTurn } from '../public/run-in-turn.ts';
+import { ShareTargetPicker } from '../public/share-target-picker.tsx';
+import { buildShareTargets, resolveShareTarget, type ShareTarget } from '../public/share-targets.ts';
+import { useSpeedDialPeople } from '../public/speed-dial.ts';
+import style from './message-dialogs.module.css';
+
+const MOST_TARGETS = 10;
+
+type ForwardDialogProps = { message: ChatMessage; onClose: () => void };
+
+/** Passes a message on to up to ten places, one after the other. */
+export function ForwardDialog({ message, onClose }: ForwardDialogProps) {
+  const { targets, isLoading, error: loadingError } = useShareTargets();
+  const { data: suggested = [] } = useSpeedDialPeople();
+  // As they were chosen: what becomes of one meanwhile is told when its turn comes.
+  const [chosen, setChosen] = useState<readonly ShareTarget[]>([]);
+  const [note, setNote] = useState('');
+  const { forward, progress, error } = useForwarding(message, note, setChosen, onClose);
+  const isBusy = progress !== '';
+  const isFull = chosen.length >= MOST_TARGETS;
+
+  function toggle(key: string) {
+    const others = chosen.filter((target) => target.key !== key);
+    const target = targets.find((one) => one.key === key);
+    if (others.length < chosen.length) setChosen(others);
+    else if (target && !isFull) setChosen([...chosen, target]);
+  }
+  const close = () => !isBusy && onClose();
+  return (
+    <Drawer
+      open
+      onClose={close}
+      title={translate('Forward message')}
+      footer={
+        <>
+          <Button disabled={chosen.length === 0} busy={isBusy} onClick={() => void forward(chosen)}>
+            {progress || forwardLabel(chosen)}
+          </Button>
+          <Button variant="secondary" disabled={isBusy} onClick={close}>
+            {translate('Cancel')}
+          </Button>
+        </>
+      }
+    >
+      <Preview message={message} />
+      <TextArea
+        label={translate('Add a note')}
+        placeholder={translate('Optional')}
+        rows={2}
+        maxLength={MESSAGE_TEXT_LIMIT}
+        readOnly={isBusy}
+        value={note}
+        onChange={({ target }) => setNote(target.value)}
+      />
+      <ErrorNotice error={error} />
+      {chosen.length > 0 && (
+        <section className={style.chosen}>
+          <h3>{translate('Forward to')}</h3>
+          <ul aria-label={translate('Chosen')}>
+            {chosen.map(({ key, label }) => (
+              <li key={key} className={controls.chip}>
+                <span dir="auto" className={text.clip} title={label}>
+                  {label}
+                </span>
+                <button
+                  type="button"
+                  aria-label={translate('Remove {name}', { name: label })}
+                  title={translate('Remove {name}', { name: label })}
+                  disabled={isBusy}
+                  onClick={() => toggle(key)}
+                >
+                  <X />
+                </button>
+              </li>
+            ))}
+          </ul>
+          {isFull && <p className={fields.hint}>{translate('Up to {n} at a time.', { n: MOST_TARGETS })}</p>}
+        </section>
+      )}
+      {isLoading && <Loading label={translate('Loading your conversations…')} />}
+      {Boolean(loadingError) && <ErrorNotice error={loadingError} />}
+      {!isLoading && !loadingError && (
+        <ShareTargetPicker
+          {...{ targets, suggested, isFull }}
+          chosen={chosen.map(({ key }) => key)}
+          onToggle={toggle}
+          disabled={isBusy}
+        />
+      )}
+    </Drawer>
+  );
+}
+
+function useShareTargets(): { targets: ShareTarget[]; isLoading: boolean; error: unknown } {
+  const ownId = useMe().me.membership?.id;
+  const side = useChatSidebar();
+  const people = usePeople();
+  const error = (side.data ? null : side.error) ?? (people.data ? null : people.error);
+  return {
+    targets: buildShareTargets(side.data, people.data ?? [], ownId),
+    isLoading: !error && !(side.data && people.data),
+    error,
+  };
+}
+
+function forwardLabel([first, ...others]: readonly ShareTarget[]): string {
+  if (!first) return translate('Forward');
+  return others.length === 0
+    ? translate('Forward to {name}', { name: first.label })
+    : translate('Forward to {n}', { n: others.length + 1 });
+}
+
+function useForwarding(
+  message: ChatMessage,
+  note: string,
+  setChosen: (change: (chosen: readonly ShareTarget[]) => readonly ShareTarget[]) => void,
+  onClose: () => void,
+) {
+  const ownId = useMe().me.membership?.id;
+  const toast = useToast();
+  const navigate = useNavigate();
+  const [progress, setProgress] = useState('');
+  const [error, setError] = useState<unknown>(null);
+  // A second try after a lost answer must not forward the message twice.
+  const clientKeys = useRef(new Map<string, string>());
+  const keyFor = ({ key }: ShareTarget) => {
+    const clientKey = clientKeys.current.get(key) ?? newClientKey();
+    clientKeys.current.set(key, clientKey);
+    return clientKey;
+  };
+
+  async function forward(targets: readonly ShareTarget[]) {
+    const total = targets.length;
+    setError(null);
+    const reached: Conversation[] = [];
+    const { sent, failed } = await runInTurn(targets, async (target, place) => {
+      setProgress(
+        total > 1
+          ? translate('Forwarding to {name} ({n} of {total})…', { name: target.label, n: place + 1, total })
+          : translate('Forwarding…'),
+      );
+      const conversation = await resolveShareTarget(target);
+      await forwardMessage(message.id, {
+        conversationId: conversation.id,
+        text: note.trim(),
+        clientKey: keyFor(target),
+      });
+      reached.push(conversation);
+      rememberConversation(conversation, ownId);
+    });
+    setProgress('');
+    const [first] = sent;
+    if (failed) {
+      setChosen((chosen) => chosen.filter((target) => !sent.includes(target)));
+      setError(failed.error);
+      if (first) toast(partlyText(first, sent.length, failed.target), 'error');
+      return;
+    }
+    if (sent.length > 1) toast(translate('Forwarded to {n} conversations', { n: sent.length }));
+    else if (first) {
+      toast(translate('Forwarded to {name}', { name: first.label }), 'ok', {
+        label: translate('Open'),
+        onClick: () => void navigate(`/app/chat/${reached[0]?.id}`),
+      });
+    }
+    onClose();
+  }
+  return { forward, progress, error };
+}
+
+function partlyText({ label: name }: ShareTarget, n: number, { label: target }: ShareTarget): string {
+  return n === 1
+    ? translate('Forwarded to {name}. Not to {target} or after it yet.', { name, target })
+    : translate('Forwarded to {n} conversations. Not to {target} or after it yet.', { n, target });
+}
+
+/** What the others will get. */
+function Preview({ message }: { message: ChatMessage }) {
+  const part = partToForward(message);
+  const { files, mentions } = message;
+  const [file] = files;
+  return (
+    <blockquote className={style.preview}>
+      <b dir="auto">{part.author ?? translate('Message')}</b>
+      {part.text && <ChatText text={part.text} mentions={message.forwarded ? [] : mentions} />}
+      {part.gif && <GifView gif={part.gif} />}
+      {file && (
+        <small dir="auto">
+          {files.length === 1
+            ? translate('1 file: {name}', { name: file.name })
+            : translate('{n} files', { n: files.length })}
+        </small>
+      )}
+    </blockquote>
+  );
+}

@@ -1,0 +1,55 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { EmailDraft } from '#shared/records/emails.ts';
+import { wipeUnsent } from '#web/foundation/unsent.ts';
+import { closeComposer, composeDraft, composeEmail, composeNewEmail, composing } from './composing.ts';
+import { changeEmail, type EmailStore, writtenForms } from './unsent-email.ts';
+
+const draft: EmailDraft = {
+  id: 'd',
+  mailboxId: 'm',
+  to: ['helen@mail.example'],
+  cc: [],
+  bcc: [],
+  subject: 'Your boiler',
+  text: '',
+  priority: 'normal',
+  client: null,
+  locked: null,
+  mine: true,
+  by: { name: 'Ann' },
+  updatedAt: '2027-01-01T10:00:00.000Z',
+};
+const open = (): EmailStore => {
+  const store = composing.get()?.form.store;
+  if (!store) throw new Error('No composer is open.');
+  return store;
+};
+const texts = () => writtenForms('ann').map(({ store }) => store.get().text);
+
+beforeEach(() => {
+  closeComposer();
+  wipeUnsent();
+});
+
+test('what was begun waits: for the button, and beside an e-mail to another address', () => {
+  composeEmail('ann');
+  changeEmail(open(), { text: 'Half a thought' });
+  closeComposer();
+  composeNewEmail('ann', { to: ['tom@mail.example'] });
+  expect(open().get()).toMatchObject({ to: ['tom@mail.example'], text: '' });
+  expect(texts()).toEqual(['Half a thought']);
+  // Nobody typed anything there.
+  closeComposer();
+  composeEmail('ann');
+  expect(open().get().text).toBe('Half a thought');
+  expect(writtenForms('ben')).toEqual([]);
+});
+
+test('a draft opens as this device has changed it, and knows what was seen of it', () => {
+  composeDraft('ann', draft);
+  expect(open().get().draft).toEqual({ id: 'd', seen: draft.updatedAt });
+  changeEmail(open(), { text: 'Dear Helen' });
+  closeComposer();
+  composeDraft('ann', { ...draft, updatedAt: '2027-01-01T11:00:00.000Z' });
+  expect(open().get()).toMatchObject({ text: 'Dear Helen', draft: { seen: draft.updatedAt } });
+});

@@ -1,0 +1,34 @@
+import { useEffect } from 'react';
+import { registerEmailFilesHandler } from '#web/files/public/email-files.ts';
+import { useCan, useMe } from '#web/foundation/me.tsx';
+import { onDemand } from '#web/foundation/on-demand.tsx';
+import { setEmailHandler } from '#web/foundation/openers.ts';
+import { useMailboxes } from '#web/foundation/queries.ts';
+import { useStore } from '#web/foundation/store.ts';
+import { composeNewEmail, composing } from './composing.ts';
+import { useTellHeldAgain } from './held-emails.tsx';
+import { sendableMailboxes } from './sendable.ts';
+
+const NewEmailComposer = onDemand(async () => (await import('./new-email-composer.tsx')).NewEmailComposer);
+
+/** The one place where new e-mails are written, for all who ask for it: buttons, addresses in texts, the file viewer. */
+export function EmailComposeHost() {
+  const writer = useMe().me.membership?.id ?? '';
+  const works = useCan()('ticket.work');
+  const { data: mailboxes = [] } = useMailboxes();
+  const canSend = works && sendableMailboxes(mailboxes).length > 0;
+  useTellHeldAgain(writer);
+  useEffect(() => {
+    if (!canSend) return undefined;
+    const forget = setEmailHandler((address) =>
+      composeNewEmail(writer, { to: [address.trim().toLowerCase()] }),
+    );
+    registerEmailFilesHandler((files) => composeNewEmail(writer, {}, files));
+    return () => {
+      forget();
+      registerEmailFilesHandler(null);
+    };
+  }, [canSend, writer]);
+  const open = useStore(composing);
+  return open && <NewEmailComposer key={open.form.name} {...open} />;
+}

@@ -1,0 +1,115 @@
+/**
+ * New e-mails that somebody writes. They live on the device like replies: a click beside the composer, a reload or a lost
+ * connection takes no word. Several can be there at once, each under a name of its own. Passwords are only in memory.
+ */
+import type { EmailDraft, NewEmailResult } from '#shared/records/emails.ts';
+import type { FileInfo } from '#shared/records/files.ts';
+import type { Priority } from '#shared/vocabulary/tickets.ts';
+import { createStore, type Store } from '#web/foundation/store.ts';
+import { unsentKeys, unsentStore } from '#web/foundation/unsent.ts';
+import type { LinkedClient } from '#web/tickets/public/crm-client-field.tsx';
+
+export type LockedDays = 7 | 30;
+
+export type UnsentEmail = {
+  /** Empty until somebody chose one. */
+  mailboxId: string;
+  to: readonly string[];
+  cc: readonly string[];
+  bcc: readonly string[];
+  subject: string;
+  text: string;
+  /** Uploaded already. */
+  files: readonly FileInfo[];
+  priority: Priority;
+  client: (Omit<LinkedClient, 'url'> & { url: string | null }) | null;
+  /** The saved draft that it goes on with, as it was read. */
+  draft: { id: string; seen: string | null } | null;
+  /** It is to be read behind a password. */
+  lockedDays: LockedDays | null;
+  /** It was sent, and perhaps the answer was lost: until one comes, it goes under the same key. */
+  clientKey: string | null;
+  /** It waits on the server, and Undo brings it back. */
+  held: (NonNullable<NewEmailResult['held']> & { isScheduled: boolean }) | null;
+  /** When somebody typed in it last. */
+  changedAt: string;
+};
+
+export const NOTHING: UnsentEmail = {
+  mailboxId: '',
+  to: [],
+  cc: [],
+  bcc: [],
+  subject: '',
+  text: '',
+  files: [],
+  priority: 'normal',
+  client: null,
+  draft: null,
+  lockedDays: null,
+  clientKey: null,
+  held: null,
+  changedAt: '',
+};
+
+export type EmailStore = Store<UnsentEmail>;
+
+/** One e-mail that is being written: its store, and the name by which its files and its password are kept. */
+export type EmailForm = { name: string; store: EmailStore };
+
+const beginning = (writer: string) => `new-email.${writer}.`;
+
+const formNamed = (name: string): EmailForm => ({ name, store: unsentStore(name, NOTHING) });
+
+export function newForm(writer: string, content: Partial<UnsentEmail> = {}): EmailForm {
+  const form = formNamed(beginning(writer) + crypto.randomUUID());
+  form.store.set({ ...NOTHING, ...content });
+  return form;
+}
+
+/** All that the device has, the latest first. */
+export const unsentForms = (writer: string): EmailForm[] =>
+  unsentKeys(beginning(writer))
+    .map(formNamed)
+    .filter(({ store }) => store.get() !== NOTHING)
+    .toSorted((one, other) => other.store.get().changedAt.localeCompare(one.store.get().changedAt));
+
+/** What one can go on with. */
+export const writtenForms = (writer: string): EmailForm[] =>
+  unsentForms(writer).filter(({ store }) => store.get().held === null && isWritten(store.get()));
+
+/** Whether anything would be lost with it. An address that it was opened for does not count. */
+export function isWritten({ subject, text, files, changedAt }: UnsentEmail): boolean {
+  return changedAt !== '' || subject.trim() !== '' || text.trim() !== '' || files.length > 0;
+}
+
+export function changeEmail(store: EmailStore, change: Partial<UnsentEmail>): void {
+  store.set((old) => ({ ...old, ...change, changedAt: new Date().toISOString() }));
+}
+
+export function dropForm({ name, store }: EmailForm): void {
+  store.set(NOTHING);
+  rememberPassword(name, '');
+}
+
+/** What a saved draft puts into the composer. */
+export const contentOf = (draft: EmailDraft): Partial<UnsentEmail> => ({
+  ...(draft.mailboxId && { mailboxId: draft.mailboxId }),
+  to: draft.to,
+  cc: draft.cc,
+  bcc: draft.bcc,
+  subject: draft.subject,
+  text: draft.text,
+  priority: draft.priority,
+  client: draft.client,
+  lockedDays: draft.locked?.days ?? null,
+  draft: { id: draft.id, seen: draft.updatedAt },
+});
+
+const passwords = createStore<Readonly<Record<string, string>>>({});
+
+export const emailPasswords = passwords;
+
+export function rememberPassword(name: string, password: string): void {
+  passwords.set((known) => ({ ...known, [name]: password }));
+}

@@ -1,0 +1,73 @@
+import { useMutation } from '@tanstack/react-query';
+import { useNavigate } from 'react-router';
+import type { Uploads } from '#web/files/public/uploads.ts';
+import { ApiError } from '#web/foundation/api.ts';
+import { newClientKey } from '#web/foundation/client-key.ts';
+import { errorText } from '#web/foundation/ui/errors.ts';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { closeComposer, composing } from './composing.ts';
+import { useTellHeld } from './held-emails.tsx';
+import { sendEmail } from './queries.ts';
+import { dropForm, type EmailForm, emailPasswords, type UnsentEmail } from './unsent-email.ts';
+
+export type Recipients = Pick<UnsentEmail, 'to' | 'cc' | 'bcc'>;
+type Sending = Recipients & { mailboxId: string; sendAt?: string };
+
+/** Sends what is in the form, also when its writer closes the composer meanwhile. */
+export function useSendEmail(form: EmailForm, uploads: Uploads) {
+  const { name, store } = form;
+  const toast = useToast();
+  const navigate = useNavigate();
+  const tellHeld = useTellHeld();
+  const isOpen = () => composing.get()?.form.name === name;
+  return useMutation({
+    mutationFn: async ({ sendAt, ...chosen }: Sending) => {
+      const clientKey = store.get().clientKey ?? newClientKey();
+      store.set((email) => ({ ...email, ...chosen, clientKey }));
+      const { subject, text, priority, client, lockedDays, draft } = store.get();
+      return sendEmail({
+        ...chosen,
+        subject,
+        text,
+        fileIds: lockedDays ? [] : uploads.ready.map(({ id }) => id),
+        priority,
+        crmClientId: client?.id ?? null,
+        locked: lockedDays && { password: emailPasswords.get()[name] ?? '', days: lockedDays },
+        clientKey,
+        ...(sendAt !== undefined && { sendAt }),
+        ...(draft && { draft }),
+      });
+    },
+    onSuccess: async ({ held, ticket }, { to, sendAt }) => {
+      const wasOpen = isOpen();
+      if (held) {
+        const files = uploads.ready;
+        const waiting = { ...held, isScheduled: sendAt !== undefined };
+        store.set((email) => ({
+          ...email,
+          files,
+          draft: null,
+          held: waiting,
+          changedAt: new Date().toISOString(),
+        }));
+        tellHeld(form);
+      } else {
+        dropForm(form);
+        toast(translate('Email sent to {email}', { email: to[0] ?? '' }));
+      }
+      if (!wasOpen) return;
+      closeComposer();
+      if (!held && ticket) await navigate(`/app/tickets/${ticket.id}`);
+    },
+    onError: (error) => {
+      if (error instanceof ApiError && error.status === 409) {
+        // Whoever sends it again after reading why means it: as an e-mail of its own.
+        store.set((email) => ({ ...email, draft: null, clientKey: null }));
+      }
+      if (isOpen()) return;
+      const open = { label: translate('Open'), onClick: () => composing.set({ form, isBack: true }) };
+      toast(errorText(error), 'error', open);
+    },
+  });
+}

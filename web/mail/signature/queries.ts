@@ -1,0 +1,41 @@
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import type { BusinessLogo, PersonalSignature } from '#shared/records/signatures.ts';
+import type { Signature } from '#shared/rules/signatures.ts';
+import { apiRequest, sendBytes } from '#web/foundation/api.ts';
+import { useCan } from '#web/foundation/me.tsx';
+import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
+
+const signatureQuery = queryOptions({
+  queryKey: ['varno', 'signature'],
+  meta: { staleOn: { settings: true } },
+  queryFn: () => apiRequest<PersonalSignature>('GET', '/me/signature'),
+});
+/** Nothing for those who write to no customer. */
+export const useMySignature = () => useQuery({ ...signatureQuery, enabled: useCan()('ticket.work') });
+
+const readAgain = () => appQueryCache.invalidateQueries(signatureQuery);
+
+export async function saveSignature(signature: Signature): Promise<void> {
+  await showAnswer(signatureQuery, await apiRequest<PersonalSignature>('PUT', '/me/signature', signature));
+}
+
+export async function removeSignature(): Promise<void> {
+  await apiRequest('DELETE', '/me/signature');
+  await readAgain();
+}
+
+export const logoUrl = ({ v }: BusinessLogo): string =>
+  `/api/v1/organization/logo?v=${encodeURIComponent(v)}`;
+
+export async function uploadLogo(picture: Blob): Promise<BusinessLogo> {
+  const logo = await sendBytes<BusinessLogo>('PUT', '/organization/logo', picture, {
+    'Content-Type': picture.type,
+  });
+  void readAgain();
+  return logo;
+}
+
+export async function removeLogo(): Promise<void> {
+  await apiRequest('DELETE', '/organization/logo');
+  void readAgain();
+}

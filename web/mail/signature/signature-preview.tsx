@@ -1,0 +1,34 @@
+import type { PersonalSignature } from '#shared/records/signatures.ts';
+import { buildEmailSignature } from '#shared/texts/email-signature.ts';
+import { appendSignature } from '#shared/vocabulary/signatures.ts';
+import { useLocalFileUrl } from '#web/files/public/local-addresses.ts';
+import { Badge } from '#web/foundation/ui/badge.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { MailHtmlView } from '../public/mail-view.tsx';
+import { logoUrl } from './queries.ts';
+import style from './signature-dialog.module.css';
+import { type SignatureForm, signatureFrom } from './signature-form.ts';
+
+/** A reply as customers will get it. */
+export function SignaturePreview({ mine, form }: { mine: PersonalSignature; form: SignatureForm }) {
+  const { logo, suggested } = mine;
+  const src = useLocalFileUrl(logo ? logoUrl(logo) : '');
+  const signature = signatureFrom(form, logo !== null);
+  const { html } = appendSignature(
+    [translate('Hello,'), translate('Thank you for your email. …')].join('\n\n'),
+    buildEmailSignature(
+      { ...signature, name: signature.name || translate('Your name') },
+      { name: suggested.businessName },
+      logo && src && signature.showLogo ? { ...logo, src } : null,
+    ),
+  );
+  return (
+    <section className={style.preview} aria-label={translate('How it looks')}>
+      <header>
+        {translate('How it looks')}
+        {form.madeWithHalvoQimo && <Badge tone="lilac">{translate('Written with Halvo Qimo')}</Badge>}
+      </header>
+      <MailHtmlView html={html} files={[]} />
+    </section>
+  );
+}

@@ -1,0 +1,74 @@
+import { useMutation } from '@tanstack/react-query';
+import { useNavigate } from 'react-router';
+import type { ScheduledEmail } from '#shared/records/emails.ts';
+import type { TicketHold } from '#shared/records/messages.ts';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { applyTicket, moveHold, sendHold, undoHold } from '../queries.ts';
+import { cancelNewEmail, moveNewEmail, refreshScheduled, sendNewEmailNow } from './queries.ts';
+
+/** What its writer can still do with an e-mail that waits. Replies do it through their ticket. */
+export function useScheduledEmailActions(email: ScheduledEmail) {
+  const { id, to, files, draftId } = email;
+  const ticketId = email.kind === 'reply' ? email.ticket?.id : undefined;
+  const toast = useToast();
+  const navigate = useNavigate();
+  const onSettled = refreshScheduled;
+  return {
+    moving: useMutation({
+      mutationFn: async (sendAt: string) => {
+        if (ticketId) await applyTicket(await moveHold(ticketId, id, sendAt));
+        else await moveNewEmail(id, sendAt);
+      },
+      onSettled,
+    }),
+    sending: useMutation({
+      mutationFn: async () => {
+        if (!ticketId) return sendNewEmailNow(id);
+        const ticket = await sendHold(ticketId, id);
+        await applyTicket(ticket);
+        return { hasFailed: ticket.messages.at(-1)?.delivery === 'failed' };
+      },
+      onSuccess: async (sent) => {
+        if ('hasFailed' in sent) {
+          if (sent.hasFailed) toast(translate('The email was not sent'), 'error');
+          else toast(translate('Email sent to {email}', { email: to[0] ?? '' }));
+        } else if (sent.ticket) await navigate(`/app/tickets/${sent.ticket.id}`);
+      },
+      onSettled,
+    }),
+    cancelling: useMutation({
+      mutationFn: async () => {
+        if (ticketId) await applyTicket(await undoHold(ticketId, id));
+        else await cancelNewEmail(id);
+      },
+      onSuccess: async () => {
+        if (ticketId) {
+          // The words of a draft are back in the draft.
+          const state = draftId === null ? { restore: holdOf(email) } : undefined;
+          await navigate(`/app/tickets/${ticketId}`, { state });
+        } else if (files.length > 0) {
+          toast(translate('Not sent. It is in Inbox, Drafts, without its attachments.'));
+        } else toast(translate('Not sent. It is in Inbox, Drafts.'));
+      },
+      onSettled,
+    }),
+  };
+}
+
+/** For the reply box of its ticket. */
+const holdOf = ({ id, to, cc, text, files, then, draftId, sendAt, at }: ScheduledEmail): TicketHold => ({
+  id,
+  by: null,
+  mine: true,
+  to: to[0] ?? '',
+  cc,
+  text,
+  signature: null,
+  files,
+  then,
+  draftId,
+  sendAt,
+  at,
+  scheduled: true,
+});

@@ -1,0 +1,26 @@
+import type { SavedReply } from '#shared/records/tickets.ts';
+import type { SavedReplyText } from '#shared/rules/saved-replies.ts';
+import { apiRequest } from '#web/foundation/api.ts';
+import { myRepliesQuery, savedRepliesQuery } from '#web/foundation/queries.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+
+/** The team's, or those that only their writer sees. */
+export type ReplyKind = 'team' | 'own';
+
+const PATHS = { team: '/saved-replies', own: '/my-replies' } as const;
+const QUERIES = { team: savedRepliesQuery, own: myRepliesQuery } as const;
+
+/** The server tells the team of a change to its replies, and nobody of a person's own. */
+const readAgain = (kind: ReplyKind) => appQueryCache.invalidateQueries(QUERIES[kind]);
+
+/** Without an id, a new one. */
+export async function saveReply(kind: ReplyKind, text: SavedReplyText, id?: string): Promise<void> {
+  if (id === undefined) await apiRequest<SavedReply>('POST', PATHS[kind], text);
+  else await apiRequest('PUT', `${PATHS[kind]}/${id}`, text);
+  await readAgain(kind);
+}
+
+export async function deleteReply(kind: ReplyKind, id: string): Promise<void> {
+  await apiRequest('DELETE', `${PATHS[kind]}/${id}`);
+  await readAgain(kind);
+}

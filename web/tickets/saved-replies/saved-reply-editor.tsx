@@ -1,0 +1,103 @@
+import { useMutation } from '@tanstack/react-query';
+import { useId, useState } from 'react';
+import type { SavedReply } from '#shared/records/tickets.ts';
+import { SAVED_REPLY_LIMITS } from '#shared/vocabulary/saved-replies.ts';
+import panel from '#web/foundation/look/panel.module.css';
+import { useMe } from '#web/foundation/me.tsx';
+import { useStore } from '#web/foundation/store.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { Drawer } from '#web/foundation/ui/dialogs.tsx';
+import { TextArea, TextField } from '#web/foundation/ui/fields.tsx';
+import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { unsentStore } from '#web/foundation/unsent.ts';
+import { translate } from '#web/foundation/words.ts';
+import { type ReplyKind, saveReply } from './queries.ts';
+
+type EditorProps = {
+  kind: ReplyKind;
+  /** Missing for a new one. */
+  reply?: SavedReply;
+  onClose: () => void;
+};
+
+const NOTHING = { name: '', text: '', isChanged: false };
+
+export function SavedReplyEditor({ kind, reply, onClose }: EditorProps) {
+  const writer = useMe().me.membership?.id;
+  // A click beside the sheet closes it; what was typed is there again when it opens.
+  const [store] = useState(() => unsentStore(`saved-reply.${writer}.${reply?.id ?? kind}`, NOTHING));
+  const typed = useStore(store);
+  const { name, text } = typed.isChanged ? typed : { ...NOTHING, ...reply };
+  const toast = useToast();
+  const formId = useId();
+  const isWritten = name.trim() !== '' && text.trim() !== '';
+  const saving = useMutation({
+    mutationFn: () => saveReply(kind, { name: name.trim(), text }, reply?.id),
+    onSuccess: () => {
+      store.set(NOTHING);
+      toast(translate('Saved'));
+      onClose();
+    },
+  });
+  const change = (changed: Partial<SavedReply>) => store.set({ name, text, ...changed, isChanged: true });
+  function cancel() {
+    store.set(NOTHING);
+    onClose();
+  }
+  return (
+    <Drawer
+      open
+      onClose={onClose}
+      title={titleOf(kind, reply !== undefined)}
+      footer={
+        <>
+          <Button type="submit" form={formId} busy={saving.isPending} disabled={!isWritten}>
+            {translate('Save')}
+          </Button>
+          <Button variant="secondary" onClick={cancel}>
+            {translate('Cancel')}
+          </Button>
+        </>
+      }
+    >
+      <form
+        id={formId}
+        className={panel.column}
+        noValidate
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (isWritten && !saving.isPending) saving.mutate();
+        }}
+      >
+        <ErrorNotice error={saving.error} />
+        {kind === 'own' && (
+          <Notice kind="info">
+            {translate('Only you see this one. It shows in your quick replies when a message matches it.')}
+          </Notice>
+        )}
+        <TextField
+          autoFocus
+          label={translate('Name')}
+          placeholder={translate('e.g. Documents received')}
+          maxLength={SAVED_REPLY_LIMITS.name}
+          value={name}
+          onChange={({ target }) => change({ name: target.value })}
+        />
+        <TextArea
+          dir="auto"
+          label={translate('Text')}
+          rows={8}
+          maxLength={SAVED_REPLY_LIMITS.text}
+          value={text}
+          onChange={({ target }) => change({ text: target.value })}
+        />
+      </form>
+    </Drawer>
+  );
+}
+
+function titleOf(kind: ReplyKind, isThere: boolean): string {
+  if (kind === 'team') return isThere ? translate('Edit saved reply') : translate('New saved reply');
+  return isThere ? translate('Edit your saved reply') : translate('New saved reply, only for you');
+}
