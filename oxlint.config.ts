@@ -50,6 +50,7 @@ const layers = {
     'channels',
     'sidebar',
     'message-dialogs',
+    'find',
     'composer',
     'conversation',
   ],

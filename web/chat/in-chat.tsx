@@ -1,11 +1,17 @@
 /** What stands beside the conversation itself, and is fetched only when somebody wants it. */
-import { Forward, TicketPlus } from 'lucide-react';
+import { Forward, Search, TicketPlus } from 'lucide-react';
 import { canForward } from '#shared/vocabulary/chat-messages.ts';
 import { wordKey } from '#shared/words.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import type { InChat } from './public/in-chat.ts';
 
 export const inChat: InChat = {
+  panel: {
+    name: 'find',
+    icon: <Search />,
+    label: wordKey('Search in this conversation'),
+    Panel: onDemand(async () => (await import('./find/find-panel.tsx')).ConversationFindPanel),
+  },
   messageMenu: [
     {
       icon: <Forward className="icon-flip" />,

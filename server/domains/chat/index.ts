@@ -34,6 +34,8 @@ import { reactionRoutes } from './messages/reaction-routes.ts';
 import { scheduledRoutes } from './messages/scheduled.ts';
 import { threadRoutes } from './messages/threads.ts';
 import { sidebarRoutes } from './public/sidebar.ts';
+import { keepReading } from './search/reading.ts';
+import { searchRoutes } from './search/search.ts';
 import { groupRoutes } from './sidebar/groups.ts';
 import { speedDialRoutes } from './sidebar/speed-dial.ts';
 import { chatTables } from './tables.ts';
@@ -54,7 +56,12 @@ export const domain: Domain = {
           where messages.organizationId = ${organizationId}
           order by conversationId, seq`,
   },
-  start: receiveChannelMail,
+  start: () => {
+    const ends = [receiveChannelMail(), keepReading()];
+    return () => {
+      for (const end of ends) end();
+    };
+  },
   chatCommands,
   tellOfFile: tellOfChatFile,
   beginDiscussion,
@@ -76,6 +83,7 @@ export const domain: Domain = {
     ...postingRoutes,
     ...messageChangeRoutes,
     ...forwardingRoutes,
+    ...searchRoutes,
     ...messageTicketRoutes,
     ...reactionRoutes,
     ...threadRoutes,

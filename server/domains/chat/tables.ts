@@ -284,4 +284,30 @@ export const chatTables = {
     organizationId text not null references organizations on delete cascade,
     unique (membershipId, personId)
   ) strict;`,
+
+  'search of messages': `
+  create virtual table messageParts using fts5 (
+    parts, content = '', contentless_delete = 1, detail = none, tokenize = 'ascii'
+  );
+  create table messageLinks (                 -- the web addresses in their texts
+    conversationId text not null references conversations on delete cascade,
+    messageKey integer not null references messages (rowKey) on delete cascade,
+    position integer not null,
+    organizationId text not null references organizations on delete cascade,
+    url text not null,
+    primary key (conversationId, messageKey, position)
+  ) strict, without rowid;
+  create index linksInMessage on messageLinks (messageKey);
+  create table unreadMessages (rowKey integer primary key) strict;     -- the index does not know them yet
+  insert into unreadMessages select rowKey from messages;
+  create trigger noteChatMessage after insert on messages begin
+    insert into unreadMessages values (new.rowKey);
+  end;
+  create trigger noteChangedChatMessage after update of text, extras, fileIds on messages begin
+    insert into unreadMessages values (new.rowKey) on conflict do nothing;
+  end;
+  create trigger forgetChatMessage after delete on messages begin
+    delete from messageParts where rowid = old.rowKey;
+    delete from unreadMessages where rowKey = old.rowKey;
+  end;`,
 };

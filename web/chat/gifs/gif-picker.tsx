@@ -58,9 +58,9 @@ export function GifPicker({ id, service, pick, close, tabs }: GifPickerProps) {
       </label>
       <div className={style.results}>
         <header>
-          <h3 dir="auto" className={look.clip}>
+          <h2 dir="auto" className={look.clip}>
             {words ? translate('GIFs for “{q}”', { q: words }) : translate('Trending')}
-          </h3>
+          </h2>
           <a href="https://klipy.com" target="_blank" rel="noopener noreferrer" className={look.link}>
             {translate('Powered by KLIPY')}
           </a>

@@ -36,16 +36,18 @@ type ForwardDialogProps = { message: ChatMessage; onClose: () => void };
 export function ForwardDialog({ message, onClose }: ForwardDialogProps) {
   const { targets, isLoading, error: loadingError } = useShareTargets();
   const { data: suggested = [] } = useSpeedDialPeople();
-  const [keys, setKeys] = useState<readonly string[]>([]);
+  // As they were chosen: what becomes of one meanwhile is told when its turn comes.
+  const [chosen, setChosen] = useState<readonly ShareTarget[]>([]);
   const [note, setNote] = useState('');
-  const chosen = keys.flatMap((key) => targets.find((target) => target.key === key) ?? []);
-  const { forward, progress, error } = useForwarding(message, note, setKeys, onClose);
+  const { forward, progress, error } = useForwarding(message, note, setChosen, onClose);
   const isBusy = progress !== '';
   const isFull = chosen.length >= MOST_TARGETS;
 
   function toggle(key: string) {
-    if (keys.includes(key)) setKeys(keys.filter((one) => one !== key));
-    else if (!isFull) setKeys([...keys, key]);
+    const others = chosen.filter((target) => target.key !== key);
+    const target = targets.find((one) => one.key === key);
+    if (others.length < chosen.length) setChosen(others);
+    else if (target && !isFull) setChosen([...chosen, target]);
   }
   const close = () => !isBusy && onClose();
   return (
@@ -104,7 +106,7 @@ export function ForwardDialog({ message, onClose }: ForwardDialogProps) {
       {!isLoading && !loadingError && (
         <ShareTargetPicker
           {...{ targets, suggested, isFull }}
-          chosen={keys}
+          chosen={chosen.map(({ key }) => key)}
           onToggle={toggle}
           disabled={isBusy}
         />
@@ -135,7 +137,7 @@ function forwardLabel([first, ...others]: readonly ShareTarget[]): string {
 function useForwarding(
   message: ChatMessage,
   note: string,
-  setKeys: (change: (keys: readonly string[]) => readonly string[]) => void,
+  setChosen: (change: (chosen: readonly ShareTarget[]) => readonly ShareTarget[]) => void,
   onClose: () => void,
 ) {
   const ownId = useMe().me.membership?.id;
@@ -173,8 +175,7 @@ function useForwarding(
     setProgress('');
     const [first] = sent;
     if (failed) {
-      const done = sent.map(({ key }) => key);
-      setKeys((keys) => keys.filter((key) => !done.includes(key)));
+      setChosen((chosen) => chosen.filter((target) => !sent.includes(target)));
       setError(failed.error);
       if (first) toast(partlyText(first, sent.length, failed.target), 'error');
       return;

@@ -16,6 +16,9 @@ type ChatSidePanelProps = {
   children: ReactNode;
 };
 
+/** Then too little of the conversation is left to see where something in the panel leads. */
+export const takesTheRoom = (): boolean => matchMedia('(max-width: 1100px)').matches;
+
 /** What stands beside a conversation, or over it where there is no room. */
 export function ChatSidePanel({ label, closeLabel, title, sub, onClose, children }: ChatSidePanelProps) {
   const heading = useRef<HTMLHeadingElement>(null);

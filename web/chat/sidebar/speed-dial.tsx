@@ -1,5 +1,5 @@
 import { Pin, PinOff, Plus } from 'lucide-react';
-import { type MouseEvent, useId } from 'react';
+import { useId } from 'react';
 import { useNavigate } from 'react-router';
 import type { SpeedDialPerson } from '#shared/records/chat.ts';
 import { MOST_PINNED_PEOPLE } from '#shared/vocabulary/chat.ts';
@@ -11,6 +11,7 @@ import { usePeople } from '#web/foundation/queries.ts';
 import { Menu, type MenuTrigger } from '#web/foundation/ui/menu.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
+import { useLongPress } from '#web/foundation/ui/use-long-press.ts';
 import { translate } from '#web/foundation/words.ts';
 import { openDirect } from '../channels/queries.ts';
 import { firstName, useSpeedDialPeople } from '../public/speed-dial.ts';
@@ -79,24 +80,11 @@ function Face({ person, size, onPin }: FaceProps) {
     <Menu
       align="left"
       trigger={(menu) => (
-        <button
-          type="button"
-          {...menu}
-          aria-label={
-            pinned ? translate('Message {name}, pinned', { name }) : translate('Message {name}', { name })
-          }
-          title={name}
-          aria-busy={open.isPending || undefined}
-          className={style.face}
-          onClick={() => !open.isPending && open.mutate()}
-          onContextMenu={(event) => openMenu(event, menu)}
-        >
-          <span className={style.picture}>
-            <PersonAvatar membershipId={membershipId} name={name} size={size} />
-            {pinned && <Pin />}
-          </span>
-          <span dir="auto">{short}</span>
-        </button>
+        <FaceButton
+          {...{ person, size, menu }}
+          isBusy={open.isPending}
+          onOpen={() => !open.isPending && open.mutate()}
+        />
       )}
       items={(close) =>
         menuItems(close)(
@@ -109,10 +97,50 @@ function Face({ person, size, onPin }: FaceProps) {
   );
 }
 
-/** By the mouse's other button, and by the keys for it. */
-function openMenu(event: MouseEvent, menu: MenuTrigger): void {
-  event.preventDefault();
-  if (!menu['aria-expanded']) menu.onClick();
+const HOLD_MS = 450;
+
+type FaceButtonProps = Pick<FaceProps, 'person' | 'size'> & {
+  menu: MenuTrigger;
+  isBusy: boolean;
+  onOpen: () => void;
+};
+
+/** A finger held on it opens the menu; so do the mouse's other button and the keys for it. */
+function FaceButton({ person, size, menu, isBusy, onOpen }: FaceButtonProps) {
+  const { membershipId, name, pinned } = person;
+  const openMenu = () => {
+    if (!menu['aria-expanded']) menu.onClick();
+  };
+  const hold = useLongPress(openMenu, {
+    ms: HOLD_MS,
+    accepts: ({ pointerType }) => pointerType !== 'mouse',
+  });
+  return (
+    <button
+      type="button"
+      {...menu}
+      {...hold}
+      aria-label={
+        pinned ? translate('Message {name}, pinned', { name }) : translate('Message {name}', { name })
+      }
+      title={name}
+      aria-busy={isBusy || undefined}
+      className={style.face}
+      onClick={onOpen}
+      onContextMenu={(event) => {
+        hold.onContextMenu(event);
+        if (event.defaultPrevented) return;
+        event.preventDefault();
+        openMenu();
+      }}
+    >
+      <span className={style.picture}>
+        <PersonAvatar membershipId={membershipId} name={name} size={size} />
+        {pinned && <Pin />}
+      </span>
+      <span dir="auto">{firstName(name)}</span>
+    </button>
+  );
 }
 
 type PinSomeoneProps = { pinned: readonly string[]; onPin: (pinning: Pinning) => void };

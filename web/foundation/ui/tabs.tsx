@@ -2,7 +2,7 @@ import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
 import style from './tabs.module.css';
 
 type TabsProps<Value extends string> = {
-  tabs: readonly { value: Value; label: ReactNode; count?: number | undefined }[];
+  tabs: readonly { value: Value; label: ReactNode; count?: number | string | undefined }[];
   value: Value;
   onChange: (value: Value) => void;
   /** What the tabs choose between, for those who hear the page. */

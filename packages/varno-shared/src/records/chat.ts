@@ -259,6 +259,26 @@ export type ChatThread = {
   following: boolean;
 };
 
+/** GET /search: the newest that were found, in the conversation or in its threads. */
+export type FoundMessages = { messages: ChatMessage[] };
+
+/** The message with which something was shared. */
+export type SharedItem = {
+  messageId: string;
+  seq: number;
+  parentId: string | null;
+  at: string;
+  by: string | null;
+  text: string | null;
+};
+export type SharedFile = SharedItem & { file: FileInfo };
+export type SharedLink = SharedItem & { url: string /** "example.com" */; domain: string };
+
+/** GET /chat/conversations/{id}/files. `next` asks for the page after this one; `total` counts all pages. */
+export type SharedFiles = { files: SharedFile[]; total: number; next?: string };
+/** GET /chat/conversations/{id}/links. `totalCapped`: there may be more than were counted. */
+export type SharedLinks = { links: SharedLink[]; total: number; totalCapped: boolean; next?: string };
+
 /** GET /chat/drafts: what the person has typed but not sent. */
 export type ChatDraft = {
   conversationId: string;

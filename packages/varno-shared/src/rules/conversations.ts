@@ -83,7 +83,7 @@ export const searchQuery = z.object({
 /** The files or the links of a conversation. */
 export const sharedItemListQuery = z.object({
   q: trimmedText(0, 120).default(''),
-  /** The last item of the page before. */
+  /** The message of the last item on the page before. */
   before: id.optional(),
   limit: countFromText({ least: 1, most: 50, byDefault: 30 }),
 });

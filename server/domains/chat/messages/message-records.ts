@@ -3,7 +3,7 @@ import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import { linkInfos } from '#server/domains/files/public/temp-links.ts';
-
+import { mayCreateTickets } from '#server/domains/settings/public/vavado-settings.ts';
 import type {
   ChatMessage,
   ChatReaction,
@@ -11,7 +11,6 @@ import type {
   MessageQuote,
   MessageSource,
 } from '#shared/records/chat.ts';
-
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
 import type { ReadingPlace } from '../conversations/conversations.ts';
@@ -20,9 +19,7 @@ import type { StoredExtras } from '../public/add-message.ts';
 import { type AuthorRow, authorColumns, authorJoins, authorOf } from './authors.ts';
 import { cardsOn, inPlaceOfText } from './cards.ts';
 import { quotesOf } from './quotes.ts';
-
 import { reactionsTo } from './reactions.ts';
-
 import { sourcesOf } from './sources.ts';
 
 type Row = AuthorRow & {
@@ -68,6 +65,7 @@ export function messagesWhere(reader: Member, place: ReadingPlace, which: Sql): 
       extras.flatMap(({ forwarded, source }) => forwarded?.from ?? source?.messageId ?? []),
     ),
     cards: cardsOn(reader, ids),
+    canMakeTickets: mayCreateTickets(reader),
   };
   return rows.map((row, at) => asMessage(row, extras[at] ?? {}, parts, reader, place));
 }
@@ -81,6 +79,7 @@ type Parts = {
   quotes: Map<string, MessageQuote>;
   sources: Map<string, MessageSource>;
   cards: Map<string, Partial<MessageCards>>;
+  canMakeTickets: boolean;
 };
 
 function asMessage(
@@ -132,8 +131,7 @@ function asMessage(
       pin: !isFixed && place.can.post,
       edit: !isFixed && mine && !linkNote && !inPlaceOfText(cards),
       delete: !isFixed && (mine || place.can.manage),
-      makeTicket:
-        !deleted && kind !== 'system' && !cards.createdTicket && reader.permissions.includes('ticket.work'),
+      makeTicket: parts.canMakeTickets && !deleted && kind !== 'system' && !cards.createdTicket,
     },
   };
 }

@@ -12,7 +12,7 @@ import { writerName } from '#shared/vocabulary/chat-messages.ts';
 import { discussionOf } from '../conversations/discussions.ts';
 import { addMessage } from '../public/add-message.ts';
 import { addCard } from '../public/cards.ts';
-import { tellOfMessage } from '../public/news.ts';
+import { tellOfChange } from '../public/news.ts';
 import { wholeMessage } from './messages.ts';
 
 const CARD = 'createdTicket';
@@ -41,14 +41,10 @@ const ticketFrom = ({ id }: ChatMessage): string | undefined =>
   )?.id;
 
 /** Its discussion begins with the message. */
-function makeTicket(
-  member: Member,
-  message: ChatMessage,
-  { subject, priority, assigneeMembershipId: assigneeId = null }: MessageTicket,
-): string {
+function makeTicket(member: Member, message: ChatMessage, ticket: MessageTicket): string {
   if (!message.can.makeTicket) throw forbidden('No ticket can be made from this message.');
   const { organizationId } = member;
-  const ticketId = openInternalTicket(member, { subject, priority, assigneeId }, 'assigneeMembershipId');
+  const ticketId = openInternalTicket(member, ticket, 'chat');
   addMessage(discussionOf(ticketId, organizationId), {
     kind: 'system',
     text: message.text,
@@ -56,6 +52,6 @@ function makeTicket(
   });
   run(sql`delete from messageCards where messageId = ${message.id} and name = ${CARD}`);
   addCard({ id: message.id, organizationId }, { name: CARD, recordId: ticketId });
-  tellOfMessage(message);
+  tellOfChange(message);
   return ticketId;
 }

@@ -1,23 +1,35 @@
 import type { Member } from '#server/core/accounts.ts';
+import { forbidden } from '#server/core/refusal.ts';
+import { mayCreateTickets } from '#server/domains/settings/public/vavado-settings.ts';
+import type { TicketHappening } from '#shared/records/ticket-events.ts';
 import type { Priority } from '#shared/vocabulary/tickets.ts';
-import { assignTicket, needPossible } from '../ticket/edits.ts';
+import { assignTicket, needPossible, setPriority } from '../ticket/edits.ts';
 import { openTicket } from '../ticket/open-ticket.ts';
 
-type InternalTicket = { subject: string; priority: Priority; assigneeId: string | null };
+type InternalTicket = {
+  subject: string;
+  priority: Priority;
+  assigneeMembershipId?: string | null | undefined;
+  /** The request that made it, by a key of its own. */
+  madeBy?: string;
+};
+type MadeFrom = Extract<TicketHappening, { kind: 'created' }>['detail']['from'];
 
-/**
- * Part of a write: a ticket without a customer, which came out of what colleagues said to each other. `field`: where the
- * request names who gets it. Answers its id.
- */
+/** Part of a write: a ticket that no customer wrote. Answers its id. */
 export function openInternalTicket(
-  { organizationId, membershipId: actorId }: Member,
-  { assigneeId, ...ticket }: InternalTicket,
-  field: string,
+  member: Member,
+  { assigneeMembershipId: assigneeId, priority, ...ticket }: InternalTicket,
+  from: MadeFrom,
 ): string {
-  const id = openTicket({ organizationId, internal: true, ...ticket }, { from: 'chat' }, { actorId });
-  if (assigneeId !== null) {
-    needPossible(id, assigneeId, field);
-    assignTicket(id, assigneeId, { actorId });
+  if (!mayCreateTickets(member)) {
+    throw forbidden('Making internal tickets is limited to chosen people in this vavado.');
   }
+  const by = { actorId: member.membershipId };
+  const id = openTicket({ organizationId: member.organizationId, internal: true, ...ticket }, { from }, by);
+  if (assigneeId) {
+    needPossible(id, assigneeId, 'assigneeMembershipId');
+    assignTicket(id, assigneeId, by);
+  }
+  setPriority(id, priority, by);
   return id;
 }

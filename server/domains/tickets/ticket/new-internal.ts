@@ -2,14 +2,12 @@
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
 import { get, sql, write } from '#server/core/database.ts';
-import { forbidden } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { needFiles } from '#server/domains/files/public/access.ts';
-import { mayCreateTickets } from '#server/domains/settings/public/vavado-settings.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { type NewTicket, newTicketRule } from '#shared/rules/tickets.ts';
-import { assignTicket, needPossible, setCategory, setPriority } from './edits.ts';
-import { openTicket } from './open-ticket.ts';
+import { openInternalTicket } from '../public/internal-ticket.ts';
+import { setCategory } from './edits.ts';
 import { ticketFor } from './ticket.ts';
 
 export const newTicketRoute = route(
@@ -27,24 +25,14 @@ const madeBefore = (member: Member, ticket: NewTicket): string | undefined =>
   get<{ id: string }>(sql`select id from tickets where madeBy = ${madeBy(member, ticket)}`)?.id;
 
 function makeTicket(member: Member, ticket: NewTicket): string {
-  if (!mayCreateTickets(member)) {
-    throw forbidden('Making internal tickets is limited to chosen people in this vavado.');
-  }
-  const { organizationId, membershipId } = member;
-  const { subject, details, fileIds, assigneeMembershipId: assigneeId, categoryId, priority } = ticket;
+  const { subject, details, fileIds, assigneeMembershipId, categoryId, priority } = ticket;
   needFiles(member, fileIds);
-  const by = { actorId: membershipId };
-  const id = openTicket(
-    { organizationId, subject, internal: true, madeBy: madeBy(member, ticket) },
-    { from: 'inbox' },
-    by,
+  const id = openInternalTicket(
+    member,
+    { subject, assigneeMembershipId, priority, madeBy: madeBy(member, ticket) },
+    'inbox',
   );
-  if (assigneeId) {
-    needPossible(id, assigneeId, 'assigneeMembershipId');
-    assignTicket(id, assigneeId, by);
-  }
-  if (categoryId) setCategory(id, categoryId, by);
-  setPriority(id, priority, by);
+  if (categoryId) setCategory(id, categoryId, { actorId: member.membershipId });
   // Its page shows nothing else than what the team says.
   if (details || fileIds.length > 0) {
     for (const [, begin] of fromAreas('beginDiscussion')) begin(member, id, { text: details, fileIds });

@@ -7,7 +7,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { OpenSettings } from '../../channels/settings-dialogs.tsx';
 import type { JumpTarget } from '../../data/jump-target.ts';
-import { ChatSidePanel } from '../../public/side-panel.tsx';
+import { ChatSidePanel, takesTheRoom } from '../../public/side-panel.tsx';
 import { FeatureParts } from '../feature-parts.tsx';
 import style from './about.module.css';
 import { ConversationPeople } from './conversation-people.tsx';
@@ -21,9 +21,6 @@ type ConversationAboutPanelProps = {
   onJump: (target: JumpTarget) => void;
   onSettings: OpenSettings;
 };
-
-/** Up to this width the panel leaves too little of the conversation to see where a pin leads. */
-const NARROW = '(max-width: 1100px)';
 
 export function ConversationAboutPanel({
   conversation,
@@ -65,7 +62,7 @@ export function ConversationAboutPanel({
         <PinnedMessages
           conversationId={id}
           onOpen={(pin) => {
-            if (matchMedia(NARROW).matches) onClose();
+            if (takesTheRoom()) onClose();
             onJump(pin);
           }}
         />

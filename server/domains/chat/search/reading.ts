@@ -1,0 +1,101 @@
+/**
+ * Keeps the index of messages. The database notes which messages are new or changed, and those from before there was an
+ * index; they are read soon after, a few at a time, so that nobody waits for it.
+ */
+import { all, anyOf, get, insert, run, sql, write } from '#server/core/database.ts';
+import type { MessageExtras } from '#shared/records/chat.ts';
+import { linksIn } from '#shared/texts/links-in.ts';
+import type { StoredExtras } from '../public/add-message.ts';
+import { authorPart, filePart, partsOf, placePart, WITH_FILES, WITH_LINKS } from './word-parts.ts';
+
+const AT_ONCE = 50;
+const IDLE_MS = 1000;
+const BUSY_MS = 10;
+/** Whoever searches waits for the newest messages, but not for years of them. */
+const MOST_BEFORE_SEARCH = 1000;
+
+/** Returns what ends it. */
+export function keepReading(): () => void {
+  let timer: NodeJS.Timeout;
+  const goOn = () => {
+    timer = setTimeout(goOn, readMessages(AT_ONCE) === AT_ONCE ? BUSY_MS : IDLE_MS);
+  };
+  timer = setTimeout(goOn, IDLE_MS);
+  return () => clearTimeout(timer);
+}
+
+export const readNewest = () => readMessages(MOST_BEFORE_SEARCH);
+
+type Row = {
+  rowKey: number;
+  organizationId: string;
+  conversationId: string;
+  authorId: string | null;
+  text: string;
+  extras: string;
+  /** In one text. */
+  fileNames: string | null;
+};
+
+/** The newest ones first. Answers how many there were. */
+function readMessages(most: number): number {
+  if (!get(sql`select 1 from unreadMessages limit 1`)) return 0;
+  return write(() => {
+    const rows = all<Row>(
+      sql`select rowKey, organizationId, conversationId, authorId, text, extras,
+            (select group_concat(name, ' ') from files where id in (select value from json_each(fileIds))) as fileNames
+          from messages
+          where rowKey in (select rowKey from unreadMessages order by rowKey desc limit ${most})`,
+    );
+    const keys = anyOf(rows.map(({ rowKey }) => rowKey));
+    run(sql`delete from messageParts where rowid in ${keys}`);
+    run(sql`delete from messageLinks where messageKey in ${keys}`);
+    run(sql`delete from unreadMessages where rowKey in ${keys}`);
+    for (const row of rows) readMessage(row);
+    return rows.length;
+  });
+}
+
+function readMessage({
+  rowKey,
+  organizationId,
+  conversationId,
+  authorId,
+  text,
+  extras,
+  fileNames,
+}: Row): void {
+  const parts = partsOf([text, ...wordsBeside(JSON.parse(extras) as StoredExtras)].join(' '));
+  parts.add(placePart(conversationId));
+  if (authorId) parts.add(authorPart(authorId));
+  const links = linksIn(text);
+  if (links.length > 0) parts.add(WITH_LINKS);
+  if (fileNames !== null) {
+    parts.add(WITH_FILES);
+    for (const part of partsOf(fileNames)) parts.add(filePart(part));
+  }
+  insert('messageParts', { rowid: rowKey, parts: [...parts].join(' ') });
+  links.forEach((url, position) =>
+    insert('messageLinks', { conversationId, messageKey: rowKey, position, organizationId, url }),
+  );
+}
+
+/** What else of a message is searched. The names of colleagues are not among it: they change. */
+export function wordsBeside({
+  gif,
+  forwarded,
+  email,
+  app,
+  importedAuthor,
+}: Pick<MessageExtras, 'gif' | 'email' | 'app' | 'importedAuthor'> &
+  Pick<StoredExtras, 'forwarded'>): string[] {
+  return [
+    gif?.title,
+    forwarded?.text,
+    email?.subject,
+    email?.fromName,
+    email?.from,
+    app?.name,
+    importedAuthor,
+  ].flatMap((words) => words ?? []);
+}
