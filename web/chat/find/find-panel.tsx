@@ -106,7 +106,7 @@ export const ConversationFindPanel: ConversationPanel['Panel'] = ({
       label={translate('Search in this conversation')}
       closeLabel={translate('Close search in this conversation')}
       title={translate('Search')}
-      sub={name}
+      sub={<bdi>{name}</bdi>}
       onClose={onClose}
     >
       <div className={style.top}>
