@@ -125,6 +125,21 @@ async function sending(): Promise<{ own: number[]; theirs: number[] }> {
   return times;
 }
 
+/** From the press on a quick reaction until it stands under the message. */
+async function reacting(): Promise<number[]> {
+  const page = await open(ann, long);
+  const times: number[] = [];
+  for (const [place, emoji] of ['👍', '\u2764\uFE0F', '😂', '🔥', '🙏'].entries()) {
+    await page.getByRole('log').locator('li[id]').last().hover();
+    await page.getByRole('button', { name: 'Add a reaction' }).click();
+    const button = `[popover] [role="group"] > :nth-child(${place + 1})`;
+    times.push(...(await timeFrom(page, button, `${emoji}1`)));
+    await page.waitForTimeout(200);
+  }
+  await page.context().close();
+  return times;
+}
+
 /** Loads the whole channel and scrolls through it and back, fast and slowly. Answers the longest frame of each run. */
 async function scrolling(): Promise<{ rows: number; frames: number[] }> {
   const page = await open(ann, long);
@@ -185,6 +200,7 @@ const { own, theirs } = await sending();
 console.log(
   `${best(own)} until one's own message shows (a frame, 17 ms), ${best(theirs)} at a colleague's (at most 150 ms)`,
 );
+console.log(`${best(await reacting())} until one's own reaction shows (a frame, 17 ms)`);
 const [first, last] = await memoryAfterSwitches(page);
 console.log(
   `${first.toFixed(1)} MB after ${CHANNELS} switches, ${last.toFixed(1)} MB after ${SWITCHES}: ${((last / first - 1) * 100).toFixed(0)} % more (at most 30 %)`,

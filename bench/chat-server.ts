@@ -1,7 +1,8 @@
 /**
  * A page of 50 messages has to be there within 5 ms, however long the conversation is. And when 100 people type and
  * read in one channel, in which two messages a second come in, the server's event loop may keep others waiting for 20 ms
- * at most (99 of 100 times).
+ * at most (99 of 100 times). The same holds when they react fifty times within ten seconds, and all see each reaction
+ * within a second.
  */
 import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
@@ -26,6 +27,8 @@ const PAGES_READ = 200;
 const SECONDS = 30;
 const MESSAGE_GAP_MS = 500;
 /** As pages do, see `web/foundation/live/`. */
+const REACTIONS = 50;
+const REACTION_GAP_MS = 200;
 const TYPING_GAP_MS = 3000;
 const GATHER_MS = 50;
 
@@ -103,18 +106,29 @@ async function timePages(conversationId: string, length: number): Promise<void> 
 
 /** How long after it was sent each person had each message. Its text tells when that was. */
 const readAfter: number[] = [];
+/** When each reaction was made, and how long after that each person had it. */
+const reactedAt: number[] = [];
+const seenAfter: number[] = [];
 
 /** Reads what a page reads when it hears of something, and marks it as read. */
 async function openPage(person: TestPerson, conversationId: string): Promise<void> {
   let heard: LiveEvent[] = [];
+  let seen = 0;
   const readAgain = async () => {
     const events = heard;
     heard = [];
     const messages = events.flatMap((event) => (event.type === 'message' ? event.messageId : []));
+    const isNews = events.some((event) => event.type !== 'message' || !event.onlyChanged);
     const [read] = await Promise.all([
       Promise.all(messages.map((id) => ask<ChatMessage>(person, 'GET', `/chat/messages/${id}`))),
-      ask(person, 'GET', '/chat/sidebar'),
+      isNews && ask(person, 'GET', '/chat/sidebar'),
     ]);
+    if (!isNews) {
+      const count = read[0]?.allReactions?.[0]?.count ?? 0;
+      seenAfter.push(...reactedAt.slice(seen, count).map((at) => performance.now() - at));
+      seen = Math.max(seen, count);
+      return;
+    }
     readAfter.push(...read.map(({ text }) => performance.now() - Number(text)));
     const seq = Math.max(...read.map((message) => message.seq));
     if (read.length > 0) await ask(person, 'POST', `/chat/conversations/${conversationId}/read`, { seq });
@@ -160,11 +174,34 @@ for (let sent = 0; sent < (SECONDS * 1000) / MESSAGE_GAP_MS; sent += 1) {
     ask(writer, 'POST', `/chat/conversations/${id}/messages`, message),
   ]);
 }
-const { half, most, longest } = (await sinceLast()).delay;
-console.log(
-  `With ${PEOPLE} people in a channel, the event loop keeps others waiting for ${half.toFixed(1)} ms (half), ${most.toFixed(1)} ms (99 of 100), ${longest.toFixed(1)} ms (longest)`,
-);
+const tellDelay = async (doing: string) => {
+  const { half, most, longest } = (await sinceLast()).delay;
+  console.log(
+    `With ${PEOPLE} people ${doing}, the event loop keeps others waiting for ${half.toFixed(1)} ms (half), ${most.toFixed(1)} ms (99 of 100), ${longest.toFixed(1)} ms (longest)`,
+  );
+};
+await tellDelay('in a channel');
 console.log(`They have a message after ${spread(readAfter)}`);
+
+const { id: last } = await ask<ChatMessage>(first, 'POST', `/chat/conversations/${id}/messages`, {
+  text: String(performance.now()),
+  clientKey: randomUUID(),
+});
+await pause(TYPING_GAP_MS);
+await sinceLast();
+for (const person of people.slice(0, REACTIONS)) {
+  reactedAt.push(performance.now());
+  // oxlint-disable-next-line no-await-in-loop
+  await Promise.all([
+    pause(REACTION_GAP_MS),
+    ask(person, 'POST', `/chat/messages/${last}/reactions`, { reaction: 'thumbs_up' }),
+  ]);
+}
+await pause(1000);
+await tellDelay('who react');
+console.log(
+  `They have a reaction after ${spread(seenAfter)}, at most ${Math.max(...seenAfter).toFixed(0)} ms`,
+);
 
 await server.stop();
 rmSync(data, { recursive: true, force: true });

@@ -3,6 +3,7 @@ import type { ChatCommand, MessageCards } from '#shared/records/chat.ts';
 import type { Member } from './accounts.ts';
 import type { Sql, TableChanges } from './database.ts';
 import type { MessageCard } from './message-card.ts';
+import type { News } from './notify.ts';
 import type { Route } from './routes.ts';
 
 /** One area of the server: a folder under `domains/` or `outside/`, whose `index.ts` exports it as `domain`. */
@@ -39,6 +40,12 @@ export type Domain = {
   beginDiscussion?: (maker: Member, ticketId: string, words: { text: string; fileIds: string[] }) => void;
   /** What people run in team chat by typing "/" and the name, which the pages know too (`commands` of `inChat`). */
   chatCommands?: readonly Pick<ChatCommand, 'name' | 'description' | 'usageHint'>[];
+  /** Part of the write in which something happens that people want to hear of: see `notify`. */
+  takeNews?: (news: News) => void;
+  /** How much news the person has not read, for the number beside "My work". */
+  unreadNews?: (member: Member) => number;
+  /** Part of a write: the person has read a conversation, without its threads, up to this message. */
+  readMessages?: (reader: Pick<Member, 'membershipId'>, conversationId: string, seq: number) => void;
   /** Part of the write that takes an e-mail in: what becomes of it, or of the message that it reports on. */
   takeMail?: (mail: IncomingMail) => void;
   /**
@@ -59,6 +66,8 @@ export type Endings = {
   ticket: { ticketId: string };
   /** Somebody erases one e-mail for good, with its files. */
   email: { ticketMessageId: string };
+  /** Somebody has a ticket that nobody had: it is new to nobody any more. */
+  newTicket: { ticketId: string };
 };
 
 /** Puts every area behind those that it comes after. */

@@ -10,10 +10,19 @@ import { nowInMs } from './clock.ts';
 import { whenWritten } from './database.ts';
 import { type EventStream, eventStream, RESET_EVENT } from './event-streams.ts';
 
-/** Whose pages hear an event. The whole organization means its members, not its guests. */
-export type Audience = { organizationId: string } | { membershipIds: readonly string[] } | { userId: string };
+/**
+ * Whose pages hear an event. The whole organization means its members, not its guests. `devices`: only their desktop apps
+ * with these names.
+ */
+export type Audience =
+  | { organizationId: string }
+  | { membershipIds: readonly string[]; devices?: readonly string[] }
+  | { userId: string };
 
-type Listener = Pick<Member, 'sessionId' | 'userId' | 'organizationId' | 'membershipId' | 'guest'>;
+type Listener = Pick<Member, 'sessionId' | 'userId' | 'organizationId' | 'membershipId' | 'guest'> & {
+  /** The name of the desktop app that listens. */
+  device?: string | null;
+};
 type Page = { listener: Listener; stream: EventStream };
 type Sent = { number: number; at: number; audience: Audience; text: string };
 
@@ -111,5 +120,7 @@ function hears(listener: Listener, audience: Audience): boolean {
     return listener.organizationId === audience.organizationId && !listener.guest;
   }
   if ('userId' in audience) return listener.userId === audience.userId;
-  return audience.membershipIds.includes(listener.membershipId);
+  const { membershipIds, devices } = audience;
+  const isMeant = !devices || devices.includes(listener.device ?? '');
+  return isMeant && membershipIds.includes(listener.membershipId);
 }

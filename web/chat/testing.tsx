@@ -70,7 +70,11 @@ export const messageWith = ({ can, ...more }: Given<ChatMessage> = {}): ChatMess
   ...more,
 });
 
-const me = { membership: { id: 'ann', permissions: [] }, organizations: [] } as unknown as Me;
+const me = {
+  user: { id: 'ann', displayName: 'Ann' },
+  membership: { id: 'ann', permissions: [] },
+  organizations: [],
+} as unknown as Me;
 
 /** Shows a part of team chat to Ann. */
 export function renderInChat(part: ReactElement) {

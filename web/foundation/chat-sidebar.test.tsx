@@ -4,7 +4,8 @@ import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import type { Me } from '#shared/records/me.ts';
-import { conversationPath, sidebarSections, unreadConversations, useChatSidebar } from './chat-sidebar.tsx';
+import { conversationPath } from '#shared/vocabulary/paths.ts';
+import { sidebarSections, unreadConversations, useChatSidebar } from './chat-sidebar.tsx';
 import { type HomeOwner, readHomeCache, writeHomeCache } from './home-cache.ts';
 import { MeProvider } from './me.tsx';
 

@@ -13,15 +13,6 @@ export function useChatSidebar() {
 export const conversationTitle = ({ kind, title }: Pick<Conversation, 'kind' | 'title'>): string =>
   kind === 'channel' ? `#${title}` : title;
 
-/** A ticket's discussion stands on the ticket's page. `threadId`: with the thread of that message open. */
-export function conversationPath(
-  { id, kind, ticket }: Pick<Conversation, 'id' | 'kind' | 'ticket'>,
-  threadId?: string,
-): string {
-  if (kind === 'ticket' && ticket) return `/app/tickets/${ticket.id}#discussion`;
-  return `/app/chat/${id}${threadId ? `?thread=${threadId}` : ''}`;
-}
-
 export function ConversationIcon({ conversation }: { conversation: Pick<Conversation, 'kind' | 'private'> }) {
   const { kind, private: isPrivate } = conversation;
   if (kind === 'channel') return isPrivate ? <Lock /> : <Hash />;

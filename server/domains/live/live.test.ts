@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { run, sql, write } from '#server/core/database.ts';
 import { openTestServer, type TestPerson } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 
@@ -78,40 +77,4 @@ test('news of a change carries the name that its page gave it', async () => {
   expect(await hears()).toMatchObject({ type: 'message', change: 'change1' });
   await post('x'.repeat(65));
   expect(await hears()).not.toHaveProperty('change');
-});
-
-test('the badge counts what is unread where the person wants to hear of it', async () => {
-  const organizationId = server.organization();
-  const [ann, ben] = [server.join(organizationId, 'Ann'), server.join(organizationId, 'Ben')];
-  const [heard, muted] = [
-    makeConversation([ann, ben]),
-    makeConversation([ann, ben], {}, { notify: 'muted' }),
-  ];
-  const post = (conversationId: string) =>
-    ben.ask('POST', `/chat/conversations/${conversationId}/messages`, {
-      text: 'Tea is ready',
-      clientKey: randomUUID(),
-    });
-  await Promise.all([post(heard), post(muted)]);
-  expect((await ann.ask('GET', '/push/badge')).body).toEqual({ badge: 1 });
-});
-
-test('a browser’s subscription is renewed, unless the person switched it off from elsewhere', async () => {
-  const organizationId = server.organization();
-  const [ann, ben] = [server.join(organizationId, 'Ann'), server.join(organizationId, 'Ben')];
-  const endpoint = `https://push.example/${randomUUID()}`;
-  const subscription = { endpoint, expirationTime: null, keys: { p256dh: 'BPk', auth: 'c2E' } };
-  const put = async ({ ask }: typeof ann, change: object) =>
-    (await ask('PUT', '/push/web', { subscription, label: 'Chrome on Windows', ...change })).body;
-
-  expect(await put(ann, {})).toEqual({ renewed: true });
-  expect(await put(ann, { renew: true })).toEqual({ renewed: true });
-  write(() => run(sql`update pushDevices set active = 0 where token = ${endpoint}`));
-  expect(await put(ann, { renew: true })).toEqual({ renewed: false });
-  expect(await put(ann, {})).toEqual({ renewed: true });
-  expect(await put(ben, { renew: true })).toEqual({ renewed: true });
-  const inside = { ...subscription, endpoint: 'http://localhost/' };
-  expect(await put(ann, { subscription: inside })).toMatchObject({
-    error: { details: [{ path: 'subscription.endpoint' }] },
-  });
 });

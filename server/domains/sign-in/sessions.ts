@@ -5,7 +5,7 @@ import { get, run, sql, write } from '#server/core/database.ts';
 import { closeStreamsOf } from '#server/core/event-streams.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
 import { bearerToken, route, SESSION_COOKIE, sessionToken } from '#server/core/routes.ts';
-import { dropPushDevices } from '#server/domains/live/public/push-devices.ts';
+import { dropPushDevices } from '#server/domains/notifications/public/push-devices.ts';
 import { cookie } from './browser.ts';
 
 /** Begins a session and answers its token. */

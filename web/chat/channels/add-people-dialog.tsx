@@ -176,7 +176,7 @@ function GuestOffer({ email, canInvite, busy, error, onInvite }: GuestOfferProps
     );
   }
   return (
-    <div>
+    <div className={style.offer}>
       <Button variant="secondary" icon={<Mail />} busy={busy} onClick={onInvite}>
         {translate('Invite {email} as a guest to this channel', { email })}
       </Button>

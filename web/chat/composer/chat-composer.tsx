@@ -95,7 +95,7 @@ function Composer({
     search: byName,
     onPick: tags.pick,
   });
-  const commands = useCommands({ box, store, conversation, sender, people: tags.people });
+  const commands = useCommands({ box, store, conversation, sender, people: tags.people, send: sendOrRun });
   const tellTyping = useTypingSender(conversationId, parentId ?? undefined);
   const reply = useReplyContext();
   useDropArea(frame, dropLabel(conversation, parentId), uploads.add);
@@ -109,7 +109,7 @@ function Composer({
     if (frame.current?.contains(document.activeElement)) box.current?.focus({ preventScroll: true });
   });
   function sendOrRun() {
-    if (uploads.count > 0 || !commands.runTyped()) send();
+    if (canSend && (uploads.count > 0 || !commands.runTyped())) send();
   }
   const canSend = (text.trim() !== '' || uploads.count > 0) && !uploads.failed;
   const canSchedule = canSend && !isGuest && whyNotLater(uploads) === undefined;
@@ -118,7 +118,7 @@ function Composer({
     if (commands.onKeyDown(event) || mentions.onKeyDown(event) || formatByKey(event)) return;
     if (event.key === 'Escape' && reply?.target && !isFull) reply.clear();
     else if (!isSendKey(event)) return;
-    else if (canSend) sendOrRun();
+    else sendOrRun();
     event.preventDefault();
   }
   return (
@@ -131,7 +131,7 @@ function Composer({
         noValidate
         onSubmit={(event) => {
           event.preventDefault();
-          if (canSend) sendOrRun();
+          sendOrRun();
         }}
       >
         {isFull && expandedHeader && <div className={style.above}>{expandedHeader}</div>}

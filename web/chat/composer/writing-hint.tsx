@@ -19,7 +19,7 @@ export function WritingHint({ id }: { id: string }) {
         </>
       )}
       {translate(
-        'for a new line · type @ to mention someone · *bold* _italic_ ~strike~ · drop or paste files to attach',
+        'for a new line · type @ to mention someone · / for commands · *bold* _italic_ ~strike~ · drop or paste files to attach',
       )}
     </p>
   );

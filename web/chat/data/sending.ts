@@ -3,8 +3,9 @@
  * leaves a conversation finds them there again.
  */
 import type { SentMessage } from '#shared/records/chat.ts';
+import { conversationPath } from '#shared/vocabulary/paths.ts';
 import { ApiError } from '#web/foundation/api.ts';
-import { conversationPath, conversationTitle } from '#web/foundation/chat-sidebar.tsx';
+import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { askNavigate } from '#web/foundation/host.ts';
 import { thisPage, whenHeirOf } from '#web/foundation/page-life.ts';

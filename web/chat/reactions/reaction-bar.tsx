@@ -1,4 +1,4 @@
-import { type PointerEvent, useId, useRef, useState } from 'react';
+import { type PointerEvent, useId, useRef, useState, useSyncExternalStore } from 'react';
 import type { ChatMessage, ChatReaction } from '#shared/records/chat.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
@@ -8,7 +8,8 @@ import { placeBeside } from '#web/foundation/ui/place-beside.ts';
 import { useFloating } from '#web/foundation/ui/use-floating.ts';
 import { useLongPress } from '#web/foundation/ui/use-long-press.ts';
 import { translate } from '#web/foundation/words.ts';
-import { reactedByText, reactionLabel } from './message-reactions.ts';
+import { messageReactions, reactedByText, reactionLabel } from './message-reactions.ts';
+import { subscribeWishes, wishesFor } from './own-reactions.ts';
 import style from './reactions.module.css';
 import { useReactions } from './use-reactions.ts';
 
@@ -20,8 +21,15 @@ export const heldByFinger = {
 
 type ReactionBarProps = { message: ChatMessage; isLocked: boolean };
 
+/** Hundreds of rows have no reactions: they only follow whether the person adds one. */
+export function ReactionBar(props: ReactionBarProps) {
+  const { message } = props;
+  const wished = useSyncExternalStore(subscribeWishes, () => wishesFor(message.id));
+  return wished || messageReactions(message).length > 0 ? <Reactions {...props} /> : null;
+}
+
 /** Who reacted how. A press joins in or takes one's own back; a finger held on it shows the names. */
-export function ReactionBar({ message, isLocked }: ReactionBarProps) {
+function Reactions({ message, isLocked }: ReactionBarProps) {
   const ownId = useMe().me.membership?.id;
   const { reactions, toggle } = useReactions(message);
   const id = useId();

@@ -56,6 +56,8 @@ function WrittenRow({
   const { isReached, reach } = useReached();
   const picked = usePicked();
   const quick = useQuickReactionsOf(elementId);
+  // A long press takes the place of the buttons.
+  if (quick?.byFinger && picked.isPicked) picked.leave();
   const canReact = !deleted && !conversation.archived;
   const canReply = reply !== null && canReplyTo(message, conversation);
   const openThread = onOpenThread && parentId === null ? () => onOpenThread(id) : undefined;

@@ -15,6 +15,7 @@ export function usePicked() {
   }, [row]);
   return {
     isPicked: row !== null,
+    leave: () => setRow(null),
     onClick: ({ target, currentTarget }: MouseEvent) => {
       const isSelecting = getSelection()?.isCollapsed === false;
       if (isSelecting || (target instanceof Element && target.closest(USED))) return;

@@ -8,6 +8,11 @@ const load = () => import('../viewer/viewer.tsx');
 
 export const FileViewer = onDemand<FileViewerProps>(async () => (await load()).Viewer);
 
+/** For whoever points at a document: what draws its pages then comes while they press. */
+export function preparePages(): void {
+  Promise.all([load(), import('./pdf-view.tsx')]).catch(() => {});
+}
+
 /** For whoever shows pictures: the first press then finds the viewer there. Returns what calls it off. */
 export function prepareViewer(): () => void {
   const timer = setTimeout(() => {

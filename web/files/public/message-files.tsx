@@ -18,7 +18,7 @@ import {
   isVavadoDocument,
 } from './file-groups.ts';
 import { FilePicture } from './file-picture.tsx';
-import { FileViewer, type FileViewerProps, prepareViewer } from './file-viewer.tsx';
+import { FileViewer, type FileViewerProps, preparePages, prepareViewer } from './file-viewer.tsx';
 import style from './message-files.module.css';
 import { SendingTile } from './sending-tile.tsx';
 import { Tiles } from './tiles.tsx';
@@ -120,7 +120,7 @@ const Film = ({ file }: FileProps) => <VideoTile file={file} {...usePlayReadines
 function Document({ file, onOpen }: FileProps & { onOpen: () => void }) {
   const { PresentButton } = fileParts;
   return (
-    <span className={style.document}>
+    <span className={style.document} onPointerEnter={preparePages}>
       <FileChip file={file} onOpen={onOpen} />
       {PresentButton && isVavadoDocument(file) && <PresentButton file={file} inChat />}
     </span>

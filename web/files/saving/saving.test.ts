@@ -1,5 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import type { FileInfo } from '#shared/records/files.ts';
+import { setNativeHost } from '#web/foundation/host.ts';
+import type { NativeHost } from '#web/foundation/phone-host.ts';
 import { safeFileName, uniqueFileNames } from './file-names.ts';
+import { saveAll } from './save-all.ts';
 import { crc32, dosDateTime, writeZip } from './write-zip.ts';
 
 test('names are different from each other and from what the folder has, on every system', () => {
@@ -40,4 +44,36 @@ test('an archive has its parts where programs look for them', async () => {
     time: 7 * 2048 + 8 * 32 + 4,
     date: 5 * 32 + 6,
   });
+});
+
+test('a phone saves them itself, under names that open', async () => {
+  const files = ['leak', 'film.mov'].map(
+    (name): FileInfo => ({
+      id: name,
+      name,
+      size: 1,
+      kind: name === 'leak' ? 'heic' : 'mov',
+      scan: 'clean',
+      viewable: true,
+      ...(name !== 'leak' && { playable: 'video' }),
+    }),
+  );
+  const phone = {
+    saveAll: vi.fn<NativeHost['saveAll']>(async (_, tell) => {
+      tell(0, 2);
+      tell(2, 2);
+      return 2;
+    }),
+  };
+  setNativeHost(phone as Partial<NativeHost> as NativeHost);
+  const told: string[] = [];
+  expect(await saveAll(files, (progress) => told.push(progress))).toBe(
+    '2 pictures and videos saved to your Gallery, in the Halvo Varno album.',
+  );
+  expect(told).toEqual(['Getting them ready…', 'Getting 1 of 2…', 'Saving…']);
+  expect(phone.saveAll.mock.calls[0]?.[0]).toEqual([
+    { url: '/api/v1/files/leak', name: 'leak.heic', mime: 'image/heic' },
+    { url: '/api/v1/files/film.mov', name: 'film.mov', mime: 'video/quicktime' },
+  ]);
+  setNativeHost(null as unknown as NativeHost);
 });

@@ -64,7 +64,7 @@ function numbers(size: 2 | 4, values: readonly number[]): Uint8Array<ArrayBuffer
 }
 
 /** Little enough for the page to answer in between. */
-const PIECE_BYTES = 2 * 1024 * 1024;
+const PIECE_BYTES = 512 * 1024;
 
 async function checksumOf(blob: Blob): Promise<number> {
   let checksum = 0;

@@ -25,4 +25,7 @@ export const pushDeviceRule = z.object({
   token: z.string().regex(/^[\w-]{43}$/),
   appVersion: trimmedText(1, 40),
 });
-export type PushDevice = z.output<typeof pushDeviceRule>;
+export type DesktopDevice = z.output<typeof pushDeviceRule>;
+
+/** POST /push/web/remove */
+export const webPushRemovalRule = z.object({ endpoint: text(1, 2000) });

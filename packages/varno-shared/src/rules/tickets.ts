@@ -71,6 +71,8 @@ export const ticketChangeRule = z.object({
   status: z.enum(TICKET_STATUSES).optional(),
   waitingOn: waitingOn.optional(),
   assigneeMembershipId: id.nullish(),
+  /** Only while nobody has it: several people may reach for a new ticket at once. */
+  ifUnassigned: z.boolean().optional(),
   categoryId: id.nullish(),
   priority: z.enum(PRIORITIES).optional(),
   subject: subject.optional(),

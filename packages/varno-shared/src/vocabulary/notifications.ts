@@ -16,6 +16,21 @@ export const NOTIFICATION_KINDS = [
 ] as const;
 export type NotificationKind = (typeof NOTIFICATION_KINDS)[number];
 
+/** All that a notification can tell of. People switch off those above, one by one. */
+export const NEWS_KINDS = [
+  ...NOTIFICATION_KINDS,
+  'product_report',
+  'product_message',
+  'mailbox_full',
+  'mailbox_request',
+  'mailbox_decided',
+  'approval',
+  'approval_update',
+  'game',
+  'drafts_ready',
+] as const;
+export type NewsKind = (typeof NEWS_KINDS)[number];
+
 /** The kinds that may show as pop-up cards. */
 export const POPUP_KINDS = [
   'direct',
@@ -75,3 +90,30 @@ export type ToneId = (typeof TONES)[number]['id'];
 
 export const TONE_IDS: readonly ToneId[] = TONES.map(({ id }) => id);
 export const DEFAULT_TONE: ToneId = 'halvo_varno';
+
+/** Who sets a group's tone to null hears their main one there. */
+export type ChosenTones = {
+  tone: ToneId;
+  toneTickets: ToneId | null;
+  toneChannels: ToneId | null;
+  toneDirect: ToneId | null;
+};
+
+/** `channel_message`: what people hear of a channel whose every message they want to be told of. */
+export function toneForKind(kind: NewsKind | 'channel_message', tones: ChosenTones): ToneId {
+  const { tone, toneTickets, toneChannels, toneDirect } = tones;
+  if (kind === 'direct') return toneDirect ?? tone;
+  if (CHANNEL_KINDS.includes(kind)) return toneChannels ?? tone;
+  return TICKET_KINDS.includes(kind) ? (toneTickets ?? tone) : tone;
+}
+
+const CHANNEL_KINDS: readonly string[] = ['mention', 'thread_reply', 'channel_message'];
+const TICKET_KINDS: readonly string[] = [
+  'new_ticket',
+  'assigned',
+  'live_chat',
+  'reminder',
+  'ticket_discussion',
+  'bounced',
+  'hot_lead',
+];

@@ -1,5 +1,6 @@
 /** How far people have read, and what they want to hear of. */
 import type { Member } from '#server/core/accounts.ts';
+import { fromAreas } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { get, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
@@ -74,6 +75,7 @@ function markRead(member: Member, conversationId: string, seq: number): void {
     sql`update conversationMembers set lastReadSeq = min(${seq}, lastSeq) from conversations
         where id = conversationId and ${placeOf(member, conversationId)} and lastReadSeq < min(${seq}, lastSeq)`,
   );
+  for (const [, read] of fromAreas('readMessages')) read(member, conversationId, seq);
   // The person's other pages and devices count less unread too.
   if (moved) emit({ membershipIds: [member.membershipId] }, { type: 'sidebar' });
 }

@@ -71,6 +71,10 @@ export function conversationFor(member: Member, id: string): Conversation {
   return conversation;
 }
 
+/** Those of these conversations that the person reads. */
+export const conversationsAmong = (member: Member, ids: readonly string[]): Conversation[] =>
+  conversationsWhere(member, sql`conversations.id in ${anyOf(ids)} and ${readableConversations(member)}`);
+
 /** What the person calls each of these conversations, by their ids. */
 export function conversationNames(member: Member, ids: readonly string[]): Map<string, string> {
   const conversations = conversationsWhere(member, sql`conversations.id in ${anyOf(ids)}`);

@@ -68,7 +68,7 @@ function writeTalk(team: DemoTeam, talk: Talk): string {
 function writeMessage(
   { organizationId, idOf, members }: DemoTeam,
   conversationId: string,
-  { who, answers, files, ticket, pinned, edited, ...message }: Said,
+  { who, answers, files, ticket, reactions = {}, pinned, edited, ...message }: Said,
   others: readonly Said[],
 ): void {
   insert('messages', {
@@ -82,6 +82,12 @@ function writeMessage(
     pinnedAt: pinned && message.at,
     editedAt: edited && message.at,
   });
+  for (const [emoji, names] of Object.entries(reactions)) {
+    for (const name of names) {
+      const reaction = { messageId: message.id, emoji, written: emoji, organizationId };
+      insert('chatReactions', { ...reaction, membershipId: idOf(name), at: message.at });
+    }
+  }
   const recordId = ticket && ticketAbout(ticket, organizationId);
   if (recordId) addCard({ id: message.id, organizationId }, { name: 'ticket', recordId });
   for (const { id: membershipId, name } of taggedIn(message.text, members)) {

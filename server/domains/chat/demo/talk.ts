@@ -11,6 +11,8 @@ export type More = {
   files?: readonly string[];
   /** The subject of a ticket that is shared with it. */
   ticket?: string;
+  /** Who reacted, by the emoji. */
+  reactions?: Readonly<Record<string, readonly string[]>>;
   pinned?: true;
   edited?: true;
   urgent?: true;
@@ -133,7 +135,7 @@ export const marlowFinchTalk = (): readonly Talk[] => [
       ],
       ['Jonas', minutesAgo(46), 'Thursday. On Friday I need mine at the school.', { answers: 'Which day' }],
       ['Ben', minutesAgo(45), 'Thursday suits me too.'],
-      ['Nora', minutesAgo(14), 'Thursday it is. Thank you!'],
+      ['Nora', minutesAgo(14), 'Thursday it is. Thank you!', { reactions: { '👍': ['Priya', 'Ben'] } }],
       ['Tomas', minutesAgo(9), '@Priya Nair I moved Ben’s next job, so Mrs Ashworth gets him first.'],
       ['Tomas', minutesAgo(8), 'The school knows and is fine with the afternoon.'],
       ['Ben', minutesAgo(6), 'On my way to her now.'],
@@ -150,7 +152,7 @@ export const marlowFinchTalk = (): readonly Talk[] => [
         workday(8, '06:50'),
         'One call at 23:40: no heating in the flat above Café Linden. It was the batteries of the thermostat.',
       ],
-      ['Nora', workday(8, '07:15'), 'Thank you, Ben. Start at ten today.'],
+      ['Nora', workday(8, '07:15'), 'Thank you, Ben. Start at ten today.', { reactions: { '🙏': ['Ben'] } }],
       [
         'Tomas',
         workday(4, '17:05'),
@@ -263,7 +265,12 @@ export const marlowFinchTalk = (): readonly Talk[] => [
         'The new price list, valid from the first of the month.',
         { files: ['Price list.pdf'], pinned: true },
       ],
-      ['Priya', workday(2, '11:20'), 'Thank you! I will use it for the bathroom quote.'],
+      [
+        'Priya',
+        workday(2, '11:20'),
+        'Thank you! I will use it for the bathroom quote.',
+        { reactions: { '🎉': ['Nora'] } },
+      ],
     ],
   },
   {

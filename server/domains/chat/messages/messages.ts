@@ -4,10 +4,8 @@ import { get, type Sql, sql } from '#server/core/database.ts';
 import { forbidden, notFound } from '#server/core/refusal.ts';
 import { type Finder, route } from '#server/core/routes.ts';
 import type { ChatMessage, Conversation, MessagePage } from '#shared/records/chat.ts';
-import type { PushPreview } from '#shared/records/live-events.ts';
 import { type MessageListQuery, messageListQuery } from '#shared/rules/chat.ts';
-import { makeQuote, writerName } from '#shared/vocabulary/chat-messages.ts';
-import { conversationFor, placeFor, wholeConversation } from '../conversations/conversations.ts';
+import { placeFor, wholeConversation } from '../conversations/conversations.ts';
 import { hiddenSeq, readableMessage, readableMessages } from '../public/access.ts';
 import { messagesWhere } from './message-records.ts';
 
@@ -47,12 +45,6 @@ export const messageRoutes = [
   ),
   route(
     'GET',
-    '/chat/messages/:message/push-preview',
-    { guests: true, sees: { message: wholeMessage } },
-    ({ member, message }) => pushPreview(member, message),
-  ),
-  route(
-    'GET',
     '/chat/conversations/:conversation/pins',
     { guests: true, sees: { conversation: wholeConversation } },
     ({ member, conversation }) => {
@@ -88,17 +80,5 @@ function pageFor(
     messages,
     hasMore: isThere(between(0, messages[0]?.seq ?? asked)),
     hasNewer: isThere(between(messages.at(-1)?.seq ?? asked - 1)),
-  };
-}
-
-/** What a notification shows of a message: its own text waits on the server until the reader asks for it. */
-function pushPreview(member: Member, message: ChatMessage): PushPreview {
-  if (message.deleted) throw notFound('This message is not here any more.');
-  const { title, kind } = conversationFor(member, message.conversationId);
-  return {
-    senderName: writerName(message) ?? title,
-    body: message.text || makeQuote(message).snippet,
-    group: kind !== 'direct',
-    conversation: { title },
   };
 }

@@ -25,7 +25,6 @@ import { tagUnderTicket } from '../tags/mention-access.ts';
 import { cardPosts } from './cards.ts';
 import { forgetDraft, messageOf } from './drafts.ts';
 import { messageFor, wholeMessage } from './messages.ts';
-import { followThread } from './threads.ts';
 import { stopWaiting, waitingWith } from './waiting.ts';
 
 const cardRules = () =>
@@ -97,7 +96,7 @@ export function postMessage(
     needToWrite(conversation);
     const content = contentOf(member, conversation, message);
     checkContent(member, conversation, content);
-    const { gif, parentId } = content;
+    const { gif } = content;
     const tagged = mentionedPeople(member, conversation, content.mentions);
     const { mentions, letIn } = tagUnderTicket(
       member,
@@ -115,7 +114,6 @@ export function postMessage(
         ...(letIn.length > 0 && { letIn: letIn.map(({ name }) => name) }),
       },
     });
-    if (parentId) followThread(parentId, [authorId, ...mentions.map(({ membershipId }) => membershipId)]);
     forgetDraft(member, draftKey, id);
     const waiting = waitingWith(authorId, draftKey);
     if (waiting) stopWaiting(waiting);

@@ -1,6 +1,6 @@
 /** What is answered to one message apart from the conversation, and who wants to hear of it. */
 import type { Member } from '#server/core/accounts.ts';
-import { anyOf, get, run, sql, write } from '#server/core/database.ts';
+import { get, run, sql, write } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { type Finder, route } from '#server/core/routes.ts';
 import type { ChatMessage, ChatThread } from '#shared/records/chat.ts';
@@ -53,13 +53,4 @@ function threadFor(member: Member, root: ChatMessage): ChatThread {
     ),
     following: follower?.following === 1,
   };
-}
-
-/** Part of a write: who began a thread or takes part hears of what follows, unless they do not want to any more. */
-export function followThread(rootId: string, membershipIds: readonly string[]): void {
-  run(
-    sql`insert into threadFollowers select ${rootId}, id, organizationId, true from members
-        where id in ${anyOf(membershipIds)} or id = (select authorId from messages where messages.id = ${rootId})
-        on conflict do nothing`,
-  );
 }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
-import { get, insert, run, sql } from '#server/core/database.ts';
+import { anyOf, get, insert, run, sql } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { carryLinks } from '#server/domains/files/public/temp-links.ts';
@@ -13,6 +13,7 @@ import type {
 } from '#shared/records/chat.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
 import { addCard, type Carried } from './cards.ts';
+import { tellWhomItConcerns } from './message-news.ts';
 import { tellOfMessage } from './news.ts';
 
 /** The rest depends on who reads it. */
@@ -40,6 +41,7 @@ export type NewMessage = {
   linkIds?: readonly string[];
   extras?: StoredExtras;
   urgent?: boolean | undefined;
+  /** For what was said before: it is no news. */
   at?: string;
 };
 
@@ -89,7 +91,21 @@ export function addMessage(conversationId: string, message: NewMessage): string 
   if (linkIds.length > 0) carryLinks(linkIds, id);
   if (parentId) {
     run(sql`update messages set replyCount = replyCount + 1, lastReplyAt = ${at} where id = ${parentId}`);
+    followThread(parentId, [message.authorId ?? '', ...mentions.map(({ membershipId }) => membershipId)]);
   }
   tellOfMessage({ id, conversationId, parentId });
+  if (message.kind !== 'system' && !message.at) {
+    const { authorId, urgent } = message;
+    tellWhomItConcerns({ id, organizationId, conversationId, parentId, authorId, mentions, urgent });
+  }
   return id;
+}
+
+/** Who began a thread or takes part hears of what follows, unless they do not want to any more. */
+function followThread(rootId: string, membershipIds: readonly string[]): void {
+  run(
+    sql`insert into threadFollowers select ${rootId}, id, organizationId, true from members
+        where id in ${anyOf(membershipIds)} or id = (select authorId from messages where messages.id = ${rootId})
+        on conflict do nothing`,
+  );
 }

@@ -1,4 +1,5 @@
 import type { Member } from '#server/core/accounts.ts';
+import { fromAreas } from '#server/core/areas.ts';
 import { all, sql } from '#server/core/database.ts';
 import { accountRoute, route } from '#server/core/routes.ts';
 import type { ChannelGroup, ChatSidebar } from '#shared/records/chat.ts';
@@ -15,7 +16,9 @@ export function sidebarOf(member: Member): ChatSidebar {
     channels: conversations.filter(({ kind }) => kind === 'channel'),
     direct: conversations.filter(({ kind }) => kind === 'direct' || kind === 'group'),
     ...(!member.guest && { groups: groupsOf(member) }),
-    myWork: { notifications: 0 },
+    myWork: {
+      notifications: fromAreas('unreadNews').reduce((sum, [, unread]) => sum + unread(member), 0),
+    },
   };
 }
 

@@ -39,6 +39,6 @@ export const say = ({ ask }: Asking, conversationId: string, text: string, more:
 export const talk = (conversationId: string, authorId: string, count: number): string[] =>
   write(() =>
     Array.from({ length: count }, (_, place) =>
-      addMessage(conversationId, { authorId, text: `Message ${place + 1}` }),
+      addMessage(conversationId, { authorId, text: `Message ${place + 1}`, at: now() }),
     ),
   );

@@ -8,6 +8,7 @@ import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 import { recordDelivery } from '../replies/deliveries.ts';
 import type { SortedEmail } from '../sorting/matching.ts';
 import { sortNewTicket, sortReply } from '../sorting/sorting.ts';
+import { tellOfNewTicket } from '../ticket/new-ticket-news.ts';
 import { openTicket } from '../ticket/open-ticket.ts';
 import { customerWrote } from './customer-wrote.ts';
 import { addMessage, type NewMessage } from './messages.ts';
@@ -92,6 +93,7 @@ function beginTicket(message: NewMessage, mail: IncomingMail): string {
   );
   const id = addMessage(ticketId, message);
   sortNewTicket(ticketId, sortedBy(mail, mail.text));
+  tellOfNewTicket(ticketId);
   return id;
 }
 

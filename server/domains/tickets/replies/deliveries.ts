@@ -1,4 +1,5 @@
 import { get, run, sql, update } from '#server/core/database.ts';
+import { notify } from '#server/core/notify.ts';
 import type { Delivery } from '#shared/records/messages.ts';
 import { tellOfTicket } from '../ticket/changes.ts';
 import type { HoldRow } from './hold-row.ts';
@@ -9,16 +10,26 @@ export type Outcome = { delivery: Delivery; deliveryError?: string | null };
 
 /** Part of a write. */
 export function recordDelivery(messageId: string, { delivery, deliveryError = null }: Outcome): void {
-  const message = get<{ ticketId: string }>(sql`select ticketId from ticketMessages where id = ${messageId}`);
+  const message = get<Outcome & { ticketId: string; organizationId: string; authorId: string | null }>(
+    sql`select ticketId, organizationId, authorId, delivery, deliveryError
+        from ticketMessages where id = ${messageId}`,
+  );
   // The ticket may have been erased.
   if (!message) return;
   update('ticketMessages', { delivery, deliveryError }, sql`id = ${messageId}`);
   tellOfTicket(message.ticketId);
 
   const hold = get<HoldRow>(sql`select * from ticketHolds where messageId = ${messageId}`);
-  const isMissed = delivery === 'failed' || (delivery === 'bounced' && deliveryError !== 'cc_bounced');
-  if (isMissed) replyDidNotArrive(message.ticketId);
-  else if (hold) replyHasGone(message.ticketId, hold);
+  if (isMissed({ delivery, deliveryError })) {
+    const { organizationId, ticketId, authorId } = message;
+    replyDidNotArrive(ticketId);
+    // Servers report what they refused at once, and may do so again.
+    if (authorId && !isMissed(message)) notify({ organizationId, ticketId, to: { bounced: [authorId] } });
+  } else if (hold) replyHasGone(message.ticketId, hold);
   // It is kept for another try.
   if (delivery !== 'failed') run(sql`delete from ticketHolds where messageId = ${messageId}`);
 }
+
+/** Whoever else got a copy is not the one who waits for it. */
+const isMissed = ({ delivery, deliveryError }: Outcome): boolean =>
+  delivery === 'failed' || (delivery === 'bounced' && deliveryError !== 'cc_bounced');

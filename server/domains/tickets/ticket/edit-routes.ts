@@ -6,7 +6,15 @@ import { type TicketChange, ticketChangeRule } from '#shared/rules/tickets.ts';
 import { visibleTicket } from '../public/access.ts';
 import { changeTicket } from './changes.ts';
 import { deleteTicket, restoreTicket } from './deleted.ts';
-import { assignTicket, bringBack, needPossible, setCategory, setPriority, setStatus } from './edits.ts';
+import {
+  assignTicket,
+  bringBack,
+  needPossible,
+  needUnassigned,
+  setCategory,
+  setPriority,
+  setStatus,
+} from './edits.ts';
 import type { Doer } from './events.ts';
 import { ticketFor } from './ticket.ts';
 
@@ -36,6 +44,7 @@ function change(id: string, body: TicketChange, by: Doer): void {
   const { status, waitingOn, assigneeMembershipId: assigneeId, categoryId, priority, subject } = body;
   if (waitingOn?.kind === 'member') needPossible(id, waitingOn.membershipId, 'waitingOn');
   if (assigneeId) needPossible(id, assigneeId, 'assigneeMembershipId');
+  if (body.ifUnassigned) needUnassigned(id, assigneeId);
   if (status === 'needs_reply') bringBack(id, by);
   else if (status ?? waitingOn) setStatus(id, status ?? 'waiting', by, waitingOn);
   if (assigneeId !== undefined) assignTicket(id, assigneeId, by);

@@ -2,8 +2,10 @@
  * What people, rules and replies change of a ticket. Each is part of a write, keeps what it did in the ticket's history
  * and answers whether it did anything: a ticket that is so already stays as it is.
  */
+import { tellOfEnd } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { get, run, sql, update } from '#server/core/database.ts';
+import { notify } from '#server/core/notify.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { chosenPeople } from '#server/domains/mail/public/access.ts';
 import type { AssignReason } from '#shared/records/ticket-events.ts';
@@ -66,6 +68,12 @@ export function assignTicket(ticketId: string, membershipId: string | null, by: 
   const from = ticket.assigneeId === null ? undefined : ticket.assigneeName;
   const to = membershipId === null ? undefined : nameOf(membershipId);
   recordTicketEvent(ticketId, { kind: 'assigned', detail: { from, to, ...how } }, by);
+  if (ticket.assigneeId === null) tellOfEnd('newTicket', { ticketId });
+  // Whoever took it, also by answering it, knows.
+  if (membershipId !== null && how?.how !== 'replied') {
+    const { organizationId } = ticket;
+    notify({ organizationId, actorId: by.actorId, ticketId, to: { assigned: [membershipId] } });
+  }
   return true;
 }
 
@@ -81,6 +89,13 @@ function noteTurn(membershipId: string): void {
 export function needPossible(ticketId: string, membershipId: string, field: string): void {
   const reason = whyNotWith(ticketId, membershipId);
   if (reason) throw new Refusal(422, 'invalid', reason, [field]);
+}
+
+/** Refuses to take the ticket from a colleague. Whoever has it already may ask again. */
+export function needUnassigned(ticketId: string, membershipId: string | null | undefined): void {
+  const { assigneeId, assigneeName } = ticketRow(ticketId);
+  if (assigneeId === null || assigneeId === membershipId) return;
+  throw new Refusal(409, 'taken', `${assigneeName} has this ticket already.`);
 }
 
 /** Why the ticket cannot be with somebody, in a sentence for the person; null when it can. */

@@ -38,10 +38,10 @@ test('a reminder is its owner’s alone, tells them when it is due, and stays un
 
   const next = await ann.listen();
   moveClock(61_000);
-  expect(await next()).toMatchObject({
-    type: 'push',
-    push: { title: 'A reminder about a ticket', body: '#1 No hot water', url: `/app/tickets/${id}` },
-  });
+  expect(await next()).toMatchObject({ type: 'notification' });
+  const news = (person: typeof ann) => person.ask('GET', '/notifications');
+  expect((await news(ann)).body).toMatchObject({ data: [{ kind: 'reminder', ticket: { id } }] });
+  expect((await news(ben)).body).toEqual({ data: [] });
   moveClock(-61_000);
   expect((await ann.ask<Ticket>('DELETE', path)).body.reminders).toEqual([]);
   stop?.();

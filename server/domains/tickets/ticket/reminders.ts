@@ -2,10 +2,8 @@
 import { randomUUID } from 'node:crypto';
 import { all, get, insert, run, sql } from '#server/core/database.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
-import { emit } from '#server/core/live-events.ts';
+import { notify } from '#server/core/notify.ts';
 import { recordOf } from '#server/core/records.ts';
-import { ts } from '#shared/i18n-server/ts.ts';
-import { isLanguage, type Language } from '#shared/languages.ts';
 import type { TicketReminder } from '#shared/records/tickets.ts';
 import { audienceOf } from '../public/access.ts';
 import { tellOfTicket } from './changes.ts';
@@ -45,45 +43,18 @@ export function removeReminder(ticketId: string, membershipId: string, time: str
   return removed > 0;
 }
 
-type Due = {
-  ticketId: string;
-  membershipId: string;
-  organizationId: string;
-  mailboxId: string | null;
-  number: number;
-  subject: string;
-};
-
-function languageOf(membershipId: string): Language {
-  const row = get<{ language: string | null }>(
-    sql`select coalesce(language, deviceLanguage) as language
-        from memberships join users on users.id = userId where memberships.id = ${membershipId}`,
-  );
-  return isLanguage(row?.language) ? row.language : 'en';
-}
+type Due = { ticketId: string; membershipId: string; organizationId: string; mailboxId: string | null };
 
 const reminderIsDue = dueJob('ticket-reminder', ({ id }: { id: string }) => {
   const due = get<Due>(
-    sql`select ticketId, membershipId, tickets.organizationId, mailboxId, number, subject
-        from ticketReminders join tickets on tickets.id = ticketId join members on members.id = membershipId
+    sql`select ticketId, membershipId, tickets.organizationId, mailboxId
+        from ticketReminders join tickets on tickets.id = ticketId
         where ticketReminders.id = ${id} and deletedAt is null`,
   );
   if (!due) return;
-  const { ticketId, membershipId, organizationId, number, subject } = due;
+  const { ticketId, membershipId, organizationId } = due;
   // Since then they may have lost the mailbox.
   const audience = audienceOf({ ...due, id: ticketId });
   if ('membershipIds' in audience && !audience.membershipIds.includes(membershipId)) return;
-  emit(
-    { membershipIds: [membershipId] },
-    {
-      type: 'push',
-      push: {
-        title: ts(languageOf(membershipId), 'A reminder about a ticket'),
-        body: `#${number} ${subject}`,
-        url: `/app/tickets/${ticketId}`,
-        tag: `reminder-${id}`,
-        data: { kind: 'ticket_reminder', ticketId, orgId: organizationId },
-      },
-    },
-  );
+  notify({ organizationId, ticketId, to: { reminder: [membershipId] } });
 });

@@ -6,7 +6,6 @@ import type { ChatCommand, Conversation } from '#shared/records/chat.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { editBox } from '#web/foundation/compose/edit-box.ts';
-import { isSendKey } from '#web/foundation/compose/send-key.ts';
 import { useSuggestions } from '#web/foundation/compose/use-suggestions.tsx';
 import text from '#web/foundation/look/text.module.css';
 import { useIsGuest } from '#web/foundation/me.tsx';
@@ -36,10 +35,12 @@ type Given = {
   conversation: Conversation;
   sender: MessageSender;
   people: readonly NamedPerson[];
+  /** Sends what the box holds, or runs it. */
+  send: () => void;
 };
 
 /** What one can do by typing "/" and a name into the composer. */
-export function useCommands({ box, store, conversation, sender, people }: Given) {
+export function useCommands({ box, store, conversation, sender, people, send }: Given) {
   const toast = useToast();
   const navigate = useNavigate();
   const { data: all = [] } = useQuery({ ...commandsQuery, enabled: !useIsGuest() });
@@ -119,10 +120,16 @@ export function useCommands({ box, store, conversation, sender, people }: Given)
   return {
     ...suggestions,
     onKeyDown: (event: KeyboardEvent) => {
+      const { isComposing } = event.nativeEvent;
       const isWhole = matches.some(({ name }) => name === typed);
-      // Enter runs a name that is typed out, whatever the list has before it.
-      if (isWhole && event.key === 'Enter' && !event.shiftKey && isSendKey(event)) return false;
-      return suggestions.onKeyDown(event);
+      // Enter runs a name that is typed out, whatever the list has before it and whichever key sends.
+      if (!isWhole || event.key !== 'Enter' || event.shiftKey || isComposing) {
+        return suggestions.onKeyDown(event);
+      }
+      event.preventDefault();
+      setCaret(null);
+      send();
+      return true;
     },
     follow: (place: number | null) => {
       setCaret(place);

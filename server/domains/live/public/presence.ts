@@ -32,3 +32,5 @@ export function arrive({ membershipId, organizationId }: Member): () => void {
     }, LEAVING_MS).unref();
   };
 }
+
+export const isOnline = (membershipId: string): boolean => here.has(membershipId);

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
-import type { PushDevice, WebPush } from '#shared/rules/push.ts';
+import type { DesktopDevice, WebPush } from '#shared/rules/push.ts';
 
 export const pushTables = {
   'push devices': `
@@ -46,7 +46,7 @@ export function keepWebPush({ userId, sessionId }: Member, { subscription, label
 }
 
 /** Keeps an app for this sign-in. It tells at each start, so one that was switched off from elsewhere stays off. */
-export function keepPushDevice({ userId, sessionId }: Member, device: PushDevice): void {
+export function keepPushDevice({ userId, sessionId }: Member, device: DesktopDevice): void {
   const { platform, token, appVersion } = device;
   write(() =>
     run(

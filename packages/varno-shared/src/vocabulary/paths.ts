@@ -1,0 +1,33 @@
+/** Where in the app something is found: the pages, the server's notifications and the desktop app lead there. */
+import type { Conversation } from '../records/chat.ts';
+import type { NotificationItem } from '../records/notifications.ts';
+
+/** A ticket's discussion stands on the ticket's page. `threadId`: with the thread of that message open. */
+export function conversationPath(
+  { id, kind, ticket }: Pick<Conversation, 'id' | 'kind' | 'ticket'>,
+  threadId?: string,
+): string {
+  if (kind === 'ticket' && ticket) return `/app/tickets/${ticket.id}#discussion`;
+  return `/app/chat/${id}${threadId ? `?thread=${threadId}` : ''}`;
+}
+
+type Place = Pick<NotificationItem, 'kind' | 'threadId' | 'offer' | 'checkin'> & {
+  ticket: { id: string } | null;
+  mailbox?: object;
+  conversation: Pick<Conversation, 'id' | 'kind' | 'ticket'> | null;
+  message: { id: string } | null;
+};
+
+/** What a notification opens, if anything. */
+export function notificationTarget(item: Place): string | null {
+  const { kind, ticket, offer, checkin, mailbox, conversation, message, threadId } = item;
+  if (ticket) return `/app/tickets/${ticket.id}`;
+  if (offer) return '/app/ketto-ai?open=routing';
+  if (checkin) return '/app/ketto-ai?view=decide&open=checkin';
+  if (mailbox) return '/app/mailboxes';
+  if (kind === 'drafts_ready') return '/app/inbox?view=drafts';
+  if (!conversation || !message) return null;
+  if (conversation.kind === 'ticket' || threadId)
+    return conversationPath(conversation, threadId ?? undefined);
+  return `${conversationPath(conversation)}#msg-${message.id}`;
+}

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { fromNow } from '#server/core/clock.ts';
+import { type Device, planFor } from './plan.ts';
+
+const own = { popups: true, popupStyle: 'own' } as const;
+const system = { popups: true, popupStyle: 'system' } as const;
+
+/** Ann sits at `here`, unless she is away; `app` is open on another computer. */
+function devices(isAway: boolean): Device[] {
+  const [lately, longAgo] = [fromNow(-20_000), fromNow(-600_000)];
+  const atWorkAt = isAway ? longAgo : lately;
+  const device = { userId: 'ann', token: '', subscription: null, atWorkAt };
+  return [
+    { ...device, id: 'here', platform: 'web', usedAt: atWorkAt },
+    { ...device, id: 'home', platform: 'web', usedAt: null },
+    { ...device, id: 'app', platform: 'desktop', usedAt: longAgo },
+  ];
+}
+
+test.each([
+  ['away', own, 'never', true, false, 'app', 'here home', ''],
+  ['waits for her to read it', own, 'wait', false, false, 'app', '', 'here home'],
+  ['at once, but not where a card tells it', own, 'now', false, false, 'app', 'home', 'here'],
+  ['only when she is away', own, 'never', false, false, 'app', '', 'here'],
+  ['the browser shows it instead of a card', system, 'wait', false, false, 'app', 'here', 'home'],
+  ['still at work a minute later', own, 'wait', false, true, '', 'home', ''],
+  ['gone a minute later', own, 'wait', true, true, '', 'here home', ''],
+] as const)('%s', (_, cards, whileActive, isAway, hasWaited, apps, browsers, later) => {
+  const plan = planFor({ ...cards, whileActive }, devices(isAway), hasWaited);
+  const ids = (list: Device[]) => list.map(({ id }) => id).join(' ');
+  expect([ids(plan.apps), ids(plan.browsers), ids(plan.later)]).toEqual([apps, browsers, later]);
+});
