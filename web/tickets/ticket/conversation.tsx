@@ -1,8 +1,9 @@
-import { type CSSProperties, useId } from 'react';
+import { type CSSProperties, type FocusEvent, useEffect, useId, useRef } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
 import { EMAIL_TEXT_SIZE_PX } from '#shared/vocabulary/signatures.ts';
 import { dropAreaMark } from '#web/files/public/drop-area.ts';
+import { markPage } from '#web/foundation/look/mark-page.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -24,6 +25,7 @@ export function Conversation({ ticket }: { ticket: Ticket }) {
       className={style.conversation}
       style={{ '--mail-size': `${size / 16}rem` } as CSSProperties}
       {...dropAreaMark}
+      {...useMarkWhileWriting()}
     >
       <h2 id={headingId} className={text.hidden}>
         {headingOf(ticket)}
@@ -50,6 +52,22 @@ export function Conversation({ ticket }: { ticket: Ticket }) {
       )}
     </section>
   );
+}
+
+/** What the page does for whoever writes, it does without being drawn anew. */
+function useMarkWhileWriting() {
+  const letGo = useRef<() => void>(undefined);
+  const end = () => {
+    letGo.current?.();
+    letGo.current = undefined;
+  };
+  useEffect(() => end, []);
+  return {
+    onFocus: ({ target }: FocusEvent) => {
+      if (target.closest('form')) letGo.current ??= markPage('writing-reply');
+    },
+    onBlur: end,
+  };
 }
 
 function headingOf(ticket: Ticket): string {
