@@ -1,4 +1,4 @@
-import { type CSSProperties, type FocusEvent, useEffect, useId, useRef } from 'react';
+import { type CSSProperties, useId } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
 import { EMAIL_TEXT_SIZE_PX } from '#shared/vocabulary/signatures.ts';
@@ -21,11 +21,11 @@ export function Conversation({ ticket }: { ticket: Ticket }) {
   const size = EMAIL_TEXT_SIZE_PX[useEmailTextSize()];
   return (
     <section
+      ref={markWhileWriting}
       aria-labelledby={headingId}
       className={style.conversation}
       style={{ '--mail-size': `${size / 16}rem` } as CSSProperties}
       {...dropAreaMark}
-      {...useMarkWhileWriting()}
     >
       <h2 id={headingId} className={text.hidden}>
         {headingOf(ticket)}
@@ -54,19 +54,22 @@ export function Conversation({ ticket }: { ticket: Ticket }) {
   );
 }
 
-/** What the page does for whoever writes, it does without being drawn anew. */
-function useMarkWhileWriting() {
-  const letGo = useRef<() => void>(undefined);
-  const end = () => {
-    letGo.current?.();
-    letGo.current = undefined;
+/** What the page does for whoever writes an answer, it does without being drawn anew. */
+function markWhileWriting(conversation: HTMLElement | null) {
+  let letGo: (() => void) | undefined;
+  const begin = ({ target }: FocusEvent) => {
+    if (target instanceof Element && target.closest('form')) letGo ??= markPage('writing-reply');
   };
-  useEffect(() => end, []);
-  return {
-    onFocus: ({ target }: FocusEvent) => {
-      if (target.closest('form')) letGo.current ??= markPage('writing-reply');
-    },
-    onBlur: end,
+  const end = () => {
+    letGo?.();
+    letGo = undefined;
+  };
+  conversation?.addEventListener('focusin', begin);
+  conversation?.addEventListener('focusout', end);
+  return () => {
+    conversation?.removeEventListener('focusin', begin);
+    conversation?.removeEventListener('focusout', end);
+    end();
   };
 }
 
