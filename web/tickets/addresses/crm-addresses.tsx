@@ -5,8 +5,8 @@ import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { useCrmClientEmails } from '../public/queries.ts';
 import style from './addresses.module.css';
-import { useCrmClientEmails } from './queries.ts';
 
 type CrmAddressesProps = {
   list: readonly string[];
