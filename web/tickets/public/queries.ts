@@ -1,2 +1,38 @@
-/** Whom a typed text can mean, for fields of other features that ask for an address. */
-export { useCrmClientEmails, useCustomerSuggestions, useSearched } from '../addresses/queries.ts';
+import { useQuery } from '@tanstack/react-query';
+import { useEffect, useState } from 'react';
+import type { CrmClientEmail, CustomerSuggestion } from '#shared/records/addresses.ts';
+import { queryString, readList } from '#web/foundation/api.ts';
+
+const SHORTEST_SEARCH = 2;
+const PAUSE_MS = 250;
+
+/** What is typed into a field, once its writer pauses. */
+export function useSearched(typed: string): string {
+  const [searched, setSearched] = useState('');
+  const trimmed = typed.trim();
+  useEffect(() => {
+    const timer = setTimeout(() => setSearched(trimmed), PAUSE_MS);
+    return () => clearTimeout(timer);
+  }, [trimmed]);
+  // An emptied field offers nothing any more.
+  return trimmed === '' ? '' : searched;
+}
+
+const isLongEnough = (q: string) => q.length >= SHORTEST_SEARCH;
+
+export const useCustomerSuggestions = (q: string, isWanted: boolean) =>
+  useQuery({
+    queryKey: ['varno', 'customers', 'suggest', q],
+    meta: { staleOn: {} },
+    queryFn: () => readList<CustomerSuggestion>(`/customers/suggest${queryString({ q })}`),
+    enabled: isWanted && isLongEnough(q),
+  });
+
+export const useCrmClientEmails = (q: string, isWanted: boolean) =>
+  useQuery({
+    queryKey: ['varno', 'crm', 'client-emails', q],
+    meta: { staleOn: {} },
+    queryFn: () => readList<CrmClientEmail>(`/crm/clients/emails${queryString({ q })}`),
+    enabled: isWanted && isLongEnough(q),
+    retry: false,
+  });
