@@ -18,12 +18,17 @@ const isOf =
     card.notificationId === id;
 
 export const popupStore = {
-  /** A card that comes again moves to the top with what it tells now. */
+  /**
+   * A card that comes again moves to the top with what it tells now. Where somebody writes nothing moves: what is new
+   * stands behind that card.
+   */
   add: (card: PopupCard): void =>
     entries.set((list) => {
       const isKnown = isOf(card.notificationId);
-      const isHeld = list.find(isKnown)?.isHeld ?? false;
-      return [{ card, at: Date.now(), isHeld }, ...list.filter((entry) => !isKnown(entry))];
+      const entry = { card, at: Date.now(), isHeld: list.find(isKnown)?.isHeld ?? false };
+      if (entry.isHeld) return list.map((other) => (isKnown(other) ? entry : other));
+      const others = list.filter((other) => !isKnown(other));
+      return others.toSpliced(others.findLastIndex(({ isHeld }) => isHeld) + 1, 0, entry);
     }),
   remove: (id: string): void =>
     entries.set((list) => (list.some(isOf(id)) ? list.filter((entry) => !isOf(id)(entry)) : list)),
