@@ -2,7 +2,7 @@
  * The paper that people look at and draw on: two canvases, the view, and the input. It follows the board's store and
  * reaches the screen without React, since views, pointers and strokes change in every frame.
  */
-import { itemsBounds, type Point } from '#shared/boards/item-geometry.ts';
+import { type Box, itemsBounds, type Point } from '#shared/boards/item-geometry.ts';
 import { boardRights } from '#shared/boards/rights.ts';
 import { type BoardSection, fitBoardView } from '#shared/boards/sections.ts';
 import { clearTextCaches } from '#shared/boards/text-widths.ts';
@@ -28,6 +28,7 @@ import { type BoardStoreState, FIRST_VIEW } from '../store/state.ts';
 import { followCamera } from './follow-camera.ts';
 import { createItemsLayer } from './items-layer.ts';
 import { drawLiveLayer, isEmptyPicture } from './live-layer.ts';
+import { liveRegion } from './live-region.ts';
 
 /** An empty board is not looked at from farther away. */
 const START_ZOOM_MIN = 0.32;
@@ -72,6 +73,8 @@ export function createStage(parts: Parts, first: StageOptions) {
   let rest: ReturnType<typeof setTimeout> | undefined;
   let hasLooked = false;
   let isLiveEmpty = false;
+  /** What the upper canvas covers. */
+  let region: Box = { x: 0, y: 0, w: 0, h: 0 };
 
   const view = () => store.getState().viewport;
   const scale = () => view().z * size.dpr;
@@ -198,9 +201,28 @@ export function createStage(parts: Parts, first: StageOptions) {
       eraser: options.tool.kind === 'eraser' || gesture?.kind === 'erase' ? input.pointer : null,
     };
     const isEmpty = isEmptyPicture(picture);
-    if (!isEmpty || !isLiveEmpty) drawLiveLayer(livePaper, picture);
+    if (!isEmpty) {
+      placeLiveCanvas(liveRegion(picture, size, region));
+      const { x, y, z } = picture.view;
+      // The canvas looks at its own part of what the board shows.
+      drawLiveLayer(livePaper, { ...picture, view: { x: x + region.x / z, y: y + region.y / z, z } });
+    }
     if (isEmpty !== isLiveEmpty) canvases.live.hidden = isEmpty;
     isLiveEmpty = isEmpty;
+  }
+
+  function placeLiveCanvas(next: Box): void {
+    const isSame = next.x === region.x && next.y === region.y && next.w === region.w && next.h === region.h;
+    if (isSame) return;
+    region = next;
+    const { live } = canvases;
+    live.width = Math.max(1, Math.round(next.w * size.dpr));
+    live.height = Math.max(1, Math.round(next.h * size.dpr));
+    Object.assign(live.style, {
+      inset: `${next.y}px auto auto ${next.x}px`,
+      width: `${next.w}px`,
+      height: `${next.h}px`,
+    });
   }
 
   function measure(): void {
@@ -209,10 +231,9 @@ export function createStage(parts: Parts, first: StageOptions) {
     if (w === size.w && h === size.h && dpr === size.dpr) return;
     const isOtherScreen = dpr !== size.dpr;
     size = { w, h, dpr };
-    for (const canvas of [canvases.items, canvases.live]) {
-      canvas.width = Math.max(1, Math.round(w * dpr));
-      canvas.height = Math.max(1, Math.round(h * dpr));
-    }
+    canvases.items.width = Math.max(1, Math.round(w * dpr));
+    canvases.items.height = Math.max(1, Math.round(h * dpr));
+    region = { x: 0, y: 0, w: 0, h: 0 };
     if (isOtherScreen) repaint();
     changed.view = changed.live = true;
     items.rest(scale());

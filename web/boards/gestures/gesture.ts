@@ -1,6 +1,6 @@
 /** What one press on the board does, from its beginning to its end. There is at most one at a time. */
 
-import type { Point } from '#shared/boards/item-geometry.ts';
+import type { Box, Point } from '#shared/boards/item-geometry.ts';
 import type { BoardRights } from '#shared/boards/rights.ts';
 import type { Viewport } from '#shared/boards/view.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
@@ -20,6 +20,8 @@ export type Gesture = {
   drop: () => void;
   /** Onto the upper canvas, in board units. */
   draw?: (paper: CanvasRenderingContext2D) => void;
+  /** What `draw` may touch, in board units. Without it that may be anything. */
+  reach?: () => Box;
   /** The item as it looks now, for its handles. */
   shown?: () => BoardItem;
 };

@@ -1,7 +1,9 @@
 /** Drawing with a pen, a highlighter or a marker. Whoever rests at the end of a stroke gets a straight line or shape. */
+
 import { type RecognisedShape, recognisedShapeBox, recogniseShape } from '#shared/boards/ink/shapes.ts';
 import { makeSteadier, softenPressure } from '#shared/boards/ink/steadier.ts';
 import { inkTolerance, newStroke, pointsOf } from '#shared/boards/ink/stroke.ts';
+import { type Box, union, widened } from '#shared/boards/item-geometry.ts';
 import { drawInk } from '#shared/boards/paint/paint-ink.ts';
 import { drawItem } from '#shared/boards/paint/paint-item.ts';
 import { tenth } from '#shared/boards/placing.ts';
@@ -56,8 +58,11 @@ export function startInk(desk: Desk, event: PointerEvent, tool: InkTool): Gestur
     tell(builder.since(toldPoints), false);
     toldPoints = builder.length;
   };
+  let reach: Box | undefined;
   const add = (sample: PointerSample) => {
     const { x, y } = desk.boardPoint(sample);
+    const spot = { x, y, w: 0, h: 0 };
+    reach = reach ? union(reach, spot) : spot;
     const steady = steadier.add(x, y, pressureOf(sample));
     if (steady) builder.add(steady.x, steady.y, steady.p);
   };
@@ -161,6 +166,8 @@ export function startInk(desk: Desk, event: PointerEvent, tool: InkTool): Gestur
       clearTimeout(hold);
       tell([], true);
     },
+    // The tip runs a little ahead.
+    reach: () => widened(reach ?? { x: 0, y: 0, w: 0, h: 0 }, width * 2 + 60 / z),
     draw: (paper) => {
       if (snap) {
         drawItem(paper, shapeItem(snap), { dark: desk.isDark() });
