@@ -14,8 +14,11 @@ export const routes: FeaturePages = {
         void appQueryCache.prefetchQuery(inboxWhoseQuery);
         const { InboxPage, prefetchInbox } = await import('./inbox/inbox-page.tsx');
         void prefetchInbox();
-        // What people do next, once the list is there. If it fails, it is fetched when a ticket opens.
-        setTimeout(() => void ticketPage().catch(() => {}), 1000);
+        // What people do next, once the list is there. If it fails, it is fetched when it is needed.
+        setTimeout(() => {
+          ticketPage().catch(() => {});
+          import('./picking/bulk-bar.tsx').catch(() => {});
+        }, 1000);
         return InboxPage;
       },
     },
