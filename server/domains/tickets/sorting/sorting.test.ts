@@ -121,9 +121,8 @@ test('on replies, what somebody undid stays undone', async () => {
   } as const;
   await rule('Leaks', 'leak', actions, { runsOn: 'every_customer_email' });
   const { id } = await mail('A leak', { 'Message-ID': '<leak@mail.example>' });
-  for (const change of [{ categoryId: null }, { priority: 'normal' }, { assigneeMembershipId: null }]) {
-    expect((await olga.ask('PATCH', `/tickets/${id}`, change)).status).toBe(200);
-  }
+  const undone = { categoryId: null, priority: 'normal', assigneeMembershipId: null };
+  expect((await olga.ask('PATCH', `/tickets/${id}`, undone)).status).toBe(200);
   const again = await mail('Re: A leak', { 'In-Reply-To': '<leak@mail.example>' }, 'The leak is dry.');
   expect(again).toMatchObject({ id, category: null, priority: 'normal', assignee: null });
 });
