@@ -115,9 +115,7 @@ export function receiveChannelMail(): () => void {
         `Another server takes the channels' e-mail here. VARNO_CHANNEL_MAIL_PORT gives this one a port of its own, instead of ${port}.`,
       );
     } else {
-      console.error(
-        `Channels get no e-mail: ${error}. Choose another port with VARNO_CHANNEL_MAIL_PORT.`,
-      );
+      console.error(`Channels get no e-mail: ${error}. Choose another port with VARNO_CHANNEL_MAIL_PORT.`);
     }
     return undefined;
   });
