@@ -1,9 +1,15 @@
 import type { Conversation } from '#shared/records/chat.ts';
+import { wasRefused } from '#web/foundation/api.ts';
 import { loadedSidebar, showReadMark } from '#web/foundation/queries.ts';
 import { changeEveryStretch } from './loaded-messages.ts';
 import { postReadMark } from './queries.ts';
 
-/** Whoever comes back to the conversation finds what is new since then. A mark that fails is made up by the next one. */
+export const MARK_AGAIN_MS = 10_000;
+
+/**
+ * Whoever comes back to the conversation finds what is new since then. A mark that got lost goes again, or the conversation
+ * would count as unread until somebody writes there: marks never go back, so a late one does no harm.
+ */
 export function markRead(conversationId: string, seq: number): void {
   changeEveryStretch(conversationId, (stretch) => ({
     ...stretch,
@@ -12,7 +18,9 @@ export function markRead(conversationId: string, seq: number): void {
   const askedAt = Date.now();
   postReadMark(conversationId, seq).then(
     (mark) => mark && showReadMark(conversationId, mark, askedAt),
-    () => {},
+    (error: unknown) => {
+      if (!wasRefused(error)) setTimeout(() => markRead(conversationId, seq), MARK_AGAIN_MS);
+    },
   );
 }
 
