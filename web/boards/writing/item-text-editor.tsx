@@ -47,17 +47,34 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
   const isOnPage = useBoardState(store, ({ pageId }) => pageId === item.pageId);
   const latest = useRef(text);
   const isOver = useRef(false);
+  /** What the board has of it. */
+  const kept = useRef(opened);
 
+  const write = (next: string) => {
+    latest.current = next;
+    setText(next);
+  };
   const save = () => {
     // While the host has paused everyone, the words wait here.
     if (isOver.current || !mayWriteOn(store.getState(), item)) return;
     isOver.current = true;
-    store.commit(textOps(store, paper, opened, latest.current));
+    store.commit(textOps(store, paper, kept.current, latest.current));
     onClose();
   };
+  /** Phones end pages that nobody sees. Whoever comes back goes on writing. */
+  const keep = () => {
+    const isHidden = document.hidden && !isOver.current && mayWriteOn(store.getState(), item);
+    if (!isHidden || latest.current.trim() === '') return;
+    store.commit(textOps(store, paper, kept.current, latest.current));
+    const now = store.getState().items.get(item.id);
+    if (now) write(textOf(now));
+    kept.current = { ...kept.current, text: latest.current };
+  };
   const saveLatest = useRef(save);
+  const keepLatest = useRef(keep);
   useLayoutEffect(() => {
     saveLatest.current = save;
+    keepLatest.current = keep;
   });
 
   // The board moves in every frame, and React need not hear of it.
@@ -79,9 +96,12 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
     box.current?.select();
     const saveNow = () => saveLatest.current();
     // Neither leaving the board nor closing the window takes the focus away first.
+    const keepNow = () => keepLatest.current();
     addEventListener('pagehide', saveNow);
+    document.addEventListener('visibilitychange', keepNow);
     return () => {
       removeEventListener('pagehide', saveNow);
+      document.removeEventListener('visibilitychange', keepNow);
       saveNow();
     };
   }, []);
@@ -131,10 +151,7 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
         readOnly={!mayWrite}
         style={lookOf(paper, item, text, size, opened.size, isDark)}
         value={text}
-        onChange={({ target }) => {
-          latest.current = target.value;
-          setText(target.value);
-        }}
+        onChange={({ target }) => write(target.value)}
         onKeyDown={press}
         // Whoever looks into another window comes back to where they were.
         onBlur={() => document.activeElement !== box.current && save()}
