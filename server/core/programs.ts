@@ -20,11 +20,20 @@ export async function hasProgram(name: string): Promise<boolean> {
   return isThere;
 }
 
+type RunOptions = {
+  /** Milliseconds. */
+  most: number;
+  signal: AbortSignal;
+  folder: string;
+  /** Somebody waits for it, so it gets its full share of the computer. */
+  isAwaited?: boolean;
+};
+
 /** Fails when the program does, when it takes longer than it may, and when `signal` ends it. */
 export function runProgram(
   name: string,
   parameters: readonly string[],
-  { most, signal, folder }: { /** Milliseconds. */ most: number; signal: AbortSignal; folder: string },
+  { most, signal, folder, isAwaited = false }: RunOptions,
 ): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = execFile(
@@ -41,6 +50,7 @@ export function runProgram(
       (error) => (error ? reject(error) : resolve()),
     );
     // A program that could not be started has no number.
-    if (child.pid !== undefined) setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL);
+    if (child.pid !== undefined && !isAwaited)
+      setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL);
   });
 }

@@ -20,6 +20,11 @@ export type PageRoute = {
   /** Below `/app`: `tickets/:id`. */
   path: string;
   page: () => Promise<ComponentType>;
+  /**
+   * Asks for what the page shows first. When the app is opened at its address, this and the page itself are fetched before
+   * it is known who is signed in. `params`: of the path.
+   */
+  ahead?: (params: Readonly<Record<string, string | undefined>>) => void;
   /** Fills the window and scrolls within itself, like a conversation or a board. */
   full?: boolean;
   /** Guests of an organization may open it too. */
@@ -46,8 +51,11 @@ export type SettingsEntry = {
 export type StandalonePage = {
   path: `/${string}`;
   page: () => Promise<ComponentType<Visitor>>;
-  /** `who`: wait until it is known who is signed in. `signIn`: only for signed-in people; `useMe` works there. */
-  needs?: 'who' | 'signIn';
+  /**
+   * `who`: wait until it is known who is signed in. `signIn`: only for signed-in people; `useMe` works there. `nothing`:
+   * the page stands all alone, and nobody asks who is there.
+   */
+  needs?: 'who' | 'signIn' | 'nothing';
 };
 
 /** `me` is null for those who are not signed in, and while that is not known yet. */
@@ -133,8 +141,6 @@ export type FrameParts = Partial<{
   useSibboStatus: () => { data?: { agent: boolean } };
   /** `staff`: whether the person works for the maker's support. */
   useSupportRepMe: () => { data?: { staff: boolean } };
-  useOrgHistoryGuard: () => void;
-  useNotificationOpen: () => void;
 }>;
 
 export type ArchiveForEveryone = {
