@@ -115,6 +115,10 @@ test('what is drawn on a turned plan goes with the answer, and is where it was d
   await page.mouse.click(...at(0.6, 0.5));
   await page.keyboard.type('Here');
   await expectAccessible(page);
+  // Nothing drawn is lost by closing the window.
+  const question = page.waitForEvent('dialog');
+  await page.close({ runBeforeUnload: true });
+  await (await question).dismiss();
   await button(page, 'Done').click();
   await expect(page.getByText('The marked-up copy is in your message. Add a note and send.')).toBeVisible();
   await expect(page.getByRole('list', { name: 'Files to send' })).toContainText('plan (marked up).pdf');
@@ -144,6 +148,21 @@ test('what is drawn on a turned plan goes with the answer, and is where it was d
     false,
     false,
   ]);
+});
+
+test('a locked PDF says so before anybody draws on it', async ({ team }) => {
+  const ann = await team.join('Ann');
+  const id = makeConversation([ann], { name: 'tea' });
+  const locked = await PDFDocument.create();
+  locked.addPage();
+  locked.encrypt({ ownerPassword: 'secret', userPassword: '' });
+  await send(ann, id, { 'plan.pdf': await locked.save() });
+  const { page } = ann;
+  await page.goto(`/app/chat/${id}`);
+  await button(page, 'Open plan.pdf').click();
+  await expect(page.getByRole('region', { name: 'plan.pdf, 1 page' })).toBeVisible();
+  await button(page, 'Mark up plan.pdf').click();
+  await expect(page.getByText('This PDF is locked or damaged, so it cannot be marked up.')).toBeVisible();
 });
 
 test('a Word document and a film of another kind get ready while one waits', async ({ team }) => {

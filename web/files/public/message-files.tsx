@@ -102,7 +102,7 @@ function MediaGrid({ files, onOpen }: FilesProps & { onOpen: (place: number) => 
               onClick={() => onOpen(place)}
             >
               {playable === 'video' ? <Film file={file} /> : <FilePicture file={file} small loading="lazy" />}
-              {isLast && <span className={style.more}>+{more}</span>}
+              {isLast && <span className={style.more} dir="ltr">{`+${more}`}</span>}
             </button>
           );
         })}
