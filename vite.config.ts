@@ -5,6 +5,7 @@ import { promisify } from 'node:util';
 import { brotliCompress, constants } from 'node:zlib';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
+import { pushWorker } from './scripts/push-worker.ts';
 
 const server = `http://127.0.0.1:${process.env.VARNO_PORT || 4310}`;
 
@@ -62,7 +63,7 @@ export default defineConfig({
   root: 'web',
   publicDir: '../app/www',
   cacheDir: '../.cache/vite',
-  plugins: [react(), compressed, pdfData, besideServer],
+  plugins: [react(), compressed, pdfData, pushWorker, besideServer],
   build: {
     outDir: '../dist/www',
     emptyOutDir: true,

@@ -119,11 +119,9 @@ async function drawForever({ token }: TestPerson, number: number): Promise<() =>
     const ink = { id, pageId, tool: 'pen', colour: '#2563eb', width: 8, points, done } as const;
     if (done) id = crypto.randomUUID();
     const presence: BoardPresence = { cursor: { pageId, x, y }, ink };
-    void fetch(`${server.address}/api/j/${key}/live`, {
-      method: 'POST',
-      headers,
-      body: JSON.stringify(presence),
-    });
+    const sent = { method: 'POST', headers, body: JSON.stringify(presence) };
+    // What gets lost is followed by something newer.
+    fetch(`${server.address}/api/j/${key}/live`, sent).catch(() => {});
   }, 80);
   return () => clearInterval(timer);
 }

@@ -14,6 +14,8 @@ import { startServer } from '../tests/support/server.ts';
 
 const MESSAGES = 100_000;
 const ROUNDS = 40;
+/** The first answers of a server that has just started say little. */
+const WARMING_UP = 5;
 const WORDS =
   'the a van boiler is at in and on my way Mill Lane again warm who has gas valve Mrs Ashworth waits since school wants afternoon Harbour Street no hot water thanks tomorrow morning radiator pressure pump please call her back about quote key under mat 会议 明天 три'.split(
     ' ',
@@ -71,7 +73,7 @@ console.log('Half of the answers within … ms, 19 of 20 within … ms');
 for (const q of SEARCHES) {
   const times: number[] = [];
   let found = 0;
-  for (let round = 0; round < ROUNDS; round += 1) {
+  for (let round = 0; round < WARMING_UP + ROUNDS; round += 1) {
     const start = performance.now();
     // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would wait for each other
     const answer = await fetch(
@@ -80,7 +82,7 @@ for (const q of SEARCHES) {
     );
     // oxlint-disable-next-line no-await-in-loop
     found = ((await answer.json()) as { messages: unknown[] }).messages.length;
-    times.push(performance.now() - start);
+    if (round >= WARMING_UP) times.push(performance.now() - start);
   }
   all.push(...times);
   console.log(at(times, 0.5), at(times, 0.95), ` ${q} (${found} found)`);

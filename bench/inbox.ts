@@ -1,5 +1,6 @@
 /**
- * How the inbox of a busy company feels: from the click on its link to the first tickets on the screen, at most 300 ms,
+ * How the inbox of a busy company feels: from the click on its link to the first tickets on the screen, at most 300 ms;
+ * how long the page works when one of 100 rows is picked, at most 16 ms, or the tick would miss its frame;
  * and what it asks for when a colleague changes 200 tickets at once, a few requests. Whatever else the computer does
  * slows it too, so the best of several runs counts. Needs built pages.
  */
@@ -53,6 +54,30 @@ async function timeToOpen(): Promise<number> {
   return time;
 }
 
+/** The page's own work for each of several picks, until it can draw. */
+async function timesToPick(): Promise<number[]> {
+  const context = await signedIn();
+  const page = await context.newPage();
+  await page.goto('/app/inbox?who=all&view=done');
+  await page.getByRole('button', { name: 'Select', exact: true }).click();
+  await page.getByRole('checkbox').nth(99).waitFor({ state: 'attached' });
+  const times = await page.evaluate(async (runs) => {
+    const found: number[] = [];
+    for (const row of [...document.querySelectorAll<HTMLElement>('[role="checkbox"]')].slice(0, runs)) {
+      const start = performance.now();
+      row.click();
+      // Styles and places too.
+      document.body.getBoundingClientRect();
+      found.push(performance.now() - start);
+      // oxlint-disable-next-line no-await-in-loop
+      await new Promise(requestAnimationFrame);
+    }
+    return found;
+  }, RUNS);
+  await context.close();
+  return times;
+}
+
 /** What the open inbox asks for while a colleague gives 200 tickets another status. */
 async function requestsForManyChanges(): Promise<string[]> {
   const context = await signedIn();
@@ -88,6 +113,7 @@ const times: number[] = [];
 // oxlint-disable-next-line no-await-in-loop -- they would slow each other
 for (let run = 0; run < RUNS; run += 1) times.push(await timeToOpen());
 console.log(`${Math.min(...times).toFixed(0)} ms from the click to the first tickets (at most 300 ms)`);
+console.log(`${Math.min(...(await timesToPick())).toFixed(1)} ms to pick one of 100 rows (at most 16 ms)`);
 const asked = await requestsForManyChanges();
 console.log(`${asked.length} requests after 200 changes (a few): ${asked.join(' ')}`);
 

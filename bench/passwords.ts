@@ -24,25 +24,32 @@ const key = get<{ key: string }>(sql`select key from lockedEmails`)?.key;
 closeDatabase();
 
 const server = await startServer(data, monitoring);
-await new Promise((resolve) => {
-  setTimeout(resolve, 2000);
-});
+const guess = (number: number) =>
+  fetch(`${server.address}/api/v1/locked-emails/${key}`, {
+    method: 'POST',
+    headers: { 'x-ketto-request': '1' },
+    body: JSON.stringify({ password: `guess ${number}` }),
+  });
+// The first one of all also loads what the others need.
+await guess(0);
+const aMoment = () =>
+  new Promise((resolve) => {
+    setTimeout(resolve, 1500);
+  });
+await aMoment();
 await sinceLast();
+await aMoment();
+const idle = (await sinceLast()).delay;
 const began = performance.now();
-const answers = await Promise.all(
-  Array.from({ length: GUESSES }, (_, number) =>
-    fetch(`${server.address}/api/v1/locked-emails/${key}`, {
-      method: 'POST',
-      headers: { 'x-ketto-request': '1' },
-      body: JSON.stringify({ password: `guess ${number}` }),
-    }),
-  ),
-);
+const answers = await Promise.all(Array.from({ length: GUESSES }, (_, number) => guess(number)));
 const took = Math.round(performance.now() - began);
 const { delay } = await sinceLast();
 const checked = answers.filter(({ status }) => status === 403).length;
 console.log(`${GUESSES} guesses, ${checked} of them checked, in ${took} ms`);
-console.log(`others waited at most ${delay.longest.toFixed(1)} ms`);
+const inWords = ({ most, longest }: typeof delay) =>
+  `${most.toFixed(1)} ms, 99 times of 100, and ${longest.toFixed(1)} ms once`;
+console.log(`others waited ${inWords(delay)}`);
+console.log(`without them ${inWords(idle)}`);
 await server.stop();
 rmSync(data, { recursive: true, force: true });
 process.exit();

@@ -30,7 +30,7 @@ vi.mock('./title-bar.ts', async (original) => ({
   OWN_TITLE_BAR: true,
   setTitleBar,
 }));
-vi.mock('./popup-window.ts', () => ({ fromPopup: () => isPopup.value }));
+vi.mock('./popup-window.ts', () => ({ fromPopup: () => isPopup.value, popupHold: () => {} }));
 
 openChannels();
 beforeEach(() => {

@@ -18,7 +18,7 @@ import { cancelSignIn, connectMailbox, signIn } from './auth.ts';
 import { setBadge } from './badge.ts';
 import { mainWindow, open } from './main-window.ts';
 import { showPush } from './notify.ts';
-import { fromPopup, popupDone, popupResize, showPopups } from './popup-window.ts';
+import { closePopups, fromPopup, popupDone, popupHold, popupResize, showPopups } from './popup-window.ts';
 import { registerDevice } from './push-device.ts';
 import { chooseScreen } from './serve.ts';
 import { canKeepSession } from './session.ts';
@@ -50,7 +50,14 @@ const ASKED: {
     refused: null,
     answer: (startUrl) => (typeof startUrl === 'string' ? connectMailbox(startUrl) : null),
   },
-  'varno:sign-out': { refused: undefined, answer: () => signOut().finally(() => setBadge(0)) },
+  'varno:sign-out': {
+    refused: undefined,
+    answer: () => {
+      // Nobody else is to read them, however long the server takes.
+      closePopups();
+      return signOut().finally(() => setBadge(0));
+    },
+  },
   'varno:about': {
     refused: null,
     answer: async () => ({
@@ -83,6 +90,7 @@ const SENT: {
   'varno:popup-size': [trustedPopup, (height) => typeof height === 'number' && popupResize(height)],
   'varno:popup-open': [trustedPopup, (path) => isAppPath(path) && open(path)],
   'varno:popup-done': [trustedPopup, (id) => typeof id === 'string' && popupDone(id)],
+  'varno:popup-hold': [trustedPopup, popupHold],
 };
 
 export function openChannels(): void {

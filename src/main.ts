@@ -77,7 +77,11 @@ async function startShell(): Promise<void> {
   forwardWith({
     apiSession: session.fromPartition('varno-api'),
     deviceId,
-    afterSwitch: registerDevice,
+    // Cards of the other organization could not be answered any more.
+    afterSwitch: () => {
+      closePopups();
+      return registerDevice();
+    },
   });
   onBadge((count) => showBadge(mainWindow(), count));
   serveApp();

@@ -1,16 +1,10 @@
 /** System notifications: what a push tells, in the words that the person lets it use. */
 import { Notification } from 'electron';
-import type { PushPayload, PushPreview } from '#shared/records/live-events.ts';
+import type { PushPayload } from '#shared/records/live-events.ts';
+import { cutText, type PushLines, previewLines, type Unchecked } from '#shared/texts/push-lines.ts';
 import { varnoFetch } from './api.ts';
 import { setBadge } from './badge.ts';
 import { words } from './words.ts';
-
-/** As it came: nothing says that its members are what they should be. */
-type Unchecked<Told> = { [Member in keyof Told]?: unknown };
-
-type Lines = { title: string; body: string };
-
-const PREVIEW_TIMEOUT_MS = 4000;
 
 /** Without a reference a notification would be gone before it is clicked. */
 const shown = new Set<Notification>();
@@ -36,34 +30,16 @@ export async function showPush(push: Unchecked<PushPayload>, open: (path: string
   notification.show();
 }
 
-async function linesOf({ title, body, preview, data }: Unchecked<PushPayload>): Promise<Lines> {
+async function linesOf({ title, body, preview, data }: Unchecked<PushPayload>): Promise<PushLines> {
   const message =
-    preview === 'none' ? undefined : await readPreview((data as PushPayload['data'])?.messageId);
-  const ownTitle = typeof title === 'string' ? cut(title, 120) : words('New in Halvo Varno');
-  const ownBody = typeof body === 'string' && body ? cut(body, 200) : words('Open Halvo Varno to read it.');
+    preview === 'none'
+      ? undefined
+      : await previewLines((data as PushPayload['data'])?.messageId, varnoFetch, words);
+  const ownTitle = typeof title === 'string' ? cutText(title, 120) : words('New in Halvo Varno');
+  const ownBody =
+    typeof body === 'string' && body ? cutText(body, 200) : words('Open Halvo Varno to read it.');
   return {
     title: message?.title ?? ownTitle,
     body: (preview === 'full' ? message?.body : undefined) ?? ownBody,
   };
 }
-
-/** Who wrote a message and what, which a push does not carry. Nothing when the server does not say it soon. */
-async function readPreview(messageId: unknown): Promise<Lines | undefined> {
-  if (typeof messageId !== 'string' || !/^[\da-f-]{36}$/.test(messageId)) return undefined;
-  try {
-    const signal = AbortSignal.timeout(PREVIEW_TIMEOUT_MS);
-    const answer = await varnoFetch(`/api/v1/chat/messages/${messageId}/push-preview`, { signal });
-    if (!answer.ok) return undefined;
-    const { senderName: name, body, group, conversation } = (await answer.json()) as Unchecked<PushPreview>;
-    if (typeof name !== 'string' || typeof body !== 'string') return undefined;
-    const place = group ? (conversation as Unchecked<PushPreview['conversation']>)?.title : undefined;
-    const isNamed = typeof place === 'string' && place !== '';
-    const title = isNamed ? words('{name} in {conversation}', { name, conversation: place }) : name;
-    return { title: cut(title, 120), body: cut(body, 300) };
-  } catch {
-    return undefined;
-  }
-}
-
-/** Leaves no half of a character at the end. */
-const cut = (text: string, length: number) => text.slice(0, length).replace(/[\ud800-\udbff]$/, '');

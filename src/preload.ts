@@ -70,6 +70,7 @@ const bridge: DesktopBridge = {
   popupResize: send('varno:popup-size'),
   popupOpen: send('varno:popup-open'),
   popupDone: send('varno:popup-done'),
+  popupHold: send('varno:popup-hold'),
   ownTitleBar: askNow('varno:own-title-bar') === true,
   setTitleBar: send('varno:title-bar'),
 };

@@ -8,6 +8,7 @@ import { forward, varnoFetch } from './api.ts';
 import { fromApp, WWW } from './app-pages.ts';
 import { setBadge } from './badge.ts';
 import { tellMainPage } from './main-window.ts';
+import { closePopups } from './popup-window.ts';
 
 const PERMISSIONS: readonly string[] = [
   'notifications',
@@ -31,6 +32,7 @@ export function serveApp(): void {
 /** The server no longer knows the held token. */
 function signedOut(): void {
   setBadge(0);
+  closePopups();
   tellMainPage('varno:signed-out');
 }
 

@@ -23,11 +23,20 @@ export async function hasProgram(name: string): Promise<boolean> {
 /** How much of a program's complaints is kept: damaged films give reason for millions of them. */
 const MOST_WORDS = 2000;
 
+type RunOptions = {
+  /** Milliseconds. */
+  most: number;
+  signal: AbortSignal;
+  folder: string;
+  /** Somebody waits for it, so it gets its full share of the computer. */
+  isAwaited?: boolean;
+};
+
 /** Fails when the program does, when it takes longer than it may, and when `signal` ends it. */
 export function runProgram(
   name: string,
   parameters: readonly string[],
-  { most, signal, folder }: { /** Milliseconds. */ most: number; signal: AbortSignal; folder: string },
+  { most, signal, folder, isAwaited = false }: RunOptions,
 ): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(name, parameters, {
@@ -53,7 +62,8 @@ export function runProgram(
       else reject(new Error(`${name} ${code === null ? 'was ended' : 'failed'}. ${words}`));
     });
     // A program that could not be started has no number.
-    if (child.pid !== undefined) setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL);
+    if (child.pid !== undefined && !isAwaited)
+      setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL);
     if (signal.aborted) end();
   });
 }

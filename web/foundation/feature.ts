@@ -46,8 +46,11 @@ export type SettingsEntry = {
 export type StandalonePage = {
   path: `/${string}`;
   page: () => Promise<ComponentType<Visitor>>;
-  /** `who`: wait until it is known who is signed in. `signIn`: only for signed-in people; `useMe` works there. */
-  needs?: 'who' | 'signIn';
+  /**
+   * `who`: wait until it is known who is signed in. `signIn`: only for signed-in people; `useMe` works there. `nothing`:
+   * the page stands all alone, and nobody asks who is there.
+   */
+  needs?: 'who' | 'signIn' | 'nothing';
 };
 
 /** `me` is null for those who are not signed in, and while that is not known yet. */
@@ -133,8 +136,6 @@ export type FrameParts = Partial<{
   useSibboStatus: () => { data?: { agent: boolean } };
   /** `staff`: whether the person works for the maker's support. */
   useSupportRepMe: () => { data?: { staff: boolean } };
-  useOrgHistoryGuard: () => void;
-  useNotificationOpen: () => void;
 }>;
 
 export type ArchiveForEveryone = {

@@ -31,6 +31,7 @@ const longDate = keptDateFormat({ dateStyle: 'long' });
 const mediumDateTime = keptDateFormat({ dateStyle: 'medium', timeStyle: 'short' });
 const clock = keptDateFormat({ hour: 'numeric', minute: '2-digit' });
 const weekday = keptDateFormat({ weekday: 'short' });
+const dayTime = keptDateFormat({ weekday: 'short', hour: 'numeric', minute: '2-digit' });
 const wholeDay = keptDateFormat({ weekday: 'long', month: 'long', day: 'numeric' });
 const dayAndMonth = keptDateFormat({ day: 'numeric', month: 'short' });
 const dayMonthAndYear = keptDateFormat({ day: 'numeric', month: 'short', year: 'numeric' });
@@ -52,6 +53,9 @@ export const formatDateTime = (time: string): string => mediumDateTime().format(
 
 /** The time on the clock: "4:30 PM". */
 export const shortTimeText = (time: string | Date): string => clock().format(new Date(time));
+
+/** Within the next days: "Fri 9:00 AM". */
+export const shortDayTime = (time: string): string => dayTime().format(new Date(time));
 
 /** A time to come: "today 4:30 PM", "Fri 9:00 AM". */
 export function dueTime(time: string, now = Date.now()): string {

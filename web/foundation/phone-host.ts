@@ -39,10 +39,16 @@ export type NativeHost = {
   markUp?: (address: string, name: string) => Promise<File | undefined>;
   /** The system suggests the conversation whenever somebody shares something. */
   remember?: (conversation: SuggestedConversation) => Promise<void>;
+  /** Whether the phone shows the app's notifications. */
+  pushPermission?: () => Promise<PushPermission>;
+  /** Asks the person for them, and registers the phone with the server. */
+  askForPush?: () => Promise<void>;
   shrinkVideo?: (video: File, how: ShrinkVideo) => Promise<{ file?: File; size: number }>;
 };
 
 export type PhoneApp = { id: string; name: string };
+
+export type PushPermission = 'granted' | 'denied' | 'prompt';
 
 /** `people`: the others in it. */
 export type SuggestedConversation = Pick<Conversation, 'title' | 'kind'> & {

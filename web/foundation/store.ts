@@ -29,3 +29,8 @@ export function createStore<State>(initial: State): Store<State> {
 export function useStore<State>(store: Store<State>): State {
   return useSyncExternalStore(store.subscribe, store.get);
 }
+
+/** Draws its component anew only when that part changes. `part` answers the same value for the same state. */
+export function useStorePart<State, Part>(store: Store<State>, part: (state: State) => Part): Part {
+  return useSyncExternalStore(store.subscribe, () => part(store.get()));
+}

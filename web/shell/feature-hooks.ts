@@ -10,5 +10,3 @@ export const useRememberRecentConversations = parts.useRememberRecentConversatio
 export const useVoiceAvailable = parts.useVoiceAvailable ?? (() => false);
 export const useSibboStatus = parts.useSibboStatus ?? (() => ({ data: undefined }));
 export const useSupportRepMe = parts.useSupportRepMe ?? (() => ({ data: undefined }));
-export const useOrgHistoryGuard = parts.useOrgHistoryGuard ?? doNothing;
-export const useNotificationOpen = parts.useNotificationOpen ?? doNothing;

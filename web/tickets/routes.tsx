@@ -12,8 +12,11 @@ export const routes: FeaturePages = {
         // The first list waits for it, so it comes together with the page.
         void appQueryCache.prefetchQuery(inboxWhoseQuery);
         const { InboxPage } = await import('./inbox/inbox-page.tsx');
-        // What people do next, once the list is there. If it fails, it is fetched when a ticket opens.
-        setTimeout(() => void ticketPage().catch(() => {}), 1000);
+        // What people do next, once the list is there. If it fails, it is fetched when it is needed.
+        setTimeout(() => {
+          ticketPage().catch(() => {});
+          import('./picking/bulk-bar.tsx').catch(() => {});
+        }, 1000);
         return InboxPage;
       },
     },

@@ -37,6 +37,8 @@ export type SendChannels = {
   'varno:popup-open': (path: string) => void;
   /** A card was closed, opened or answered. */
   'varno:popup-done': (notificationId: string) => void;
+  /** Somebody writes in these: newer cards do not push them away. */
+  'varno:popup-hold': (notificationIds: string[]) => void;
 };
 
 /** The main process tells a page. */
@@ -72,6 +74,7 @@ export type DesktopBridge = {
   popupResize: SendChannels['varno:popup-size'];
   popupOpen: SendChannels['varno:popup-open'];
   popupDone: SendChannels['varno:popup-done'];
+  popupHold: SendChannels['varno:popup-hold'];
   ownTitleBar: boolean;
   setTitleBar: SendChannels['varno:title-bar'];
 };

@@ -7,6 +7,9 @@
  *                 and notification levels
  * messages/       `postMessage` for what people write; message-records.ts: a message with everything that it carries;
  *                 threads, drafts, reactions, and what is sent later
+ *                 forwarding, and tickets made from messages
+ * search/         finds messages by parts of their words, and what was shared; reading.ts keeps the index
+ * sidebar/        what people arrange for themselves: groups of channels, pinned people
  * addresses/      e-mail addresses of channels, and the mail server behind them
  * tags/           who is let in to a ticket because somebody tagged them under it
  */

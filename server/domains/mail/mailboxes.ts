@@ -64,7 +64,7 @@ function asMailbox(row: MailboxRow, youSee: boolean, names: readonly string[]): 
     youSee,
     signature,
     signatureNamesPerson: signature && findNameInSignature(signature, names),
-    assignment: assignmentOf(row.assignment),
+    assignment: assignmentOf(id, row.assignment),
     ...(row.maxEmailBytes && { maxEmailBytes: row.maxEmailBytes }),
     ...unused,
   };

@@ -8,7 +8,7 @@ import { notFound } from '#server/core/refusal.ts';
 import { readableMessages } from '#server/domains/chat/public/access.ts';
 import { markSeen, toldMessages } from '#server/domains/chat/public/told-messages.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
-import type { ChatMessage } from '#shared/records/chat.ts';
+import type { ChatMessage, Conversation } from '#shared/records/chat.ts';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import type { NotificationItem } from '#shared/records/notifications.ts';
 import type { PopupCard } from '#shared/records/popups.ts';
@@ -158,7 +158,7 @@ export function popupCard(member: Member, id: string): PopupCard {
     who: actor,
     whoName:
       actor?.name ?? (message ? writerName(message) : isNew ? (news?.customerName ?? 'A customer') : null),
-    where: news ? news.mailbox : (conversation?.title ?? null),
+    where: news ? news.mailbox : nameOf(conversation),
     subject: ticket?.subject ?? null,
     text: message ? textOf(message) : (news?.preview ?? null),
     conversationId: conversation?.id ?? null,
@@ -169,6 +169,9 @@ export function popupCard(member: Member, id: string): PopupCard {
     canAssign: isNew && member.permissions.includes('ticket.work'),
   };
 }
+
+const nameOf = (conversation: Conversation | null): string | null =>
+  conversation?.kind === 'channel' ? `#${conversation.title}` : (conversation?.title ?? null);
 
 /** A card has room for two lines. */
 const textOf = (message: ChatMessage): string =>

@@ -10,7 +10,7 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { useChannels } from '../public/channels.ts';
+import { useChannels } from '../public/queries.ts';
 import { useArchiveForEveryone } from './archive.tsx';
 import { ArchivedChannels } from './archived-channels.tsx';
 import { ConversationRows } from './conversation-rows.tsx';

@@ -1,4 +1,5 @@
 import {
+  type ComponentProps,
   type KeyboardEvent,
   type ReactNode,
   type RefObject,
@@ -28,7 +29,7 @@ import { useTypingSender } from '#web/foundation/live/typing.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import look from '#web/foundation/look/text.module.css';
 import { useIsGuest, useMe } from '#web/foundation/me.tsx';
-import { useStore } from '#web/foundation/store.ts';
+import { useStorePart } from '#web/foundation/store.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
 import { useReplyContext } from '../rows/reply-context.tsx';
@@ -40,7 +41,7 @@ import { ReadOnlyLine } from './read-only-line.tsx';
 import { ReplyingBar } from './replying-bar.tsx';
 import { SendButtons, whyNotLater } from './send-buttons.tsx';
 import { TypingLine } from './typing-line.tsx';
-import { placeKey, writeText } from './unsent-message.ts';
+import { placeKey, type UnsentStore, writeText } from './unsent-message.ts';
 import { useDraft } from './use-draft.ts';
 import { useSending } from './use-sending.ts';
 import { useTags } from './use-tags.tsx';
@@ -78,7 +79,8 @@ function Composer({
   const writerId = useMe().me.membership?.id ?? '';
   const place = { writerId, conversationId, parentId };
   const store = useDraft(place);
-  const { text, urgent } = useStore(store);
+  const hasText = useStorePart(store, ({ text }) => text.trim() !== '');
+  const urgent = useStorePart(store, ({ urgent }) => urgent);
   const uploads = useUploads({ keptAs: placeKey(place), arriving: inPieces, links: asTempLink });
   const id = useId();
   const box = useRef<HTMLTextAreaElement>(null);
@@ -90,7 +92,7 @@ function Composer({
   const isGuest = useIsGuest();
   const hasClock = !useSmallTouchScreen() && !isGuest;
   const tags = useTags(box, store, conversation);
-  const mentions = useMentions(box, text, tags.people, {
+  const mentions = useMentions(box, tags.people, {
     label: translate('Mention someone'),
     search: byName,
     onPick: tags.pick,
@@ -111,7 +113,7 @@ function Composer({
   function sendOrRun() {
     if (canSend && (uploads.count > 0 || !commands.runTyped())) send();
   }
-  const canSend = (text.trim() !== '' || uploads.count > 0) && !uploads.failed;
+  const canSend = (hasText || uploads.count > 0) && !uploads.failed;
   const canSchedule = canSend && !isGuest && whyNotLater(uploads) === undefined;
 
   function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>) {
@@ -141,8 +143,9 @@ function Composer({
           <ReplyingBar />
           {showsFormats && <FormatBar box={box} />}
           <div className={style.text}>
-            <textarea
+            <MessageText
               ref={box}
+              store={store}
               rows={1}
               maxLength={MESSAGE_TEXT_LIMIT}
               placeholder={placeholder}
@@ -150,7 +153,6 @@ function Composer({
               aria-describedby={`${id}-hint`}
               {...mentions.attributes}
               {...commands.attributes}
-              value={text}
               onChange={({ target }) => {
                 writeText(store, target.value);
                 tellTyping(target.value);
@@ -216,6 +218,11 @@ function Composer({
     </>
   );
 }
+
+/** All that a letter draws anew. */
+const MessageText = ({ store, ...box }: ComponentProps<'textarea'> & { store: UnsentStore }) => (
+  <textarea {...box} value={useStorePart(store, ({ text }) => text)} />
+);
 
 /** The box takes the focus when it opens for that, and whenever somebody chooses a message to answer. */
 function useFocus(box: RefObject<HTMLTextAreaElement | null>, atOnce: boolean, answeredId?: string): void {

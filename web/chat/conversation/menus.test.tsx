@@ -38,7 +38,7 @@ test.each([
   renderInChat(
     <SettingsMenu conversation={conversationWith(conversation)} onOpen={nothing} onPanel={nothing} />,
   );
-  expect(openMenu('Conversation settings')).toEqual(items);
+  expect(openMenu('Conversation settings')).toEqual(['Search in this conversation', ...items]);
 });
 
 const post = { can: { post: true } };

@@ -106,7 +106,7 @@ export const ConversationFindPanel: ConversationPanel['Panel'] = ({
       label={translate('Search in this conversation')}
       closeLabel={translate('Close search in this conversation')}
       title={translate('Search')}
-      sub={name}
+      sub={<bdi>{name}</bdi>}
       onClose={onClose}
     >
       <div className={style.top}>
@@ -127,11 +127,10 @@ export const ConversationFindPanel: ConversationPanel['Panel'] = ({
         </form>
         <Tabs
           label={translate('What to search')}
-          tabs={findTabs.map(({ value, label }) => ({
-            value,
-            label: translate(label),
-            count: isActive ? counts[value] : undefined,
-          }))}
+          tabs={findTabs.map(({ value, label: word }) => {
+            const [label, n] = [translate(word), isActive ? counts[value] : undefined];
+            return { value, label, count: n, name: n && translate('{tab}, {n} found', { tab: label, n }) };
+          })}
           value={tab}
           onChange={setTab}
         />

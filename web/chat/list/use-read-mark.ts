@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react';
+import { isLookedAt, whenLookedAt } from '#web/foundation/looking.ts';
 import { markRead } from '../data/mark-read.ts';
 
 /**
@@ -16,7 +17,7 @@ export function useReadMark(
     if (!end.current || seq === null || seq <= marked.current) return undefined;
     let isOnScreen = false;
     const mark = () => {
-      if (!isOnScreen || document.visibilityState !== 'visible' || seq <= marked.current) return;
+      if (!isOnScreen || !isLookedAt() || seq <= marked.current) return;
       marked.current = seq;
       markRead(conversationId, seq);
     };
@@ -25,10 +26,10 @@ export function useReadMark(
       mark();
     });
     watcher.observe(end.current);
-    document.addEventListener('visibilitychange', mark);
+    const stopLooking = whenLookedAt(mark);
     return () => {
       watcher.disconnect();
-      document.removeEventListener('visibilitychange', mark);
+      stopLooking();
     };
   }, [end, conversationId, seq]);
 }

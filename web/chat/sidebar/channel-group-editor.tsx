@@ -53,6 +53,8 @@ export function ChannelGroupEditor({ side, group, preset, onClose }: ChannelGrou
       onClose();
     },
   });
+  // Those that the person has left keep their place in the group, unseen.
+  const n = side.channels.filter(({ id }) => ticked.includes(id)).length;
   const isBusy = saving.isPending || deleting.isPending;
   const canSave = name.trim() !== '' && !isBusy;
   const submit = (event: SubmitEvent) => {
@@ -67,7 +69,7 @@ export function ChannelGroupEditor({ side, group, preset, onClose }: ChannelGrou
       footer={
         <>
           <Button type="submit" form={formId} disabled={!canSave} busy={saving.isPending}>
-            {before ? translate('Save') : makeLabel(ticked.length)}
+            {before ? translate('Save') : makeLabel(n)}
           </Button>
           <Button variant="secondary" onClick={onClose}>
             {translate('Cancel')}
@@ -101,7 +103,7 @@ export function ChannelGroupEditor({ side, group, preset, onClose }: ChannelGrou
         <fieldset className={fields.field}>
           <legend className={dialog.counted}>
             {translate('Channels in this group')}
-            <span role="status">{translate('{n} selected', { n: ticked.length })}</span>
+            <span role="status">{translate('{n} selected', { n })}</span>
           </legend>
           <Channels side={side} groupId={before?.id} ticked={ticked} onTick={setTicked} />
         </fieldset>

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
-import { type Store, useStore } from '#web/foundation/store.ts';
+import { type Store, useStorePart } from '#web/foundation/store.ts';
 import { inPieces } from './large-files.ts';
 import { type Uploads, useUploads } from './uploads.ts';
 
@@ -17,7 +17,7 @@ export function useKeptFiles<Kept extends { files: readonly FileInfo[] }>(
   onChange: (files: readonly FileInfo[]) => void,
 ): Uploads {
   const uploads = useUploads({ keptAs, arriving: inPieces });
-  const { files } = useStore(store);
+  const files = useStorePart(store, ({ files }) => files);
   const { ready } = uploads;
   const readyText = asText(ready);
   const known = useRef('');

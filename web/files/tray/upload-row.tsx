@@ -8,6 +8,7 @@ import {
 } from '#shared/vocabulary/files.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { formatFileSize } from '#web/foundation/format.ts';
+import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { errorText } from '#web/foundation/ui/errors.ts';
@@ -34,7 +35,7 @@ export function UploadRow({ item, uploads, onShow }: UploadRowProps) {
   const isBusy = state === 'uploading' || state === 'preparing';
   return (
     <li data-state={state}>
-      <span className={style.picture}>
+      <span className={classes(style.picture, isBusy && style.busy)}>
         {onShow ? (
           <button type="button" title={translate('Show {name} bigger', { name })} onClick={onShow}>
             <Picture item={item} />

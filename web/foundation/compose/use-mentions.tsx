@@ -15,6 +15,9 @@ type Mentions = Omit<Suggestions, 'restart'> & {
   stay: (caret: number) => void;
 };
 
+/** A name, from its "@" to the caret. */
+type Typed = { start: number; query: string; caret: number };
+
 type Options = {
   /** Of the list. */
   label?: string;
@@ -25,18 +28,17 @@ type Options = {
 /** Offers people while somebody types "@" and a name into a text box. */
 export function useMentions(
   box: RefObject<HTMLTextAreaElement | null>,
-  value: string,
   people: readonly MentionPerson[],
   { label = translate('Tag someone'), search = byWord, onPick }: Options = {},
 ): Mentions {
-  const [caret, setCaret] = useState<number | null>(null);
-  const typed = caret === null ? null : search.find(value, caret);
+  // Only while somebody types a name: no other letter draws the text box's surroundings anew.
+  const [typed, setTyped] = useState<Typed | null>(null);
   const { restart, ...suggestions } = useSuggestions(typed ? search.match(people, typed.query) : [], {
     label,
     keyOf: ({ membershipId }) => membershipId,
     row: (person) => <PersonRow person={person} />,
     onPick: pick,
-    onClose: () => setCaret(null),
+    onClose: () => setTyped(null),
     status: (n) =>
       n === 1
         ? translate('1 person matches. Use the arrow keys and Enter.')
@@ -44,19 +46,21 @@ export function useMentions(
   });
 
   function pick(person: MentionPerson) {
-    if (!box.current || !typed || caret === null) return;
-    editBox(box.current, (text) => insertAtSelection(text, typed.start, caret, `@${person.name} `));
+    if (!box.current || !typed) return;
+    const { start, caret } = typed;
+    editBox(box.current, (text) => insertAtSelection(text, start, caret, `@${person.name} `));
     // Somebody else's name may begin with this one.
-    setCaret(null);
+    setTyped(null);
     onPick?.(person);
   }
   return {
     ...suggestions,
     follow: (caret) => {
-      setCaret(caret);
+      const found = caret === null || !box.current ? null : search.find(box.current.value, caret);
+      setTyped(found && caret !== null ? { ...found, caret } : null);
       restart();
     },
-    stay: (place) => setCaret((now) => (now === place ? now : null)),
+    stay: (place) => setTyped((now) => (now?.caret === place ? now : null)),
   };
 }
 

@@ -60,7 +60,7 @@ export function WriteBox({
   const id = givenId ?? ownId;
   const box = useRef<HTMLTextAreaElement>(null);
   const [showsFormats, setShowsFormats] = useState(false);
-  const mentions = useMentions(box, value, people);
+  const mentions = useMentions(box, people);
   const voice = useVoiceNotes(box, (note) => uploads?.add([note]));
   useEffect(() => {
     // Whoever comes back to a text goes on where they stopped.

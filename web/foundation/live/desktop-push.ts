@@ -2,6 +2,7 @@
 import type { PushPayload } from '#shared/records/live-events.ts';
 import { POPUP_KINDS, TONE_IDS } from '#shared/vocabulary/notifications.ts';
 import { varnoDesktop } from '../host.ts';
+import { isOnScreen } from '../looking.ts';
 import { appQueryCache } from '../query-cache.ts';
 import { playTone } from './play-tone.ts';
 import { readBadge } from './queries.ts';
@@ -18,7 +19,8 @@ export function setAppActive(on: boolean): void {
 
 export function showDesktopPush(push: PushPayload): void {
   if (!varnoDesktop) return;
-  if (hasOwnPopups && POPUP_KINDS.some((kind) => kind === push.data?.kind)) {
+  const isTold = hasOwnPopups && POPUP_KINDS.some((kind) => kind === push.data?.kind);
+  if (isTold || isOnScreen(push.data ?? {})) {
     refreshDesktopBadge(0);
     return;
   }

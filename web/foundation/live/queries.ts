@@ -1,4 +1,5 @@
 import { queryOptions } from '@tanstack/react-query';
+import type { WebPushSetup } from '#shared/records/notifications.ts';
 import { apiRequest } from '../api.ts';
 
 /** GET /chat/presence: who has the app open, by membership id. */
@@ -18,6 +19,8 @@ export const postTyping = (conversationId: string, parentId?: string) =>
 export const postActive = () => apiRequest('POST', '/push/active');
 
 export const readBadge = () => apiRequest<{ badge: number }>('GET', '/push/badge');
+
+export const readPushKey = () => apiRequest<WebPushSetup>('GET', '/push/web');
 
 export const renewSubscription = (subscription: PushSubscriptionJSON, label: string) =>
   apiRequest<{ renewed: boolean }>('PUT', '/push/web', { subscription, label, renew: true });

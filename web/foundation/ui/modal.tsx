@@ -8,6 +8,7 @@ import {
   useState,
 } from 'react';
 import { classes } from '../look/classes.ts';
+import { markPage } from '../look/mark-page.ts';
 import style from './modal.module.css';
 import { ToastHost } from './toasts.tsx';
 
@@ -54,12 +55,14 @@ function OpenModal({
       dismiss();
     };
     keepScrollBarWidth();
+    const letPageMove = markPage('behind-dialog');
     dialog.showModal();
     dialog.addEventListener('close', onClose);
     setShown(true);
     return () => {
       dialog.removeEventListener('close', onClose);
       dialog.close();
+      letPageMove();
       // The browser gives the focus back, unless another dialog still lay over the page and closes only now.
       queueMicrotask(() => {
         if (document.activeElement === document.body && opener instanceof HTMLElement) {

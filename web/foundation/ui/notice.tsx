@@ -1,7 +1,8 @@
 import { CircleAlert, CircleCheck, Info, type LucideIcon, TriangleAlert } from 'lucide-react';
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
 import { inEnglish } from '#shared/words.ts';
 import { classes } from '../look/classes.ts';
+import { markPage } from '../look/mark-page.ts';
 import tones from '../look/tones.module.css';
 import type { Tone } from './badge.tsx';
 import { errorText } from './errors.ts';
@@ -42,6 +43,7 @@ export function ErrorNotice({ error }: { error: unknown }) {
 }
 
 export function DevBanner() {
+  useLayoutEffect(() => markPage('under-banner'), []);
   return (
     <aside className={classes(style.banner, tones.warn)}>
       {inEnglish('Development build: email is not sent. Messages go to a development outbox.')}

@@ -2,7 +2,12 @@ import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
 import style from './tabs.module.css';
 
 type TabsProps<Value extends string> = {
-  tabs: readonly { value: Value; label: ReactNode; count?: number | string | undefined }[];
+  tabs: readonly {
+    value: Value;
+    label: ReactNode;
+    count?: number | string | undefined /** Where label and count do not say enough. */;
+    name?: string | undefined;
+  }[];
   value: Value;
   onChange: (value: Value) => void;
   /** What the tabs choose between, for those who hear the page. */
@@ -47,6 +52,7 @@ export function Tabs<Value extends string>({ tabs, value, onChange, label }: Tab
           type="button"
           role="tab"
           id={`tab-${tab.value}`}
+          aria-label={tab.name}
           aria-controls={`panel-${tab.value}`}
           aria-selected={place === chosen}
           tabIndex={place === reached ? 0 : -1}

@@ -1,11 +1,7 @@
 import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
 import text from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
-import {
-  useCrmClientEmails,
-  useCustomerSuggestions,
-  useSearched,
-} from '#web/tickets/public/address-suggestions.ts';
+import { useCrmClientEmails, useCustomerSuggestions, useSearched } from '#web/tickets/public/queries.ts';
 import style from './guests.module.css';
 
 type Suggestion = { name: string | null; email: string };

@@ -3,7 +3,7 @@ import { Mail, X } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { MemberHistory } from '#shared/vocabulary/chat.ts';
-import { useChannels } from '#web/chat/public/channels.ts';
+import { useChannels } from '#web/chat/public/queries.ts';
 import { ConversationIcon } from '#web/foundation/chat-sidebar.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';

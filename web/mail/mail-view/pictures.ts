@@ -4,7 +4,10 @@ import { PICTURE_MARKS } from '#shared/vocabulary/mail-html.ts';
 import { fileUrl } from '#web/files/public/file-addresses.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 
-export type MailFile = Pick<FileInfo, 'id' | 'viewable' | 'scan'>;
+export type MailFile = Pick<FileInfo, 'id' | 'viewable' | 'scan'> & {
+  /** Where it is, when it is no stored file. */
+  address?: string;
+};
 
 const HIDDEN = 'is-hidden';
 
@@ -59,7 +62,7 @@ async function showFile(picture: HTMLImageElement, file: MailFile | undefined): 
     hide();
     return;
   }
-  const address = fileUrl(file, true);
+  const address = file.address ?? fileUrl(file, true);
   try {
     picture.src = nativeHost ? await nativeHost.localUrl(address) : address;
     await new Promise<void>((resolve) => {

@@ -40,7 +40,8 @@ export function ComposerDrafts({ form, writer }: ComposerDraftsProps) {
   /** What stands in the composer is not lost: it is one of the others then. Files stay where they are. */
   function goOnWith(content: Partial<UnsentEmail>) {
     const { files, mailboxId, ...written } = form.store.get();
-    if (isWritten({ ...written, files: [], mailboxId })) {
+    const isKept = isWritten({ ...written, files: [], mailboxId });
+    if (isKept) {
       const other = newForm(writer, { ...written, mailboxId });
       rememberPassword(other.name, emailPasswords.get()[form.name] ?? '');
     }
@@ -50,6 +51,8 @@ export function ComposerDrafts({ form, writer }: ComposerDraftsProps) {
       ...NOTHING,
       mailboxId,
       ...content,
+      // Whoever opened it for an address goes on there with words that have none yet.
+      to: content.to?.length || isKept ? (content.to ?? []) : written.to,
       files: kept,
       clientKey: content.clientKey ?? null,
     });

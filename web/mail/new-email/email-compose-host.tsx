@@ -1,12 +1,13 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { registerEmailFilesHandler } from '#web/files/public/email-files.ts';
 import { useCan, useMe } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { setEmailHandler } from '#web/foundation/openers.ts';
 import { useMailboxes } from '#web/foundation/queries.ts';
 import { useStore } from '#web/foundation/store.ts';
-import { composeNewEmail, composing } from './composing.ts';
+import { type Composing, composeNewEmail, composing } from './composing.ts';
 import { useTellHeldAgain } from './held-emails.tsx';
+import { useEmailDrafts } from './queries.ts';
 import { sendableMailboxes } from './sendable.ts';
 
 const NewEmailComposer = onDemand(async () => (await import('./new-email-composer.tsx')).NewEmailComposer);
@@ -30,5 +31,20 @@ export function EmailComposeHost() {
     };
   }, [canSend, writer]);
   const open = useStore(composing);
-  return open && <NewEmailComposer key={open.form.name} {...open} />;
+  return open && <ComposerWithDrafts key={open.form.name} {...open} />;
+}
+
+const PATIENCE_MS = 400;
+
+/** The drafts stand above the fields: coming later, they would push away what somebody types into. */
+function ComposerWithDrafts(props: Composing) {
+  const { data: drafts } = useEmailDrafts();
+  const [isLate, setLate] = useState(false);
+  useEffect(() => {
+    // Meanwhile.
+    void NewEmailComposer.preload().catch(() => {});
+    const timer = setTimeout(() => setLate(true), PATIENCE_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return drafts || isLate || props.isBack ? <NewEmailComposer {...props} /> : null;
 }

@@ -39,7 +39,9 @@ export function MailHtmlView({
   const [showEarlier, setShowEarlier] = useState(unfolded);
   const [mail, setMail] = useState<BuiltMail | null>(null);
   // The ticket is read again every 30 seconds: only what has really changed builds the e-mail anew.
-  const shownFiles = useSameValue(files.map(({ id, viewable, scan }) => ({ id, viewable, scan })));
+  const shownFiles = useSameValue(
+    files.map(({ id, viewable, scan, address }) => ({ id, viewable, scan, address })),
+  );
 
   useLayoutEffect(() => {
     if (host.current)

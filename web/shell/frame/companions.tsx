@@ -3,8 +3,10 @@ import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { crmEmbed } from '#web/foundation/crm-embed.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.tsx';
-import { useNotificationOpen, useOrgHistoryGuard, useRememberRecentConversations } from '../feature-hooks.ts';
+import { useRememberRecentConversations } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
+import { useOrgHistoryGuard } from '../root/history-guard.ts';
+import { useNotificationOpen } from '../root/notification-open.ts';
 import { useOrgSwitchedListener } from '../root/switch-organization.ts';
 
 const COMPANIONS = [

@@ -1,13 +1,31 @@
 import { useEffect, useState } from 'react';
+import { Route, Routes } from 'react-router';
+import { onDemand } from '#web/foundation/on-demand.tsx';
 import { DevBanner } from '#web/foundation/ui/notice.tsx';
 import { useLanguage } from '#web/foundation/words.ts';
+import { standalonePages } from '../features.ts';
 import { AppRoutes } from '../routes.tsx';
 import { useCrmEmbed } from './crm-embed-check.ts';
 import { NavigateRequestListener } from './navigate-request-listener.tsx';
 import { Placeholder } from './placeholder.tsx';
 import { useSignedIn } from './signed-in.ts';
 
+const pagesAlone = standalonePages
+  .filter(({ needs }) => needs === 'nothing')
+  .map(({ path, page }) => ({ path, Page: onDemand(page) }));
+
 export function AppRoot() {
+  return (
+    <Routes>
+      {pagesAlone.map(({ path, Page }) => (
+        <Route key={path} path={path} element={<Page me={null} refresh={async () => {}} />} />
+      ))}
+      <Route path="*" element={<AppWithPerson />} />
+    </Routes>
+  );
+}
+
+function AppWithPerson() {
   const { signedIn, refresh } = useSignedIn();
   const ready = useCrmEmbed(signedIn.state);
   const hasOutbox = useDevelopmentOutbox();

@@ -50,4 +50,5 @@ function useStartAfresh(): () => Promise<void> {
   }, [navigate, refresh]);
 }
 
-const isInCall = () => callStore.get().phase !== 'idle' || callStore.get().parked !== null;
+/** A call lives in its page. */
+export const isInCall = (): boolean => callStore.get().phase !== 'idle' || callStore.get().parked !== null;

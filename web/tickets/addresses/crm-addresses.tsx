@@ -5,7 +5,7 @@ import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { useCrmClientEmails } from '../public/address-suggestions.ts';
+import { useCrmClientEmails } from '../public/queries.ts';
 import style from './addresses.module.css';
 
 type CrmAddressesProps = {

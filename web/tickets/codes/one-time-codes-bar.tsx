@@ -29,7 +29,7 @@ export function OneTimeCodesBar() {
   if (valid.length === 0) return null;
   const more = valid.length - SHOWN_AT_FIRST;
   return (
-    <section className={style.bar} aria-label={translate('One-time codes from email')}>
+    <section tabIndex={-1} className={style.bar} aria-label={translate('One-time codes from email')}>
       <ul>
         {valid.slice(0, showsAll ? undefined : SHOWN_AT_FIRST).map(({ code, left }) => (
           <li key={code.id}>
@@ -78,6 +78,8 @@ function Code({ code: { id, company, code, sender, replaced }, left }: { code: O
   const toast = useToast();
   const clearing = useMutation({
     mutationFn: () => clearCode(id),
+    // The button that was pressed goes with its code.
+    onMutate: () => document.activeElement?.closest<HTMLElement>('section[tabindex]')?.focus(),
     onError: () => toast(translate('The code could not be cleared. Try again.'), 'error'),
   });
   async function copy() {

@@ -1,20 +1,8 @@
-import { infiniteQueryOptions, queryOptions, useInfiniteQuery, useQuery } from '@tanstack/react-query';
-import type { NewEmailResult, ScheduledEmail, SentEmails } from '#shared/records/emails.ts';
-import { apiRequest, queryString, readList } from '#web/foundation/api.ts';
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import type { NewEmailResult, ScheduledEmail } from '#shared/records/emails.ts';
+import { apiRequest, readList } from '#web/foundation/api.ts';
 import { useCan } from '#web/foundation/me.tsx';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
-
-const sentEmailsQuery = (mailbox: string, q: string) =>
-  infiniteQueryOptions({
-    queryKey: ['varno', 'sent', mailbox, q],
-    meta: { staleOn: {} },
-    queryFn: ({ pageParam: cursor }) =>
-      apiRequest<SentEmails>('GET', `/sent${queryString({ mailbox, q, cursor })}`),
-    initialPageParam: '',
-    getNextPageParam: ({ next }) => next,
-    refetchInterval: 30_000,
-  });
-export const useSentEmails = (mailbox: string, q: string) => useInfiniteQuery(sentEmailsQuery(mailbox, q));
 
 const scheduledEmailsQuery = queryOptions({
   queryKey: ['varno', 'emails', 'scheduled'],

@@ -4,6 +4,7 @@ import type { ScheduledEmail } from '#shared/records/emails.ts';
 import type { TicketHold } from '#shared/records/messages.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { hasGone } from '../holds/use-hold-actions.ts';
 import { applyTicket, moveHold, sendHold, undoHold } from '../queries.ts';
 import { cancelNewEmail, moveNewEmail, refreshScheduled, sendNewEmailNow } from './queries.ts';
 
@@ -13,14 +14,18 @@ export function useScheduledEmailActions(email: ScheduledEmail) {
   const ticketId = email.kind === 'reply' ? email.ticket?.id : undefined;
   const toast = useToast();
   const navigate = useNavigate();
-  const onSettled = refreshScheduled;
+  // The row goes with its list, and cannot tell that the e-mail was quicker.
+  const onError = (error: Error) => {
+    if (hasGone(error)) toast(error.message, 'error');
+  };
+  const always = { onError, onSettled: refreshScheduled };
   return {
     moving: useMutation({
       mutationFn: async (sendAt: string) => {
         if (ticketId) await applyTicket(await moveHold(ticketId, id, sendAt));
         else await moveNewEmail(id, sendAt);
       },
-      onSettled,
+      ...always,
     }),
     sending: useMutation({
       mutationFn: async () => {
@@ -35,7 +40,7 @@ export function useScheduledEmailActions(email: ScheduledEmail) {
           else toast(translate('Email sent to {email}', { email: to[0] ?? '' }));
         } else if (sent.ticket) await navigate(`/app/tickets/${sent.ticket.id}`);
       },
-      onSettled,
+      ...always,
     }),
     cancelling: useMutation({
       mutationFn: async () => {
@@ -51,7 +56,7 @@ export function useScheduledEmailActions(email: ScheduledEmail) {
           toast(translate('Not sent. It is in Inbox, Drafts, without its attachments.'));
         } else toast(translate('Not sent. It is in Inbox, Drafts.'));
       },
-      onSettled,
+      ...always,
     }),
   };
 }

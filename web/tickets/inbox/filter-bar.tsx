@@ -4,7 +4,7 @@ import type { WhoseChoice } from '#shared/vocabulary/tickets.ts';
 import { useCategories, useMailboxes } from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { SELECT_BUTTON } from '../picking/bulk-bar.tsx';
+import { SELECT_BUTTON } from '../picking/use-picked-tickets.ts';
 import { ChoosePeopleDialog } from './choose-people-dialog.tsx';
 import style from './filter-bar.module.css';
 import { PickMenu } from './pick-menu.tsx';

@@ -3,6 +3,7 @@ import type { InboxWhose } from '#shared/records/tickets.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useCan } from '#web/foundation/me.tsx';
+import { onDemand } from '#web/foundation/on-demand.tsx';
 import { useTicketCounts } from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
@@ -13,9 +14,6 @@ import { translate } from '#web/foundation/words.ts';
 import { EmailDraftsList, useEmailDrafts } from '#web/mail/public/email-drafts.tsx';
 import { NewEmailButton } from '#web/mail/public/new-email-button.tsx';
 import { useScheduledEmails } from '../emails/queries.ts';
-import { ScheduledEmailsList } from '../emails/scheduled-emails.tsx';
-import { SentList } from '../emails/sent-list.tsx';
-import { BulkBar } from '../picking/bulk-bar.tsx';
 import { usePickedTickets } from '../picking/use-picked-tickets.ts';
 import { NewTicketButton } from '../public/new-ticket-button.tsx';
 import type { TicketFilters } from '../queries.ts';
@@ -25,6 +23,13 @@ import style from './inbox-page.module.css';
 import { type InboxPlace, useInboxPlace } from './place.ts';
 import { LONGEST_LIST, TicketList, useTicketList } from './ticket-list.tsx';
 import { INBOX_VIEWS, inboxCountsLine, isTicketView, viewCount } from './views.ts';
+
+/** What few open comes once the tickets are there. */
+const BulkBar = onDemand(async () => (await import('../picking/bulk-bar.tsx')).BulkBar);
+const SentList = onDemand(async () => (await import('../emails/sent/sent-list.tsx')).SentList);
+const ScheduledEmailsList = onDemand(
+  async () => (await import('../emails/scheduled-emails.tsx')).ScheduledEmailsList,
+);
 
 export function InboxPage() {
   const works = useCan()('ticket.work');

@@ -29,7 +29,7 @@ export function MessageBody({ message }: { message: TicketMessage }) {
     );
   }
   if (via === 'chat' && !text && attachments.length > 0) return null;
-  if (!forward) return <PlainText text={text} />;
+  if (!forward) return <PlainText text={text} tidied={kind === 'in'} />;
   return (
     <>
       {asItCame ? <PlainText text={text} /> : <ForwardedEmailCard forward={forward} />}

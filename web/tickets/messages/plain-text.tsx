@@ -1,5 +1,6 @@
 import { useId, useState } from 'react';
 import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
+import { ContactText } from '#web/foundation/contact/contact-text.tsx';
 import { inBlocks } from '#web/foundation/long-text/in-blocks.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import look from '#web/foundation/look/text.module.css';
@@ -7,15 +8,23 @@ import { translate } from '#web/foundation/words.ts';
 import { FieldBlocksText } from './forwarded/field-blocks-text.tsx';
 import style from './message-body.module.css';
 
+type PlainTextProps = {
+  text: string;
+  /** The lines of a form stand as a list. */
+  tidied?: boolean;
+};
+
 /** What somebody wrote without HTML, with the earlier messages folded away. */
-export function PlainText({ text }: { text: string }) {
+export function PlainText({ text, tidied = false }: PlainTextProps) {
   const { fresh, earlier } = splitQuoted(text);
   return (
     <>
-      {fresh.trim() ? (
+      {tidied && fresh.trim() ? (
         <FieldBlocksText text={fresh} />
       ) : (
-        <p className={classes(style.text, look.muted)}>{translate('(no text)')}</p>
+        <p dir="auto" className={classes(style.text, !fresh.trim() && look.muted)}>
+          {fresh.trim() ? <ContactText text={fresh} /> : translate('(no text)')}
+        </p>
       )}
       {earlier && <EarlierMessages text={earlier} />}
     </>

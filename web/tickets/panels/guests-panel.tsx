@@ -7,6 +7,7 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { removeGuest } from '../queries.ts';
+import { useFocusBack } from '../use-focus-back.ts';
 import style from './panels.module.css';
 
 /** Who was let in to this one ticket. */
@@ -27,9 +28,10 @@ export function TicketGuestsPanel({ ticket }: { ticket: Ticket }) {
       toast(translate('{name} can no longer see this ticket.', { name }));
     },
   );
+  const rememberFocus = useFocusBack(removing.isPending);
   if (guests.length === 0) return null;
   return (
-    <section className={style.panel} aria-labelledby="guests">
+    <section tabIndex={-1} className={style.panel} aria-labelledby="guests">
       <h2 id="guests">{translate('Also sees this ticket')}</h2>
       <p className={style.hint}>
         {translate('Let in when tagged in the team discussion. They don’t see the rest of {mailbox}.', {
@@ -51,7 +53,10 @@ export function TicketGuestsPanel({ ticket }: { ticket: Ticket }) {
                 size="sm"
                 variant="ghost"
                 busy={removing.isPending && removing.variables === membershipId}
-                onClick={() => removing.mutate(membershipId)}
+                onClick={() => {
+                  rememberFocus();
+                  removing.mutate(membershipId);
+                }}
               >
                 {membershipId === me ? translate('Leave') : translate('Remove')}
               </Button>

@@ -9,6 +9,7 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { addReminder, applyTicket, removeReminder, snoozeTicket } from '../queries.ts';
+import { useFocusBack } from '../use-focus-back.ts';
 import style from './panels.module.css';
 import { SNOOZE_CHOICES, SNOOZE_LABELS, type SnoozeChoice, snoozeTime } from './snooze-time.ts';
 
@@ -38,15 +39,17 @@ export function LaterPanel({ ticket }: { ticket: Ticket }) {
     () => translate('Reminder removed'),
     clear,
   );
+  const rememberFocus = useFocusBack(snoozing.isPending || reminding.isPending || removing.isPending);
 
   function send(mutate: (time: string) => void) {
+    rememberFocus();
     const time = snoozeTime(choice, picked);
     if (!time) setProblem(translate('Choose a date and time.'));
     else if (time.getTime() <= Date.now()) setProblem(translate('Choose a time in the future.'));
     else mutate(time.toISOString());
   }
   return (
-    <section className={style.panel} aria-labelledby="later">
+    <section tabIndex={-1} className={style.panel} aria-labelledby="later">
       <h2 id="later">{translate('Later')}</h2>
       {snoozedUntil && (
         <div className={style.snoozed}>
@@ -58,7 +61,10 @@ export function LaterPanel({ ticket }: { ticket: Ticket }) {
             size="sm"
             variant="secondary"
             busy={snoozing.isPending}
-            onClick={() => snoozing.mutate(null)}
+            onClick={() => {
+              rememberFocus();
+              snoozing.mutate(null);
+            }}
           >
             {translate('Back now')}
           </Button>
@@ -133,7 +139,10 @@ export function LaterPanel({ ticket }: { ticket: Ticket }) {
                 label={translate('Remove the reminder {when}', { when: dueTime(at) })}
                 icon={<X />}
                 disabled={removing.isPending}
-                onClick={() => removing.mutate(reminderId)}
+                onClick={() => {
+                  rememberFocus();
+                  removing.mutate(reminderId);
+                }}
               />
             </li>
           ))}

@@ -14,7 +14,7 @@ import style from './bulk-bar.module.css';
 import { mailboxAskingServerDelete } from './server-delete.ts';
 import { ServerDeleteDialog } from './server-delete-dialog.tsx';
 import { useBulkChange } from './use-bulk-change.ts';
-import type { Picked, Picking } from './use-picked-tickets.ts';
+import { type Picked, type Picking, SELECT_BUTTON } from './use-picked-tickets.ts';
 
 type BulkBarProps = {
   view: TicketListView;
@@ -154,6 +154,3 @@ function useFocusFromBehind() {
   }, []);
   return ref;
 }
-
-/** The id of the button that starts the picking. */
-export const SELECT_BUTTON = 'select-tickets';

@@ -3,6 +3,7 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { useParams } from 'react-router';
 import type { TicketMessage } from '#shared/records/messages.ts';
 import { formatDateTime, formatFileSize } from '#web/foundation/format.ts';
+import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
@@ -29,7 +30,7 @@ export function PrintEmailPage() {
 const LAYOUT_MS = 700;
 
 function PrintedEmail({ message }: { message: TicketMessage }) {
-  const { subject, html, text, attachments } = message;
+  const { subject, html, attachments } = message;
   const [hasPictures, setHasPictures] = useState(!html);
   const isPrinted = useRef(false);
   useEffect(() => {
@@ -47,6 +48,7 @@ function PrintedEmail({ message }: { message: TicketMessage }) {
   const files = attachments.filter(({ inline }) => !inline);
   return (
     <>
+      <h1 className={text.hidden}>{subject || translate('Email')}</h1>
       <div className={style.bar}>
         <Button icon={<Printer />} onClick={() => window.print()}>
           {translate('Print')}
@@ -74,7 +76,7 @@ function PrintedEmail({ message }: { message: TicketMessage }) {
         />
       ) : (
         <p dir="auto" className={style.text}>
-          {text}
+          {message.text}
         </p>
       )}
       {files.length > 0 && (

@@ -21,7 +21,7 @@ import { translate } from '#web/foundation/words.ts';
 import { addAddresses, areAddresses, isOverLimit, overLimitText } from '../addresses/address-list.ts';
 import style from '../addresses/addresses.module.css';
 import { CrmAddresses } from '../addresses/crm-addresses.tsx';
-import { useCustomerSuggestions, useSearched } from './address-suggestions.ts';
+import { useCustomerSuggestions, useSearched } from './queries.ts';
 
 export type AddressListHandle = {
   /**

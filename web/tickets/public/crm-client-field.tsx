@@ -8,7 +8,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from '../addresses/addresses.module.css';
-import { useCrmClientEmails, useSearched } from './address-suggestions.ts';
+import { useCrmClientEmails, useSearched } from './queries.ts';
 
 export type LinkedClient = Pick<CrmClientEmail, 'id' | 'name' | 'url'>;
 

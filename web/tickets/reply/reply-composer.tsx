@@ -2,14 +2,14 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { useComposerTarget } from '#web/files/public/composer-target.tsx';
 import { useDropArea } from '#web/files/public/drop-area.ts';
-import { useStore } from '#web/foundation/store.ts';
+import { useStorePart } from '#web/foundation/store.ts';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { customerLabel } from '../labels.ts';
 import { ClosedReply } from './closed-reply.tsx';
 import type { Recipients } from './recipients.ts';
 import { ReplyForm } from './reply-form.tsx';
-import { changeReply, chooseRecipients, useRecipients, useReplyStore } from './unsent-reply.ts';
+import { changeReply, chooseRecipients, hasWords, useRecipients, useReplyStore } from './unsent-reply.ts';
 import { useReplyFiles } from './use-reply-files.ts';
 
 type ReplyComposerProps = {
@@ -36,7 +36,8 @@ function Composer({ ticket, isBesideDraft, onSaveDraft }: ReplyComposerProps) {
   const { id, product, liveChat } = ticket;
   const isEmail = !product && !liveChat;
   const store = useReplyStore(id);
-  const { text, isOpen } = useStore(store);
+  const isOpen = useStorePart(store, ({ isOpen }) => isOpen);
+  const hasText = useStorePart(store, hasWords);
   const recipients = useRecipients(store, ticket, isOpen);
   const uploads = useReplyFiles(store, id);
   const place = useRef<HTMLDivElement>(null);
@@ -45,7 +46,7 @@ function Composer({ ticket, isBesideDraft, onSaveDraft }: ReplyComposerProps) {
   if (seen.isOpen !== isOpen) setSeen({ isOpen, isFirst: false });
   const takesFocus = !seen.isFirst;
 
-  const isEmpty = text.trim() === '' && uploads.count === 0;
+  const isEmpty = !hasText && uploads.count === 0;
   // Only when the draft comes: later somebody may delete a word to write another one.
   const makeRoom = useEffectEvent(() => isEmpty && changeReply(store, { isOpen: false }));
   useEffect(() => {

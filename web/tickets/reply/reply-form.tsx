@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useId, useRef, useState } from 'react';
+import { type ComponentProps, type KeyboardEvent, useId, useRef, useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { AfterSending } from '#shared/vocabulary/tickets.ts';
 import { AttachButton } from '#web/files/public/attach-button.tsx';
@@ -12,7 +12,7 @@ import { isSendKey, useEnterSends } from '#web/foundation/compose/send-key.ts';
 import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
 import controls from '#web/foundation/look/controls.module.css';
 import { useMediaQuery } from '#web/foundation/media-query.ts';
-import { useStore } from '#web/foundation/store.ts';
+import { useStorePart } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -27,7 +27,7 @@ import { ReplyTitle, replyHint, replyTitle } from './reply-title.tsx';
 import { SavedRepliesMenu } from './saved-replies-menu.tsx';
 import { SendButtons } from './send-buttons.tsx';
 import { canSendFiles, useEmailLimit } from './sendable-files.ts';
-import { changeReply, chooseRecipients, type ReplyStore } from './unsent-reply.ts';
+import { changeReply, chooseRecipients, hasWords, type ReplyStore } from './unsent-reply.ts';
 import { useSaveDraft } from './use-save-draft.ts';
 import { useSending } from './use-sending.ts';
 import { useSentToast, useUndoSend } from './use-sent-toast.ts';
@@ -54,7 +54,7 @@ export function ReplyForm({
 }: ReplyFormProps) {
   const { id, product, liveChat } = ticket;
   const isEmail = !product && !liveChat;
-  const { text } = useStore(store);
+  const hasText = useStorePart(store, hasWords);
   const box = useRef<HTMLTextAreaElement>(null);
   const copies = useRef<AddressListHandle>(null);
   const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
@@ -84,7 +84,7 @@ export function ReplyForm({
     },
   );
   const isBusy = sending.isPending || saving.isPending;
-  const canSend = text.trim() !== '' && canSendFiles(uploads, isEmail) && !isBusy;
+  const canSend = hasText && canSendFiles(uploads, isEmail) && !isBusy;
 
   function send(then: AfterSending, sendAt?: string) {
     if (!canSend) return;
@@ -134,14 +134,13 @@ export function ReplyForm({
           />
         )}
         {!isChoosingTime && <ErrorNotice error={sending.error} />}
-        <ReplyText
+        <Words
+          store={store}
           {...{ box, takesFocus }}
           label={isEmail ? translate('Your email') : translate('Your reply')}
           hint={replyHint(ticket, recipients.to, signature)}
           rows={isFull ? 18 : isEmail ? 6 : 2}
           placeholder={isEmail ? undefined : placeholder}
-          value={text}
-          onChange={(written) => changeReply(store, { text: written, isOpen: true })}
           onKeyDown={onKeyDown}
           onPaste={product ? undefined : pasteFilesHandler(uploads.add)}
         />
@@ -162,7 +161,7 @@ export function ReplyForm({
                 {...keepFocusProps}
                 variant="ghost"
                 size="sm"
-                disabled={text.trim() === '' || sending.isPending || isBesideDraft}
+                disabled={!hasText || sending.isPending || isBesideDraft}
                 title={isBesideDraft ? translate('This ticket has a draft already.') : undefined}
                 busy={saving.isPending}
                 onClick={() => {
@@ -204,3 +203,14 @@ export function ReplyForm({
     </>
   );
 }
+
+type WordsProps = Omit<ComponentProps<typeof ReplyText>, 'value' | 'onChange'> & { store: ReplyStore };
+
+/** All that a letter draws anew. */
+const Words = ({ store, ...field }: WordsProps) => (
+  <ReplyText
+    {...field}
+    value={useStorePart(store, ({ text }) => text)}
+    onChange={(text) => changeReply(store, { text, isOpen: true })}
+  />
+);

@@ -6,7 +6,7 @@ import type { FileInfo } from '#shared/records/files.ts';
 import type { TicketHold } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { useMe } from '#web/foundation/me.tsx';
-import { type Store, useStore } from '#web/foundation/store.ts';
+import { type Store, useStorePart } from '#web/foundation/store.ts';
 import { unsentKeys, unsentStore } from '#web/foundation/unsent.ts';
 import { type Recipients, replyToAddress, usualRecipients } from './recipients.ts';
 
@@ -100,13 +100,15 @@ export function chooseRecipients(store: ReplyStore, ticket: Ticket, chosen: Reci
 
 /** `isFixed`: a choice also holds when the ticket's usual recipients have changed since. */
 export function useRecipients(store: ReplyStore, ticket: Ticket, isFixed: boolean): Recipients {
-  const { recipients: chosen } = useStore(store);
+  const chosen = useStorePart(store, ({ recipients }) => recipients);
   const usual = usualRecipients(ticket);
   return chosen && (isFixed || areSame(chosen.insteadOf, usual)) ? chosen : usual;
 }
 
 const areSame = (one: Recipients, other: Recipients): boolean =>
   one.to === other.to && one.cc.join() === other.cc.join();
+
+export const hasWords = ({ text }: UnsentReply): boolean => text.trim() !== '';
 
 /** What was sent goes; what was written after it stays. `isRewritten`: the text is another one by now. */
 export function withoutSent(

@@ -47,7 +47,15 @@ export function VavadoHoursCard({ manages }: CardProps) {
         {shown && <HoursFields hours={shown} disabled={!manages} onChange={edit} />}
         {!shown && !manages && <p>{translate('Not set.')}</p>}
         {!shown && manages && (
-          <Button variant="secondary" className={style.start} onClick={() => edit({})}>
+          <Button
+            variant="secondary"
+            className={style.start}
+            onClick={({ currentTarget: { form } }) => {
+              edit({});
+              // It makes room for the fields.
+              requestAnimationFrame(() => form?.querySelector('input')?.focus());
+            }}
+          >
             {translate('Set vavado hours')}
           </Button>
         )}

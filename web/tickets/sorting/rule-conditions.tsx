@@ -7,7 +7,7 @@ import {
   type RuleConditionOp,
   type RuleField,
 } from '#shared/vocabulary/sorting-rules.ts';
-import { type Word, wordKey } from '#shared/words.ts';
+import { inEnglish, type Word, wordKey } from '#shared/words.ts';
 import { useMailboxes } from '#web/foundation/queries.ts';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
@@ -135,6 +135,6 @@ function valueTexts(op: RuleConditionOp): { label: string; placeholder?: string 
       placeholder: translate('tax return, invoice, refund'),
     };
   }
-  if (op === 'ends_with') return { label: translate('Domain'), placeholder: translate('company.com') };
+  if (op === 'ends_with') return { label: translate('Domain'), placeholder: inEnglish('example.com') };
   return { label: translate('Text') };
 }

@@ -3,6 +3,7 @@ import type { Ticket } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
 import { EMAIL_TEXT_SIZE_PX } from '#shared/vocabulary/signatures.ts';
 import { dropAreaMark } from '#web/files/public/drop-area.ts';
+import { markPage } from '#web/foundation/look/mark-page.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -20,6 +21,7 @@ export function Conversation({ ticket }: { ticket: Ticket }) {
   const size = EMAIL_TEXT_SIZE_PX[useEmailTextSize()];
   return (
     <section
+      ref={markWhileWriting}
       aria-labelledby={headingId}
       className={style.conversation}
       style={{ '--mail-size': `${size / 16}rem` } as CSSProperties}
@@ -50,6 +52,25 @@ export function Conversation({ ticket }: { ticket: Ticket }) {
       )}
     </section>
   );
+}
+
+/** What the page does for whoever writes an answer, it does without being drawn anew. */
+function markWhileWriting(conversation: HTMLElement | null) {
+  let letGo: (() => void) | undefined;
+  const begin = ({ target }: FocusEvent) => {
+    if (target instanceof Element && target.closest('form')) letGo ??= markPage('writing-reply');
+  };
+  const end = () => {
+    letGo?.();
+    letGo = undefined;
+  };
+  conversation?.addEventListener('focusin', begin);
+  conversation?.addEventListener('focusout', end);
+  return () => {
+    conversation?.removeEventListener('focusin', begin);
+    conversation?.removeEventListener('focusout', end);
+    end();
+  };
 }
 
 function headingOf(ticket: Ticket): string {

@@ -1,6 +1,6 @@
 /** Conversations as each person sees them. */
 import type { Member } from '#server/core/accounts.ts';
-import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
+import { all, anyOf, get, type Sql, sql } from '#server/core/database.ts';
 import { forbidden, notFound } from '#server/core/refusal.ts';
 import type { Finder } from '#server/core/routes.ts';
 import type { Conversation, ConversationKind } from '#shared/records/chat.ts';
@@ -93,12 +93,29 @@ export const conversationWith =
     return conversation;
   };
 
-/** What one conversation lets the person do, without a look at its people. */
+type RightsRow = Pick<
+  Row,
+  'kind' | 'archived' | 'createdById' | 'joinedAt' | 'handedOver' | 'everJoined' | 'former'
+>;
+
+/** What one conversation lets the person do. After each change of a message, everyone who has it on the page asks. */
 export function placeFor(member: Member, id: string): ReadingPlace {
-  const [place] = conversationsWhere(member, sql`conversations.id = ${id}`, () => false);
-  if (!place) throw notFound('This conversation is not here any more.');
-  return place;
+  const { organizationId, membershipId } = member;
+  const people = sql`from conversationMembers as theirs join memberships on memberships.id = theirs.membershipId
+      where kind <> 'channel' and theirs.conversationId = conversations.id`;
+  const row = get<RightsRow>(
+    sql`select kind, archived, createdById, mine.joinedAt, mine.handedOver,
+          (select count(*) ${people}) as everJoined, (select count(leftAt) ${people}) as former
+        from conversations left join conversationMembers as mine
+          on mine.conversationId = conversations.id and mine.membershipId = ${membershipId}
+        where conversations.id = ${id} and conversations.organizationId = ${organizationId}`,
+  );
+  if (!row) throw notFound('This conversation is not here any more.');
+  return { id, archived: row.archived === 1, joined: isIn(row), can: rightsIn(row, member) };
 }
+
+/** Whoever sees a ticket is in its discussion. */
+const isIn = ({ joinedAt, kind }: Pick<Row, 'joinedAt' | 'kind'>) => joinedAt !== null || kind === 'ticket';
 
 /** What waits in each of the person's organizations; muted conversations ask for nobody's attention. */
 export function unreadByOrganization(userId: string): OrganizationUnread[] {
@@ -156,7 +173,7 @@ function asConversation(row: Row, { members, formerNames }: People, reader: Memb
     members,
     memberCount: ticketId ? members.length : row.everJoined - row.former,
     guests: row.guests,
-    joined: row.joinedAt !== null || kind === 'ticket',
+    joined: isIn(row),
     archived: row.archived === 1,
     unread: row.unread,
     lastReadSeq: row.lastReadSeq ?? 0,
@@ -173,7 +190,7 @@ function asConversation(row: Row, { members, formerNames }: People, reader: Memb
 }
 
 /** What the person may do there. Every change asks here, and pages show what follows from it. */
-function rightsIn(row: Row, { membershipId, permissions, guest }: Member): Conversation['can'] {
+function rightsIn(row: RightsRow, { membershipId, permissions, guest }: Member): Conversation['can'] {
   const isChannel = row.kind === 'channel';
   const inCharge = permissions.includes('varno.manage');
   const manage = isChannel && !guest && (inCharge || row.createdById === membershipId);

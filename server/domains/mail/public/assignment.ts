@@ -11,15 +11,23 @@ import { chosenPeople } from './access.ts';
 
 const AS_THE_VAVADO: MailboxAssignment = { mode: 'vavado', people: [], person: null };
 
-export const assignmentOf = (stored: string | null): MailboxAssignment =>
-  stored === null ? AS_THE_VAVADO : (JSON.parse(stored) as MailboxAssignment);
+/** `stored`: as the mailbox has it. Whoever cannot be given its tickets any more is not among them. */
+export function assignmentOf(mailboxId: string, stored: string | null): MailboxAssignment {
+  if (stored === null) return AS_THE_VAVADO;
+  const { mode, people, person } = JSON.parse(stored) as MailboxAssignment;
+  return {
+    mode,
+    people: people.length > 0 ? takersAmong(mailboxId, people) : [],
+    person: (person && takersAmong(mailboxId, [person])[0]) ?? null,
+  };
+}
 
 /** What has no mailbox, such as a chat on the website, goes the way of the organization. */
 export function mailboxAssignment(mailboxId: string | null): MailboxAssignment {
-  const row = get<{ assignment: string | null }>(
-    sql`select assignment from mailboxes where id = ${mailboxId}`,
+  const mailbox = get<{ id: string; assignment: string | null }>(
+    sql`select id, assignment from mailboxes where id = ${mailboxId}`,
   );
-  return assignmentOf(row?.assignment ?? null);
+  return mailbox ? assignmentOf(mailbox.id, mailbox.assignment) : AS_THE_VAVADO;
 }
 
 /** Those of the people who can be given the mailbox's tickets: they see them, and may answer. */

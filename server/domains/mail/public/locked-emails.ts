@@ -33,8 +33,8 @@ type Row = {
   openedAt: string | null;
 };
 
-/** Making a hash takes long on purpose, and memory. Two at a time leave the server free for everything else. */
-const inTurn = atMost(2);
+/** Making a hash takes long on purpose, and memory. One at a time leaves the server free for everything else. */
+const inTurn = atMost(1);
 const derive = promisify<string, Buffer, number, Buffer>(scrypt);
 const hashed = (password: string, salt: Buffer) => inTurn(() => derive(password.normalize('NFKC'), salt, 32));
 

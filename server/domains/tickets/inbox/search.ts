@@ -1,4 +1,4 @@
-import { joinSql, type Sql, sql } from '#server/core/database.ts';
+import { all, joinSql, type Sql, sql } from '#server/core/database.ts';
 import { MESSAGE_ROWS } from '../tables.ts';
 
 /**
@@ -30,6 +30,41 @@ export function messagesFound(search: string): Sql {
   );
 }
 
+/** So few tickets are read sooner than the latest messages are gone through until enough of them match. */
+const FEW = 300;
+
+const keysOf = (query: Sql) => all<{ key: number }>(query).map(({ key }) => key);
+
+/** The `rowKey` of each message of the tickets for which the condition holds, unless they are many. */
+export function messagesOfFew(condition: Sql): number[] | undefined {
+  return messagesOn(keysOf(sql`select rowKey as key from tickets where ${condition} limit ${FEW}`));
+}
+
+/** The same for messages that a search can be about: one rare word is enough. */
+export function messagesOfRareWord(organizationId: string, search: string): number[] | undefined {
+  for (const word of wordsOf(search).filter((one) => Array.from(one).length >= 3)) {
+    const own = keysOf(sql`select rowid as key from messageWords
+        where messageWords match ${`${quoted(word)}*`} limit ${FEW * 10}`);
+    const named = keysOf(
+      sql`select rowid as key from ticketNames where ticketNames match ${quoted(word)} limit ${FEW}`,
+    );
+    const numbers = numbered(word).flatMap((isIt) =>
+      keysOf(sql`select rowKey as key from tickets where organizationId = ${organizationId} and ${isIt}`),
+    );
+    const theirs = own.length < FEW * 10 ? messagesOn([...named, ...numbers]) : undefined;
+    if (theirs) return [...new Set([...own, ...theirs])];
+  }
+  return undefined;
+}
+
+function messagesOn(tickets: readonly number[]): number[] | undefined {
+  if (tickets.length >= FEW) return undefined;
+  return keysOf(
+    sql`select rowKey as key from json_each(${JSON.stringify(tickets)}) cross join ticketMessages
+        on rowKey between value * ${MESSAGE_ROWS} and value * ${MESSAGE_ROWS} + ${MESSAGE_ROWS - 1}`,
+  );
+}
+
 /** The same for the names and addresses of customers alone. */
 export function customersFound(search: string): Sql {
   const words = wordsOf(search);
@@ -47,7 +82,7 @@ const wordsOf = (search: string) =>
   [...new Set(search.split(/[\s\p{Cc}]+/u).filter(Boolean))].slice(0, MOST_WORDS);
 const everyOne = (conditions: readonly Sql[]) => joinSql([sql`true`, ...conditions], ' and ');
 
-const names = sql`concat_ws(' ', subject, customerName, customerEmail, clientName)`;
+const names = sql`concat_ws(' ', tickets.subject, customerName, customerEmail, clientName)`;
 
 /** The index knows names by their groups of three characters. */
 function named(word: string, within = names, column = ''): Sql {

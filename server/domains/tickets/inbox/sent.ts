@@ -1,12 +1,12 @@
 /** The e-mails that the team has sent, replies and new ones alike. */
 import type { Member } from '#server/core/accounts.ts';
-import { all, joinSql, sql } from '#server/core/database.ts';
+import { all, anyOf, joinSql, sql } from '#server/core/database.ts';
 import type { SentEmail, SentEmails } from '#shared/records/emails.ts';
 import type { Delivery } from '#shared/records/messages.ts';
 import type { SentListQuery } from '#shared/rules/tickets.ts';
 import { previewOf } from '../messages/messages.ts';
 import { visibleTickets } from '../public/access.ts';
-import { messagesFound } from './search.ts';
+import { messagesFound, messagesOfFew, messagesOfRareWord } from './search.ts';
 
 type Row = {
   id: string;
@@ -29,19 +29,23 @@ type Row = {
 /** Of the tickets that the person sees, the latest first. */
 export function listSent(member: Member, { mailbox, q, cursor, limit }: SentListQuery): SentEmails {
   const [at, id] = cursor?.split('_') ?? [];
+  const isSeen = sql`${visibleTickets(member)} and ${mailbox ? sql`tickets.mailboxId = ${mailbox}` : sql`true`}`;
+  const few = messagesOfFew(isSeen) ?? (q ? messagesOfRareWord(member.organizationId, q) : undefined);
+  const messages = few
+    ? sql`${anyOf(few)} as few cross join ticketMessages on ticketMessages.rowKey = few.value`
+    : sql`ticketMessages`;
   const conditions = [
     // As the index `sentEmails` has them.
     sql`ticketMessages.organizationId = ${member.organizationId} and kind = 'out' and via = 'email' and autoReply = 0`,
-    visibleTickets(member),
+    isSeen,
     ...(at && id ? [sql`(ticketMessages.at, ticketMessages.id) < (${at}, ${id})`] : []),
-    ...(mailbox ? [sql`tickets.mailboxId = ${mailbox}`] : []),
     ...(q ? [messagesFound(q)] : []),
   ];
   const rows = all<Row>(
     sql`select ticketMessages.*, number, displayName as authorName, mailboxes.name as mailboxName,
           coalesce(lockedEmails.subject, ticketMessages.subject) as subject,
           lockedEmails.key is not null as locked
-        from ticketMessages cross join tickets on tickets.id = ticketId
+        from ${messages} cross join tickets on tickets.id = ticketId
           left join mailboxes on mailboxes.id = mailboxId
           left join lockedEmails on ticketMessageId = ticketMessages.id
           left join memberships on memberships.id = authorId left join users on users.id = userId

@@ -111,7 +111,7 @@ async function printed(browser: string, html: string, signal: AbortSignal): Prom
       `--print-to-pdf=${pdf}`,
       pathToFileURL(page).href,
     ];
-    await runProgram(browser, parameters, { most: LONGEST_MS, signal, folder });
+    await runProgram(browser, parameters, { most: LONGEST_MS, signal, folder, isAwaited: true });
     return await readFile(pdf);
   } finally {
     await rm(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });

@@ -10,7 +10,7 @@ import { assignTicket } from '../ticket/edits.ts';
 import { type Loads, loadsOf, nextTaker, takersOf } from './sharing.ts';
 
 /** So few that nobody else waits for them. */
-const AT_ONCE = 20;
+const AT_ONCE = 5;
 
 type Waiting = { id: string; mailboxId: string | null };
 

@@ -12,8 +12,8 @@ export type Takers = { how: 'shared' | 'mailbox'; people: readonly string[] };
 /** Nobody where tickets wait until somebody picks them up. */
 export function takersOf(organizationId: string, mailboxId: string | null): Takers {
   const { mode, people, person } = mailboxAssignment(mailboxId);
-  if (mode === 'one') return { how: 'mailbox', people: person ? takersAmong(mailboxId, [person]) : [] };
-  if (mode === 'share_evenly') return { how: 'shared', people: takersAmong(mailboxId, people) };
+  if (mode === 'one') return { how: 'mailbox', people: person ? [person] : [] };
+  if (mode === 'share_evenly') return { how: 'shared', people };
   const { assignment, teamMembershipIds } = settingsOf(organizationId);
   const team = mode === 'vavado' && assignment === 'share_evenly' ? teamMembershipIds : [];
   return { how: 'shared', people: takersAmong(mailboxId, team) };

@@ -49,15 +49,14 @@ export function useCommands({ box, store, conversation, sender, people, send }: 
     app ? conversation.kind !== 'ticket' : (known.get(name)?.isUsable?.(place) ?? true),
   );
 
-  const [caret, setCaret] = useState<number | null>(null);
-  const typed = caret === null ? null : findCommandQuery(store.get().text, caret);
+  const [typed, setTyped] = useState<string | null>(null);
   const matches = typed === null ? [] : matchCommands(usable, typed);
   const { restart, ...suggestions } = useSuggestions(matches, {
     label: translate('Commands'),
     keyOf: ({ name }) => name,
     row: (command) => <CommandRow command={command} />,
     onPick: pick,
-    onClose: () => setCaret(null),
+    onClose: () => setTyped(null),
     status: (n) =>
       n === 1
         ? translate('1 command. Use the arrow keys and Enter.')
@@ -70,12 +69,12 @@ export function useCommands({ box, store, conversation, sender, people, send }: 
   const [dialog, setDialog] = useState<ReactNode>(null);
 
   function pick({ name }: ChatCommand) {
-    setCaret(null);
+    setTyped(null);
     if (known.get(name)?.isShort) void run(name, '');
     else if (box.current) {
       const start = `/${name} `;
       editBox(box.current, () => ({ text: start, start: start.length, end: start.length }));
-      setCaret(null);
+      setTyped(null);
     }
   }
 
@@ -127,12 +126,12 @@ export function useCommands({ box, store, conversation, sender, people, send }: 
         return suggestions.onKeyDown(event);
       }
       event.preventDefault();
-      setCaret(null);
+      setTyped(null);
       send();
       return true;
     },
     follow: (place: number | null) => {
-      setCaret(place);
+      setTyped(place === null ? null : findCommandQuery(store.get().text, place));
       restart();
     },
     /** Runs the text of the box when it is a command, and answers whether it was. */
@@ -140,7 +139,7 @@ export function useCommands({ box, store, conversation, sender, people, send }: 
       const { text } = store.get();
       const command = text.startsWith('/') && parseSlashCommand(text.trim());
       if (!command) return false;
-      setCaret(null);
+      setTyped(null);
       void run(command.name, command.text);
       return true;
     },

@@ -39,7 +39,7 @@ export function ForwardedEmailCard({
               ),
           )}
         </dl>
-        <PlainText text={body} />
+        <PlainText text={body} tidied />
       </section>
     </>
   );

@@ -1,0 +1,99 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect, useEffectEvent, useMemo } from 'react';
+import { createPortal } from 'react-dom';
+import { useNavigate } from 'react-router';
+import type { LiveEvent } from '#shared/records/live-events.ts';
+import type { NotificationSettings } from '#shared/records/notifications.ts';
+import type { PopupCard } from '#shared/records/popups.ts';
+import { toneForKind } from '#shared/vocabulary/notifications.ts';
+import { varnoDesktop } from '#web/foundation/host.ts';
+import { setAppActive } from '#web/foundation/live/desktop-push.ts';
+import { onLiveEvent } from '#web/foundation/live/live-events.ts';
+import { soundTone } from '#web/foundation/live/play-tone.ts';
+import { isOnScreen } from '#web/foundation/looking.ts';
+import { useMe } from '#web/foundation/me.tsx';
+import { useMediaQuery } from '#web/foundation/media-query.ts';
+import { PersonAvatar } from '#web/foundation/people.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { popupActions } from '../cards/popup-actions.ts';
+import type { PopupAvatar } from '../cards/popup-card-view.tsx';
+import { popupPrefs, usePopupPrefsVersion } from '../cards/popup-prefs.ts';
+import { PopupStack } from '../cards/popup-stack.tsx';
+import { popupStore } from '../cards/popup-store.ts';
+import { markNewsRead, notificationSettingsQuery, readCard } from '../queries.ts';
+import { dropReadCards, useReadOnScreen } from './read-on-screen.ts';
+
+/** There is no room for cards beside what one reads. */
+const narrowWindowQuery = '(max-width: 760px)';
+/** Before it the desktop app had no window for cards. */
+const WINDOW_VERSION = 2;
+
+const hasCardWindow = (varnoDesktop?.bridgeVersion ?? 1) >= WINDOW_VERSION && varnoDesktop?.showPopups;
+
+const picture: PopupAvatar = ({ membershipId, name }, size) => (
+  <PersonAvatar membershipId={membershipId} name={name} size={size} />
+);
+
+/** Turns news into cards: on this page, or in the desktop app's window of cards while nobody looks at this one. */
+export function PopupManager() {
+  const settings = useQuery(notificationSettingsQuery).data;
+  const isNarrow = useMediaQuery(narrowWindowQuery);
+  const hasOwnCards = Boolean(settings?.popups && settings.popupStyle === 'own' && !isNarrow);
+  useReadOnScreen();
+
+  useEffect(() => {
+    setAppActive(hasOwnCards && Boolean(hasCardWindow));
+    return () => setAppActive(false);
+  }, [hasOwnCards]);
+
+  const hear = useEffectEvent((event: LiveEvent) => {
+    if (event.type === 'notification') void dropReadCards();
+    if (event.type !== 'popup') return;
+    if (isOnScreen(event)) {
+      // A ticket has no read mark of its own.
+      if (!event.conversationId) markNewsRead({ ids: [event.notificationId] }).catch(() => {});
+      return;
+    }
+    if (settings && hasOwnCards) void showCard(event.notificationId, settings);
+  });
+  useEffect(() => onLiveEvent((event) => hear(event)), []);
+  // The next person at this page has no business with these.
+  useEffect(
+    () => () => {
+      for (const { card } of popupStore.list()) popupStore.remove(card.notificationId);
+    },
+    [],
+  );
+
+  if (!settings || isNarrow) return null;
+  return createPortal(<PageStack settings={settings} />, document.body);
+}
+
+function PageStack({ settings }: { settings: NotificationSettings }) {
+  usePopupPrefsVersion();
+  const navigate = useNavigate();
+  const toast = useToast();
+  const membershipId = useMe().me.membership?.id ?? null;
+  const actions = useMemo(
+    () => popupActions(navigate, { toast, meId: async () => membershipId }),
+    [navigate, toast, membershipId],
+  );
+  return <PopupStack prefs={popupPrefs(settings)} actions={actions} avatar={picture} />;
+}
+
+async function showCard(notificationId: string, settings: NotificationSettings): Promise<void> {
+  const card = await readCard(notificationId).catch(() => undefined);
+  if (card && placeCard(card, settings) && settings.sound) soundTone(toneForKind(card.kind, settings));
+}
+
+/** Answers whether anybody can see it. */
+function placeCard(card: PopupCard, settings: NotificationSettings): boolean {
+  const isVisible = document.visibilityState === 'visible';
+  if (varnoDesktop && !(isVisible && document.hasFocus())) {
+    if (!hasCardWindow) return false;
+    varnoDesktop.showPopups([card], popupPrefs(settings));
+    return true;
+  }
+  if (isVisible) popupStore.add(card);
+  return isVisible;
+}

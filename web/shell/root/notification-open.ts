@@ -1,0 +1,40 @@
+import { useEffect, useEffectEvent } from 'react';
+import { useNavigate } from 'react-router';
+import { useMe } from '#web/foundation/me.tsx';
+import { activateOrganization } from './queries.ts';
+import { isInCall, useSwitchOrganization } from './switch-organization.ts';
+
+/** Opens what a notification of the browser told of, when the person clicked it and this page was there already. */
+export function useNotificationOpen(): void {
+  const navigate = useNavigate();
+  const switchOrganization = useSwitchOrganization();
+  const active = useMe().me.organization?.id;
+
+  const open = useEffectEvent(async (path: string, organizationId: string | null) => {
+    if (!organizationId || organizationId === active) {
+      await navigate(path);
+    } else if (isInCall()) {
+      // The call lives in this page. When the organization stays, so does the page.
+      await switchOrganization(organizationId);
+      await navigate(path);
+    } else {
+      await activateOrganization(organizationId).then(
+        () => location.replace(path),
+        () => navigate('/app'),
+      );
+    }
+  });
+
+  useEffect(() => {
+    const worker = 'serviceWorker' in navigator ? navigator.serviceWorker : undefined;
+    const hear = ({ data }: MessageEvent<unknown>) => {
+      const { type, url, orgId } = (data ?? {}) as Partial<Record<'type' | 'url' | 'orgId', unknown>>;
+      if (type !== 'varno:notification-open' || typeof url !== 'string' || !url.startsWith('/app')) return;
+      const isId = typeof orgId === 'string' && /^[\da-f-]{36}$/i.test(orgId);
+      open(url, isId ? orgId : null).catch(() => {});
+    };
+    worker?.addEventListener('message', hear);
+    worker?.startMessages();
+    return () => worker?.removeEventListener('message', hear);
+  }, []);
+}
