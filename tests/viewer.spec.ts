@@ -161,13 +161,17 @@ test('a locked PDF says so before anybody draws on it', async ({ team }) => {
   const locked = await PDFDocument.create();
   locked.addPage();
   locked.encrypt({ ownerPassword: 'secret', userPassword: '' });
-  await send(ann, id, { 'plan.pdf': await locked.save() });
+  await send(ann, id, { 'leak.jpg': await picture('teal'), 'plan.pdf': await locked.save() });
   const { page } = ann;
   await page.goto(`/app/chat/${id}`);
   await button(page, 'Open plan.pdf').click();
   await expect(page.getByRole('region', { name: 'plan.pdf, 1 page' })).toBeVisible();
   await button(page, 'Mark up plan.pdf').click();
   await expect(page.getByText('This PDF is locked or damaged, so it cannot be marked up.')).toBeVisible();
+  // The button that had the focus was busy: the keys go on working all the same.
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('ArrowRight');
+  await expect(page.getByRole('dialog').getByRole('heading', { name: 'leak.jpg' })).toBeVisible();
 });
 
 test('a Word document and a film of another kind get ready while one waits', async ({ team }) => {
