@@ -1,4 +1,5 @@
 import type { FeaturePages } from '#web/foundation/feature.ts';
+import { prefetchMessages } from './data/prefetch.ts';
 
 export const routes: FeaturePages = {
   pages: [
@@ -11,6 +12,7 @@ export const routes: FeaturePages = {
       path: 'chat/:id',
       guests: true,
       full: true,
+      ahead: ({ id }) => id && prefetchMessages(id),
       page: async () => (await import('./conversation/conversation-screen.tsx')).ConversationScreen,
     },
   ],

@@ -20,6 +20,11 @@ export type PageRoute = {
   /** Below `/app`: `tickets/:id`. */
   path: string;
   page: () => Promise<ComponentType>;
+  /**
+   * Asks for what the page shows first. When the app is opened at its address, this and the page itself are fetched before
+   * it is known who is signed in. `params`: of the path.
+   */
+  ahead?: (params: Readonly<Record<string, string | undefined>>) => void;
   /** Fills the window and scrolls within itself, like a conversation or a board. */
   full?: boolean;
   /** Guests of an organization may open it too. */

@@ -15,8 +15,17 @@ export function onDemand<Props extends object>(
   placeholder: ReactNode = null,
 ): OnDemand<Props> {
   let Loaded: ComponentType<Props> | undefined;
+  let loading: Promise<void> | undefined;
+  const fetchIt = async () => {
+    try {
+      Loaded = await load();
+    } finally {
+      // After a failure, whoever asks next fetches it again.
+      loading = undefined;
+    }
+  };
   const preload = async () => {
-    Loaded ??= await load();
+    if (!Loaded) await (loading ??= fetchIt());
   };
   function Shown(props: Props) {
     const [Here, setHere] = useState(() => Loaded);

@@ -12,6 +12,7 @@ import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
 import { setLanguage, startLanguage } from '#web/foundation/words.ts';
 import { applyDefaultLook } from './default-look.ts';
 import { AppRoot } from './root/app-root.tsx';
+import { fetchAhead } from './routes.tsx';
 import { startTitleBarTracking } from './title-bar.ts';
 
 nameProduct();
@@ -22,6 +23,7 @@ startAppearance();
 setLanguage(startLanguage()).catch(() => {});
 varnoDesktop?.onOpen(askNavigate);
 startTitleBarTracking();
+fetchAhead(location.pathname);
 render();
 
 function nameProduct(): void {

@@ -1,6 +1,6 @@
 /** Which address shows what. Features bring their pages through `features.ts`. */
 import type { ReactNode } from 'react';
-import { Route, Routes, useLocation } from 'react-router';
+import { matchPath, Route, Routes, useLocation } from 'react-router';
 import type { PageRoute } from '#web/foundation/feature.ts';
 import { onLumraHost } from '#web/foundation/lumra-host.ts';
 import { MeProvider, useIsGuest } from '#web/foundation/me.tsx';
@@ -35,17 +35,35 @@ const phonePages: readonly PageRoute[] = [
   { path: 'you', page: async () => (await import('./phone-layout/phone-you.tsx')).PhoneYouRoute },
 ];
 
+const builtPages = [...phonePages, ...pages].map(({ page, ...route }) => ({
+  ...route,
+  Page: onDemand(page, <SkeletonRows />),
+}));
+
+/** Until there is one, people begin with the inbox. */
+const hasMyWork = pages.some(({ path }) => path === 'activity');
+
 /** What stands at each path below `/app`. */
 const screens = new Map<string, ReactNode>([
   ...Object.entries(KNOWN_PAGES).map(([path, name]): [string, ReactNode] => [
     path,
     <Screen key={path} Page={() => <NotHereYet title={name()} />} />,
   ]),
-  ...[...phonePages, ...pages].map(({ path, page, full }): [string, ReactNode] => [
+  ...builtPages.map(({ path, Page, full }): [string, ReactNode] => [
     path,
-    <Screen key={path} Page={onDemand(page, <SkeletonRows />)} full={full} />,
+    <Screen key={path} Page={Page} full={full} />,
   ]),
 ]);
+
+/** Fetches the page at an address and what it shows first, while nobody knows yet who is signed in. */
+export function fetchAhead(pathname: string): void {
+  const address = pathname === '/app' && !hasMyWork ? '/app/inbox' : pathname;
+  const page = builtPages.find(({ path }) => matchPath(`/app/${path}`, address));
+  if (!page) return;
+  page.ahead?.(matchPath(`/app/${page.path}`, address)?.params ?? {});
+  // When it is shown it is asked for again, and tells why it fails.
+  page.Page.preload().catch(() => {});
+}
 
 const standalone = new Map(
   standalonePages.map(({ path, page, needs }) => [
@@ -105,8 +123,6 @@ function IndexRoute() {
   if (isGuest && GuestHome) return <Screen Page={GuestHome} />;
   if (isNarrow) return <ReplaceRedirect to="/app/home" />;
   if (isGuest) return screens.get('chat');
-  // My work, or the inbox until there is one.
-  const hasMyWork = pages.some(({ path }) => path === 'activity');
   return hasMyWork ? screens.get('activity') : <ReplaceRedirect to="/app/inbox" />;
 }
 

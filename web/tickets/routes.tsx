@@ -1,6 +1,7 @@
 import type { FeaturePages } from '#web/foundation/feature.ts';
 import { inboxWhoseQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { prefetchTicket } from './queries.ts';
 
 const ticketPage = async () => (await import('./ticket/ticket-page.tsx')).TicketPage;
 
@@ -11,7 +12,8 @@ export const routes: FeaturePages = {
       page: async () => {
         // The first list waits for it, so it comes together with the page.
         void appQueryCache.prefetchQuery(inboxWhoseQuery);
-        const { InboxPage } = await import('./inbox/inbox-page.tsx');
+        const { InboxPage, prefetchInbox } = await import('./inbox/inbox-page.tsx');
+        void prefetchInbox();
         // What people do next, once the list is there. If it fails, it is fetched when it is needed.
         setTimeout(() => {
           ticketPage().catch(() => {});
@@ -20,7 +22,7 @@ export const routes: FeaturePages = {
         return InboxPage;
       },
     },
-    { path: 'tickets/:id', page: ticketPage },
+    { path: 'tickets/:id', page: ticketPage, ahead: ({ id }) => id && prefetchTicket(id) },
     {
       path: 'saved-replies',
       page: async () => (await import('./saved-replies/saved-replies-page.tsx')).SavedRepliesPage,

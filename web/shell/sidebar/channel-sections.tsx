@@ -1,4 +1,5 @@
 import { Compass, FolderPlus, Plus } from 'lucide-react';
+import { memo } from 'react';
 import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import { conversationTitle, type SidebarSections } from '#web/foundation/chat-sidebar.tsx';
 import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
@@ -104,7 +105,11 @@ function ChannelTools({ canGroup }: { canGroup: boolean }) {
   );
 }
 
-function ChannelRow({ channel, isMovable, onArchive }: ChannelActions & { channel: Conversation }) {
+const ChannelRow = memo(function ChannelRow({
+  channel,
+  isMovable,
+  onArchive,
+}: ChannelActions & { channel: Conversation }) {
   const { SwipeRow } = parts;
   const link = <ConversationLink conversation={channel} isMovable={isMovable} />;
   const archive = onArchive && channel.can.manage ? () => onArchive(channel) : undefined;
@@ -119,4 +124,4 @@ function ChannelRow({ channel, isMovable, onArchive }: ChannelActions & { channe
       )}
     </li>
   );
-}
+});

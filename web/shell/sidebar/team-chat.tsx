@@ -1,4 +1,5 @@
 import { Plus, RotateCw } from 'lucide-react';
+import { useDeferredValue } from 'react';
 import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import { sidebarSections, unreadConversations, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import type { ArchiveForEveryone } from '#web/foundation/feature.ts';
@@ -19,6 +20,9 @@ import { useIsOnline } from './use-is-online.ts';
 
 /** The search and the Jump dialog find the others. */
 const MOST_DIRECT = 12;
+
+/** The least height of a conversation's row. */
+const ROW_PX = 28;
 
 export function TeamChat() {
   const { data: side, isError, refetch } = useChatSidebar();
@@ -59,7 +63,9 @@ function Conversations({ side, onArchive }: ConversationsProps) {
       />
     </li>
   );
-  const unread = unreadConversations(side);
+  // What fills the screen comes first, and the rest right after it.
+  const most = useDeferredValue(Number.POSITIVE_INFINITY, Math.ceil(innerHeight / ROW_PX));
+  const unread = unreadConversations(side).slice(0, most);
   return (
     <>
       {unread.length > 0 && <Section title={translate('Unread')}>{unread.map(counted)}</Section>}
@@ -75,7 +81,7 @@ function Conversations({ side, onArchive }: ConversationsProps) {
       ))}
       <OtherChannels
         side={side}
-        sections={sections}
+        sections={{ ...sections, rest: sections.rest.slice(0, most) }}
         folding={foldingOf('channels')}
         actions={{ isMovable, onArchive }}
       />

@@ -47,6 +47,12 @@ function whoseOf(who: string, client: string, saved?: InboxWhose): Whose {
   return client ? 'all' : own;
 }
 
+/** Whether one has to know whose tickets the person chose to see. */
+export function needsSaved(address: URLSearchParams): boolean {
+  const who = address.get('who');
+  return who ? who === 'people' : !address.get('client');
+}
+
 export type ChangePlace = (changes: Partial<Record<AddressPart, string>>) => void;
 type AddressPart = 'view' | 'who' | 'category' | 'mailbox' | 'q' | 'match' | 'client';
 
@@ -62,12 +68,10 @@ export function useInboxPlace() {
     }
     setAddress(next, { replace: true });
   };
-  const who = address.get('who');
-  const needsSaved = who ? who === 'people' : !address.get('client');
   const place = placeOf(address, saved);
   place.category = unlessGone(place.category, useCategories().data);
   place.mailbox = unlessGone(place.mailbox, useMailboxes().data);
-  return { place, saved, isKnown: !needsSaved || !isPending, change };
+  return { place, saved, isKnown: !needsSaved(address) || !isPending, change };
 }
 
 /** Old links may name what was removed since. */

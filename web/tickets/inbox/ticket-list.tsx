@@ -1,5 +1,5 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
-import type { ReactNode } from 'react';
+import { type ReactNode, useDeferredValue } from 'react';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import type { TicketListView } from '#shared/vocabulary/tickets.ts';
@@ -45,6 +45,9 @@ type TicketListProps = {
 /** The server tells no more of a view. */
 export const LONGEST_LIST = 100;
 
+/** The least height of a row. */
+const ROW_PX = 60;
+
 const MIXED_VIEWS: readonly TicketListView[] = ['all', 'automatic', 'spam', 'deleted'];
 
 export function TicketList(props: TicketListProps) {
@@ -52,6 +55,9 @@ export function TicketList(props: TicketListProps) {
   const { data, error, isPlaceholderData } = list;
   const { data: mailboxes = [] } = useMailboxes();
   const left = useLeftRow();
+  // A new list shows what fills the screen first, and the rest right after it. Who comes back to a row finds it at once.
+  const wasWaiting = useDeferredValue(!data || isPlaceholderData, true);
+  const isWhole = isPlaceholderData || !wasWaiting || left.id !== undefined;
   if (error && !data) {
     return (
       <div className={style.notes}>
@@ -61,6 +67,7 @@ export function TicketList(props: TicketListProps) {
   }
   if (!data) return <SkeletonRows />;
   if (data.length === 0) return isPlaceholderData ? <SkeletonRows /> : empty;
+  const drawn = isWhole ? data : data.slice(0, Math.ceil(innerHeight / ROW_PX));
   return (
     <>
       {isPlaceholderData && <SkeletonRows />}
@@ -71,7 +78,7 @@ export function TicketList(props: TicketListProps) {
           {head}
         </div>
         <ul aria-label={translate('Tickets')} className={classes(panel.rows, style.rows)}>
-          {data.map((ticket) => (
+          {drawn.map((ticket) => (
             <li key={ticket.id}>
               <TicketRow
                 ticket={ticket}
@@ -85,7 +92,7 @@ export function TicketList(props: TicketListProps) {
             </li>
           ))}
         </ul>
-        {data.length >= LONGEST_LIST && end}
+        {drawn.length >= LONGEST_LIST && end}
       </div>
     </>
   );

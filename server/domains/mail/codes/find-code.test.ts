@@ -40,6 +40,7 @@ test.each([
   ['Call me', 'Please confirm by phone: the area code is 415, the number 415 555 2671.'],
   ['Your invoice', 'Invoice no. 204881 is due. Log in to pay. Our postal code is 10115.'],
   ['The gate', 'The code of our garden gate is 4821, come in whenever you like.'],
+  ['Tuesday', 'Could you confirm that you come on Tuesday? The code of the gate is 4821.'],
   ['Log in', 'Somebody signed in to your account on 12 May 2027.'],
 ])('no code: %s', (subject, text) => {
   expect(findCode(subject, text, false)).toBeUndefined();

@@ -13,6 +13,7 @@ const LONGEST_MINUTES = 24 * 60;
 const LONGEST_TEXT = 20_000;
 /** In characters, from the word to the code behind it; before it there is less between them. */
 const FARTHEST = 160;
+const NEAR = 24;
 
 /** In every language of the app. Some languages write it at the end of a longer word. */
 const CODE_WORDS = alternatives(
@@ -40,7 +41,10 @@ const OTHER_NUMBER_BEFORE = new RegExp(
   'iu',
 );
 
-/** Somebody is signing in or has to show who they are. People also write to each other about the code of a door. */
+/**
+ * Somebody is signing in or has to show who they are, which stands right beside the word. People also write to each other
+ * about the code of a door.
+ */
 const PURPOSE = new RegExp(
   'verif|confirm|log.?in|sign.?in|authenti|security|one.?time|single.?use|two.?factor|2fa|otp|bestätig|anmeld|sicherheit|' +
     'einmal|vérif|connexion|connect|sécurité|acceso|sesión|segur|conferm|accesso|sicurezza|acesso|weryfik|logowa|bezpiecz|' +
@@ -67,7 +71,9 @@ export function findCode(subject: string, text: string, byMachine: boolean): Fou
     ];
     return !OTHER_BEFORE.test(before) && !OTHER_AFTER.test(after);
   });
-  if (words.length === 0 || (!byMachine && !PURPOSE.test(whole))) return undefined;
+  const isForSigningIn = ({ 0: word, index }: RegExpExecArray) =>
+    PURPOSE.test(whole.slice(Math.max(0, index - NEAR), index + word.length + NEAR));
+  if (words.length === 0 || !(byMachine || words.some(isForSigningIn))) return undefined;
   let best: { code: string; distance: number } | undefined;
   for (const { 0: found, 1: code = '', index } of whole.matchAll(NUMBERS)) {
     if (OTHER_NUMBER_BEFORE.test(whole.slice(Math.max(0, index - 40), index))) continue;
