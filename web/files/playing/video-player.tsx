@@ -45,7 +45,8 @@ export function VideoPlayer({ src, poster, name, autoPlay = true, onPlayedEnough
   useEffect(() => frame.current?.focus({ preventScroll: true }), []);
   // Also when the button that was pressed last has gone with the other controls.
   useLayoutEffect(() => {
-    if (isIdle && frame.current?.contains(document.activeElement)) frame.current.focus({ preventScroll: true });
+    if (isIdle && frame.current?.contains(document.activeElement))
+      frame.current.focus({ preventScroll: true });
   }, [isIdle]);
 
   const seek = (seconds: number) => {

@@ -60,7 +60,11 @@ export function MessageFiles({ files }: FilesProps) {
         </div>
       )}
       {of('videos').map((file) => (
-        <VideoFileBlock key={file.id} file={file} onPlay={(film) => viewer.open({ files: [film], start: 0 })} />
+        <VideoFileBlock
+          key={file.id}
+          file={file}
+          onPlay={(film) => viewer.open({ files: [film], start: 0 })}
+        />
       ))}
       {viewer.viewer}
     </div>
