@@ -79,6 +79,8 @@ test('a category without a colour is plum, and no two have the same name', async
 test('a rule says everything about itself, also what nobody chose', async () => {
   const { owner } = newTeam();
   const { id } = await add<SortingRule>(owner, '/rules', rule);
+  // Its answer was lost, and it came again.
+  expect((await add<SortingRule>(owner, '/rules', rule)).id).toBe(id);
   await owner.ask('PATCH', `/rules/${id}`, { enabled: false, actions: { priority: 'high' } });
   const { body } = await owner.ask<{ data: SortingRule[] }>('GET', '/rules');
   expect(body.data).toEqual([

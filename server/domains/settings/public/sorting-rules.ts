@@ -42,7 +42,8 @@ export const sortingRuleRoutes = [
     write(() => {
       const { organizationId } = member;
       needActions(organizationId, body.actions);
-      const id = addSortingRule(organizationId, body, 'person');
+      // It comes again when its answer was lost; a second one of its kind would do nothing.
+      const id = sameRule(organizationId, body) ?? addSortingRule(organizationId, body, 'person');
       emit({ organizationId }, { type: 'settings' });
       return sortingRulesOf(organizationId).find((rule) => rule.id === id);
     }),
@@ -106,6 +107,16 @@ export function addSortingRule(
   });
   return id;
 }
+
+const sameRule = (
+  organizationId: string,
+  { name, runsOn, keepChecking, conditions, actions }: NewSortingRule,
+): string | undefined =>
+  get<{ id: string }>(
+    sql`select id from sortingRules where organizationId = ${organizationId} and name = ${name} and enabled
+          and runsOn = ${runsOn} and keepChecking = ${keepChecking}
+          and conditions = ${JSON.stringify(conditions)} and actions = ${JSON.stringify(actions)}`,
+  )?.id;
 
 /** Part of a write: the rule has sorted another ticket. */
 export const countSorted = (ruleId: string): number =>
