@@ -11,6 +11,7 @@ test.each([
   ['Google', 'G-482913 is your Google verification code.', '482913'],
   ['Sign in', 'Your one-time code is 7F3K9A. Questions? Call 415 555 2671.', '7F3K9A'],
   ['Anmeldung', 'Ihr Bestätigungscode lautet: 5521', '5521'],
+  ['Anmeldung', 'Ihr Einmalpasswort: 482913', '482913'],
   ['Connexion', 'Votre code de vérification : 551 902', '551 902'],
   ['Código de acceso', 'Tu código de verificación es 104422.', '104422'],
   ['Accesso', 'Il codice di conferma è 104422', '104422'],
@@ -44,6 +45,15 @@ test.each([
   ['Log in', 'Somebody signed in to your account on 12 May 2027.'],
 ])('no code: %s', (subject, text) => {
   expect(findCode(subject, text, false)).toBeUndefined();
+});
+
+test.each([
+  ['Contact form', 'My boiler shows 1234 and then the error code 4821.'],
+  ['Heizung', 'Die Anlage meldet den Fehlercode 4821. Bitte bestätigen Sie den Termin.'],
+  ['Your parcel is here', 'Pickup code: 4821'],
+  ['Meeting', 'Meeting ID: 821 3344 5566, code: 482913'],
+])('no code, though a machine sent it: %s', (subject, text) => {
+  expect(findCode(subject, text, true)).toBeUndefined();
 });
 
 test('it is valid for as long as the email says', () => {

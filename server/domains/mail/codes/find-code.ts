@@ -19,18 +19,19 @@ const NEAR = 24;
 const CODE_WORDS = alternatives(
   String.raw`(?:code|codes|kode|código|codigo|codice|kodigo)(?!\p{L})`,
   String.raw`(?<!\p{L})(?:otp|tan|kod|kodu|kodunuz|kodem|şifre|şifreniz|mã)(?!\p{L})`,
-  'one-time password|验证码|驗證碼|校验码|动态码|代码|口令|コード|認証番号|確認番号|코드|인증번호|رمز|كود|کد|کوڈ',
+  'one-time (?:password|pin)(?!\\p{L})|einmal(?:passwort|kennwort)|验证码|驗證碼|校验码|动态码|代码|口令|コード|認証番号|確認番号|코드|인증번호|رمز|كود|کد|کوڈ',
   'कोड|ओटीपी|কোড|ওটিপি|ਕੋਡ|குறியீ|കോഡ|කේත',
 );
 
 /** What other codes are called: right before or right behind that word. */
 const OTHER_CODES =
   'promo\\w*|promotion\\w*|discount|coupon|voucher|gift|referral|postal|post|zip|area|country|dialling|bar|qr|source|dress|' +
-  'sort|tax|tracking|booking|reservation|order|product|item|descuento|promocional|barras|pedido|desconto|remise|réduction|' +
+  'sort|tax|tracking|booking|reservation|order|product|item|customer|client|pick-?up|collection|gate|door|alarm|error|fault|' +
+  'status|fehler|erreur|errore|erro|błędu|hata|lỗi|错误|エラー|오류|خطأ|خطا|त्रुटि|descuento|promocional|barras|pedido|desconto|remise|réduction|' +
   'fiscale|sconto|promozionale|postale|rabatt|gutschein|aktions|rabatow\\p{L}*|pocztow\\p{L}*|indirim|posta|giảm giá|đơn hàng|' +
   'bưu|优惠|折扣|邮政|クーポン|割引|郵便|할인|쿠폰|우편|خصم|بريدي|تخفیف|پستی|رعایتی|छूट|पिन|ছাড়|पोस्टल';
 const OTHER_BEFORE = new RegExp(`(?:${OTHER_CODES})[\\s-]*$`, 'iu');
-const OTHER_AFTER = new RegExp(`^[\\s-]*(?:d[aeio]s? )?(?:${OTHER_CODES})(?!\\p{L})`, 'iu');
+const OTHER_AFTER = new RegExp(`^[\\s-]*(?:d(?:[aeio]s? |['’]))?(?:${OTHER_CODES})(?!\\p{L})`, 'iu');
 
 /** What other numbers are called, right before them. */
 const OTHER_NUMBER_BEFORE = new RegExp(
@@ -61,7 +62,7 @@ const MINUTES = /(\d{1,3})[\s\u00A0-]*(?:min|dakika|phút|分|분|دق|منٹ|�
 const HOURS =
   /(\d{1,2})[\s\u00A0-]*(?:hour|hr|stunde|std|heure|hora|ore|ora|godz|saat|giờ|小时|小時|時間|시간|ساع|گھنٹ|घंट|ঘণ্টা|ਘੰਟ|மணி|පැය|മണിക്കൂ|oras)/iu;
 
-/** `byMachine`: nobody typed the e-mail. */
+/** `byMachine`: nobody typed the e-mail, so a word of its purpose may stand farther off. */
 export function findCode(subject: string, text: string, byMachine: boolean): FoundCode | undefined {
   const whole = `${subject}\n${text.slice(0, LONGEST_TEXT)}`;
   const words = [...whole.matchAll(CODE_WORDS)].filter(({ 0: word, index }) => {
@@ -71,9 +72,11 @@ export function findCode(subject: string, text: string, byMachine: boolean): Fou
     ];
     return !OTHER_BEFORE.test(before) && !OTHER_AFTER.test(after);
   });
+  const reach = byMachine ? FARTHEST : NEAR;
   const isForSigningIn = ({ 0: word, index }: RegExpExecArray) =>
-    PURPOSE.test(whole.slice(Math.max(0, index - NEAR), index + word.length + NEAR));
-  if (words.length === 0 || !(byMachine || words.some(isForSigningIn))) return undefined;
+    PURPOSE.test(whole.slice(Math.max(0, index - reach), index + word.length + reach));
+  if (!words.some(isForSigningIn) && !(byMachine && words.length > 0 && PURPOSE.test(subject)))
+    return undefined;
   let best: { code: string; distance: number } | undefined;
   for (const { 0: found, 1: code = '', index } of whole.matchAll(NUMBERS)) {
     if (OTHER_NUMBER_BEFORE.test(whole.slice(Math.max(0, index - 40), index))) continue;

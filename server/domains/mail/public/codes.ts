@@ -16,9 +16,12 @@ import type { IncomingMail } from './incoming-mail.ts';
 
 /** Part of the write that puts the e-mail on its ticket. */
 export function keepCode(mail: IncomingMail, ticketMessageId: string): void {
-  const { mailbox, from, subject, text, at, isAutomatic, references } = mail;
+  const { mailbox, from, replyTo, subject, text, at, isAutomatic, references } = mail;
   if (!from.email || references.length > 0) return;
-  const found = findCode(subject ?? '', text, isAutomatic || isNoReplyAddress(from.email));
+  // Forms on websites send what a customer typed.
+  const isForm = replyTo?.email && replyTo.email !== from.email && !isNoReplyAddress(replyTo.email);
+  const byMachine = !isForm && (isAutomatic || isNoReplyAddress(from.email));
+  const found = findCode(subject ?? '', text, byMachine);
   if (!found) return;
   const expiresAt = new Date(Date.parse(at) + found.validMs).toISOString();
   if (expiresAt <= now()) return;
