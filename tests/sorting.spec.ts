@@ -92,6 +92,11 @@ test('an owner sets up rules and sharing, and shares out what waited', async ({ 
   await expect(
     page.getByText('Shared out 2 tickets; 1 left, their mailbox gives new tickets to nobody'),
   ).toBeVisible();
+
+  // The row goes, and whoever uses the keyboard stays where they are.
+  await page.getByRole('button', { name: 'Remove Billing' }).press('Enter');
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove category' }).press('Enter');
+  await expect(page.getByRole('region', { name: 'Categories' })).toBeFocused();
 });
 
 test('a ticket is put off, comes back with its customer, and is told of in a channel', async ({ team }) => {

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { type RefCallback, useCallback, useEffect, useRef } from 'react';
 
 /**
  * Controls are off while a change is saved, which takes the focus from the one in use. It gets it back; where it is gone
@@ -18,4 +18,29 @@ export function useFocusBack(isBusy: boolean): () => void {
     const control = document.activeElement;
     used.current = control && { control, around: control.closest('section[tabindex]') };
   };
+}
+
+/**
+ * For rows that go, and buttons that are off once something stands first or last: the part of the page around them gets
+ * the focus then. Answers the ref of what they stand in.
+ */
+export function useFocusAround(isBusy = false): RefCallback<HTMLElement> {
+  const used = useRef<{ control: Element; around: HTMLElement | null } | null>(null);
+  useEffect(() => {
+    if (isBusy || !used.current) return;
+    const { control, around } = used.current;
+    const { activeElement: active } = document;
+    if (active !== document.body && active !== control) return;
+    if (control.isConnected && !control.matches(':disabled')) return;
+    used.current = null;
+    around?.focus({ preventScroll: true });
+  });
+  return useCallback((rows: HTMLElement | null) => {
+    const around = rows?.closest<HTMLElement>('section[tabindex]') ?? null;
+    const noteFocus = ({ target }: FocusEvent) => {
+      if (target instanceof Element) used.current = { control: target, around };
+    };
+    rows?.addEventListener('focusin', noteFocus);
+    return () => rows?.removeEventListener('focusin', noteFocus);
+  }, []);
 }

@@ -18,6 +18,7 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { useFocusAround } from '../use-focus-back.ts';
 import style from './categories-card.module.css';
 import { addCategory, deleteCategory } from './queries.ts';
 import type { CardProps } from './sharing-card.tsx';
@@ -26,8 +27,9 @@ export function CategoriesCard({ manages }: CardProps) {
   const { data: categories, error } = useCategories();
   const [leaving, setLeaving] = useState<Category | null>(null);
   const removing = useMutation({ mutationFn: deleteCategory, onSuccess: () => setLeaving(null) });
+  const rows = useFocusAround();
   return (
-    <section className={panel.panel} aria-labelledby="categories">
+    <section tabIndex={-1} className={panel.panel} aria-labelledby="categories">
       <header className={panel.head}>
         <h2 id="categories">{translate('Categories')}</h2>
       </header>
@@ -36,7 +38,7 @@ export function CategoriesCard({ manages }: CardProps) {
         {!categories && !error && <SkeletonRows rows={3} />}
         {categories?.length === 0 && <p className={style.none}>{translate('None yet.')}</p>}
         {categories && categories.length > 0 && (
-          <ul className={style.list}>
+          <ul className={style.list} ref={rows}>
             {categories.map((category) => (
               <li key={category.id}>
                 <CategoryBadge {...category} />

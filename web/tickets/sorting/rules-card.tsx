@@ -12,7 +12,7 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { useFocusBack } from '../use-focus-back.ts';
+import { useFocusAround, useFocusBack } from '../use-focus-back.ts';
 import { addStarterSet, changeRule, deleteRule } from './queries.ts';
 import { SortingRuleEditor } from './rule-editor.tsx';
 import { type RuleNames, sortingRuleSentence } from './rule-sentence.ts';
@@ -26,7 +26,7 @@ export function SortingRulesCard({ manages }: CardProps) {
   const { data: rules, error } = useRules();
   const [edited, setEdited] = useState<Edited | null>(null);
   return (
-    <section className={panel.panel} aria-labelledby="rules">
+    <section tabIndex={-1} className={panel.panel} aria-labelledby="rules">
       <header className={panel.head}>
         <h2 id="rules" className={style.heading}>
           {translate('Rules')}
@@ -103,6 +103,7 @@ function RuleList({ rules, manages, onEdit }: RuleListProps) {
   const changing = useMutation({ mutationFn: (change: () => Promise<unknown>) => change() });
   const deleting = useMutation({ mutationFn: deleteRule, onSuccess: () => setLeaving(null) });
   const rememberFocus = useFocusBack(changing.isPending);
+  const rows = useFocusAround(changing.isPending);
   const names: RuleNames = {
     categories: useCategories().data ?? [],
     people: usePeople().data ?? [],
@@ -128,7 +129,7 @@ function RuleList({ rules, manages, onEdit }: RuleListProps) {
           <ErrorNotice error={changing.error} />
         </div>
       )}
-      <ol className={style.rules}>
+      <ol className={style.rules} ref={rows}>
         {rules.map((rule, place) => {
           const { id, name, enabled, source, keepChecking, matched } = rule;
           return (

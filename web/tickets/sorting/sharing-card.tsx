@@ -25,7 +25,7 @@ export function SharingCard({ manages }: CardProps) {
   const team = chosen.teamMembershipIds ?? settings.team.map(({ membershipId }) => membershipId);
   const hold = chosen.replyHoldSeconds ?? settings.replyHoldSeconds;
   return (
-    <section className={panel.panel} aria-labelledby="sharing-new-tickets">
+    <section tabIndex={-1} className={panel.panel} aria-labelledby="sharing-new-tickets">
       <div className={panel.form}>
         <h2 id="sharing-new-tickets">{translate('Sharing new tickets')}</h2>
         <ErrorNotice error={refused} />

@@ -1,5 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
-import { useState } from 'react';
+import { type RefCallback, useState } from 'react';
 import type { SharedOut } from '#shared/records/tickets.ts';
 import { dateKey } from '#web/foundation/compose/local-times.ts';
 import { formatLongDate } from '#web/foundation/format.ts';
@@ -10,7 +10,7 @@ import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-
+import { useFocusAround } from '../use-focus-back.ts';
 import { shareUnassigned, useWaitingUnassigned } from './queries.ts';
 import style from './sorting.module.css';
 
@@ -20,10 +20,11 @@ export function WaitingTickets({ isShared }: { isShared: boolean }) {
   const { data: mailboxes = [] } = useMailboxes();
   const hasTakers =
     isShared || mailboxes.some(({ assignment: { mode } }) => mode === 'share_evenly' || mode === 'one');
-  return unassigned > 0 && hasTakers ? <WaitingTicketsNow /> : null;
+  const place = useFocusAround();
+  return unassigned > 0 && hasTakers ? <WaitingTicketsNow place={place} /> : null;
 }
 
-function WaitingTicketsNow() {
+function WaitingTicketsNow({ place }: { place: RefCallback<HTMLElement> }) {
   const toast = useToast();
   const [today] = useState(() => dateKey(new Date()));
   const [day, setDay] = useState('');
@@ -44,7 +45,7 @@ function WaitingTicketsNow() {
     ? ` ${translate('that arrived on or after {date}', { date: formatLongDate(since) })}`
     : '';
   return (
-    <section className={style.part} aria-labelledby="tickets-already-waiting">
+    <section className={style.part} aria-labelledby="tickets-already-waiting" ref={place}>
       <h3 id="tickets-already-waiting">{translate('Tickets already waiting')}</h3>
       <p>
         {translate(
