@@ -29,14 +29,20 @@ function readPackage(): Package {
 
 const about = readPackage();
 
+/** Tests name the folder to see what a packaged app does. */
+const resources = process.env.DESKTOP_RUNTIME_RESOURCES;
+if (resources) Object.defineProperty(process, 'resourcesPath', { value: resources });
+
 class App extends EventEmitter implements Partial<Omit<Electron.App, keyof NodeJS.EventEmitter>> {
-  readonly isPackaged: boolean = false;
+  /** A packaged app has its resources in a folder of their own. */
+  readonly isPackaged = resources !== undefined;
   readonly name = about.productName ?? about.name ?? 'Electron';
   #ready = false;
   /** `closing` until every window has agreed to close, then `ending`. */
   #quitting: 'no' | 'closing' | 'ending' = 'no';
 
   getVersion = () => about.version ?? '0.0.0';
+  getAppPath = () => dirname(resolve(process.argv[1] ?? '.'));
   getPath = (name: PathName) => getPath(name, this.name);
   setPath = setPath;
 

@@ -20,6 +20,7 @@
  * - `system.answerDialogs(button)`: what to press in later boxes that the whole app waits for.
  * - `system.useWindow(id, 'close')`, `moveWindow(id, bounds)`: what a window's frame offers.
  * - `system.chooseLanguages([…])`, `addDisplay(width, height)`, `refuseLinks()`: another system around the app.
+ * - `env: { DESKTOP_RUNTIME_RESOURCES: folder }`: the app as it is once packaged, with its resources there.
  * - `startDesktop({ platform: 'win32', keyring: true, env, args })`: the app as it is elsewhere.
  */
 import { app } from './app.ts';

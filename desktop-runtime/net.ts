@@ -1,6 +1,8 @@
 /** Requests of the main process. */
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
+import { type RequestOptions, request as requestPlainly } from 'node:http';
+import { request as requestSafely } from 'node:https';
 import { Readable } from 'node:stream';
 import { fileURLToPath } from 'node:url';
 import { getMimeType } from 'hono/utils/mime';
@@ -35,4 +37,9 @@ async function readFile(address: string): Promise<Response> {
 
 export const net = {
   fetch: fetchAnything,
+  /** Node's own request has the events and functions that callers use. */
+  request: (options: Electron.ClientRequestConstructorOptions) =>
+    (options.protocol === 'https:' ? requestSafely : requestPlainly)(
+      options as RequestOptions,
+    ) as unknown as Electron.ClientRequest,
 } satisfies Partial<Electron.Net>;

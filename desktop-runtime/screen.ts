@@ -44,6 +44,11 @@ const outside = (place: number, start: number, length: number) =>
   Math.max(start - place, 0, place - (start + length));
 
 export const screen = {
+  /** Nobody tells where the mouse is. */
+  getCursorScreenPoint: () => {
+    const { x, y, width, height } = primaryDisplay().workArea;
+    return { x: Math.round(x + width / 2), y: Math.round(y + height / 2) };
+  },
   getAllDisplays: () => [...displays],
   getPrimaryDisplay: primaryDisplay,
   getDisplayMatching: ({ x, y, width, height }) =>

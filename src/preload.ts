@@ -8,6 +8,7 @@ import type {
   DesktopBridge,
   DesktopPlatform,
   PageChannels,
+  Popups,
   SendChannels,
   SyncChannels,
 } from '#shared/desktop-bridge.ts';
@@ -45,6 +46,12 @@ listen('varno:signed-out', () => {
   page.dispatchEvent(new Event('varno:signed-out'));
 });
 
+/** The newest, for a page that asks for them only after they came. */
+let cards: Popups | undefined;
+listen('varno:popup-cards', (shown) => {
+  cards = shown;
+});
+
 const PLATFORMS: Partial<Record<string, DesktopPlatform>> = { darwin: 'mac', win32: 'windows' };
 
 const showPopups = send('varno:popups');
@@ -66,7 +73,10 @@ const bridge: DesktopBridge = {
   listScreens: ask('varno:list-screens'),
   chooseScreen: ask('varno:choose-screen'),
   showPopups: (cards, prefs) => showPopups({ cards, prefs }),
-  onPopupCards: (show) => listen('varno:popup-cards', show),
+  onPopupCards: (show) => {
+    listen('varno:popup-cards', show);
+    if (cards) show(cards);
+  },
   popupResize: send('varno:popup-size'),
   popupOpen: send('varno:popup-open'),
   popupDone: send('varno:popup-done'),

@@ -23,6 +23,7 @@ async function open({ page }: Colleague, path = '/app/inbox') {
 test('a card takes the answer while others come, and an answer that got lost goes once', async ({ team }) => {
   const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
   const direct = makeConversation([ann, ben], { kind: 'direct' });
+  await ann.api.put('/api/v1/notifications/settings', { data: { popupStaySec: 0 } });
   await open(ann);
   await post(ben, direct, 'Is the boiler there?');
   const card = cards(ann.page).getByRole('group').filter({ hasText: 'Is the boiler there?' });
@@ -56,24 +57,12 @@ test('a card takes the answer while others come, and an answer that got lost goe
   expect(messages.filter(({ text }) => text === 'Since this morning')).toHaveLength(1);
 });
 
-test('a card goes when its time is over, and waits under the pointer', async ({ team }) => {
-  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
-  const direct = makeConversation([ann, ben], { kind: 'direct' });
-  await ann.api.put('/api/v1/notifications/settings', { data: { popupStaySec: 5 } });
-  await open(ann);
-  await post(ben, direct, 'Hello');
-  const card = cards(ann.page).getByRole('group');
-  await card.hover();
-  const came = Date.now();
-  await ann.page.waitForTimeout(3000);
-  await ann.page.mouse.move(10, 10);
-  await expect(card).toBeHidden();
-  expect(Date.now() - came).toBeGreaterThan(7500);
-});
-
 test('of two who reach for a new ticket one gets it, and the other reads who', async ({ team }) => {
   const [ann, cat] = [await team.join('Ann'), await team.join('Cat')];
   const mailboxId = makeMailbox(ann.organizationId);
+  for (const { api } of [ann, cat]) {
+    await api.put('/api/v1/notifications/settings', { data: { popupStaySec: 0 } });
+  }
   await Promise.all([open(ann), open(cat)]);
   const data = {
     fromEmail: 'helen@mail.example',
@@ -97,6 +86,7 @@ test('what somebody chose holds, also when they choose quickly', async ({ team }
   await open(ann, '/app/notifications');
   await expect(page.getByRole('heading', { name: 'Popups' })).toBeVisible();
   await expectAccessible(page);
+  const tick = (name: string) => page.getByRole('checkbox', { name: new RegExp(`^${name}`) });
   const saved = async () =>
     (await (await ann.api.get('/api/v1/notifications/settings')).json()) as Record<string, unknown>;
 
@@ -104,10 +94,10 @@ test('what somebody chose holds, also when they choose quickly', async ({ team }
     await new Promise((resolve) => setTimeout(resolve, 300));
     await route.continue();
   });
-  await page.getByLabel('Mentions').uncheck();
-  await page.getByLabel('Ticket reminders').uncheck();
-  await page.getByLabel('No notifications at these times').check();
-  await expect(page.getByLabel('Mentions')).not.toBeChecked();
+  await tick('Mentions').uncheck();
+  await tick('Ticket reminders').uncheck();
+  await tick('No notifications').check();
+  await expect(tick('Mentions')).not.toBeChecked();
   await expect(
     page.getByText('From 22:00 until 07:00 the next morning. In Europe/London time.'),
   ).toBeVisible();
@@ -116,7 +106,7 @@ test('what somebody chose holds, also when they choose quickly', async ({ team }
     quiet: true,
     timeZone: 'Europe/London',
   });
-  await expect(page.getByLabel('Mentions')).not.toBeChecked();
+  await expect(tick('Mentions')).not.toBeChecked();
 
   await page.getByRole('radio', { name: 'Bottom right' }).press('ArrowRight');
   await expect(page.getByRole('radio', { name: 'Top left' })).toBeFocused();

@@ -6,6 +6,7 @@ import type { Page } from '@playwright/test';
 import { unzipSync } from 'fflate';
 import sharp from 'sharp';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
+import type { ChatMessage } from '#shared/records/chat.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { needProgram } from './support/programs.ts';
@@ -18,13 +19,14 @@ async function upload({ api }: Colleague, name: string, data: Uint8Array): Promi
   return (await api.post('/api/v1/files', { data: Buffer.from(data), headers })).json();
 }
 
-/** Sends a message with files. */
+/** Sends a message with files, and answers its id. */
 async function send(who: Colleague, conversationId: string, files: Record<string, Uint8Array>) {
   const sent: FileInfo[] = [];
   for (const [name, bytes] of Object.entries(files)) sent.push(await upload(who, name, bytes));
   const data = { text: '', fileIds: sent.map(({ id }) => id), clientKey: crypto.randomUUID() };
   const answer = await who.api.post(`/api/v1/chat/conversations/${conversationId}/messages`, { data });
   expect(answer.ok()).toBe(true);
+  return ((await answer.json()) as ChatMessage).id;
 }
 
 const picture = (background: string) =>
@@ -97,7 +99,7 @@ test('what is drawn on a turned plan goes with the answer, and is where it was d
   turned.setCropBox(50, 100, 500, 600);
   // What it draws last leaves its mark on all that follows.
   turned.drawText('Cellar', { x: 100, y: 200 });
-  await send(ann, id, { 'plan.pdf': await plan.save() });
+  const sent = await send(ann, id, { 'plan.pdf': await plan.save() });
 
   const { page } = ben;
   await page.goto(`/app/chat/${id}`);
@@ -115,6 +117,13 @@ test('what is drawn on a turned plan goes with the answer, and is where it was d
   await page.mouse.click(...at(0.6, 0.5));
   await page.keyboard.type('Here');
   await expectAccessible(page);
+  // Nothing drawn is lost when the message goes, or by closing the window.
+  await ann.api.delete(`/api/v1/chat/messages/${sent}`);
+  await expect(page.locator('li').getByText('Message deleted')).toBeAttached();
+  const question = page.waitForEvent('dialog');
+  const closing = page.close({ runBeforeUnload: true });
+  await (await question).dismiss();
+  await closing;
   await button(page, 'Done').click();
   await expect(page.getByText('The marked-up copy is in your message. Add a note and send.')).toBeVisible();
   await expect(page.getByRole('list', { name: 'Files to send' })).toContainText('plan (marked up).pdf');
@@ -144,6 +153,25 @@ test('what is drawn on a turned plan goes with the answer, and is where it was d
     false,
     false,
   ]);
+});
+
+test('a locked PDF says so before anybody draws on it', async ({ team }) => {
+  const ann = await team.join('Ann');
+  const id = makeConversation([ann], { name: 'tea' });
+  const locked = await PDFDocument.create();
+  locked.addPage();
+  locked.encrypt({ ownerPassword: 'secret', userPassword: '' });
+  await send(ann, id, { 'leak.jpg': await picture('teal'), 'plan.pdf': await locked.save() });
+  const { page } = ann;
+  await page.goto(`/app/chat/${id}`);
+  await button(page, 'Open plan.pdf').click();
+  await expect(page.getByRole('region', { name: 'plan.pdf, 1 page' })).toBeVisible();
+  await button(page, 'Mark up plan.pdf').click();
+  await expect(page.getByText('This PDF is locked or damaged, so it cannot be marked up.')).toBeVisible();
+  // The button that had the focus was busy: the keys go on working all the same.
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('ArrowRight');
+  await expect(page.getByRole('dialog').getByRole('heading', { name: 'leak.jpg' })).toBeVisible();
 });
 
 test('a Word document and a film of another kind get ready while one waits', async ({ team }) => {

@@ -1,5 +1,5 @@
 /** Runs the programs that this server has beside it. They get little of the computer, and no time without end. */
-import { execFile } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { access } from 'node:fs/promises';
 import { constants, setPriority } from 'node:os';
 import { delimiter, join } from 'node:path';
@@ -20,6 +20,9 @@ export async function hasProgram(name: string): Promise<boolean> {
   return isThere;
 }
 
+/** How much of a program's complaints is kept: damaged films give reason for millions of them. */
+const MOST_WORDS = 2000;
+
 type RunOptions = {
   /** Milliseconds. */
   most: number;
@@ -36,21 +39,40 @@ export function runProgram(
   { most, signal, folder, isAwaited = false }: RunOptions,
 ): Promise<void> {
   return new Promise((resolve, reject) => {
-    const child = execFile(
-      name,
-      parameters,
-      {
-        cwd: folder,
-        signal,
-        timeout: most,
-        killSignal: 'SIGKILL',
-        // It finds nothing of ours there, neither settings nor secrets.
-        env: { PATH: process.env.PATH, HOME: folder, TMPDIR: folder, LANG: 'C.UTF-8' },
-      },
-      (error) => (error ? reject(error) : resolve()),
-    );
+    const child = spawn(name, parameters, {
+      cwd: folder,
+      stdio: ['ignore', 'ignore', 'pipe'],
+      // Some programs only start another one that does the work: as a group they end together.
+      detached: process.platform !== 'win32',
+      // It finds nothing of ours there, neither settings nor secrets.
+      env: { PATH: process.env.PATH, HOME: folder, TMPDIR: folder, LANG: 'C.UTF-8' },
+    });
+    const end = () => endGroup(child);
+    const timer = setTimeout(end, most);
+    signal.addEventListener('abort', end);
+    let words = '';
+    child.stderr.setEncoding('utf8').on('data', (more: string) => {
+      words = (words + more).slice(-MOST_WORDS);
+    });
+    child.on('error', reject);
+    child.on('close', (code) => {
+      clearTimeout(timer);
+      signal.removeEventListener('abort', end);
+      if (code === 0) resolve();
+      else reject(new Error(`${name} ${code === null ? 'was ended' : 'failed'}. ${words}`));
+    });
     // A program that could not be started has no number.
     if (child.pid !== undefined && !isAwaited)
       setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL);
+    if (signal.aborted) end();
   });
+}
+
+function endGroup({ pid }: ChildProcess): void {
+  if (pid === undefined) return;
+  try {
+    process.kill(process.platform === 'win32' ? pid : -pid, 'SIGKILL');
+  } catch {
+    // It has just ended by itself.
+  }
 }

@@ -2,11 +2,11 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import type { BrowserContext, Page } from '@playwright/test';
 import { all, run, sql, write } from '#server/core/database.ts';
 import { makeOrganization, makePerson, type TestPerson } from '#server/core/testing.ts';
 import type { DesktopBridge } from '#shared/desktop-bridge.ts';
-import { type Desktop, expect, test } from './support/desktop.ts';
+import { expect, test } from './support/desktop.ts';
+import { signInButton, signInInBrowser, startSigningIn, waitingText } from './support/signing-in.ts';
 
 declare const varnoDesktop: DesktopBridge;
 
@@ -14,27 +14,6 @@ const makeAnn = () => makePerson(makeOrganization(), `Ann ${randomUUID()}`, 'own
 
 /** One that the test made for them, and the app's. */
 const sessionsOf = ({ userId }: TestPerson) => all(sql`select id from sessions where userId = ${userId}`);
-
-const signInButton = (page: Page) => page.getByRole('button', { name: 'Sign in' });
-const waitingText = (page: Page) => page.getByText('Finish signing in in your browser.');
-
-/** Presses "Sign in" in the app. Answers the address that the system's browser is to open. */
-async function startSigningIn({ system }: Desktop, page: Page): Promise<string> {
-  const { openedLinks } = await system.look();
-  await signInButton(page).click();
-  await expect(waitingText(page)).toBeVisible();
-  await expect.poll(async () => (await system.look()).openedLinks.length).toBe(openedLinks.length + 1);
-  return (await system.look()).openedLinks.at(-1) ?? '';
-}
-
-/** What the person does in their browser. Answers the link with which it then opens the app. */
-async function signInInBrowser(browser: BrowserContext, address: string, { name }: TestPerson) {
-  const tab = await browser.newPage();
-  await tab.goto(address);
-  await tab.getByRole('button', { name }).click();
-  await expect(tab.getByRole('heading', { name: 'Opening Halvo Varno…' })).toBeVisible();
-  return (await tab.getByRole('link', { name: 'Open Halvo Varno' }).getAttribute('href')) ?? '';
-}
 
 test('a person signs in through their browser, and stays signed in until the server ends it', async ({
   startDesktop,

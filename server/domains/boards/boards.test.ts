@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { openTestServer } from '#server/core/testing.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
-import { makeItem } from '#shared/boards/testing.ts';
+import { idOf, makeItem } from '#shared/boards/testing.ts';
 import type { BoardEvent, BoardOp, BoardSnapshot, ItemOf, OpenedBoard } from '#shared/records/boards.ts';
 import { makeBoard } from './public/make-board.ts';
 
@@ -140,6 +140,24 @@ test('what people do right now is told, and kept nowhere', async () => {
     .toMatchObject([{ personId: here.personId, cursor: { x: 3, y: 4 } }]);
   await expect.poll(() => told().events).toContainEqual({ type: 'followers', count: 1 });
   expect((await there.snapshot()).board.hostView).toMatchObject({ z: 1 });
+
+  // Who may only look can point, and draws nothing.
+  const looking = await openPage(server.join(organizationId, 'Dora', 'read_only'), boardId);
+  const ink = {
+    id: idOf(1),
+    pageId,
+    tool: 'pen',
+    colour: '#111111',
+    width: 4,
+    points: [1, 2, 0.5],
+    done: false,
+  };
+  await looking.ask('POST', '/live', { cursor: { pageId, x: 5, y: 6 }, ink });
+  const ofLooking = () =>
+    told().events.filter((event) => event.type === 'live' && event.personId === looking.personId);
+  await expect
+    .poll(ofLooking)
+    .toEqual([{ type: 'live', personId: looking.personId, cursor: { pageId, x: 5, y: 6 } }]);
 });
 
 test('a key lasts as long as its person is there', async () => {

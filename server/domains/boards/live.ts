@@ -133,7 +133,9 @@ export function takeOff(boardId: string, personId: string | null): void {
 export function tellPresence({ boardId, personId, role }: OnBoard, presence: BoardPresence): void {
   const board = boards.get(boardId);
   if (!board) return;
-  const { follow: followed, ink, ...latest } = presence;
+  const { follow: followed, ink: drawn, ...latest } = presence;
+  // Who only looks draws nothing that others would see.
+  const ink = role === 'viewer' || role === 'notes' ? undefined : drawn;
   if (followed !== undefined) follow(board, personId, followed);
   if (latest.view && role === 'host') board.hostView = latest.view;
   if (!ink && !latest.cursor && !latest.view) return;

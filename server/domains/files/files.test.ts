@@ -47,8 +47,14 @@ const readers = async (id: string) => {
 };
 
 test('a file is read by who sent it, then by those who see what carries it', async () => {
-  const { id } = await upload(ann, 'plan.txt');
+  const { id } = await upload(ann, 'plan.docx');
   expect(await readers(id)).toEqual(['ann']);
+  const pages = await server.fetch('/api/v1/presentations/prepare', {
+    method: 'POST',
+    headers: { authorization: `Bearer ${ben.token}`, 'x-ketto-request': '1' },
+    body: JSON.stringify({ fileId: id }),
+  });
+  expect(pages.status).toBe(404);
 
   const hidden = makeTicket(organizationId, { mailboxId: makeMailbox(organizationId, [ben]) });
   const message = { id: randomUUID(), area: 'tickets', placeId: hidden };

@@ -49,10 +49,10 @@ function team() {
 
 test('a guest sees what was said since the invitation, and nothing else', async () => {
   const { ann, ben, tea, invite } = team();
-  await say(ann, tea, 'Before');
+  const { body: before } = await say(ann, tea, 'Before');
   expect((await ben.ask('POST', '/guests/invitations', {})).status).toBe(403);
   expect((await invite('Gus@Mail.example')).body.email).toBe('gus@mail.example');
-  await say(ben, tea, 'Between');
+  await say(ben, tea, 'Between', { quoteId: before.id });
 
   const [token = ''] = await linksTo('gus@mail.example');
   const preview = await server.fetch(`/api/v1/organizations/invitations/preview?token=${token}`);
@@ -74,6 +74,7 @@ test('a guest sees what was said since the invitation, and nothing else', async 
   expect(side.channels.map(({ title, unread }) => [title, unread])).toEqual([['tea', 1]]);
   const { messages } = (await gus.ask<MessagePage>('GET', `/chat/conversations/${tea}/messages`)).body;
   expect(messages.map(({ text, kind }) => (kind === 'text' ? text : kind))).toEqual(['Between', 'system']);
+  expect(messages[0]?.quote).toBeNull();
   const { guests, invitations } = (await ann.ask<Guests>('GET', '/guests')).body;
   expect(guests).toMatchObject([{ name: 'Gus', channels: [{ name: 'tea' }] }]);
   expect(invitations).toEqual([]);
@@ -85,6 +86,13 @@ test('a guest sees what was said since the invitation, and nothing else', async 
   await gus.ask('POST', '/organizations/invitations/accept', { token: next });
   const again = (await gus.ask<MessagePage>('GET', `/chat/conversations/${tea}/messages`)).body;
   expect(again.messages.map(({ text }) => text)).not.toContain('Between');
+
+  // An invitation to the whole past counts for somebody who is there already.
+  await invite('gus@mail.example', { history: 'all' });
+  const whole = (await linksTo('gus@mail.example')).at(-1) ?? '';
+  await gus.ask('POST', '/organizations/invitations/accept', { token: whole });
+  const all = (await gus.ask<MessagePage>('GET', `/chat/conversations/${tea}/messages`)).body;
+  expect(all.messages.map(({ text }) => text)).toContain('Before');
 });
 
 test('an invitation is sent again with a new link, is over after two weeks, and can be cancelled', async () => {

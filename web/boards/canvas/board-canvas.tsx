@@ -3,8 +3,6 @@ import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { boardRights } from '#shared/boards/rights.ts';
 import { frameSections } from '#shared/boards/sections.ts';
 import { NO_INSETS } from '#shared/boards/view.ts';
-import { THEMES } from '#shared/vocabulary/appearance.ts';
-import { effectiveTheme, useAppearance } from '#web/foundation/appearance.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -14,6 +12,7 @@ import { useBoardState } from '../store/use-board-state.ts';
 import style from './board-canvas.module.css';
 import { createStage, type Stage } from './stage.ts';
 import { useBoardImages } from './use-board-images.ts';
+import { useIsDark } from './use-is-dark.ts';
 
 type Props = {
   store: BoardStore;
@@ -31,7 +30,8 @@ type Props = {
 export function BoardCanvas({ store, boardKey, tool, editingId = null, onEditNote, onPlaced }: Props) {
   const element = useRef<HTMLDivElement>(null);
   const itemsCanvas = useRef<HTMLCanvasElement>(null);
-  const liveCanvas = useRef<HTMLCanvasElement>(null);
+  const othersCanvas = useRef<HTMLCanvasElement>(null);
+  const ownCanvas = useRef<HTMLCanvasElement>(null);
   const stage = useRef<Stage>(null);
   const [section, setSection] = useState<string | null>(null);
   const isDark = useIsDark();
@@ -52,12 +52,13 @@ export function BoardCanvas({ store, boardKey, tool, editingId = null, onEditNot
   });
 
   useEffect(() => {
-    const [board, lower, upper] = [element.current, itemsCanvas.current, liveCanvas.current];
-    if (!board || !lower || !upper) return undefined;
+    const board = element.current;
+    const [items, others, own] = [itemsCanvas.current, othersCanvas.current, ownCanvas.current];
+    if (!board || !items || !others || !own) return undefined;
     const parts = {
       store,
       element: board,
-      canvases: { items: lower, live: upper },
+      canvases: { items, others, own },
       insets: () => insetsOver(board),
       onSection: setSection,
     };
@@ -89,7 +90,8 @@ export function BoardCanvas({ store, boardKey, tool, editingId = null, onEditNot
         data-following={following ?? undefined}
       >
         <canvas ref={itemsCanvas} className={style.items} />
-        <canvas ref={liveCanvas} className={style.live} />
+        <canvas ref={othersCanvas} />
+        <canvas ref={ownCanvas} />
       </div>
       <ZoomBar store={store} stage={stage} />
       <Sections items={pageItems} stage={stage} chosen={section} />
@@ -102,11 +104,6 @@ const useRights = (store: BoardStore) => {
   const me = useBoardState(store, (state) => state.me);
   return boardRights({ board, me });
 };
-
-function useIsDark(): boolean {
-  const theme = effectiveTheme(useAppearance());
-  return THEMES.some(({ id, dark }) => id === theme && dark);
-}
 
 type StageRef = { readonly current: Stage | null };
 

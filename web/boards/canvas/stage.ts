@@ -1,8 +1,9 @@
 /**
- * The paper that people look at and draw on: two canvases, the view, and the input. It follows the board's store and
+ * The paper that people look at and draw on: three canvases, the view, and the input. It follows the board's store and
  * reaches the screen without React, since views, pointers and strokes change in every frame.
  */
-import { type Box, itemsBounds, type Point } from '#shared/boards/item-geometry.ts';
+import { itemsBounds, type Point } from '#shared/boards/item-geometry.ts';
+import { drawPresence } from '#shared/boards/paint/paint-presence.ts';
 import { boardRights } from '#shared/boards/rights.ts';
 import { type BoardSection, fitBoardView } from '#shared/boards/sections.ts';
 import { clearTextCaches } from '#shared/boards/text-widths.ts';
@@ -27,8 +28,9 @@ import type { BoardStore } from '../store/board-store.ts';
 import { type BoardStoreState, FIRST_VIEW } from '../store/state.ts';
 import { followCamera } from './follow-camera.ts';
 import { createItemsLayer } from './items-layer.ts';
-import { drawLiveLayer, isEmptyPicture } from './live-layer.ts';
-import { liveRegion } from './live-region.ts';
+import { othersOf, reachOfOthers } from './others-layer.ts';
+import { createOverlay } from './overlay.ts';
+import { drawOwn, reachOfOwn } from './own-layer.ts';
 
 /** An empty board is not looked at from farther away. */
 const START_ZOOM_MIN = 0.32;
@@ -36,6 +38,8 @@ const START_ZOOM_MIN = 0.32;
 const READABLE_ZOOM = 0.17;
 /** Once the zoom has stood still for so long, it is painted for. */
 const REST_MS = 120;
+/** As often as each of the others tells what they do. One's own line is not kept waiting for them more often. */
+const OTHERS_MS = 80;
 
 export type StageOptions = {
   tool: BoardTool;
@@ -49,7 +53,11 @@ export type StageOptions = {
 type Parts = {
   store: BoardStore;
   element: HTMLElement;
-  canvases: { items: HTMLCanvasElement; live: HTMLCanvasElement };
+  /**
+   * The page, what the others do, and what the person does. Each is drawn when something of its own changes: one's line
+   * would come later if all that twenty others draw had to be painted with it.
+   */
+  canvases: Record<'items' | 'others' | 'own', HTMLCanvasElement>;
   /** What floats over the board's edges. */
   insets: () => Insets;
   /** A section was turned to, or the view left it. */
@@ -62,19 +70,18 @@ export function createStage(parts: Parts, first: StageOptions) {
   const { store, element, canvases, insets, onSection } = parts;
   // Shown sooner than the page around it, where the browser can.
   const itemsPaper = canvases.items.getContext('2d', { desynchronized: true, alpha: false });
-  const livePaper = canvases.live.getContext('2d', { desynchronized: true });
+  const [others, own] = [createOverlay(canvases.others), createOverlay(canvases.own)];
   const items = createItemsLayer();
   let options = first;
   let size = { w: 0, h: 0, dpr: 1 };
   let offset: Point | null = null;
   let state = store.getState();
-  const changed = { items: true, view: true, live: true };
+  const changed = { items: true, view: true, others: true, own: true };
   let frame = 0;
   let rest: ReturnType<typeof setTimeout> | undefined;
   let hasLooked = false;
-  let isLiveEmpty = false;
-  /** What the upper canvas covers. */
-  let region: Box = { x: 0, y: 0, w: 0, h: 0 };
+  /** When the others were drawn last. */
+  let othersAt = 0;
 
   const view = () => store.getState().viewport;
   const scale = () => view().z * size.dpr;
@@ -119,7 +126,7 @@ export function createStage(parts: Parts, first: StageOptions) {
       return items.scene.painted.map(({ item }) => item);
     },
     redraw: () => {
-      changed.live = true;
+      changed.own = true;
     },
     editItem: (id) => options.onEditNote?.(id),
     placed: (kind, pointerType) => options.onPlaced(kind, pointerType),
@@ -146,7 +153,7 @@ export function createStage(parts: Parts, first: StageOptions) {
   });
   const repaint = () => {
     items.setOptions(drawOptions(store.getState()));
-    changed.live = true;
+    changed.others = changed.own = true;
   };
 
   function follow(): void {
@@ -154,15 +161,16 @@ export function createStage(parts: Parts, first: StageOptions) {
     state = store.getState();
     const differs = (...names: (keyof BoardStoreState)[]) =>
       names.some((name) => state[name] !== before[name]);
-    if (differs('items', 'pageId')) changed.items = changed.live = true;
-    if (differs('live', 'people', 'selection')) changed.live = true;
+    if (differs('items', 'pageId')) changed.items = changed.own = true;
+    if (differs('live', 'people', 'pageId')) changed.others = true;
+    if (differs('selection')) changed.own = true;
     if (differs('viewport')) {
-      changed.view = changed.live = true;
+      changed.view = changed.others = changed.own = true;
       const { x, y, z } = state.viewport;
       element.dataset.view = `${Math.round(x)},${Math.round(y)},${z.toFixed(3)}`;
       if (z !== before.viewport.z) restSoon();
     }
-    if (differs('selection')) items.setSelected(state.selection);
+    if (differs('selection')) outlineSelected();
     if (
       differs('people', 'following', 'onlyTheirs') ||
       state.board?.namesHidden !== before.board?.namesHidden
@@ -172,57 +180,57 @@ export function createStage(parts: Parts, first: StageOptions) {
     camera.follow(state, before);
   }
 
+  /** What is being written has an outline of its own, which grows with the text. */
+  function outlineSelected(): void {
+    items.setSelected(new Set([...store.getState().selection].filter((id) => id !== options.editingId)));
+  }
+
   function restSoon(): void {
     clearTimeout(rest);
     rest = setTimeout(() => items.rest(scale()), REST_MS);
   }
 
-  function drawFrame(): void {
+  function drawFrame(now: number): void {
     frame = requestAnimationFrame(drawFrame);
     takeItems();
     // By now the bars over the board are there, which take some of its room.
     if (!hasLooked) lookFirst();
-    if (itemsPaper && (changed.view || items.isWaiting)) {
-      items.paint(itemsPaper, view(), scale(), changed.view);
-      changed.view = false;
+    const isMoved = changed.view;
+    changed.view = false;
+    if (itemsPaper && (isMoved || items.isWaiting)) items.paint(itemsPaper, view(), scale(), isMoved);
+    const isDue = !input.gesture || now - othersAt >= OTHERS_MS;
+    // The view has moved under them: they cannot wait then.
+    if (changed.others && (isDue || isMoved)) {
+      changed.others = false;
+      othersAt = now;
+      drawOthers();
     }
-    if (!changed.live || !livePaper) return;
-    changed.live = false;
+    if (changed.own) drawOwnWork();
+    changed.own = false;
+  }
+
+  function drawOthers(): void {
+    const state = store.getState();
+    const live = othersOf(state, size);
+    others.show(reachOfOthers(live, view()), view(), size, (paper, part) => {
+      const { board, people, pageId } = state;
+      const look = { dpr: size.dpr, dark: options.isDark, namesHidden: board?.namesHidden };
+      drawPresence(paper, live, part, people, pageId, look);
+    });
+  }
+
+  function drawOwnWork(): void {
     const { gesture } = input;
-    const selected =
-      showsHandles(options.tool.kind) && desk.rights().canEdit ? input.singleSelected() : undefined;
+    const hasHandles = showsHandles(options.tool.kind) && desk.rights().canEdit && !options.editingId;
+    const selected = hasHandles ? input.singleSelected() : undefined;
     const picture = {
-      state: store.getState(),
-      view: view(),
-      dpr: size.dpr,
-      isDark: options.isDark,
       gesture,
       handled: gesture ? (gesture.shown?.() ?? null) : (selected ?? null),
       eraser: options.tool.kind === 'eraser' || gesture?.kind === 'erase' ? input.pointer : null,
     };
-    const isEmpty = isEmptyPicture(picture);
-    if (!isEmpty) {
-      placeLiveCanvas(liveRegion(picture, size, region));
-      const { x, y, z } = picture.view;
-      // The canvas looks at its own part of what the board shows.
-      drawLiveLayer(livePaper, { ...picture, view: { x: x + region.x / z, y: y + region.y / z, z } });
-    }
-    if (isEmpty !== isLiveEmpty) canvases.live.hidden = isEmpty;
-    isLiveEmpty = isEmpty;
-  }
-
-  function placeLiveCanvas(next: Box): void {
-    const isSame = next.x === region.x && next.y === region.y && next.w === region.w && next.h === region.h;
-    if (isSame) return;
-    region = next;
-    const { live } = canvases;
-    live.width = Math.max(1, Math.round(next.w * size.dpr));
-    live.height = Math.max(1, Math.round(next.h * size.dpr));
-    Object.assign(live.style, {
-      inset: `${next.y}px auto auto ${next.x}px`,
-      width: `${next.w}px`,
-      height: `${next.h}px`,
-    });
+    own.show(reachOfOwn(picture, view(), size), view(), size, (paper, part) =>
+      drawOwn(paper, picture, part, size.dpr, options.isDark),
+    );
   }
 
   function measure(): void {
@@ -233,9 +241,12 @@ export function createStage(parts: Parts, first: StageOptions) {
     size = { w, h, dpr };
     canvases.items.width = Math.max(1, Math.round(w * dpr));
     canvases.items.height = Math.max(1, Math.round(h * dpr));
-    region = { x: 0, y: 0, w: 0, h: 0 };
-    if (isOtherScreen) repaint();
-    changed.view = changed.live = true;
+    if (isOtherScreen) {
+      others.reset();
+      own.reset();
+      repaint();
+    }
+    changed.view = changed.others = changed.own = true;
     items.rest(scale());
   }
 
@@ -289,7 +300,14 @@ export function createStage(parts: Parts, first: StageOptions) {
   element.addEventListener('lostpointercapture', input.cancel, until);
   element.addEventListener('contextmenu', (event) => event.preventDefault(), until);
   element.addEventListener('wheel', turnWheel, { ...until, passive: false });
-  element.addEventListener('keydown', (event) => pressKey(desk, event), until);
+  // Also after a press on one of the buttons around the board.
+  const pressHere = (event: KeyboardEvent) => {
+    const { target } = event;
+    const isHere =
+      target === document.body || (target instanceof Node && element.parentElement?.contains(target));
+    if (isHere) pressKey(desk, event);
+  };
+  document.addEventListener('keydown', pressHere, until);
   document.addEventListener('touchend', input.fingersGone, until);
   document.addEventListener('touchcancel', input.fingersGone, until);
   document.addEventListener('scroll', forgetOffset, { ...until, capture: true });
@@ -308,8 +326,11 @@ export function createStage(parts: Parts, first: StageOptions) {
       const before = options;
       options = next;
       if (next.isDark !== before.isDark || next.images !== before.images) repaint();
-      if (next.editingId !== before.editingId) items.setChanged(withoutText(next.editingId));
-      changed.live = true;
+      if (next.editingId !== before.editingId) {
+        items.setChanged(withoutText(next.editingId));
+        outlineSelected();
+      }
+      changed.own = true;
     },
 
     /** The page's content, or a box of it. */

@@ -87,7 +87,7 @@ export function startInk(desk: Desk, event: PointerEvent, tool: InkTool): Gestur
   const shapeItem = (found: RecognisedShape): BoardItem => {
     const { shape, ...box } = recognisedShapeBox(found);
     const data = { shape, colour, fill: null, width: shapeWidth(width), text: '' };
-    return ownItem(store, 'shape', box, nextZ(store), data);
+    return { ...ownItem(store, 'shape', box, nextZ(store), data), pageId };
   };
 
   function keep(): void {
@@ -115,7 +115,9 @@ export function startInk(desk: Desk, event: PointerEvent, tool: InkTool): Gestur
     const w = Math.max(1, tenth(Math.max(...points.map((point) => point.x)) - x));
     const h = Math.max(1, tenth(Math.max(...points.map((point) => point.y)) - y));
     const own = points.flatMap((point) => [tenth(point.x - x), tenth(point.y - y), point.p]);
-    return ownItem(store, 'ink', { x, y, w, h, rot: 0 }, itemZ, { tool, colour, width, points: own }, id);
+    const data = { tool, colour, width, points: own };
+    // The host may have turned the page since.
+    return { ...ownItem(store, 'ink', { x, y, w, h, rot: 0 }, itemZ, data, id), pageId };
   }
 
   store.follow(null);

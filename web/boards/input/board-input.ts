@@ -144,7 +144,12 @@ export function createBoardInput(desk: Desk, glide: Glide, editing: () => string
   function removeEmptyNote(at: Point): void {
     const id = editing();
     const note = id === null ? undefined : store.getState().items.get(id);
-    if (!note || !isEmptyNote(desk.pageItems(), note, note.kind === 'note' ? note.data.text : '')) return;
+    if (
+      !note ||
+      !mayChange(note) ||
+      !isEmptyNote(desk.pageItems(), note, note.kind === 'note' ? note.data.text : '')
+    )
+      return;
     const reach = EMPTY_NOTE_REACH / desk.view().z;
     const around: Box = widened(itemBounds(note), reach);
     // Above it stands the bar that formats its text.

@@ -1,6 +1,7 @@
 import { type MouseEvent, useCallback, useEffect, useMemo, useState } from 'react';
 import { isInking, type ToolKind } from '#shared/boards/placing.ts';
-import { boardRights } from '#shared/boards/rights.ts';
+import { boardRights, mayChangeItem } from '#shared/boards/rights.ts';
+import { textLayoutBox } from '#shared/boards/text-fit.ts';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { type BoardTool, DEFAULT_TOOL } from '../board-tool.ts';
@@ -9,6 +10,7 @@ import { palmGuard } from '../input/palm-guard.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import { useBoardState } from '../store/use-board-state.ts';
 import { BoardToolbar } from '../toolbar/board-toolbar.tsx';
+import { ItemTextEditor } from '../writing/item-text-editor.tsx';
 import { BackToBoards } from './back-to-boards.tsx';
 import { BoardHeader } from './board-header.tsx';
 import { BoardNotices } from './board-notices.tsx';
@@ -65,6 +67,8 @@ function Desk({ store, boardKey }: { store: BoardStore; boardKey: string }) {
   const rights = useMemo(() => boardRights({ board, me }), [board, me]);
   const [tool, setTool] = useState<BoardTool>(DEFAULT_TOOL);
   const [lastInk, setLastInk] = useState<ToolKind>('pen');
+  /** The item whose text is being written. */
+  const [editing, setEditing] = useState<string | null>(null);
 
   const change = useCallback((next: BoardTool) => {
     setTool(next);
@@ -85,12 +89,30 @@ function Desk({ store, boardKey }: { store: BoardStore; boardKey: string }) {
   const onPlaced = (_: 'note' | 'text', pointerType: string) =>
     choose(pointerType === 'pen' && rights.canEdit ? lastInk : 'select');
 
+  const edit = (id: string) => {
+    const { items, me, board } = store.getState();
+    const item = items.get(id);
+    const isWritten = item && !item.deleted && textLayoutBox(item) !== null;
+    if (isWritten && mayChangeItem(boardRights({ board, me }), item, me?.personId)) setEditing(id);
+  };
+
   return (
     // oxlint-disable-next-line jsx-a11y/no-static-element-interactions, jsx-a11y/click-events-have-key-events -- stops only what a resting hand presses
     <div className={style.desk} onClickCapture={ignorePalms}>
-      <BoardCanvas store={store} boardKey={boardKey} tool={tool} onPlaced={onPlaced} />
+      <BoardCanvas
+        store={store}
+        boardKey={boardKey}
+        tool={tool}
+        editingId={editing}
+        onEditNote={edit}
+        onPlaced={onPlaced}
+      />
       <BoardNotices store={store} />
-      <SelectionButton store={store} rights={rights} />
+      {editing ? (
+        <ItemTextEditor key={editing} store={store} id={editing} onClose={() => setEditing(null)} />
+      ) : (
+        <SelectionButton store={store} rights={rights} />
+      )}
       {board && !board.finished && (
         <BoardToolbar
           tool={tool}

@@ -134,3 +134,16 @@ test('undo takes back one’s own latest change alone', async () => {
   expect(store.commit([{ type: 'delete', ids: [idOf(9)] }])).toBe(false);
   expect(store.getState().error).toBe('That item is not on the board.');
 });
+
+test('what still waits when one leaves the board goes on to the server', async () => {
+  const store = await open();
+  server.answer = () => ({ status: 0, body: {} });
+  store.commit([{ type: 'add', item: makeItem('note', 1) }]);
+  store.commit([{ type: 'add', item: makeItem('note', 2) }]);
+  await vi.advanceTimersByTimeAsync(500);
+  store.destroy();
+  server.answer = () => ({ status: 200, body: { seq: 0 } });
+  server.sent = [];
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(server.sent.map(({ ops: [op] }) => op?.type === 'add' && op.item.id)).toEqual([idOf(1), idOf(2)]);
+});

@@ -62,6 +62,7 @@ export function createBoardStore(key: string) {
   let failures = 0;
   let nextLoad: ReturnType<typeof setTimeout> | undefined;
   let hasInherited = false;
+  let isLeft = false;
 
   /** Puts the server's content with the waiting changes on the screen. */
   function show(change: Partial<BoardStoreState> = {}): void {
@@ -71,6 +72,7 @@ export function createBoardStore(key: string) {
   }
 
   async function load(): Promise<void> {
+    if (isLeft) return;
     generation += 1;
     const turn = generation;
     isLoading = true;
@@ -283,14 +285,16 @@ export function createBoardStore(key: string) {
     getState: get,
     subscribe: core.subscribe,
     load,
+    /** Nobody looks any more. What still waits goes on to the server: the next screen would not send it. */
     destroy: () => {
+      isLeft = true;
       generation += 1;
       clearTimeout(nextLoad);
-      outbox.stop();
       presence.stop();
       following.stopGlide();
       following.forget();
       window.removeEventListener('online', outbox.wake);
+      outbox.wake();
     },
 
     commit,

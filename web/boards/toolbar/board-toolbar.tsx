@@ -124,26 +124,28 @@ export function BoardToolbar(props: Props) {
           </>
         )}
       </div>
-      {canEdit && kind === 'shape' && <ShapeChoice tool={tool} onTool={onTool} />}
-      {canEdit && hasWidth && <WidthChoice tool={tool} onTool={onTool} />}
-      {canEdit && (hasWidth || kind === 'text') && (
-        <Swatches
-          label={translate('Colour')}
-          colours={inkColours}
-          chosen={tool.colour}
-          paint={(colour) => colour}
-          onChoose={(colour) => onTool({ ...tool, colour })}
-        />
-      )}
-      {canNotes && kind === 'note' && (
-        <Swatches
-          label={translate('Note colour')}
-          colours={noteColours}
-          chosen={tool.noteColour}
-          paint={(colour) => NOTE_FILLS[colour]}
-          onChoose={(noteColour) => onTool({ ...tool, noteColour })}
-        />
-      )}
+      <div className={style.choices}>
+        {canEdit && kind === 'shape' && <ShapeChoice tool={tool} onTool={onTool} />}
+        {canEdit && hasWidth && <WidthChoice tool={tool} onTool={onTool} />}
+        {canEdit && (hasWidth || kind === 'text') && (
+          <Swatches
+            label={translate('Colour')}
+            colours={inkColours}
+            chosen={tool.colour}
+            paint={(colour) => colour}
+            onChoose={(colour) => onTool({ ...tool, colour })}
+          />
+        )}
+        {canNotes && kind === 'note' && (
+          <Swatches
+            label={translate('Note colour')}
+            colours={noteColours}
+            chosen={tool.noteColour}
+            paint={(colour) => NOTE_FILLS[colour]}
+            onChoose={(noteColour) => onTool({ ...tool, noteColour })}
+          />
+        )}
+      </div>
       {canEdit && (
         <div className={style.history}>
           <IconButton

@@ -1,18 +1,31 @@
 import type { Conversation } from '#shared/records/chat.ts';
+import { wasRefused } from '#web/foundation/api.ts';
 import { loadedSidebar, showReadMark } from '#web/foundation/queries.ts';
 import { changeEveryStretch } from './loaded-messages.ts';
 import { postReadMark } from './queries.ts';
 
-/** Whoever comes back to the conversation finds what is new since then. A mark that fails is made up by the next one. */
+/** Whoever comes back to the conversation finds what is new since then. */
 export function markRead(conversationId: string, seq: number): void {
   changeEveryStretch(conversationId, (stretch) => ({
     ...stretch,
     conversation: { ...stretch.conversation, lastReadSeq: seq, unread: 0 },
   }));
+  sendMark(conversationId, seq);
+}
+
+export const MARK_AGAIN_MS = 10_000;
+
+/**
+ * What got lost goes again, or the conversation would count as unread until somebody writes there. Marks never go back, so
+ * a late one does no harm.
+ */
+function sendMark(conversationId: string, seq: number): void {
   const askedAt = Date.now();
   postReadMark(conversationId, seq).then(
     (mark) => mark && showReadMark(conversationId, mark, askedAt),
-    () => {},
+    (error: unknown) => {
+      if (!wasRefused(error)) setTimeout(() => sendMark(conversationId, seq), MARK_AGAIN_MS);
+    },
   );
 }
 

@@ -3,6 +3,8 @@ import { placeHolder } from './hold-place.ts';
 
 /** Whoever is this near to the newest message wants to see what comes. */
 const NEAR_PX = 80;
+/** What lies below the newest message: whoever sees all of that one is at the end. */
+const AIR_PX = 8;
 
 /**
  * Keeps the newest message in view for whoever is at the end, and leaves everyone else where they are. The scroller
@@ -34,7 +36,7 @@ export function useStayAtEnd(scroller: RefObject<HTMLElement | null>, own: strin
       const now = measure();
       // What grows below moves the scroller by as much. Whoever goes up by more than that, if only a little, leaves.
       const grown = Math.max(0, now.height - last.height);
-      if (now.top > -1) isAtEnd.current = true;
+      if (now.top > -AIR_PX - 1) isAtEnd.current = true;
       else if (now.top > last.top) isAtEnd.current = now.top > -NEAR_PX;
       else if (now.top < last.top - grown - 1) isAtEnd.current = false;
       last = now;

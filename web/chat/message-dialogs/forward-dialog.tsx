@@ -169,6 +169,8 @@ function useForwarding(
         text: note.trim(),
         clientKey: keyFor(target),
       });
+      // Whoever chooses the place once more wants it there once more.
+      clientKeys.current.delete(target.key);
       reached.push(conversation);
       rememberConversation(conversation, ownId);
     });

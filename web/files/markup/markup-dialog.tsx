@@ -41,6 +41,13 @@ export function MarkupDialog({ input, onSave, onClose }: MarkupDialogProps) {
     if (finished.marks.length === 0) onClose();
     else setLeaving(true);
   };
+  const isBlank = finishNote(drawing).marks.length === 0;
+  useEffect(() => {
+    if (isBlank) return undefined;
+    const ask = (event: Event) => event.preventDefault();
+    addEventListener('beforeunload', ask);
+    return () => removeEventListener('beforeunload', ask);
+  }, [isBlank]);
   return (
     <Modal open onDismiss={leave} labelledBy={labelId} className={style.dialog}>
       <span id={labelId} hidden>

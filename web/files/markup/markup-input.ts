@@ -1,5 +1,6 @@
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
+import { lockedPdf } from '../failure-text.ts';
 import type { PageMark } from '../public/marks.ts';
 import type { PageSource } from '../public/page-stack.ts';
 import { openPdf, pdfSources } from '../public/pdf.ts';
@@ -26,7 +27,14 @@ const writer = () => import('../public/write-marks.ts');
 async function openPdfInput({ blob, name }: MarkupInput): Promise<OpenedInput> {
   const bytes = await blob.arrayBuffer();
   const task = openPdf(bytes.slice());
-  const sources = await task.promise.then(pdfSources).catch((error: unknown) => {
+  async function open() {
+    const document = await task.promise;
+    // Before somebody has drawn on what could not be saved.
+    const { info } = await document.getMetadata();
+    if ('EncryptFilterName' in info && info.EncryptFilterName) throw lockedPdf();
+    return pdfSources(document);
+  }
+  const sources = await open().catch((error: unknown) => {
     void task.destroy();
     throw error;
   });

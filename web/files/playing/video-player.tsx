@@ -1,5 +1,5 @@
 import { Pause, Play, RotateCcw, RotateCw } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { classes } from '#web/foundation/look/classes.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
@@ -43,6 +43,11 @@ export function VideoPlayer({ src, poster, name, autoPlay = true, onPlayedEnough
   useLeaving(video);
   // The keys work at once.
   useEffect(() => frame.current?.focus({ preventScroll: true }), []);
+  // Also when the button that was pressed last has gone with the other controls.
+  useLayoutEffect(() => {
+    if (isIdle && frame.current?.contains(document.activeElement))
+      frame.current.focus({ preventScroll: true });
+  }, [isIdle]);
 
   const seek = (seconds: number) => {
     if (video.current) video.current.currentTime = seconds;

@@ -1,6 +1,7 @@
 import { render } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import { ComposerTargetProvider, useComposerTarget, useTargetComposer } from './composer-target.tsx';
+import { useTargetComposer } from '../composer-slot.ts';
+import { ComposerTargetProvider, useComposerTarget } from './composer-target.tsx';
 
 test('files go to the composer beside them, for as long as it is there', () => {
   const add = vi.fn<(name: string) => boolean>(() => true);

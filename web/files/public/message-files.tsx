@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -18,10 +18,11 @@ import {
   isVavadoDocument,
 } from './file-groups.ts';
 import { FilePicture } from './file-picture.tsx';
-import { FileViewer, type FileViewerProps, preparePages, prepareViewer } from './file-viewer.tsx';
+import { preparePages, prepareViewer } from './file-viewer.tsx';
 import style from './message-files.module.css';
 import { SendingTile } from './sending-tile.tsx';
 import { Tiles } from './tiles.tsx';
+import { useFileViewer } from './viewer-place.tsx';
 
 type FilesProps = { files: readonly FileInfo[] };
 type FileProps = { file: FileInfo };
@@ -29,14 +30,13 @@ type FileProps = { file: FileInfo };
 /** The files under a message, or under a reply that waits to go. */
 export function MessageFiles({ files }: FilesProps) {
   const isGuest = useIsGuest();
-  // With the files as they were: a film that is ready to play meanwhile changes its place among them.
-  const [viewed, setViewed] = useState<Pick<FileViewerProps, 'files' | 'start'> | null>(null);
+  const viewer = useFileViewer();
   if (files.length === 0) return null;
   const groups = Map.groupBy(files, (file) => groupOf(file, isGuest));
   const of = (group: FileGroup) => groups.get(group) ?? [];
   const [sending, media, documents] = [of('sending'), of('media'), of('documents')];
   const viewable = [...media, ...documents];
-  const open = (start: number) => setViewed({ files: viewable, start });
+  const open = (start: number) => viewer.open({ files: viewable, start });
   const chips = [...documents, ...of('others')];
   return (
     <div className={style.files}>
@@ -60,9 +60,13 @@ export function MessageFiles({ files }: FilesProps) {
         </div>
       )}
       {of('videos').map((file) => (
-        <VideoFileBlock key={file.id} file={file} onPlay={(film) => setViewed({ files: [film], start: 0 })} />
+        <VideoFileBlock
+          key={file.id}
+          file={file}
+          onPlay={(film) => viewer.open({ files: [film], start: 0 })}
+        />
       ))}
-      {viewed && <FileViewer {...viewed} onClose={() => setViewed(null)} />}
+      {viewer.viewer}
     </div>
   );
 }
@@ -102,7 +106,7 @@ function MediaGrid({ files, onOpen }: FilesProps & { onOpen: (place: number) => 
               onClick={() => onOpen(place)}
             >
               {playable === 'video' ? <Film file={file} /> : <FilePicture file={file} small loading="lazy" />}
-              {isLast && <span className={style.more}>+{more}</span>}
+              {isLast && <span className={style.more} dir="ltr">{`+${more}`}</span>}
             </button>
           );
         })}

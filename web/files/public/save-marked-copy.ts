@@ -2,7 +2,7 @@ import { flushSync } from 'react-dom';
 import { nativeHost } from '#web/foundation/host.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { useTargetComposer } from './composer-target.tsx';
+import { useTargetComposer } from '../composer-slot.ts';
 import { downloadFile } from './download-file.ts';
 
 /** Takes a copy that somebody drew on where it belongs: into the message being written, or out of the app. */

@@ -24,6 +24,7 @@ import type { SlideMark } from '#shared/rules/marks.ts';
 import { shapeSegments } from '#shared/vocabulary/presentation-model.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
+import { lockedPdf } from '../failure-text.ts';
 import {
   hexToRgb,
   MARK_FIRST_BASELINE,
@@ -53,7 +54,7 @@ export async function writePdfMarks(
   name: string,
 ): Promise<File> {
   const document = await PDFDocument.load(bytes, { updateMetadata: false }).catch(() => {
-    throw new UserError(translate('This PDF is locked or damaged, so it cannot be marked up.'));
+    throw lockedPdf();
   });
   const byPage = Map.groupBy(marks, ({ page }) => page);
   for (const [index, page] of document.getPages().entries()) {

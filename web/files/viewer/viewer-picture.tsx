@@ -19,8 +19,9 @@ export function ViewerPicture({ file, isHere, isZoomed }: ViewerPictureProps) {
   const small = useLocalFileUrl(isPhoto ? thumbUrl(file) : undefined);
   const view = useLoaded(useLocalFileUrl(fileUrl(file, true)));
   const full = useLoaded(useLocalFileUrl(kind === 'jpeg' && isClose ? fullViewUrl(file) : undefined));
-  const address = full.loaded ?? view.loaded ?? small;
-  if (view.hasFailed && !view.loaded) {
+  const [isSmallLost, setSmallLost] = useState(false);
+  const address = full.loaded ?? view.loaded ?? (isSmallLost ? undefined : small);
+  if (!address && view.hasFailed) {
     return (
       <p role="alert" className={style.message}>
         {translate('This file could not be opened. Download it instead.')}
@@ -33,10 +34,13 @@ export function ViewerPicture({ file, isHere, isZoomed }: ViewerPictureProps) {
       src={address}
       alt={isHere ? file.name : ''}
       draggable={false}
+      onError={() => setSmallLost(true)}
       className={isPhoto ? style.photo : undefined}
     />
   );
 }
+
+const TRY_AGAIN_MS = 5000;
 
 /** The address once its picture can be shown without a gap. */
 function useLoaded(address: string | undefined): { loaded?: string; hasFailed: boolean } {
@@ -45,15 +49,25 @@ function useLoaded(address: string | undefined): { loaded?: string; hasFailed: b
   useEffect(() => {
     if (!address) return undefined;
     let isWanted = true;
-    const picture = new Image();
-    picture.src = address;
-    const take = (hasFailed: boolean) => isWanted && setAnswer({ address, picture, hasFailed });
-    picture.decode().then(
-      () => take(false),
-      () => take(true),
-    );
+    let timer: ReturnType<typeof setTimeout>;
+    function load(address: string) {
+      const picture = new Image();
+      picture.src = address;
+      const take = (hasFailed: boolean) => {
+        if (!isWanted) return;
+        setAnswer({ address, picture, hasFailed });
+        // The connection may come back.
+        if (hasFailed) timer = setTimeout(load, TRY_AGAIN_MS, address);
+      };
+      picture.decode().then(
+        () => take(false),
+        () => take(true),
+      );
+    }
+    load(address);
     return () => {
       isWanted = false;
+      clearTimeout(timer);
     };
   }, [address]);
   const isIt = answer !== undefined && answer.address === address;

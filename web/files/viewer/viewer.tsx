@@ -2,6 +2,7 @@ import { ChevronLeft, ChevronRight, X } from 'lucide-react';
 import {
   type KeyboardEvent,
   type PointerEvent,
+  type RefObject,
   useCallback,
   useEffect,
   useEffectEvent,
@@ -71,8 +72,7 @@ function Slides({ files, start, onClose, labelId }: FileViewerProps & { labelId:
     },
     [gestures],
   );
-  // The keys work at once.
-  useEffect(() => content.current?.focus({ preventScroll: true }), []);
+  useKeptFocus(content);
   const swipe = useSwipe((step) => hasMany && !isZoomed && !isPicture && go(step));
   if (!file) return null;
 
@@ -151,6 +151,22 @@ function Slides({ files, start, onClose, labelId }: FileViewerProps & { labelId:
       {hasMany && <Strip files={files} index={index} isHidden={isBare} onPick={setIndex} />}
     </div>
   );
+}
+
+/** The keys work at once, and go on working when what had the focus is gone or rests, as buttons do that are busy. */
+function useKeptFocus(content: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const listening = new AbortController();
+    content.current?.focus({ preventScroll: true });
+    function takeKey(event: globalThis.KeyboardEvent) {
+      const viewer = content.current;
+      if (event.target !== document.body || !viewer || viewer.querySelector('dialog[open]')) return;
+      viewer.focus({ preventScroll: true });
+      if (!viewer.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
+    }
+    document.addEventListener('keydown', takeKey, { signal: listening.signal });
+    return () => listening.abort();
+  }, [content]);
 }
 
 type KeyAction = { step: 1 | -1 } | { /** 0: the whole picture. */ zoom: number };

@@ -28,6 +28,12 @@ export const boardToScreen = (view: Viewport, x: number, y: number): Point => ({
   y: (y - view.y) * view.z,
 });
 
+export const boxOnScreen = (view: Viewport, { x, y, w, h }: Box): Box => ({
+  ...boardToScreen(view, x, y),
+  w: w * view.z,
+  h: h * view.z,
+});
+
 /** What is under the screen point stays there. */
 export function zoomAt(
   view: Viewport,

@@ -107,8 +107,16 @@ async function post({ id, organizationId, emailAddress }: Channel, source: Buffe
 
 /** For as long as the server runs. Without its port, channels get no mail, and everything else goes on. */
 export function receiveChannelMail(): () => void {
-  const receiver = startReceiver().catch((error: unknown) => {
-    console.error(`Channels get no e-mail: ${error}. Choose another port with VARNO_CHANNEL_MAIL_PORT.`);
+  const receiver = startReceiver().catch((error: NodeJS.ErrnoException) => {
+    const { domain, port } = settings.channelMail;
+    // Usual where several servers run on one computer to be tried out.
+    if (error.code === 'EADDRINUSE' && domain === '') {
+      console.log(
+        `Another server takes the channels' e-mail here. VARNO_CHANNEL_MAIL_PORT gives this one a port of its own, instead of ${port}.`,
+      );
+    } else {
+      console.error(`Channels get no e-mail: ${error}. Choose another port with VARNO_CHANNEL_MAIL_PORT.`);
+    }
     return undefined;
   });
   return () => void receiver.then((started) => started?.stop());

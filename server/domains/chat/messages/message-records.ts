@@ -59,7 +59,10 @@ export function messagesWhere(reader: Member, place: ReadingPlace, which: Sql): 
     reactions: reactionsTo(ids, reader),
     files: fileInfos(idsIn('fileIds')),
     links: linkInfos(reader, idsIn('linkIds')),
-    quotes: quotesOf(rows.flatMap(({ quoteId }) => quoteId ?? [])),
+    quotes: quotesOf(
+      reader,
+      rows.flatMap(({ quoteId }) => quoteId ?? []),
+    ),
     sources: sourcesOf(
       reader,
       extras.flatMap(({ forwarded, source }) => forwarded?.from ?? source?.messageId ?? []),

@@ -12,10 +12,16 @@ export function newestInChannel(member: Member, channelId: string): number {
   throw new Refusal(422, 'invalid', 'Guests are invited to channels that are in use.', ['channelIds']);
 }
 
-/** Part of a write: up to `hiddenSeq` they do not see what was said, and what came since is new to them. */
+/**
+ * Part of a write: up to `hiddenSeq` they do not see what was said, and what came since is new to them. Whoever is there
+ * already may be shown more of the past, and never less.
+ */
 export function letGuestIn(channelId: string, membershipId: string, hiddenSeq: number): void {
   const place = sql`conversationId = ${channelId} and membershipId = ${membershipId}`;
-  if (get(sql`select 1 from conversationMembers where ${place}`)) return;
+  if (get(sql`select 1 from conversationMembers where ${place}`)) {
+    run(sql`update conversationMembers set hiddenSeq = min(hiddenSeq, ${hiddenSeq}) where ${place}`);
+    return;
+  }
   addMembers(channelId, [membershipId]);
   if (hiddenSeq > 0) {
     run(

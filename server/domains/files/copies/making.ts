@@ -89,8 +89,11 @@ async function makeOne(
     if (tries >= MOST_TRIES) throw new Error('The server stopped each time.');
     await make(file, signal);
   } catch (error) {
-    // The next start goes on with it.
-    if (signal.aborted) return;
+    if (signal.aborted) {
+      // The next start goes on with it, and this one does not count: films may take longer than a server runs.
+      write(() => change({ tries }));
+      return;
+    }
     state = 'failed';
     console.warn(`A file could not be turned into a ${name}. ${error}`);
   }

@@ -18,6 +18,8 @@ test('names that begin so are listed first, as long as only the name is typed', 
     { name: 'unmute' },
   ]);
   expect(findCommandQuery('/topic Tea', 10)).toBeNull();
+  // Somebody puts the caret before what they have written.
+  expect(findCommandQuery('/Tea at four?', 1)).toBeNull();
 });
 
 test('people are invited by their whole name, and of two alike only who was picked', () => {

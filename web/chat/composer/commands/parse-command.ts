@@ -4,9 +4,14 @@ export function parseSlashCommand(text: string): { name: string; text: string } 
   return typed && { name: (typed[1] ?? '').toLowerCase(), text: (typed[2] ?? '').trim() };
 }
 
-/** The beginning of a name, as long as nothing else stands before the caret. */
+/**
+ * The beginning of a name, as long as nothing else stands in the box: whoever picks a command replaces the whole text, and
+ * a "/" before a written message must not cost its words.
+ */
 export const findCommandQuery = (text: string, caret: number): string | null =>
-  /^\/([\w-]{0,32})$/.exec(text.slice(0, caret))?.[1]?.toLowerCase() ?? null;
+  text.slice(caret).trim() === ''
+    ? (/^\/([\w-]{0,32})$/.exec(text.slice(0, caret))?.[1]?.toLowerCase() ?? null)
+    : null;
 
 const MOST_LISTED = 8;
 

@@ -109,7 +109,8 @@ export function useCommands({ box, store, conversation, sender, people, send }: 
         const result = (await command.run(given)) ?? {};
         if (result.toast) toast(result.toast);
         if (result.note) tell(result.note);
-        if (result.leadsTo) void navigate(result.leadsTo);
+        // Not when they have gone elsewhere meanwhile.
+        if (result.leadsTo && box.current) void navigate(result.leadsTo);
       } catch (error) {
         fail(errorText(error));
       }

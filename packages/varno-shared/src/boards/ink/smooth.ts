@@ -6,10 +6,20 @@ import { pointsOf, type StrokePoint, strokeWidth } from './stroke.ts';
 /** A point of the drawn line, and how wide it is there. */
 export type DrawnPoint = { x: number; y: number; w: number };
 
-export function smoothStroke(flat: readonly number[], tool: InkTool, width: number): DrawnPoint[] {
-  const points = usable(flat);
+/** `finest`: what is closer together cannot be seen apart. */
+export function smoothStroke(
+  flat: readonly number[],
+  tool: InkTool,
+  width: number,
+  finest = 0.05,
+): DrawnPoint[] {
+  const points = usable(flat, finest);
   const corners = cornersOf(points);
-  const drawn = curved(softened(points, corners, width), corners, width).map(({ x, y, p }) => ({
+  const drawn = curved(
+    softened(points, corners, width),
+    corners,
+    Math.max(finest, clamp(width * 0.4, 0.8, 6)),
+  ).map(({ x, y, p }) => ({
     x,
     y,
     w: strokeWidth(tool, width, p),
@@ -19,12 +29,12 @@ export function smoothStroke(flat: readonly number[], tool: InkTool, width: numb
   return drawn;
 }
 
-function usable(flat: readonly number[]): StrokePoint[] {
+function usable(flat: readonly number[], finest: number): StrokePoint[] {
   const points: StrokePoint[] = [];
   for (const { x, y, p } of pointsOf(flat)) {
     if (!Number.isFinite(x) || !Number.isFinite(y)) continue;
     const last = points.at(-1);
-    if (last && Math.hypot(x - last.x, y - last.y) < 0.05) continue;
+    if (last && Math.hypot(x - last.x, y - last.y) < finest) continue;
     points.push({ x, y, p: p > 0 ? Math.min(p, 1) : 0.5 });
   }
   return points;
@@ -54,8 +64,7 @@ function softened(points: readonly StrokePoint[], corners: readonly boolean[], w
 }
 
 /** Joins the points by curves, which do not round the corners. */
-function curved(points: readonly StrokePoint[], corners: readonly boolean[], width: number): StrokePoint[] {
-  const spacing = clamp(width * 0.4, 0.8, 6);
+function curved(points: readonly StrokePoint[], corners: readonly boolean[], spacing: number): StrokePoint[] {
   const samples = points.slice(0, 1);
   for (let index = 0; index + 1 < points.length; index += 1) {
     const [from, to] = [points[index], points[index + 1]];

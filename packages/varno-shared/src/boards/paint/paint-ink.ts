@@ -7,6 +7,7 @@ import { circle, type Paper } from './paper.ts';
 type Line = {
   tool: InkTool;
   width: number;
+  finest: number | undefined;
   drawn: DrawnPoint[];
   /** Of the pen, whose width changes: closed shapes, and discs where they meet. */
   outline: { shapes: number[][]; discs: DrawnPoint[] };
@@ -15,12 +16,12 @@ type Line = {
 /** Worked out once for each stroke; it goes with its points. */
 const lines = new WeakMap<readonly number[], Line>();
 
-function lineOf(tool: InkTool, width: number, points: readonly number[]): Line {
+function lineOf(tool: InkTool, width: number, points: readonly number[], finest?: number): Line {
   const known = lines.get(points);
-  if (known?.tool === tool && known.width === width) return known;
-  const drawn = smoothStroke(points, tool, width);
+  if (known?.tool === tool && known.width === width && known.finest === finest) return known;
+  const drawn = smoothStroke(points, tool, width, finest);
   const outline = tool === 'pen' ? strokeOutline(drawn) : { shapes: [], discs: [] };
-  const line = { tool, width, drawn, outline };
+  const line = { tool, width, finest, drawn, outline };
   lines.set(points, line);
   return line;
 }
@@ -82,7 +83,10 @@ export function strokeOutline(drawn: readonly DrawnPoint[]): Line['outline'] {
   return { shapes, discs };
 }
 
-/** `points` may lie anywhere: the stroke is painted that much to the right and down. */
+/**
+ * `points` may lie anywhere: the stroke is painted that much to the right and down. `finest`: details that are smaller,
+ * in the units of the points, are left out.
+ */
 export function drawInk(
   paper: Paper,
   tool: InkTool,
@@ -92,8 +96,9 @@ export function drawInk(
   dx = 0,
   dy = 0,
   dark = false,
+  finest?: number,
 ): void {
-  const { drawn, outline } = lineOf(tool, width, points);
+  const { drawn, outline } = lineOf(tool, width, points, finest);
   const [first] = drawn;
   if (!first) return;
   paper.save();

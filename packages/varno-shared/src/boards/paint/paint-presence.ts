@@ -6,6 +6,9 @@ import { drawInk } from './paint-ink.ts';
 import { drawLabel, textWidth } from './paint-text.ts';
 import { fillRounded, type Paper } from './paper.ts';
 
+/** Strokes that still grow are drawn anew with each piece, so they are no finer than the screen, in its pixels. */
+const FINEST = 2;
+
 export type LivePresence = {
   cursors: ReadonlyMap<string, { pageId: string; x: number; y: number }>;
   inks: ReadonlyMap<string, LiveInk & { personId: string }>;
@@ -27,7 +30,7 @@ export function drawPresence(
   paper.setTransform(scale, 0, 0, scale, -view.x * scale, -view.y * scale);
   for (const ink of live.inks.values()) {
     if (ink.pageId !== pageId || ink.done) continue;
-    drawInk(paper, ink.tool, ink.colour, ink.width, ink.points, 0, 0, dark);
+    drawInk(paper, ink.tool, ink.colour, ink.width, ink.points, 0, 0, dark, FINEST / view.z);
   }
   for (const [personId, cursor] of live.cursors) {
     if (cursor.pageId !== pageId) continue;

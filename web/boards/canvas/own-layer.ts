@@ -1,22 +1,18 @@
-/** The upper canvas: what the others do right now, what is being drawn or dragged here, and the handles. */
+/** The topmost canvas: what is being drawn or dragged here, and the handles. */
 import { handlePositions, itemHandles } from '#shared/boards/handles.ts';
-import type { Point } from '#shared/boards/item-geometry.ts';
+import { type Box, itemBounds, type Point, union, widened } from '#shared/boards/item-geometry.ts';
 import { BOARD_ACCENT } from '#shared/boards/paint/colours.ts';
-import { drawPresence } from '#shared/boards/paint/paint-presence.ts';
-import { boardToScreen, type Viewport } from '#shared/boards/view.ts';
+import { boardToScreen, boxOnScreen, type Viewport } from '#shared/boards/view.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
 import type { Gesture } from '../gestures/gesture.ts';
-import type { BoardStoreState } from '../store/state.ts';
 
 /** Fingers need more. */
 const HANDLE_SIZE = matchMedia('(pointer: coarse)').matches ? 13 : 9;
 const ERASER_RADIUS = 12;
+/** Handles stand beside their item, in screen pixels. */
+const AROUND_ITEM = 60;
 
-export type LivePicture = {
-  state: BoardStoreState;
-  view: Viewport;
-  dpr: number;
-  isDark: boolean;
+export type OwnPicture = {
   gesture: Gesture | null;
   /** The item whose handles show. */
   handled: BoardItem | null;
@@ -24,20 +20,28 @@ export type LivePicture = {
   eraser: Point | null;
 };
 
-/** Whether there is nothing to draw. An empty canvas that stays empty costs nothing, also while the view moves. */
-export const isEmptyPicture = ({ state, gesture, handled, eraser }: LivePicture): boolean =>
-  !gesture?.draw && !handled && !eraser && state.live.cursors.size === 0 && state.live.inks.size === 0;
+/** What it covers of the screen; null when there is nothing to draw. */
+export function reachOfOwn(
+  { gesture, handled, eraser }: OwnPicture,
+  view: Viewport,
+  { w, h }: { w: number; h: number },
+): Box | null {
+  if (gesture?.draw && !gesture.reach) return { x: 0, y: 0, w, h };
+  const boxes: Box[] = [];
+  if (gesture?.reach) boxes.push(boxOnScreen(view, gesture.reach()));
+  if (handled) boxes.push(widened(boxOnScreen(view, itemBounds(handled)), AROUND_ITEM));
+  if (eraser) boxes.push(widened(boxOnScreen(view, { ...eraser, w: 0, h: 0 }), ERASER_RADIUS * 2));
+  return boxes.length > 0 ? boxes.reduce(union) : null;
+}
 
-export function drawLiveLayer(paper: CanvasRenderingContext2D, picture: LivePicture): void {
-  const { state, view, dpr, isDark, gesture, handled, eraser } = picture;
+export function drawOwn(
+  paper: CanvasRenderingContext2D,
+  { gesture, handled, eraser }: OwnPicture,
+  view: Viewport,
+  dpr: number,
+  isDark: boolean,
+): void {
   const scale = view.z * dpr;
-  paper.setTransform(1, 0, 0, 1, 0, 0);
-  paper.clearRect(0, 0, paper.canvas.width, paper.canvas.height);
-  drawPresence(paper, liveOf(state), view, state.people, state.pageId, {
-    dpr,
-    dark: isDark,
-    namesHidden: state.board?.namesHidden,
-  });
   paper.setTransform(scale, 0, 0, scale, -view.x * scale, -view.y * scale);
   paper.save();
   gesture?.draw?.(paper);
@@ -45,15 +49,6 @@ export function drawLiveLayer(paper: CanvasRenderingContext2D, picture: LivePict
   paper.setTransform(dpr, 0, 0, dpr, 0, 0);
   if (handled) drawHandles(paper, handled, view);
   if (eraser) drawEraser(paper, boardToScreen(view, eraser.x, eraser.y), isDark);
-}
-
-/** Whoever follows somebody and wants only their work sees nobody else. */
-function liveOf({ live, following, onlyTheirs }: BoardStoreState): BoardStoreState['live'] {
-  if (!following || !onlyTheirs) return live;
-  return {
-    cursors: new Map([...live.cursors].filter(([personId]) => personId === following)),
-    inks: new Map([...live.inks].filter(([, { personId }]) => personId === following)),
-  };
 }
 
 function drawHandles(paper: CanvasRenderingContext2D, item: BoardItem, view: Viewport): void {

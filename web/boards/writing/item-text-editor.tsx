@@ -1,0 +1,212 @@
+import { type CSSProperties, type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { isEmptyNote } from '#shared/boards/item-geometry.ts';
+import { BOARD_INK, inkForTheme, noteFill } from '#shared/boards/paint/colours.ts';
+import { cachedTextFit } from '#shared/boards/paint/paint-text.ts';
+import { boardRights, mayChangeItem } from '#shared/boards/rights.ts';
+import { directionOf, fontOf } from '#shared/boards/text-widths.ts';
+import { boardToScreen } from '#shared/boards/view.ts';
+import type { BoardItem } from '#shared/records/boards.ts';
+import { maxItemText } from '#shared/vocabulary/boards.ts';
+import { translate } from '#web/foundation/words.ts';
+import { useIsDark } from '../canvas/use-is-dark.ts';
+import type { BoardStore } from '../store/board-store.ts';
+import type { BoardStoreState } from '../store/state.ts';
+import { useBoardState } from '../store/use-board-state.ts';
+import { keepAboveKeyboard } from './above-keyboard.ts';
+import style from './item-text-editor.module.css';
+import { toggleFormat } from './text-format.ts';
+import { boxFor, type Opened, openText, textOf, textOps } from './written-text.ts';
+
+type Props = { store: BoardStore; id: string; onClose: () => void };
+
+/** Measures texts as the board paints them. */
+const paper = document.createElement('canvas').getContext('2d');
+
+/** Writes on a note, a text or a shape, exactly where the board shows what is written. */
+export function ItemTextEditor({ store, id, onClose }: Props) {
+  const item = useBoardState(store, ({ items }) => items.get(id));
+  const [opened] = useState(() => item && paper && openText(paper, item, roomFor(store, item)));
+  if (!item || !opened || !paper) return null;
+  return <Editor {...{ store, item, onClose, opened, paper }} />;
+}
+
+function roomFor(store: BoardStore, item: BoardItem): number {
+  const { viewport } = store.getState();
+  const width = document.querySelector('.board-stage')?.clientWidth ?? innerWidth;
+  return (width - 16) / viewport.z - (item.x - viewport.x);
+}
+
+type EditorProps = Omit<Props, 'id'> & { item: BoardItem; opened: Opened; paper: CanvasRenderingContext2D };
+
+function Editor({ store, item, onClose, opened, paper }: EditorProps) {
+  const isDark = useIsDark();
+  const [text, setText] = useState(opened.text);
+  const place = useRef<HTMLDivElement>(null);
+  const box = useRef<HTMLTextAreaElement>(null);
+  const mayWrite = useBoardState(store, (state) => mayWriteOn(state, item));
+  const isOnPage = useBoardState(store, ({ pageId }) => pageId === item.pageId);
+  const latest = useRef(text);
+  const isOver = useRef(false);
+  /** What the board has of it. */
+  const kept = useRef(opened);
+
+  const write = (next: string) => {
+    latest.current = next;
+    setText(next);
+  };
+  const save = () => {
+    // While the host has paused everyone, the words wait here.
+    if (isOver.current || !mayWriteOn(store.getState(), item)) return;
+    isOver.current = true;
+    store.commit(textOps(store, paper, kept.current, latest.current));
+    onClose();
+  };
+  /** Phones end pages that nobody sees. Whoever comes back goes on writing. */
+  const keep = () => {
+    const isHidden = document.hidden && !isOver.current && mayWriteOn(store.getState(), item);
+    if (!isHidden || latest.current.trim() === '') return;
+    store.commit(textOps(store, paper, kept.current, latest.current));
+    const now = store.getState().items.get(item.id);
+    if (now) write(textOf(now));
+    kept.current = { ...kept.current, text: latest.current };
+  };
+  const saveLatest = useRef(save);
+  const keepLatest = useRef(keep);
+  useLayoutEffect(() => {
+    saveLatest.current = save;
+    keepLatest.current = keep;
+  });
+
+  // The board moves in every frame, and React need not hear of it.
+  const { x, y } = item;
+  useLayoutEffect(() => {
+    const follow = () => {
+      const { viewport } = store.getState();
+      const at = boardToScreen(viewport, x, y);
+      const look = place.current?.style;
+      look?.setProperty('--zoom', String(viewport.z));
+      look?.setProperty('transform', `translate(${at.x}px, ${at.y}px) scale(${viewport.z})`);
+    };
+    follow();
+    return store.subscribe(follow);
+  }, [store, x, y]);
+
+  useLayoutEffect(() => {
+    box.current?.focus({ preventScroll: true });
+    box.current?.select();
+    const saveNow = () => saveLatest.current();
+    // Neither leaving the board nor closing the window takes the focus away first.
+    const keepNow = () => keepLatest.current();
+    addEventListener('pagehide', saveNow);
+    document.addEventListener('visibilitychange', keepNow);
+    return () => {
+      removeEventListener('pagehide', saveNow);
+      document.removeEventListener('visibilitychange', keepNow);
+      saveNow();
+    };
+  }, []);
+  useEffect(() => keepAboveKeyboard(store, () => box.current), [store]);
+
+  // The host turned the page, or somebody deleted the item; or the host lets everyone go on, and nobody is writing.
+  useEffect(() => {
+    const isLeft = document.activeElement !== box.current;
+    if (mayWrite && (!isOnPage || item.deleted || isLeft)) saveLatest.current();
+  }, [mayWrite, isOnPage, item.deleted]);
+
+  const cancel = () => {
+    isOver.current = true;
+    const { items } = store.getState();
+    const now = items.get(item.id);
+    // Nothing stays of what was put there just now.
+    const isNew = opened.text === '' && now?.deleted === false && textOf(now) === '';
+    if (isNew && (now.kind === 'text' || isEmptyNote(items.values(), now, ''))) {
+      store.commit([{ type: 'delete', ids: [item.id] }]);
+    }
+    onClose();
+  };
+
+  const press = (event: KeyboardEvent) => {
+    event.stopPropagation();
+    // The key ends a word of an input method.
+    if (event.nativeEvent.isComposing) return;
+    const isCommand = event.ctrlKey || event.metaKey;
+    const format = isCommand && (['b', 'i', 'u'] as const).find((key) => key === event.key.toLowerCase());
+    if (event.key === 'Escape') cancel();
+    else if (isCommand && event.key === 'Enter') save();
+    else if (format) toggleFormat(store, item.id, format);
+    else return;
+    event.preventDefault();
+  };
+
+  const size = boxFor(paper, item, text, opened);
+  return (
+    <div ref={place} className={style.place} hidden={!isOnPage || item.deleted}>
+      <textarea
+        ref={box}
+        className={style.text}
+        aria-label={labelOf(item)}
+        data-item-kind={item.kind}
+        dir={directionOf(text)}
+        maxLength={maxItemText}
+        readOnly={!mayWrite}
+        style={lookOf(paper, item, text, size, opened.size, isDark)}
+        value={text}
+        onChange={({ target }) => write(target.value)}
+        onKeyDown={press}
+        // Whoever looks into another window comes back to where they were.
+        onBlur={() => document.activeElement !== box.current && save()}
+      />
+    </div>
+  );
+}
+
+const mayWriteOn = ({ board, me }: BoardStoreState, item: BoardItem): boolean =>
+  mayChangeItem(boardRights({ board, me }), item, me?.personId);
+
+function labelOf({ kind }: BoardItem): string {
+  if (kind === 'note') return translate('Note text');
+  return kind === 'text' ? translate('Text') : translate('Shape text');
+}
+
+/** As the board paints it, in board units. */
+function lookOf(
+  paper: CanvasRenderingContext2D,
+  item: BoardItem,
+  text: string,
+  { w, h }: { w: number; h: number },
+  size: number,
+  isDark: boolean,
+): CSSProperties {
+  const placed = cachedTextFit(paper, { ...item, x: 0, y: 0, w, h }, text);
+  if (!placed) return {};
+  const { layout, fit } = placed;
+  const top = fit.top - drawnHigher(paper, fontOf(layout.weight, fit.size, layout.italic), fit.lineHeight);
+  // The caret stands behind the last letter.
+  const caret = item.kind === 'text' ? size * 0.3 : 0;
+  return {
+    width: w + caret,
+    height: h,
+    marginBlockStart: Math.min(0, top),
+    padding: `${Math.max(0, top)}px ${w - layout.x - layout.w}px 0 ${layout.x}px`,
+    rotate: `${item.rot}deg`,
+    fontSize: fit.size,
+    fontWeight: layout.weight,
+    fontStyle: layout.italic ? 'italic' : undefined,
+    textDecoration: layout.underline ? 'underline' : undefined,
+    lineHeight: `${fit.lineHeight}px`,
+    textAlign: layout.align,
+    background: item.kind === 'note' ? noteFill(item.data.colour) : 'transparent',
+    color: item.kind === 'text' ? inkForTheme(item.data.colour, isDark) : colourOn(item, isDark),
+  };
+}
+
+/** A canvas puts letters at the top of their line, a text box in its middle. */
+function drawnHigher(paper: CanvasRenderingContext2D, font: string, lineHeight: number): number {
+  paper.font = font;
+  paper.textBaseline = 'top';
+  const { fontBoundingBoxAscent: above, fontBoundingBoxDescent: below } = paper.measureText('x');
+  return (lineHeight - above - below) / 2 + above;
+}
+
+const colourOn = (item: BoardItem, isDark: boolean): string =>
+  item.kind === 'shape' && !item.data.fill ? inkForTheme('#111111', isDark) : BOARD_INK;

@@ -1,0 +1,76 @@
+/** What becomes of a text that somebody has written on a board: nothing of it may get lost. */
+import { cachedTextFit } from '#shared/boards/paint/paint-text.ts';
+import type { Paper } from '#shared/boards/paint/paper.ts';
+import { tenth } from '#shared/boards/placing.ts';
+import { nearestTextSize, textBoxSize, textSizeOf } from '#shared/boards/text-fit.ts';
+import type { BoardItem, BoardOp } from '#shared/records/boards.ts';
+import { defaultItemSize, maxItemText } from '#shared/vocabulary/boards.ts';
+import { nextZ, ownItem } from '../gestures/new-items.ts';
+import type { BoardStore } from '../store/board-store.ts';
+
+/** An item as it was when somebody began to write on it. */
+export type Opened = {
+  item: BoardItem;
+  text: string;
+  /** Of a text on its own: how large it is written, and how wide it may become. */
+  size: number;
+  widest: number;
+};
+
+export const textOf = ({ data }: BoardItem): string => ('text' in data ? data.text : '');
+
+/** `room`: board units from the item's left edge to the end of the screen. */
+export function openText(paper: Paper, item: BoardItem, room: number): Opened {
+  const text = textOf(item);
+  const size = textSizeOf(paper, item, text);
+  const lines = cachedTextFit(paper, item)?.fit.lines.length ?? 1;
+  const isWrapped = text !== '' && lines > text.split('\n').length;
+  return {
+    item,
+    text,
+    size,
+    widest: isWrapped ? Math.max(item.w, size * 2) : Math.max(size * 3, item.w, room),
+  };
+}
+
+/** A text on its own grows with what is written; everything else keeps its size. */
+export function boxFor(paper: Paper, item: BoardItem, text: string, { size, widest }: Opened) {
+  return item.kind === 'text' ? textBoxSize(paper, item, text, size, widest) : { w: item.w, h: item.h };
+}
+
+/** The changes that keep what was written. */
+export function textOps(store: BoardStore, paper: Paper, opened: Opened, written: string): BoardOp[] {
+  const item = store.getState().items.get(opened.item.id);
+  const own = written.slice(0, maxItemText);
+  const isWritten = own !== opened.text;
+  if (!item || item.deleted) return isWritten && own.trim() !== '' ? [inNewNote(store, opened, own)] : [];
+  const theirs = textOf(item);
+  // Somebody else has written here as well.
+  const isShared = isWritten && theirs !== opened.text && theirs !== own && theirs.trim() !== '';
+  const both = `${theirs}\n${own}`;
+  if (isShared && both.length > maxItemText) return [inNewNote(store, opened, own)];
+  if (isShared) return updateOf(paper, item, opened, both);
+  return updateOf(paper, item, opened, isWritten ? own : theirs);
+}
+
+function updateOf(paper: Paper, item: BoardItem, opened: Opened, text: string): BoardOp[] {
+  const { id } = item;
+  if (item.kind !== 'text')
+    return text === textOf(item) ? [] : [{ type: 'update', id, patch: { data: { text } } }];
+  if (text.trim() === '') return [{ type: 'delete', ids: [id] }];
+  const box = boxFor(paper, item, text, opened);
+  const fit = cachedTextFit(paper, { ...item, ...box }, text)?.fit;
+  const size = nearestTextSize(fit?.size ?? item.data.size);
+  const isResized = Math.abs(box.w - item.w) > 0.05 || Math.abs(box.h - item.h) > 0.05;
+  if (text === item.data.text && size === item.data.size && !isResized) return [];
+  return [{ type: 'update', id, patch: { ...(isResized && box), data: { text, size } } }];
+}
+
+/** Where the item was, or beside it. */
+function inNewNote(store: BoardStore, { item }: Opened, text: string): BoardOp {
+  const { w, h } = defaultItemSize('note');
+  const isThere = store.getState().items.get(item.id)?.deleted === false;
+  const box = { x: tenth(item.x + (isThere ? item.w + 20 : 0)), y: tenth(item.y), w, h, rot: 0 };
+  const data = { text, colour: 'yellow', votes: {}, pin: null } as const;
+  return { type: 'add', item: { ...ownItem(store, 'note', box, nextZ(store), data), pageId: item.pageId } };
+}
