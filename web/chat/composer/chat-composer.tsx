@@ -55,6 +55,10 @@ type ChatComposerProps = {
   /** Who will read it. */
   audience: ReactNode;
   autoFocus?: boolean;
+  /** Only the line for the text shows, as long as there is nothing in it. */
+  isFolded?: boolean;
+  /** The text has got the focus. */
+  onWriting?: () => void;
   /** Stands above the box while it fills the window. */
   expandedHeader?: ReactNode;
 };
@@ -72,6 +76,8 @@ function Composer({
   placeholder,
   audience,
   autoFocus = false,
+  isFolded = false,
+  onWriting,
   expandedHeader,
 }: ChatComposerProps) {
   const { id: conversationId } = conversation;
@@ -113,6 +119,7 @@ function Composer({
   function sendOrRun() {
     if (canSend && (uploads.count > 0 || !commands.runTyped())) send();
   }
+  const isSmall = isFolded && !hasText && uploads.count === 0;
   const canSend = (hasText || uploads.count > 0) && !uploads.failed;
   const canSchedule = canSend && !isGuest && whyNotLater(uploads) === undefined;
 
@@ -129,7 +136,7 @@ function Composer({
       <form
         {...fullBox}
         aria-label={placeholder}
-        className={style.composer}
+        className={classes(style.composer, isSmall && style.folded)}
         noValidate
         onSubmit={(event) => {
           event.preventDefault();
@@ -159,6 +166,7 @@ function Composer({
                 mentions.follow(target.selectionStart);
                 commands.follow(target.selectionStart);
               }}
+              onFocus={onWriting}
               onSelect={({ currentTarget }) => mentions.stay(currentTarget.selectionStart)}
               onBlur={() => {
                 mentions.follow(null);

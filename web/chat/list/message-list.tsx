@@ -27,7 +27,7 @@ import { MessageRow } from '../rows/message-row.tsx';
 import { PendingMessageRow } from '../rows/pending-message-row.tsx';
 import { useReplyActions } from '../rows/reply-context.tsx';
 import { useRowConversation } from '../rows/row-conversation.ts';
-import { useTabStop, walkRows } from '../rows/row-keys.ts';
+import { useTabStop, walkMessages } from '../rows/row-keys.ts';
 import { useSteady } from '../rows/steady.ts';
 import { continuesWithPending, type ListedMessage, listed } from './grouping.ts';
 import style from './messages.module.css';
@@ -136,7 +136,7 @@ export function MessageList({
         <div
           role="log"
           aria-label={translate('Messages in {name}', { name })}
-          onKeyDown={walkRows}
+          onKeyDown={walkMessages}
           aria-live={loadingMore || loadingNewer ? 'off' : 'polite'}
         >
           {inStretches(drawn).map(([stretch, rows]) => (

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
 import { ComposerTargetProvider } from '#web/files/public/composer-target.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
@@ -31,6 +32,8 @@ type DiscussionProps = Omit<TicketDiscussionProps, 'ticketId'> & { id: string };
 function Discussion({ id, embedded = false, autoFocus = false }: DiscussionProps) {
   const { conversation, pages, error } = useConversationMessages(id);
   const sender = useMessageSender(id);
+  // Most tickets need no discussion: until somebody writes, it takes the room of one line. Then it keeps its own.
+  const [isWriting, setWriting] = useState(autoFocus || !embedded);
   if (!conversation) return error ? <ErrorNotice error={error} /> : <SkeletonRows rows={2} />;
   return (
     <ComposerTargetProvider>
@@ -41,11 +44,13 @@ function Discussion({ id, embedded = false, autoFocus = false }: DiscussionProps
             {...pages}
             sender={sender}
             empty={
-              <p className={style.nothing}>
-                {translate(
-                  'Ask a teammate, note a decision, or @mention someone. The customer never sees this.',
-                )}
-              </p>
+              isWriting && (
+                <p className={style.nothing}>
+                  {translate(
+                    'Ask a teammate, note a decision, or @mention someone. The customer never sees this.',
+                  )}
+                </p>
+              )
             }
           />
           <ChatComposer
@@ -56,6 +61,8 @@ function Discussion({ id, embedded = false, autoFocus = false }: DiscussionProps
               number: conversation.ticket?.number ?? '',
             })}
             autoFocus={autoFocus}
+            isFolded={!isWriting}
+            onWriting={() => setWriting(true)}
           />
         </div>
       </MessageJumpProvider>

@@ -1,8 +1,8 @@
 /** Between Send and the moment when the e-mail goes, a toast tells of it and takes it back, wherever its writer is. */
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { ApiError } from '#web/foundation/api.ts';
+import { SendingIn } from '#web/foundation/countdown.tsx';
 import { dueTime } from '#web/foundation/format.ts';
-import text from '#web/foundation/look/text.module.css';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -62,7 +62,7 @@ export function useTellHeld(): (form: EmailForm) => void {
     const words = held.isScheduled ? (
       translate('Scheduled for {when}. Find it in Inbox, Scheduled.', { when: dueTime(held.sendAt) })
     ) : (
-      <Countdown email={held.to[0] ?? ''} until={until} />
+      <SendingIn email={held.to[0] ?? ''} until={until} />
     );
     toast(words, 'ok', { ...undoAction, ...(!held.isScheduled && { until }) }, holdId);
   };
@@ -75,22 +75,4 @@ export function useTellHeldAgain(writer: string): void {
     for (const form of unsentForms(of)) tell(form);
   });
   useEffect(() => tellAll(writer), [writer]);
-}
-
-function Countdown({ email, until }: { email: string; until: number }) {
-  const secondsLeft = () => Math.max(0, Math.ceil((until - Date.now()) / 1000));
-  const [first] = useState(secondsLeft);
-  const [s, setSeconds] = useState(first);
-  useEffect(() => {
-    const timer = setInterval(() => setSeconds(Math.max(0, Math.ceil((until - Date.now()) / 1000))), 1000);
-    return () => clearInterval(timer);
-  }, [until]);
-  const words = (seconds: number) => translate('Sending to {email} in {s} s', { email, s: seconds });
-  return (
-    <>
-      {/* Read out once, not each second. */}
-      <span className={text.hidden}>{words(first)}</span>
-      <span aria-hidden="true">{words(s)}</span>
-    </>
-  );
 }
