@@ -22,9 +22,9 @@ const undoUntil = ({ sendAt, isScheduled }: Held, since: number) =>
   isScheduled ? Math.min(Date.parse(sendAt), since + SCHEDULED_UNDO_MS) : Date.parse(sendAt);
 
 /** Tells of an e-mail that waits, and keeps it on the device until it has gone. */
-export function useTellHeld(): (form: EmailForm) => void {
+export function useTellHeld(): (form: EmailForm, isAgain?: boolean) => void {
   const toast = useToast();
-  return function tell(form) {
+  return function tell(form, isAgain = false) {
     const { held, changedAt } = form.store.get();
     if (!held) return;
     const { holdId } = held;
@@ -58,7 +58,8 @@ export function useTellHeld(): (form: EmailForm) => void {
       }
     }
     const undoAction = { label: translate('Undo'), onClick: () => (isHeld() ? void undo() : open()) };
-    if (until <= Date.now()) return;
+    // Under Scheduled one may have sent, moved or cancelled it since.
+    if (until <= Date.now() || (isAgain && held.isScheduled)) return;
     const words = held.isScheduled ? (
       translate('Scheduled for {when}. Find it in Inbox, Scheduled.', { when: dueTime(held.sendAt) })
     ) : (
@@ -68,11 +69,11 @@ export function useTellHeld(): (form: EmailForm) => void {
   };
 }
 
-/** After a reload, what waits can still be taken back. */
+/** After a reload, what is about to go can still be taken back. */
 export function useTellHeldAgain(writer: string): void {
   const tell = useTellHeld();
   const tellAll = useEffectEvent((of: string) => {
-    for (const form of unsentForms(of)) tell(form);
+    for (const form of unsentForms(of)) tell(form, true);
   });
   useEffect(() => tellAll(writer), [writer]);
 }
