@@ -65,7 +65,7 @@ test('who has not joined a channel is offered to where they would answer', async
   await thread.getByRole('button', { name: 'Join #tea' }).click();
   await expect(composer(page, 'Reply in the thread…')).toBeVisible();
   await composer(page, 'Reply in the thread…').fill('Me too');
-  // Whoever is taken out is told.
-  await ann.api.delete(`/api/v1/chat/conversations/${id}/members/${ben.membershipId}`);
+  // Whoever is out again, by another window or a colleague, is told.
+  expect((await ben.api.post(`/api/v1/chat/conversations/${id}/leave`)).ok()).toBe(true);
   await expect(page.getByRole('button', { name: 'Join #tea' }).first()).toBeVisible();
 });
