@@ -93,10 +93,10 @@ function OpenedEmail({ email, from }: { email: UnlockedEmail; from: string }) {
   const { subject, html, writer, at } = email;
   const place = useRef<HTMLDivElement>(null);
   // The form that had the focus is gone.
-  useEffect(() => place.current?.focus({ preventScroll: true }), []);
+  useEffect(() => place.current?.closest('main')?.querySelector('h1')?.focus(), []);
   return (
     <AuthCard title={subject}>
-      <div ref={place} tabIndex={-1} className={style.email}>
+      <div ref={place} className={style.email}>
         <p className={classes(text.small, text.muted)}>
           {[writer, from, formatDateTime(at)].filter(Boolean).join(' · ')}
         </p>
