@@ -75,7 +75,7 @@ test('the address holds the view; a ticket leads back to it as it was left', asy
   await row.scrollIntoViewIfNeeded();
   const before = await place();
   await row.click();
-  await expect(page.getByRole('heading', { level: 1 })).toBeFocused();
+  await expect(page.getByRole('article')).toBeFocused();
   await page.getByRole('main').getByRole('link', { name: 'Inbox' }).click();
   await expect(row).toBeFocused();
   await expect(row).toHaveAttribute('aria-current', 'true');

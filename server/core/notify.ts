@@ -22,6 +22,8 @@ export type News = {
   mailboxId?: string;
   /** It also comes through quiet hours and pauses. */
   urgent?: boolean;
+  /** It waits among their notifications and taps nobody on the shoulder: they were told of others just now. */
+  silent?: boolean;
 };
 
 /** Part of a write. */

@@ -22,13 +22,20 @@ type StatusBadgeProps = {
   automatic?: boolean;
   internal?: boolean;
   waiting?: WaitingOn | null;
+  quiet?: boolean;
 };
 
-export function StatusBadge({ status, automatic, internal, waiting }: StatusBadgeProps) {
-  if (automatic && status !== 'spam') return <Badge tone="lilac">{translate('Automatic')}</Badge>;
+export function StatusBadge({ status, automatic, internal, waiting, quiet }: StatusBadgeProps) {
+  if (automatic && status !== 'spam') {
+    return (
+      <Badge tone="lilac" quiet={quiet}>
+        {translate('Automatic')}
+      </Badge>
+    );
+  }
   const tone = waiting ? (waiting.onYou ? 'warn' : 'sky') : STATUS_TONES[status];
   return (
-    <Badge tone={tone} dot>
+    <Badge tone={tone} dot quiet={quiet}>
       {waiting?.text ??
         (internal && status === 'waiting'
           ? translate('Waiting on team member')

@@ -138,6 +138,12 @@ test('anybody with a temporary link can download the file until its time is over
     links: [{ id, state: 'ready', downloads: 0, canDelete: false }],
   });
 
+  // A colleague forwards it, and takes that back.
+  const again = { conversationId, clientKey: 'forwarded-once' };
+  const { body: forward } = await ben.ask<ChatMessage>('POST', `/chat/messages/${message.id}/forward`, again);
+  expect(forward.links).toMatchObject([{ id, state: 'ready' }]);
+  expect((await ben.ask('DELETE', `/chat/messages/${forward.id}`)).status).toBe(204);
+
   const page = async () => (await (await server.fetch(`/api${link.url}`)).json()) as PublicLink;
   const download = () => server.fetch(`${link.url}/download`);
   expect((await (await download()).arrayBuffer()).byteLength).toBe(content.length);

@@ -36,6 +36,7 @@ export function takeNews({
   actorId,
   organizationId,
   urgent = false,
+  silent = false,
   ...about
 }: News): void {
   const concerned = new Map<string, NewsKind>();
@@ -55,7 +56,7 @@ export function takeNews({
     if (!kind) continue;
     insert('notifications', { id, membershipId, organizationId, kind, at: now(), actorId, ...about });
     waitForMissed(reader, kind);
-    if (isTooMuch(membershipId)) continue;
+    if (silent || isTooMuch(membershipId)) continue;
     pushes.push({ membershipId, kind });
     const isCard = POPUP_KINDS.some((popup) => popup === kind);
     if (isCard && mayReach(reader, { kind, urgent, mailboxId: about.mailboxId })) cards.push(membershipId);
@@ -66,5 +67,5 @@ export function takeNews({
   if (cards.length > 0) {
     emit({ membershipIds: cards }, { type: 'popup', notificationId: id, ...eventPlace(about) });
   }
-  schedule(pushNews, now(), { id, organizationId, urgent, ...about, to: pushes });
+  if (pushes.length > 0) schedule(pushNews, now(), { id, organizationId, urgent, ...about, to: pushes });
 }

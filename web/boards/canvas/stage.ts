@@ -80,6 +80,8 @@ export function createStage(parts: Parts, first: StageOptions) {
   let frame = 0;
   let rest: ReturnType<typeof setTimeout> | undefined;
   let hasLooked = false;
+  /** Where the person began, until they do something. */
+  let firstLook: Viewport | null = null;
   /** When the others were drawn last. */
   let othersAt = 0;
 
@@ -247,6 +249,8 @@ export function createStage(parts: Parts, first: StageOptions) {
       repaint();
     }
     changed.view = changed.others = changed.own = true;
+    // The frame around the board may still have been on its way.
+    if (firstLook === view()) hasLooked = false;
     items.rest(scale());
   }
 
@@ -255,7 +259,7 @@ export function createStage(parts: Parts, first: StageOptions) {
     const { me, viewport } = store.getState();
     if (hasLooked || !me || size.w === 0 || size.h === 0) return;
     hasLooked = true;
-    if (viewport !== FIRST_VIEW) return;
+    if (viewport !== FIRST_VIEW && viewport !== firstLook) return;
     const fit = fitBoardView(desk.pageItems(), size.w, size.h, {
       insets: insets(),
       smallestZoom: minZoom,
@@ -265,6 +269,7 @@ export function createStage(parts: Parts, first: StageOptions) {
     const whole = fitWorld(viewport, size.w, size.h);
     look(fit?.vp ?? (whole.z >= START_ZOOM_MIN ? whole : { x: -75, y: -237.5, z: START_ZOOM_MIN }));
     onSection(fit?.section ?? null);
+    firstLook = view();
     items.rest(scale());
   }
 
@@ -293,7 +298,11 @@ export function createStage(parts: Parts, first: StageOptions) {
 
   const ending = new AbortController();
   const until = { signal: ending.signal };
-  element.addEventListener('pointerdown', input.down, until);
+  const press = (event: PointerEvent) => {
+    firstLook = null;
+    input.down(event);
+  };
+  element.addEventListener('pointerdown', press, until);
   element.addEventListener('pointermove', input.move, until);
   element.addEventListener('pointerup', input.up, until);
   element.addEventListener('pointercancel', input.cancel, until);

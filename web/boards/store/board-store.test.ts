@@ -146,4 +146,6 @@ test('what still waits when one leaves the board goes on to the server', async (
   server.sent = [];
   await vi.advanceTimersByTimeAsync(10_000);
   expect(server.sent.map(({ ops: [op] }) => op?.type === 'add' && op.item.id)).toEqual([idOf(1), idOf(2)]);
+  // Or a page that comes later would send it again.
+  expect(localStorage.length).toBe(0);
 });

@@ -285,7 +285,6 @@ export function createBoardStore(key: string) {
     getState: get,
     subscribe: core.subscribe,
     load,
-    /** Nobody looks any more. What still waits goes on to the server: the next screen would not send it. */
     destroy: () => {
       isLeft = true;
       generation += 1;
@@ -294,7 +293,7 @@ export function createBoardStore(key: string) {
       following.stopGlide();
       following.forget();
       window.removeEventListener('online', outbox.wake);
-      outbox.wake();
+      outbox.leave();
     },
 
     commit,

@@ -16,6 +16,8 @@ export function createOutbox(core: StoreCore, key: string, onRefused: (error: un
   let isUnderway = false;
   let retry: ReturnType<typeof setTimeout> | undefined;
   let failures = 0;
+  /** Nobody hears the stream any more, so the answer has to do. */
+  let isLeft = false;
 
   const change = (batch: PendingBatch, change: Partial<PendingBatch>) => {
     const pending = core.get().pending.map((one) => (one.key === batch.key ? { ...one, ...change } : one));
@@ -49,7 +51,8 @@ export function createOutbox(core: StoreCore, key: string, onRefused: (error: un
       });
       failures = 0;
       core.patch({ saving: 'ok' });
-      change(batch, { ackSeq: seq });
+      if (isLeft) drop(batch);
+      else change(batch, { ackSeq: seq });
     } catch (error) {
       if (core.get().status === 'removed') return;
       if (isWorthRetrying(error, failures)) {
@@ -80,7 +83,17 @@ export function createOutbox(core: StoreCore, key: string, onRefused: (error: un
     void sendNext();
   }
 
-  return { wake, sendNext, stop: () => clearTimeout(retry) };
+  /** The screen is gone. What waits here still goes to the server: the next screen would not send it. */
+  function leave(): void {
+    isLeft = true;
+    core
+      .get()
+      .pending.filter(({ ackSeq }) => ackSeq !== null)
+      .forEach(drop);
+    wake();
+  }
+
+  return { wake, sendNext, leave, stop: () => clearTimeout(retry) };
 }
 
 function isWorthRetrying(error: unknown, failures: number): boolean {

@@ -23,6 +23,7 @@ import { byName } from '#web/foundation/compose/mentions.ts';
 import { isSendKey } from '#web/foundation/compose/send-key.ts';
 import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
 import { useSmallTouchScreen } from '#web/foundation/compose/small-touch-screen.ts';
+import { useTakesTyping } from '#web/foundation/compose/takes-typing.ts';
 import { useMentions } from '#web/foundation/compose/use-mentions.tsx';
 import { useVoiceNotes } from '#web/foundation/compose/use-voice-notes.tsx';
 import { useTypingSender } from '#web/foundation/live/typing.ts';
@@ -55,6 +56,10 @@ type ChatComposerProps = {
   /** Who will read it. */
   audience: ReactNode;
   autoFocus?: boolean;
+  /** Only the line for the text shows, as long as there is nothing in it. */
+  isFolded?: boolean;
+  /** The text has got the focus. */
+  onWriting?: () => void;
   /** Stands above the box while it fills the window. */
   expandedHeader?: ReactNode;
 };
@@ -72,6 +77,8 @@ function Composer({
   placeholder,
   audience,
   autoFocus = false,
+  isFolded = false,
+  onWriting,
   expandedHeader,
 }: ChatComposerProps) {
   const { id: conversationId } = conversation;
@@ -103,6 +110,7 @@ function Composer({
   useDropArea(frame, dropLabel(conversation, parentId), uploads.add);
   useComposerTarget(uploads.add, () => box.current?.focus());
   useFocus(box, autoFocus, reply?.target?.id);
+  useTakesTyping(box);
 
   const { send, scheduling } = useSending(place, sender, store, uploads, () => {
     setChoosingTime(false);
@@ -113,6 +121,7 @@ function Composer({
   function sendOrRun() {
     if (canSend && (uploads.count > 0 || !commands.runTyped())) send();
   }
+  const isSmall = isFolded && !hasText && uploads.count === 0;
   const canSend = (hasText || uploads.count > 0) && !uploads.failed;
   const canSchedule = canSend && !isGuest && whyNotLater(uploads) === undefined;
 
@@ -129,7 +138,7 @@ function Composer({
       <form
         {...fullBox}
         aria-label={placeholder}
-        className={style.composer}
+        className={classes(style.composer, isSmall && style.folded)}
         noValidate
         onSubmit={(event) => {
           event.preventDefault();
@@ -159,6 +168,7 @@ function Composer({
                 mentions.follow(target.selectionStart);
                 commands.follow(target.selectionStart);
               }}
+              onFocus={onWriting}
               onSelect={({ currentTarget }) => mentions.stay(currentTarget.selectionStart)}
               onBlur={() => {
                 mentions.follow(null);

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
 import { ComposerTargetProvider } from '#web/files/public/composer-target.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
@@ -23,7 +24,7 @@ type TicketDiscussionProps = {
 export function TicketDiscussion({ ticketId, ...discussion }: TicketDiscussionProps) {
   const { data, error } = useQuery(discussionQuery(ticketId));
   if (data) return <Discussion key={data.id} id={data.id} {...discussion} />;
-  return error ? <ErrorNotice error={error} /> : <SkeletonRows rows={2} />;
+  return error ? <ErrorNotice error={error} /> : <SkeletonRows rows={1} />;
 }
 
 type DiscussionProps = Omit<TicketDiscussionProps, 'ticketId'> & { id: string };
@@ -31,7 +32,9 @@ type DiscussionProps = Omit<TicketDiscussionProps, 'ticketId'> & { id: string };
 function Discussion({ id, embedded = false, autoFocus = false }: DiscussionProps) {
   const { conversation, pages, error } = useConversationMessages(id);
   const sender = useMessageSender(id);
-  if (!conversation) return error ? <ErrorNotice error={error} /> : <SkeletonRows rows={2} />;
+  // Most tickets need no discussion: until somebody writes, it takes the room of one line. Then it keeps its own.
+  const [isWriting, setWriting] = useState(autoFocus || !embedded);
+  if (!conversation) return error ? <ErrorNotice error={error} /> : <SkeletonRows rows={1} />;
   return (
     <ComposerTargetProvider>
       <MessageJumpProvider>
@@ -41,11 +44,13 @@ function Discussion({ id, embedded = false, autoFocus = false }: DiscussionProps
             {...pages}
             sender={sender}
             empty={
-              <p className={style.nothing}>
-                {translate(
-                  'Ask a teammate, note a decision, or @mention someone. The customer never sees this.',
-                )}
-              </p>
+              isWriting && (
+                <p className={style.nothing}>
+                  {translate(
+                    'Ask a teammate, note a decision, or @mention someone. The customer never sees this.',
+                  )}
+                </p>
+              )
             }
           />
           <ChatComposer
@@ -56,6 +61,8 @@ function Discussion({ id, embedded = false, autoFocus = false }: DiscussionProps
               number: conversation.ticket?.number ?? '',
             })}
             autoFocus={autoFocus}
+            isFolded={!isWriting}
+            onWriting={() => setWriting(true)}
           />
         </div>
       </MessageJumpProvider>

@@ -1,16 +1,10 @@
 import { type KeyboardEvent, useLayoutEffect } from 'react';
+import { walkRows } from '#web/foundation/ui/walk-rows.ts';
 import { messageElementId } from './scroll-to-message.ts';
 
 /** The arrow keys go from message to message. For the element that holds the rows. */
-export function walkRows(event: KeyboardEvent<HTMLElement>): void {
-  const step = event.key === 'ArrowUp' ? -1 : event.key === 'ArrowDown' ? 1 : 0;
-  const rows: Element[] = [...event.currentTarget.querySelectorAll('li[id]')];
-  const at = rows.indexOf(event.target as Element);
-  const next = at === -1 || step === 0 ? undefined : rows[at + step];
-  if (!(next instanceof HTMLElement)) return;
-  event.preventDefault();
-  next.focus();
-}
+export const walkMessages = (event: KeyboardEvent<HTMLElement>): void =>
+  walkRows(event, event.currentTarget.querySelectorAll('li[id]'));
 
 /** The tab key reaches the newest message, and only that one: a composer must not be hundreds of stops away. */
 export function useTabStop(newestId: string | undefined): void {

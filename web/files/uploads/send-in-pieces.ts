@@ -75,7 +75,5 @@ async function readPiece(file: File, number: number): Promise<Piece> {
     throw cannotRead();
   });
   const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', read));
-  // Or many pieces would wait in memory until the browser cleans up. Older browsers wait.
-  read.transfer?.(0);
   return { bytes, sha256: Array.from(hash, (byte) => byte.toString(16).padStart(2, '0')).join('') };
 }

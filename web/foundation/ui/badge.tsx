@@ -11,7 +11,7 @@ type BadgeProps = {
   tone: Tone;
   dot?: boolean;
   /** Without the filled ground: for categories, beside which a state stands out. */
-  quiet?: boolean;
+  quiet?: boolean | undefined;
   children: ReactNode;
 };
 

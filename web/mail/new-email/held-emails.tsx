@@ -1,8 +1,8 @@
 /** Between Send and the moment when the e-mail goes, a toast tells of it and takes it back, wherever its writer is. */
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { ApiError } from '#web/foundation/api.ts';
+import { SendingIn } from '#web/foundation/countdown.tsx';
 import { dueTime } from '#web/foundation/format.ts';
-import text from '#web/foundation/look/text.module.css';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -16,69 +16,64 @@ type Held = NonNullable<UnsentEmail['held']>;
 const SCHEDULED_UNDO_MS = 60_000;
 /** The server may be a moment late. */
 const GRACE_MS = 1000;
+const ASK_AGAIN_MS = 10_000;
 
 const undoUntil = ({ sendAt, isScheduled }: Held, since: number) =>
   isScheduled ? Math.min(Date.parse(sendAt), since + SCHEDULED_UNDO_MS) : Date.parse(sendAt);
 
 /** Tells of an e-mail that waits, and keeps it on the device until it has gone. */
-export function useTellHeld(): (form: EmailForm) => void {
+export function useTellHeld(): (form: EmailForm, isAgain?: boolean) => void {
   const toast = useToast();
-  return function tell(form) {
+  return function tell(form, isAgain = false) {
     const { held, changedAt } = form.store.get();
     if (!held) return;
     const { holdId } = held;
+    const isHeld = () => form.store.get().held?.holdId === holdId;
     const until = undoUntil(held, Math.max(Date.parse(changedAt) || 0, 0) || Date.now());
     setTimeout(
       () => {
-        if (form.store.get().held?.holdId === holdId) dropForm(form);
+        if (!isHeld()) return;
+        // Then these words may be nowhere else.
+        if (form.store.get().held?.isTakenBack) void undo();
+        else dropForm(form);
       },
       Math.max(0, until - Date.now()) + GRACE_MS,
     );
-    if (until <= Date.now()) return;
+    const open = () => composing.set({ form, isBack: true });
     async function undo() {
+      const isLate = until <= Date.now();
+      form.store.set((email) => ({ ...email, held: email.held && { ...email.held, isTakenBack: true } }));
       try {
         await undoEmail(holdId);
         form.store.set((email) => ({ ...email, held: null, clientKey: null, draft: null }));
-        composing.set({ form, isBack: true });
+        if (!isLate) open();
+        // By now the person is at something else.
+        else toast(translate('The email was not sent'), 'ok', { label: translate('Open'), onClick: open });
       } catch (error) {
-        const isRefused = error instanceof ApiError && error.status >= 400 && error.status < 500;
-        if (isRefused) toast(translate('Too late: it was already sent'), 'error');
+        if (error instanceof ApiError && [404, 409].includes(error.status)) {
+          toast(translate('Too late: it was already sent'), 'error');
+          dropForm(form);
+        } else if (isLate) setTimeout(() => isHeld() && void undo(), ASK_AGAIN_MS);
         else toast(errorText(error), 'error', { ...undoAction, until });
       }
     }
-    const undoAction = { label: translate('Undo'), onClick: () => void undo() };
+    const undoAction = { label: translate('Undo'), onClick: () => (isHeld() ? void undo() : open()) };
+    // Under Scheduled one may have sent, moved or cancelled it since.
+    if (until <= Date.now() || (isAgain && held.isScheduled)) return;
     const words = held.isScheduled ? (
       translate('Scheduled for {when}. Find it in Inbox, Scheduled.', { when: dueTime(held.sendAt) })
     ) : (
-      <Countdown email={held.to[0] ?? ''} until={until} />
+      <SendingIn email={held.to[0] ?? ''} until={until} />
     );
     toast(words, 'ok', { ...undoAction, ...(!held.isScheduled && { until }) }, holdId);
   };
 }
 
-/** After a reload, what waits can still be taken back. */
+/** After a reload, what is about to go can still be taken back. */
 export function useTellHeldAgain(writer: string): void {
   const tell = useTellHeld();
   const tellAll = useEffectEvent((of: string) => {
-    for (const form of unsentForms(of)) tell(form);
+    for (const form of unsentForms(of)) tell(form, true);
   });
   useEffect(() => tellAll(writer), [writer]);
-}
-
-function Countdown({ email, until }: { email: string; until: number }) {
-  const secondsLeft = () => Math.max(0, Math.ceil((until - Date.now()) / 1000));
-  const [first] = useState(secondsLeft);
-  const [s, setSeconds] = useState(first);
-  useEffect(() => {
-    const timer = setInterval(() => setSeconds(Math.max(0, Math.ceil((until - Date.now()) / 1000))), 1000);
-    return () => clearInterval(timer);
-  }, [until]);
-  const words = (seconds: number) => translate('Sending to {email} in {s} s', { email, s: seconds });
-  return (
-    <>
-      {/* Read out once, not each second. */}
-      <span className={text.hidden}>{words(first)}</span>
-      <span aria-hidden="true">{words(s)}</span>
-    </>
-  );
 }

@@ -3,7 +3,8 @@ import { returnToRow } from '#web/foundation/left-row.ts';
 
 /**
  * At each new path the page is at its top and its heading has the focus, as after loading a page. Whoever comes back to a
- * list finds it as they left it. `entry` is the key of the history's entry.
+ * list finds it as they left it. A page with `data-opens-at` goes to its own place. `entry` is the key of the history's
+ * entry.
  */
 export function useArrival(pathname: string, main: RefObject<HTMLElement | null>, entry = ''): void {
   const shown = useRef(pathname);
@@ -11,6 +12,7 @@ export function useArrival(pathname: string, main: RefObject<HTMLElement | null>
   useEffect(() => {
     if (shown.current === pathname || !main.current) return undefined;
     shown.current = pathname;
+    if (main.current.querySelector('[data-opens-at]')) return undefined;
     const arrive = () => {
       const isBack = comeBack();
       if (!isBack) window.scrollTo(0, 0);

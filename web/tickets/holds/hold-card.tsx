@@ -14,6 +14,8 @@ import style from './hold-card.module.css';
 import { type HoldProps, hasGone, useHoldActions } from './use-hold-actions.ts';
 import { useSecondsLeft } from './use-seconds-left.ts';
 
+export const holdElementId = (id: string): string => `hold-${id}`;
+
 /** A reply that waits to be sent: one's own or a colleague's. */
 export function HoldCard(props: HoldProps) {
   const { hold } = props;
@@ -24,7 +26,11 @@ export function HoldCard(props: HoldProps) {
   const isDue = secs === 0;
   const error = undoing.error ?? sending.error;
   return (
-    <section aria-label={translate('Reply waiting to be sent')} className={classes(panel.panel, style.card)}>
+    <section
+      id={holdElementId(hold.id)}
+      aria-label={translate('Reply waiting to be sent')}
+      className={classes(panel.panel, style.card)}
+    >
       <header>
         {scheduled ? <Clock /> : <Mail />}
         <div>

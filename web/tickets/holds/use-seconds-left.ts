@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import type { TicketHold } from '#shared/records/messages.ts';
-import { holdSecondsLeft } from '../hold-time.ts';
+import { useSecondsUntil } from '#web/foundation/countdown.tsx';
 import { refreshTicket } from '../queries.ts';
 
 /** By then the mail server has it. */
@@ -9,15 +9,8 @@ const UNTIL_SENT_MS = 6000;
 /** Counts down to when the reply goes; once it should have gone, the ticket is read again. Null for scheduled ones. */
 export function useSecondsLeft(hold: TicketHold, ticketId: string): number | null {
   const { scheduled } = hold;
-  const [now, setNow] = useState(Date.now);
-  const left = holdSecondsLeft(hold, now);
-  const isTicking = !scheduled && left > 0;
+  const left = useSecondsUntil(Date.parse(hold.sendAt), !scheduled);
   const isDue = !scheduled && left === 0;
-  useEffect(() => {
-    if (!isTicking) return undefined;
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, [isTicking]);
   useEffect(() => {
     if (!isDue) return undefined;
     const timer = setTimeout(refreshTicket, UNTIL_SENT_MS, ticketId);

@@ -14,6 +14,7 @@ import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { Picked } from '../picking/use-picked-tickets.ts';
 import { type TicketFilters, ticketListQuery } from '../queries.ts';
+import { walkTickets } from './row-keys.ts';
 import style from './ticket-list.module.css';
 import { rowId, TicketRow } from './ticket-row.tsx';
 
@@ -77,7 +78,7 @@ export function TicketList(props: TicketListProps) {
           {error ? <Notice kind="warn">{errorText(error)}</Notice> : <ReconnectingNotice />}
           {head}
         </div>
-        <ul aria-label={translate('Tickets')} className={classes(panel.rows, style.rows)}>
+        <ul ref={walkTickets} aria-label={translate('Tickets')} className={classes(panel.rows, style.rows)}>
           {drawn.map((ticket) => (
             <li key={ticket.id}>
               <TicketRow

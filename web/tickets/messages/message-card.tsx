@@ -23,6 +23,7 @@ export const TicketMessageCard = memo(function TicketMessageCard(card: CardProps
   return (
     <article
       id={`msg-${id}`}
+      tabIndex={-1}
       aria-labelledby={headId}
       className={classes(panel.panel, style.card, kind === 'out' && style.out, isChat && style.chat)}
     >

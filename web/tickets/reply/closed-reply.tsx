@@ -4,6 +4,7 @@ import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './closed-reply.module.css';
+import { keepRoomAtFoot } from './foot-room.ts';
 import { takeLostFocus } from './lost-focus.ts';
 import { type Recipients, recipientName, usualRecipients } from './recipients.ts';
 
@@ -21,7 +22,7 @@ export function ClosedReply({ ticket, hasText, takesFocus, onOpen }: ClosedReply
   const customer = recipientName(ticket, usual.to);
   const hasOthers = usual.cc.length > 0;
   return (
-    <div className={style.closed}>
+    <div ref={keepRoomAtFoot} className={style.closed}>
       <div className={style.buttons} data-help="reply-button">
         <Button
           ref={takesFocus ? takeLostFocus : undefined}

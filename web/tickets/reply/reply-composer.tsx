@@ -6,6 +6,7 @@ import { useStorePart } from '#web/foundation/store.ts';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { customerLabel } from '../labels.ts';
+import closed from './closed-reply.module.css';
 import { ClosedReply } from './closed-reply.tsx';
 import type { Recipients } from './recipients.ts';
 import { ReplyForm } from './reply-form.tsx';
@@ -76,7 +77,7 @@ function Composer({ ticket, isBesideDraft, onSaveDraft }: ReplyComposerProps) {
   const isShown = isOpen || (!isEmail && !isBesideDraft);
   if (!isThere) return null;
   return (
-    <div ref={place}>
+    <div ref={place} className={isShown ? undefined : closed.place}>
       {isShown ? (
         <ReplyForm {...{ ticket, store, uploads, recipients, isBesideDraft, takesFocus, onSaveDraft }} />
       ) : (

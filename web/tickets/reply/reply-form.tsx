@@ -96,7 +96,8 @@ export function ReplyForm({
     if (cc) sending.mutate({ then, sendAt, recipients: { to: recipients.to, cc } });
   }
   function onKeyDown(event: KeyboardEvent) {
-    if (isEmail || !isSendKey(event)) return;
+    // In an e-mail, Enter alone always makes a new line.
+    if (!isSendKey(event) || (isEmail && !event.ctrlKey && !event.metaKey)) return;
     event.preventDefault();
     send('waiting');
   }
@@ -150,7 +151,7 @@ export function ReplyForm({
           </div>
         )}
         <footer>
-          {!product && <AttachButton uploads={uploads} size="sm" />}
+          {!product && <AttachButton {...{ uploads, box }} size="sm" />}
           <SavedRepliesMenu onPick={putIn} />
           {isEmail && (
             <>

@@ -1,12 +1,13 @@
+import { createElement } from 'react';
 import { useNavigate } from 'react-router';
 import type { TicketHold } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
+import { SendingIn, secondsUntil } from '#web/foundation/countdown.tsx';
 import { dueTime } from '#web/foundation/format.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { holdSecondsLeft } from '../hold-time.ts';
 import { applyTicket, refreshTicket } from '../queries.ts';
 import { askUndo, finishUndo, isTooLate, useUndoingStore } from './undoing.ts';
 import { type ReplyStore, withRestored } from './unsent-reply.ts';
@@ -22,12 +23,17 @@ export function useSentToast(onUndo?: (hold: TicketHold) => void) {
     } else if (hold.scheduled) {
       toast(translate('Scheduled for {when}', { when: dueTime(hold.sendAt) }));
     } else {
-      const values = { email: hold.to, secs: holdSecondsLeft(hold) };
+      const until = Date.parse(hold.sendAt);
       if (onUndo) {
         const undo = { label: translate('Undo'), onClick: () => onUndo(hold) };
-        toast(translate('Sending to {email} in {secs} s', values), 'ok', undo, hold.id);
+        toast(createElement(SendingIn, { email: hold.to, until }), 'ok', undo, hold.id);
       } else {
-        toast(translate('Sending to {email} in {secs} s. Undo on the ticket if you need to.', values));
+        toast(
+          translate('Sending to {email} in {secs} s. Undo on the ticket if you need to.', {
+            email: hold.to,
+            secs: secondsUntil(until),
+          }),
+        );
       }
     }
   };

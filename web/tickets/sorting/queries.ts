@@ -7,7 +7,7 @@ import type { NewCategory } from '#shared/rules/categories.ts';
 import type { NewSortingRule, SortingRuleChange } from '#shared/rules/sorting-rules.ts';
 import type { VavadoSettingsChange } from '#shared/rules/vavado-settings.ts';
 import type { StarterSet } from '#shared/vocabulary/sorting-rules.ts';
-import { apiRequest, queryString } from '#web/foundation/api.ts';
+import { apiRequest, LONG_PATIENCE_MS, queryString } from '#web/foundation/api.ts';
 import { mailboxesQuery } from '#web/foundation/queries.ts';
 import { appQueryCache, noteShown } from '#web/foundation/query-cache.ts';
 
@@ -35,7 +35,7 @@ const waitingQuery = (since: string | null) =>
 export const useWaitingUnassigned = (since: string | null) => useQuery(waitingQuery(since));
 
 export const shareUnassigned = (since: string | null) =>
-  apiRequest<SharedOut>('POST', '/tickets/share-unassigned', { since });
+  apiRequest<SharedOut>('POST', '/tickets/share-unassigned', { since }, { patience: LONG_PATIENCE_MS });
 
 export const saveRule = (rule: NewSortingRule, id?: string) =>
   id ? apiRequest('PATCH', `/rules/${id}`, rule) : apiRequest('POST', '/rules', rule);

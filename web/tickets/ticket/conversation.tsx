@@ -1,4 +1,4 @@
-import { type CSSProperties, useId } from 'react';
+import { type CSSProperties, useEffect, useId, useRef } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
 import { EMAIL_TEXT_SIZE_PX } from '#shared/vocabulary/signatures.ts';
@@ -13,15 +13,20 @@ import { TicketMessageCard } from '../messages/message-card.tsx';
 import { useEmailTextSize } from '../messages/queries.ts';
 import { ReplyArea } from '../reply/reply-area.tsx';
 import style from './conversation.module.css';
+import { useOpenAt } from './open-at.ts';
 
 /** What the customer and the team wrote to each other, and what the team writes next. */
 export function Conversation({ ticket }: { ticket: Ticket }) {
   const { id, messages, can, status, deleted, draftBy } = ticket;
   const headingId = useId();
+  const section = useRef<HTMLElement>(null);
+  const opensAt = useOpenAt(section, messages);
+  useEffect(() => (section.current ? markWhileWriting(section.current) : undefined), []);
   const size = EMAIL_TEXT_SIZE_PX[useEmailTextSize()];
   return (
     <section
-      ref={markWhileWriting}
+      ref={section}
+      data-opens-at={opensAt}
       aria-labelledby={headingId}
       className={style.conversation}
       style={{ '--mail-size': `${size / 16}rem` } as CSSProperties}
@@ -55,7 +60,7 @@ export function Conversation({ ticket }: { ticket: Ticket }) {
 }
 
 /** What the page does for whoever writes an answer, it does without being drawn anew. */
-function markWhileWriting(conversation: HTMLElement | null) {
+function markWhileWriting(conversation: HTMLElement): () => void {
   let letGo: (() => void) | undefined;
   const begin = ({ target }: FocusEvent) => {
     if (target instanceof Element && target.closest('form')) letGo ??= markPage('writing-reply');
@@ -64,11 +69,11 @@ function markWhileWriting(conversation: HTMLElement | null) {
     letGo?.();
     letGo = undefined;
   };
-  conversation?.addEventListener('focusin', begin);
-  conversation?.addEventListener('focusout', end);
+  conversation.addEventListener('focusin', begin);
+  conversation.addEventListener('focusout', end);
   return () => {
-    conversation?.removeEventListener('focusin', begin);
-    conversation?.removeEventListener('focusout', end);
+    conversation.removeEventListener('focusin', begin);
+    conversation.removeEventListener('focusout', end);
     end();
   };
 }

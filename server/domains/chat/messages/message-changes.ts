@@ -4,7 +4,7 @@ import { anyOf, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { route } from '#server/core/routes.ts';
 import { dropCarriers } from '#server/domains/files/public/carriers.ts';
-import { expireLink } from '#server/domains/files/public/temp-links.ts';
+import { expireLinksOf } from '#server/domains/files/public/temp-links.ts';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import { messageEditRule } from '#shared/rules/chat.ts';
 import { membersIn, readableMessage } from '../public/access.ts';
@@ -40,7 +40,7 @@ export const messageChangeRoutes = [
           run(sql`delete from ${table} where messageId = ${message.id}`);
         }
         dropCarriers([message.id]);
-        for (const { id } of message.links) expireLink(id);
+        expireLinksOf(message.id);
         tellOfChange(message);
         // It does not count as unread any more.
         emit({ membershipIds: membersIn(message.conversationId) }, { type: 'sidebar' });

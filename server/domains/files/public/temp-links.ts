@@ -137,6 +137,12 @@ const removeExpired = dueJob('remove-expired-link', ({ id }: { id: string }) => 
   if (link && link.expiresAt <= now()) expireLink(id);
 });
 
+/** Part of a write: the message that brought them is gone. A forward only shows them, and takes none along. */
+export function expireLinksOf(messageId: string): void {
+  const links = all<{ id: string }>(sql`select id from tempLinks where messageId = ${messageId}`);
+  for (const { id } of links) expireLink(id);
+}
+
 /** Part of a write: deletes the file. A message that came with the link goes on saying that there was one. */
 export function expireLink(id: string): void {
   removeFile(id);

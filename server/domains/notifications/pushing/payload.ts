@@ -20,6 +20,7 @@ const TITLES: { readonly [Name in Kind]?: string } = {
   ticket_discussion: 'New message in a ticket discussion',
   channel_message: 'New message in a channel',
   assigned: 'A ticket was assigned to you',
+  new_ticket: 'New ticket',
   reminder: 'A reminder about a ticket',
   bounced: 'Your reply could not be delivered',
   live_chat: 'A visitor wrote in live chat',

@@ -99,6 +99,9 @@ async function printed(browser: string, html: string, signal: AbortSignal): Prom
       '--headless',
       '--disable-gpu',
       '--disable-dev-shm-usage',
+      // Each process that it starts beside itself costs more than the printing.
+      '--in-process-gpu',
+      '--enable-features=NetworkServiceInProcess2',
       '--disable-extensions',
       '--disable-background-networking',
       '--no-first-run',

@@ -1,16 +1,19 @@
 /** Shares out what waits with nobody, when whoever manages the organization asks for it. */
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { Member } from '#server/core/accounts.ts';
-import { all, anyOf, get, type Sql, sql, write } from '#server/core/database.ts';
+import { steadyInMs } from '#server/core/clock.ts';
+import { all, get, type Sql, sql, write } from '#server/core/database.ts';
 import { route } from '#server/core/routes.ts';
 import type { SharedOut, WaitingUnassigned } from '#shared/records/tickets.ts';
 import { shareUnassignedRule } from '#shared/rules/tickets.ts';
 import { visibleTickets } from '../public/access.ts';
 import { assignTicket } from '../ticket/edits.ts';
-import { type Loads, loadsOf, nextTaker, takersOf } from './sharing.ts';
+import { type Loads, loadsOf, nextTaker, type Takers, takersOf } from './sharing.ts';
 
-/** So few that nobody else waits for them. */
-const AT_ONCE = 5;
+/** So short that nobody else waits for it. */
+const STEP_MS = 8;
+/** Whoever gets two hundred is tapped on the shoulder for the first few, and finds the others in their list. */
+const MOST_TOLD = 5;
 
 type Waiting = { id: string; mailboxId: string | null };
 
@@ -44,47 +47,50 @@ export async function shareWaiting(member: Member, since: string | null): Promis
     sql`select id, mailboxId from tickets where ${waitingTickets(member, since)} order by createdAt, rowKey`,
   );
   const loads: Loads = new Map();
+  const given = new Map<string, number>();
   const result: SharedOut = { shared: 0, left: 0 };
-  for (let start = 0; start < tickets.length; start += AT_ONCE) {
-    const { shared, left } = write(() =>
-      shareSome(organizationId, tickets.slice(start, start + AT_ONCE), loads),
-    );
-    result.shared += shared;
-    result.left += left;
+  for (let place = 0; place < tickets.length; ) {
+    const end = steadyInMs() + STEP_MS;
+    write(() => {
+      // Whoever takes them may be chosen anew between two steps.
+      const takers = new Map<string | null, Takers>();
+      do {
+        const ticket = tickets[place];
+        place += 1;
+        if (!ticket || !isStillWaiting(ticket)) continue;
+        const { mailboxId } = ticket;
+        const { how, people } = takers.get(mailboxId) ?? takersOf(organizationId, mailboxId);
+        takers.set(mailboxId, { how, people });
+        const taker = takeTurn(organizationId, people, loads);
+        if (taker) {
+          const before = given.get(taker) ?? 0;
+          given.set(taker, before + 1);
+          assignTicket(ticket.id, taker, {}, { how }, { silent: before >= MOST_TOLD });
+        }
+        result[taker ? 'shared' : 'left'] += 1;
+      } while (place < tickets.length && steadyInMs() < end);
+    });
     // oxlint-disable-next-line no-await-in-loop -- requests get their turn in between
     await nextTurn();
   }
   return result;
 }
 
-/** Part of a write. `loads` is counted once for each person and then kept. */
-function shareSome(organizationId: string, tickets: readonly Waiting[], loads: Loads): SharedOut {
-  const result: SharedOut = { shared: 0, left: 0 };
-  // Somebody may have taken one meanwhile, or answered it.
-  const stillWaiting = new Set(
-    all<{ id: string }>(
-      sql`select id from tickets where id in ${anyOf(tickets.map(({ id }) => id))}
-          and inboxView = 'needs_reply' and assigneeId is null`,
-    ).map(({ id }) => id),
-  );
-  const takers = new Map(
-    [...new Set(tickets.map(({ mailboxId }) => mailboxId))].map((id) => [id, takersOf(organizationId, id)]),
-  );
-  for (const { id, mailboxId } of tickets) {
-    if (!stillWaiting.has(id)) continue;
-    const { how, people } = takers.get(mailboxId) ?? { how: 'shared', people: [] };
-    const uncounted = people.filter((person) => !loads.has(person));
-    if (uncounted.length > 0)
-      for (const [person, load] of loadsOf(organizationId, uncounted)) loads.set(person, load);
-    const next = nextTaker(people, loads);
-    if (!next) {
-      result.left += 1;
-      continue;
-    }
-    assignTicket(id, next, {}, { how });
-    const lastTurn = Math.max(...[...loads.values()].map((load) => load.lastTurn)) + 1;
-    loads.set(next, { open: (loads.get(next)?.open ?? 0) + 1, lastTurn });
-    result.shared += 1;
+/** Somebody may have taken it meanwhile, or answered it. */
+const isStillWaiting = ({ id }: Waiting): boolean =>
+  get(sql`select 1 from tickets where id = ${id} and inboxView = 'needs_reply' and assigneeId is null`) !==
+  undefined;
+
+/** Whose turn it is. `loads` is counted once for each person and then kept. */
+function takeTurn(organizationId: string, people: readonly string[], loads: Loads): string | undefined {
+  const uncounted = people.filter((person) => !loads.has(person));
+  if (uncounted.length > 0) {
+    for (const [person, load] of loadsOf(organizationId, uncounted)) loads.set(person, load);
   }
-  return result;
+  const next = nextTaker(people, loads);
+  if (next) {
+    const lastTurn = Math.max(...loads.values().map((load) => load.lastTurn)) + 1;
+    loads.set(next, { open: (loads.get(next)?.open ?? 0) + 1, lastTurn });
+  }
+  return next;
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { fromNow } from '#server/core/clock.ts';
+import { get, sql } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeMailbox, rawMail, receive } from '#server/domains/mail/public/testing.ts';
 import type { SharedOut, SortingRule, Ticket, TicketListItem } from '#shared/records/tickets.ts';
@@ -111,6 +112,21 @@ test('on replies, rules only fill in what is missing, and read no quotes', async
   expect(body.data[0]?.matched).toBe(1);
 });
 
+test('on replies, what somebody undid stays undone', async () => {
+  const { olga, rule, category, mail } = company();
+  const actions = {
+    categoryId: await category('Leaks'),
+    priority: 'urgent',
+    assigneeMembershipId: olga.membershipId,
+  } as const;
+  await rule('Leaks', 'leak', actions, { runsOn: 'every_customer_email' });
+  const { id } = await mail('A leak', { 'Message-ID': '<leak@mail.example>' });
+  const undone = { categoryId: null, priority: 'normal', assigneeMembershipId: null };
+  expect((await olga.ask('PATCH', `/tickets/${id}`, undone)).status).toBe(200);
+  const again = await mail('Re: A leak', { 'In-Reply-To': '<leak@mail.example>' }, 'The leak is dry.');
+  expect(again).toMatchObject({ id, category: null, priority: 'normal', assignee: null });
+});
+
 test('a mailbox gives its tickets to whom it names, for as long as they see it', async () => {
   const { organizationId, olga, set, mail } = company();
   const [ann, ben] = [server.join(organizationId, 'Ann'), server.join(organizationId, 'Ben')];
@@ -142,5 +158,16 @@ test('what waits with nobody is shared out, but for mailboxes that give nothing 
     left: 1,
   });
   expect((await olga.ask<Ticket>('GET', `/tickets/${old}`)).body.assignee).toBeNull();
+
+  // Whoever gets many at once is told of the first few; the others wait in their list.
+  for (let place = 0; place < 30; place += 1) makeTicket(organizationId, { mailboxId });
+  await olga.ask('POST', '/tickets/share-unassigned', { since });
+  const { membershipId } = ann;
+  expect(get(sql`select count(*) as n from notifications where membershipId = ${membershipId}`)).toEqual({
+    n: 32,
+  });
+  expect(
+    get(sql`select count(*) as n from jobs where job = 'push-news' and instr(data, ${membershipId}) > 0`),
+  ).toEqual({ n: 7 });
   expect((await ann.ask('POST', '/tickets/share-unassigned', {})).status).toBe(403);
 });

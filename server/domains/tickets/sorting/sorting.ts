@@ -2,7 +2,7 @@
  * The road of a new ticket: the organization's rules in their order, then whoever takes the tickets of its mailbox. What
  * a customer writes later passes the rules that look at every e-mail; those fill in what the ticket does not have yet.
  */
-import { get, run, sql } from '#server/core/database.ts';
+import { all, get, run, sql } from '#server/core/database.ts';
 import { takersAmong } from '#server/domains/mail/public/assignment.ts';
 import { countSorted, sortingRulesOf } from '#server/domains/settings/public/sorting-rules.ts';
 import type { SortingRule } from '#shared/records/tickets.ts';
@@ -50,16 +50,23 @@ function applyRule(ticketId: string, { id: ruleId, name, actions }: SortingRule,
   if (!ticket) return;
   const { categoryId, assigneeMembershipId: assigneeId, priority, status } = actions;
   const by = { rule: name };
+  const isLeft = isNew ? () => false : choicesOfPeople(ticketId);
   const hasCategory = sql`select 1 from categories where id = ${categoryId} and organizationId = ${ticket.organizationId}`;
   const steps = [
-    !ticket.categoryId && categoryId && get(hasCategory) && (() => setCategory(ticketId, categoryId, by)),
+    !ticket.categoryId &&
+      categoryId &&
+      !isLeft('category') &&
+      get(hasCategory) &&
+      (() => setCategory(ticketId, categoryId, by)),
     !ticket.assigneeId &&
       assigneeId &&
+      !isLeft('assigned') &&
       takersAmong(ticket.mailboxId, [assigneeId]).length > 0 &&
       (() => assignTicket(ticketId, assigneeId, by)),
     ticket.priority === 'normal' &&
       priority &&
       priority !== 'normal' &&
+      !isLeft('priority') &&
       (() => setPriority(ticketId, priority, by)),
     // A customer who writes again is never put away unseen.
     isNew && ticket.status === 'needs_reply' && status && (() => setStatus(ticketId, status, by)),
@@ -71,4 +78,13 @@ function applyRule(ticketId: string, { id: ruleId, name, actions }: SortingRule,
   if (isFirst) countSorted(ruleId);
   if (isFirst || steps.length > 0) recordTicketEvent(ticketId, { kind: 'rule', detail: { rule: name } }, by);
   for (const step of steps) step();
+}
+
+/** Whether a person had the last word: they may have wanted no category, nobody or the normal priority. */
+function choicesOfPeople(ticketId: string): (kind: 'category' | 'assigned' | 'priority') => boolean {
+  const last = all<{ kind: string; actorId: string | null }>(
+    sql`select kind, actorId, max(rowid) from ticketEvents
+        where ticketId = ${ticketId} and kind in ('category', 'assigned', 'priority') group by kind`,
+  );
+  return (kind) => last.some((event) => event.kind === kind && event.actorId !== null);
 }

@@ -59,8 +59,14 @@ export function bringBack(ticketId: string, by: Doer): boolean {
 /** How somebody got a ticket that no colleague gave them. */
 type How = { how: 'shared' | 'mailbox' | 'replied' } | { how: 'halvo_qimo'; why?: AssignReason };
 
-/** Null takes it off whoever has it. */
-export function assignTicket(ticketId: string, membershipId: string | null, by: Doer, how?: How): boolean {
+/** Null takes it off whoever has it. `silent`: one of many that they are given just now. */
+export function assignTicket(
+  ticketId: string,
+  membershipId: string | null,
+  by: Doer,
+  how?: How,
+  { silent = false } = {},
+): boolean {
   const ticket = ticketRow(ticketId);
   if (ticket.assigneeId === membershipId) return false;
   changeTicket(ticketId, { assigneeId: membershipId });
@@ -72,7 +78,7 @@ export function assignTicket(ticketId: string, membershipId: string | null, by: 
   // Whoever took it, also by answering it, knows.
   if (membershipId !== null && how?.how !== 'replied') {
     const { organizationId } = ticket;
-    notify({ organizationId, actorId: by.actorId, ticketId, to: { assigned: [membershipId] } });
+    notify({ organizationId, actorId: by.actorId, ticketId, to: { assigned: [membershipId] }, silent });
   }
   return true;
 }

@@ -1,0 +1,35 @@
+/** Seconds until an e-mail goes. All that show them change in the same moment. */
+import { useEffect, useState } from 'react';
+import text from './look/text.module.css';
+import { translate } from './words.ts';
+
+/** Whole seconds, never below 0. `time` is in milliseconds. */
+export const secondsUntil = (time: number, now = Date.now()): number =>
+  Math.max(0, Math.ceil((time - now) / 1000));
+
+export function useSecondsUntil(time: number, isTicking = true): number {
+  const [now, setNow] = useState(Date.now);
+  const left = secondsUntil(time, now);
+  useEffect(() => {
+    if (!isTicking || left === 0) return undefined;
+    const next = time - (left - 1) * 1000;
+    // A timer may ring a little early.
+    const timer = setTimeout(() => setNow(Math.max(next, Date.now())), next - Date.now());
+    return () => clearTimeout(timer);
+  }, [isTicking, time, left]);
+  return left;
+}
+
+/** For toasts. */
+export function SendingIn({ email, until }: { email: string; until: number }) {
+  const secs = useSecondsUntil(until);
+  const [first] = useState(secs);
+  const words = (seconds: number) => translate('Sending to {email} in {secs} s', { email, secs: seconds });
+  return (
+    <>
+      {/* Read out once, not each second. */}
+      <span className={text.hidden}>{words(first)}</span>
+      <span aria-hidden="true">{words(secs)}</span>
+    </>
+  );
+}

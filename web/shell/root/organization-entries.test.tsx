@@ -1,0 +1,63 @@
+import { act, renderHook, waitFor } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { BrowserRouter } from 'react-router';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Me } from '#shared/records/me.ts';
+import { callStore } from '#web/foundation/call-state.ts';
+import { MeProvider } from '#web/foundation/me.tsx';
+import { useOrgHistoryGuard } from './history-guard.ts';
+import { useNotificationOpen } from './notification-open.ts';
+
+const [ours, theirs] = ['a'.repeat(36), 'b'.repeat(36)];
+const server = vi.fn<(path: string) => Promise<Response>>();
+const worker = Object.assign(new EventTarget(), { startMessages: () => {} });
+
+function open(hook: () => void, state: object | null = null) {
+  history.replaceState(state, '', '/app/team');
+  const me = { organization: { id: ours } } as Me;
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <BrowserRouter useTransitions={false}>
+      <MeProvider me={me} refresh={async () => {}}>
+        {children}
+      </MeProvider>
+    </BrowserRouter>
+  );
+  renderHook(hook, { wrapper });
+}
+
+beforeEach(() => {
+  Object.defineProperty(navigator, 'serviceWorker', { value: worker, configurable: true });
+  vi.stubGlobal('fetch', server);
+  server.mockReset().mockResolvedValue(new Response(null, { status: 204 }));
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  callStore.set({ phase: 'idle', call: null, parked: null });
+});
+
+test('an entry of another organization leads to the start page, one without a name gets ours', async () => {
+  open(useOrgHistoryGuard, { key: 'k' });
+  expect(history.state).toMatchObject({ key: 'k', varnoOrg: ours });
+  expect(location.pathname).toBe('/app/team');
+  open(useOrgHistoryGuard, { varnoOrg: theirs });
+  await waitFor(() => expect(location.pathname).toBe('/app'));
+});
+
+test.each([
+  ['opens in the page', { url: '/app/tickets/1', orgId: ours }, '/app/tickets/1', 0],
+  ['opens where the organization is no id', { url: '/app/tickets/2', orgId: 'x' }, '/app/tickets/2', 0],
+  ['leads nowhere else', { url: '/settings', orgId: null }, '/app/team', 0],
+  [
+    'takes the call along to another organization',
+    { url: '/app/tickets/3', orgId: theirs },
+    '/app/tickets/3',
+    1,
+  ],
+])('a clicked notification %s', async (_, message, path, asked) => {
+  callStore.set({ phase: 'live', call: { id: 'c1' }, parked: null });
+  open(useNotificationOpen);
+  const data = { type: 'varno:notification-open', ...message };
+  await act(async () => void worker.dispatchEvent(new MessageEvent('message', { data })));
+  await waitFor(() => expect(location.pathname).toBe(path));
+  expect(server).toHaveBeenCalledTimes(asked);
+});
