@@ -22,9 +22,10 @@ export function useOpenAt(
     return named ?? (link === '' ? messages.at(-1)?.id : undefined);
   };
   const open = useEffectEvent((link: string) => {
+    const section = conversation.current;
     const card = document.getElementById(`msg-${placeFor(link)}`);
     // Whoever gets their words back is writing already.
-    if (!card || conversation.current?.contains(document.activeElement)) return undefined;
+    if (!card || !section || section.contains(document.activeElement)) return undefined;
     const arrive = () => {
       if (link === '') window.scrollTo(0, 0);
       if (link !== '' || !isInView(card)) card.scrollIntoView?.({ block: 'start' });
@@ -33,7 +34,7 @@ export function useOpenAt(
     card.focus({ preventScroll: true });
     // E-mails take their height a moment later. Whoever has begun to move about is left alone.
     const sizes = new ResizeObserver(arrive);
-    sizes.observe(card);
+    sizes.observe(section);
     const leave = () => sizes.disconnect();
     for (const hand of HANDS) addEventListener(hand, leave, { once: true, passive: true });
     return () => {
