@@ -38,14 +38,20 @@ test('one sees that a colleague types, then what, and answers it in a thread', a
   await expectAccessible(ann.page);
   await button(ann.page, 'Close thread').click();
   await expect(thread).toBeHidden();
+});
 
-  // The server answers no more: what was typed stays, and the person is told.
+test('when the server answers no more, what was typed stays and the person is told', async ({ team }) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const id = makeConversation([ann, ben], { name: 'tea' });
+  talk(id, ben.membershipId, 1);
+  await ann.page.goto(`/app/chat/${id}`);
+  await expect(message(ann.page, 'Message 1')).toBeVisible();
   await composer(ann.page, 'Message #tea').fill('Half a sentence');
   await ann.page.route(`**/${id}/messages*`, (route) => route.fulfill({ status: 500, json: {} }));
   await ben.api.post(`/api/v1/chat/conversations/${id}/leave`);
   await expect(ann.page.getByRole('alert')).toBeVisible();
   await expect(composer(ann.page, 'Message #tea')).toHaveValue('Half a sentence');
-  await expect(message(ann.page, 'The kettle is on.')).toBeVisible();
+  await expect(message(ann.page, 'Message 1')).toBeVisible();
 });
 
 test('on a phone a thread covers the conversation: what comes there meanwhile stays unread', async ({

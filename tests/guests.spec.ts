@@ -11,6 +11,8 @@ test('a guest comes by the link of their e-mail, makes an account and sees one c
   server,
   team,
 }) => {
+  // From the invitation to the first message, with an account in between.
+  test.slow();
   const [ann, ben] = [await team.join('Ann', 'owner'), await team.join('Ben')];
   const id = makeConversation([ann, ben], { name: 'tea' });
   const secret = makeConversation([ann, ben], { name: 'secret' });

@@ -27,6 +27,12 @@ test('three newsletters are done with, and come back as they were', async ({ tea
   await toast.getByRole('button', { name: 'Undo' }).click();
   await expect(page.getByText('3 tickets put back')).toBeVisible();
   await expect(list).toHaveCount(4);
+
+  await page.getByRole('button', { name: 'Select', exact: true }).click();
+  await bar(page).getByRole('button', { name: 'Select all' }).click();
+  await bar(page).getByRole('button', { name: 'Mark done' }).click();
+  await expect(list).toHaveCount(0);
+  await expect(page.getByRole('tab', { name: 'Automatic' })).toBeFocused();
 });
 
 test('a long press begins, and Escape leaves the open question first', async ({ team }) => {

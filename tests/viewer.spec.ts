@@ -165,7 +165,8 @@ test('a locked PDF says so before anybody draws on it', async ({ team }) => {
   const { page } = ann;
   await page.goto(`/app/chat/${id}`);
   await button(page, 'Open plan.pdf').click();
-  await expect(page.getByRole('region', { name: 'plan.pdf, 1 page' })).toBeVisible();
+  // It scrolls by keys at once.
+  await expect(page.getByRole('region', { name: 'plan.pdf, 1 page' })).toBeFocused();
   await button(page, 'Mark up plan.pdf').click();
   await expect(page.getByText('This PDF is locked or damaged, so it cannot be marked up.')).toBeVisible();
   // The button that had the focus was busy: the keys go on working all the same.

@@ -26,6 +26,7 @@ export const WORD_LOADERS = Object.fromEntries(
 ) as Record<`./${Language}.json`, () => Promise<WordTable>>;
 
 let words = NO_WORDS;
+let isFromTheRight = false;
 const languageInUse = createStore<Language>('en');
 
 /** The text of an English sentence in the language in use. */
@@ -33,7 +34,10 @@ export function translate<const Text extends string>(
   key: LiteralText<Text> | Word,
   values?: WordValues,
 ): string {
-  return lookUp(words, key, values);
+  const text = lookUp(words, key, values);
+  const isEnglish = isFromTheRight && !Object.hasOwn(words, key) && /\W/.test(text);
+  // Marked as a text of its own direction, or its full stop would stand before it.
+  return isEnglish ? `\u2066${text}\u2069` : text;
 }
 
 export const currentLanguage = languageInUse.get;
@@ -58,6 +62,7 @@ export async function setLanguage(choice: Language | null): Promise<void> {
   if (turn < shown) return;
   shown = turn;
   words = loaded;
+  isFromTheRight = writingDirection(language) === 'rtl';
   document.documentElement.lang = language;
   document.documentElement.dir = writingDirection(language);
   keepOnDevice(REMEMBERED, choice);

@@ -23,6 +23,7 @@ import { byName } from '#web/foundation/compose/mentions.ts';
 import { isSendKey } from '#web/foundation/compose/send-key.ts';
 import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
 import { useSmallTouchScreen } from '#web/foundation/compose/small-touch-screen.ts';
+import { useTakesTyping } from '#web/foundation/compose/takes-typing.ts';
 import { useMentions } from '#web/foundation/compose/use-mentions.tsx';
 import { useVoiceNotes } from '#web/foundation/compose/use-voice-notes.tsx';
 import { useTypingSender } from '#web/foundation/live/typing.ts';
@@ -109,6 +110,7 @@ function Composer({
   useDropArea(frame, dropLabel(conversation, parentId), uploads.add);
   useComposerTarget(uploads.add, () => box.current?.focus());
   useFocus(box, autoFocus, reply?.target?.id);
+  useTakesTyping(box);
 
   const { send, scheduling } = useSending(place, sender, store, uploads, () => {
     setChoosingTime(false);

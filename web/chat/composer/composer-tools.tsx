@@ -120,7 +120,7 @@ export function ComposerTools({
         </div>
       )}
       <div ref={row} className={classes(compose.tools, style.tools)}>
-        <AttachButton uploads={uploads} size="sm" />
+        <AttachButton {...{ uploads, box }} size="sm" />
         {inRow('format')}
         {inRow('mention')}
         {inRow('emoji')}

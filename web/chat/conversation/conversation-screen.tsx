@@ -4,6 +4,7 @@ import type { Conversation } from '#shared/records/chat.ts';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
 import { ComposerTargetProvider } from '#web/files/public/composer-target.tsx';
 import { dropAreaMark } from '#web/files/public/drop-area.ts';
+import { wasRefused } from '#web/foundation/api.ts';
 import { conversationTitle, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { onLiveEvent } from '#web/foundation/live/live-events.ts';
 import { ReconnectingNotice } from '#web/foundation/live/live-status.tsx';
@@ -21,7 +22,7 @@ import { MessageList } from '../list/message-list.tsx';
 import { MessageJumpProvider } from '../rows/reply-context.tsx';
 import { aboveKeyboard } from './above-keyboard.ts';
 import { Audience } from './audience.tsx';
-import { ArchivedBar, ChannelJoinBar } from './bars.tsx';
+import { ArchivedBar, ChannelJoinBar, mayJoin, TakenOutBar } from './bars.tsx';
 import style from './conversation.module.css';
 import { ConversationHeader } from './conversation-header.tsx';
 import { ConversationStart } from './conversation-start.tsx';
@@ -51,6 +52,8 @@ function OpenConversation({ id }: { id: string }) {
   useFollowConversation(id, () => void refetch());
   useDocumentTitle(conversation ? conversationTitle(conversation) : translate('Team chat'));
 
+  const isOut = wasRefused(error);
+
   if (!conversation) return isPending ? <SkeletonRows /> : <NotThere error={error} />;
   return (
     <div ref={aboveKeyboard} className={style.screen}>
@@ -71,7 +74,7 @@ function OpenConversation({ id }: { id: string }) {
               <ReconnectingNotice />
               <FeatureParts part="Bar" conversation={conversation} />
               {/* It leaves the focus where somebody writes. */}
-              {error && <Notice kind="error">{errorText(error)}</Notice>}
+              {error && !isOut && <Notice kind="error">{errorText(error)}</Notice>}
             </div>
             {read && hasArrived ? (
               <MessageList
@@ -92,7 +95,11 @@ function OpenConversation({ id }: { id: string }) {
             ) : (
               <div className={style.waiting}>{!error && <SkeletonRows />}</div>
             )}
-            <Foot conversation={conversation} sender={sender} />
+            {isOut ? (
+              <TakenOutBar conversation={conversation} />
+            ) : (
+              <Foot conversation={conversation} sender={sender} />
+            )}
           </section>
         </MessageJumpProvider>
       </ComposerTargetProvider>
@@ -136,9 +143,8 @@ function NotThere({ error }: { error: unknown }) {
 
 /** Where one writes, or why one cannot. */
 function Foot({ conversation, sender }: { conversation: Conversation; sender: MessageSender }) {
-  const { kind, archived, joined, can } = conversation;
-  if (archived) return <ArchivedBar conversation={conversation} />;
-  if (kind === 'channel' && !joined && can.post) return <ChannelJoinBar conversation={conversation} />;
+  if (conversation.archived) return <ArchivedBar conversation={conversation} />;
+  if (mayJoin(conversation)) return <ChannelJoinBar conversation={conversation} />;
   return (
     <ChatComposer
       conversation={conversation}

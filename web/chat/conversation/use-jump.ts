@@ -35,7 +35,7 @@ export function useJump(conversationId: string, openThread: (rootId: string, rep
       ?.messages.some((message) => message.id === id) ?? false;
 
   /** Looks where the person is, then among the newest messages, and then asks the server. */
-  const find = useEffectEvent(async ({ id, seq }: JumpTarget, isWanted: () => boolean) => {
+  const find = useEffectEvent(async ({ id, seq, parentId }: JumpTarget, isWanted: () => boolean) => {
     const show = (place: number | undefined) => {
       setAround(place);
       setShown(id);
@@ -44,7 +44,7 @@ export function useJump(conversationId: string, openThread: (rootId: string, rep
     await appQueryCache.ensureQueryData(messagesQuery(conversationId));
     if (!isWanted()) return undefined;
     if (isLoaded(undefined, id)) return show(undefined);
-    const message = seq === undefined ? await readMessage(id) : { seq, parentId: null };
+    const message = seq === undefined || parentId ? await readMessage(id) : { seq, parentId: null };
     if (!isWanted()) return undefined;
     if (message.parentId) return openThread(message.parentId, id);
     await appQueryCache.ensureQueryData(messagesQuery(conversationId, message.seq));

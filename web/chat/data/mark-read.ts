@@ -30,8 +30,14 @@ function sendMark(conversationId: string, seq: number): void {
 }
 
 /** How far the person has read, on whichever device: what is loaded of a conversation may be older than the sidebar. */
-export function lastRead({ id, lastReadSeq }: Conversation): number {
+export const lastRead = (conversation: Conversation): number =>
+  Math.max(conversation.lastReadSeq, inSidebar(conversation)?.lastReadSeq ?? 0);
+
+/** Whether there is anything that the person has not read, though it may not be loaded yet. */
+export const hasNews = (conversation: Conversation): boolean =>
+  (inSidebar(conversation) ?? conversation).unread > 0;
+
+function inSidebar({ id }: Conversation): Conversation | undefined {
   const side = loadedSidebar();
-  const listed = [...(side?.channels ?? []), ...(side?.direct ?? [])].find((other) => other.id === id);
-  return Math.max(lastReadSeq, listed?.lastReadSeq ?? 0);
+  return [...(side?.channels ?? []), ...(side?.direct ?? [])].find((other) => other.id === id);
 }

@@ -10,6 +10,7 @@ import {
 } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
+import { useAgoText } from '#web/foundation/ago.tsx';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { dayLabel } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -17,7 +18,7 @@ import { useIsGuest, useMe } from '#web/foundation/me.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useLongPress } from '#web/foundation/ui/use-long-press.ts';
 import { translate } from '#web/foundation/words.ts';
-import { lastRead } from '../data/mark-read.ts';
+import { hasNews, lastRead } from '../data/mark-read.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
 import type { MessagePages } from '../data/use-messages.ts';
 import { openQuickReactions } from '../reactions/open-bar.ts';
@@ -33,6 +34,7 @@ import { continuesWithPending, type ListedMessage, listed } from './grouping.ts'
 import style from './messages.module.css';
 import { useStayAtEnd } from './stay-at-end.ts';
 import { useReadMark } from './use-read-mark.ts';
+import { useSeenLive } from './use-seen-live.ts';
 import { useShown } from './use-shown.ts';
 import { useSwipeToReply } from './use-swipe-to-reply.ts';
 import { useWaiting } from './use-waiting.ts';
@@ -85,7 +87,8 @@ export function MessageList({
   onShown,
 }: MessageListProps) {
   const ownId = useMe().me.membership?.id;
-  const [readSeq] = useState(() => (inThread ? 0 : lastRead(conversation)));
+  const [readSeq, setReadSeq] = useState(() => (inThread ? 0 : lastRead(conversation)));
+  const [hadNews] = useState(() => hasNews(conversation));
   const scroller = useRef<HTMLDivElement>(null);
   const end = useRef<HTMLDivElement>(null);
 
@@ -101,9 +104,11 @@ export function MessageList({
   const openDiscussion = useSteady(onOpenDiscussion);
 
   const sending = pending.findLast(({ failed }) => !failed);
-  useStayAtEnd(scroller, sending?.clientKey);
+  const isAtEnd = useStayAtEnd(scroller, sending?.clientKey, !hasNewer);
   useShown(show, onShown);
   const newest = messages.at(-1);
+  const hasLine = rows.some(({ isFirstUnread }) => isFirstUnread);
+  useSeenLive(hasLine, hadNews, isAtEnd, () => newest && setReadSeq(newest.seq));
   useTabStop(newest?.id);
   useReadMark(end, conversation.id, inThread || hasNewer ? null : (newest?.seq ?? null), readSeq);
   const reply = useReplyActions();
@@ -143,7 +148,11 @@ export function MessageList({
             <ol key={stretch} className={style.stretch}>
               {rows.map(({ message, isFirstOfDay, isFirstUnread, isCompact }) => (
                 <Fragment key={message.id}>
-                  {isFirstOfDay && <li className={style.day}>{dayLabel(message.at)}</li>}
+                  {isFirstOfDay && (
+                    <li className={style.day}>
+                      <Day time={message.at} />
+                    </li>
+                  )}
                   {isFirstUnread && (
                     <li className={classes(style.day, style.new)}>{translate('New messages')}</li>
                   )}
@@ -180,6 +189,9 @@ export function MessageList({
     </div>
   );
 }
+
+/** "Today" is another day after midnight. */
+const Day = ({ time }: { time: string }) => useAgoText(time, dayLabel);
 
 /** What takes touches itself, or shows something larger. */
 const TAKES_TOUCHES = 'a, button, input, textarea, video, audio, img, [popover]';

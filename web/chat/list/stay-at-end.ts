@@ -9,11 +9,20 @@ const AIR_PX = 8;
 /**
  * Keeps the newest message in view for whoever is at the end, and leaves everyone else where they are. The scroller
  * counts from its end: 0 is the newest message, and what lies before it is negative. `own` names the reader's newest
- * message that is on its way, which they want to see wherever they are.
+ * message that is on its way, which they want to see wherever they are. `endsWithNewest`: false while later messages
+ * are still to be loaded, and the end is a place like any other. Returns whether the reader is at the newest message.
  */
-export function useStayAtEnd(scroller: RefObject<HTMLElement | null>, own: string | undefined): void {
+export function useStayAtEnd(
+  scroller: RefObject<HTMLElement | null>,
+  own: string | undefined,
+  endsWithNewest: boolean,
+): RefObject<boolean> {
   const isAtEnd = useRef(true);
   const seen = useRef(own);
+  const hasNewest = useRef(endsWithNewest);
+  useLayoutEffect(() => {
+    hasNewest.current = endsWithNewest;
+  }, [endsWithNewest]);
 
   useLayoutEffect(() => {
     if (own && own !== seen.current) {
@@ -31,9 +40,17 @@ export function useStayAtEnd(scroller: RefObject<HTMLElement | null>, own: strin
     const measure = () => ({ top: element.scrollTop, height: element.scrollHeight });
     let last = measure();
     // It may have been opened at an older message.
-    isAtEnd.current = last.top > -NEAR_PX;
+    isAtEnd.current = hasNewest.current && last.top > -NEAR_PX;
     const look = () => {
-      const now = measure();
+      let now = measure();
+      if (!hasNewest.current) {
+        isAtEnd.current = false;
+        // At its very end a browser holds on to the end, and not to what one reads there.
+        if (now.top > -1) element.scrollTo({ top: -1 });
+        now = measure();
+        last = now;
+        return;
+      }
       // What grows below moves the scroller by as much. Whoever goes up by more than that, if only a little, leaves.
       const grown = Math.max(0, now.height - last.height);
       if (now.top > -AIR_PX - 1) isAtEnd.current = true;
@@ -58,4 +75,5 @@ export function useStayAtEnd(scroller: RefObject<HTMLElement | null>, own: strin
       element.removeEventListener('scroll', follow);
     };
   }, [scroller]);
+  return isAtEnd;
 }

@@ -24,7 +24,7 @@ type TicketDiscussionProps = {
 export function TicketDiscussion({ ticketId, ...discussion }: TicketDiscussionProps) {
   const { data, error } = useQuery(discussionQuery(ticketId));
   if (data) return <Discussion key={data.id} id={data.id} {...discussion} />;
-  return error ? <ErrorNotice error={error} /> : <SkeletonRows rows={2} />;
+  return error ? <ErrorNotice error={error} /> : <SkeletonRows rows={1} />;
 }
 
 type DiscussionProps = Omit<TicketDiscussionProps, 'ticketId'> & { id: string };
@@ -34,7 +34,7 @@ function Discussion({ id, embedded = false, autoFocus = false }: DiscussionProps
   const sender = useMessageSender(id);
   // Most tickets need no discussion: until somebody writes, it takes the room of one line. Then it keeps its own.
   const [isWriting, setWriting] = useState(autoFocus || !embedded);
-  if (!conversation) return error ? <ErrorNotice error={error} /> : <SkeletonRows rows={2} />;
+  if (!conversation) return error ? <ErrorNotice error={error} /> : <SkeletonRows rows={1} />;
   return (
     <ComposerTargetProvider>
       <MessageJumpProvider>

@@ -1,8 +1,8 @@
 import type { ChatMessage } from '#shared/records/chat.ts';
 import { MessageFiles } from '#web/files/public/message-files.tsx';
 import { type VoiceNoteOwner, VoiceNoteOwnerContext } from '#web/files/public/voice-note-owner.ts';
+import { useAgoText } from '#web/foundation/ago.tsx';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
-import { agoText } from '#web/foundation/format.ts';
 import { translate } from '#web/foundation/words.ts';
 import { GifView } from '../gifs/gif-view.tsx';
 import { TempLinkCard } from '../links/temp-link-card.tsx';
@@ -77,12 +77,14 @@ function Said({ isEditing, onEdited, ...inRow }: Omit<BodyProps, 'onOpenThread'>
   );
 }
 
+const LastReply = ({ at }: { at: string }) => translate('Last reply {when}', { when: useAgoText(at) });
+
 function Replies({ message, onOpen }: { message: ChatMessage; onOpen: () => void }) {
   const { replyCount: n, lastReplyAt } = message;
   return (
     <button type="button" className={style.replies} onClick={onOpen}>
       <b>{n === 1 ? translate('1 reply') : translate('{n} replies', { n })}</b>
-      {lastReplyAt && translate('Last reply {when}', { when: agoText(lastReplyAt) })}
+      {lastReplyAt && <LastReply at={lastReplyAt} />}
     </button>
   );
 }

@@ -36,7 +36,7 @@ export function SpeedDial({ compact = false }: SpeedDialProps) {
       <h2 id={headingId} className={compact ? undefined : text.hidden}>
         {translate('Speed dial')}
       </h2>
-      <div className={style.faces}>
+      <div ref={scrollByWheel} className={style.faces}>
         {people.map((person) => (
           <Face key={person.membershipId} person={person} size={compact ? 34 : 44} onPin={pin} />
         ))}
@@ -46,6 +46,19 @@ export function SpeedDial({ compact = false }: SpeedDialProps) {
       </div>
     </section>
   );
+}
+
+/** A mouse has no other way to the last faces. At the end of the row, the wheel moves what is around it again. */
+function scrollByWheel(row: HTMLElement | null): (() => void) | undefined {
+  if (!row) return undefined;
+  const scroll = (event: WheelEvent) => {
+    if (event.deltaX !== 0 || event.ctrlKey) return;
+    const before = row.scrollLeft;
+    row.scrollLeft += getComputedStyle(row).direction === 'rtl' ? -event.deltaY : event.deltaY;
+    if (row.scrollLeft !== before) event.preventDefault();
+  };
+  row.addEventListener('wheel', scroll, { passive: false });
+  return () => row.removeEventListener('wheel', scroll);
 }
 
 function usePin(people: readonly SpeedDialPerson[]): (pinning: Pinning) => void {

@@ -1,5 +1,5 @@
 import { Paperclip } from 'lucide-react';
-import { useRef } from 'react';
+import { type RefObject, useRef } from 'react';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { Uploads } from './uploads.ts';
@@ -9,9 +9,11 @@ type AttachButtonProps = {
   /** Of the file chooser. */
   id?: string;
   size?: 'sm' | 'md';
+  /** Gets the focus once files are chosen, where there is a keyboard: words come next, or Enter sends. */
+  box?: RefObject<HTMLTextAreaElement | null>;
 };
 
-export function AttachButton({ uploads, id, size }: AttachButtonProps) {
+export function AttachButton({ uploads, id, size, box }: AttachButtonProps) {
   const chooser = useRef<HTMLInputElement>(null);
   return (
     <>
@@ -31,6 +33,7 @@ export function AttachButton({ uploads, id, size }: AttachButtonProps) {
           uploads.add([...(currentTarget.files ?? [])]);
           // So that the same file can be chosen again.
           currentTarget.value = '';
+          if (matchMedia('(hover: hover)').matches) box?.current?.focus();
         }}
       />
     </>

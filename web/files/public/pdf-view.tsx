@@ -51,6 +51,11 @@ export function PdfView({ url, name, onZoom }: PdfViewProps) {
         onZoom: tellZoom,
       });
       setState({ status: 'ready', pages: sources.length });
+      // Whoever came by keys, into the viewer around it, reads on by keys.
+      const { activeElement, body } = document;
+      if (activeElement !== body && activeElement?.contains(host.current)) {
+        host.current.focus({ preventScroll: true });
+      }
     }
     setState(LOADING);
     open().catch(() => {

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
 import { inEnglish } from '#shared/words.ts';
 import text from '../look/text.module.css';
 import { translate } from '../words.ts';
@@ -17,12 +17,22 @@ export function Loading({ label = inEnglish('Loading…') }: { label?: string })
   );
 }
 
+function followConnection(tell: () => void): () => void {
+  addEventListener('online', tell);
+  addEventListener('offline', tell);
+  return () => {
+    removeEventListener('online', tell);
+    removeEventListener('offline', tell);
+  };
+}
+
 /** What is quicker than this shows no placeholder, which would only flicker. */
 const PATIENCE = 300;
 
 /** The placeholder of lists and of screens that load on demand. */
 export function SkeletonRows({ rows = 5, label }: { rows?: number; label?: string }) {
   const [shown, setShown] = useState(false);
+  const isOnline = useSyncExternalStore(followConnection, () => navigator.onLine);
   useEffect(() => {
     const timer = setTimeout(() => setShown(true), PATIENCE);
     return () => clearTimeout(timer);
@@ -30,6 +40,11 @@ export function SkeletonRows({ rows = 5, label }: { rows?: number; label?: strin
   return (
     <div role="status">
       <span className={text.hidden}>{label ?? translate('Loading…')}</span>
+      {shown && !isOnline && (
+        <p className={style.line}>
+          {translate('You are offline. This loads as soon as the connection is back.')}
+        </p>
+      )}
       {shown &&
         Array.from({ length: rows }, (_, row) => (
           <div key={row} className={style.row} aria-hidden="true">

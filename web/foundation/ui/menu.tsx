@@ -1,4 +1,12 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import style from './menu.module.css';
 import { placeBeside, type Side } from './place-beside.ts';
 import { useFloating } from './use-floating.ts';
@@ -49,6 +57,14 @@ type MenuListProps = Side & {
 function MenuList({ id, buttonId, items, align, up, onClose }: MenuListProps) {
   const ref = useRef<HTMLDivElement>(null);
   useFloating(ref, (list, button) => placeBeside(list, button, { align, up }), onClose);
+
+  // Words begin at one edge, with an icon before them or without.
+  useLayoutEffect(() => {
+    const items = [...(ref.current?.querySelectorAll('[role^="menuitem"]') ?? [])];
+    const hasIcons = items.some(({ firstChild }) => firstChild instanceof SVGElement);
+    for (const item of items)
+      item.toggleAttribute('data-indented', hasIcons && item.firstChild instanceof Text);
+  });
 
   useEffect(() => {
     const list = ref.current;

@@ -1,5 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useParams } from 'react-router';
 import type { LockedEmailDoor, UnlockedEmail } from '#shared/records/emails.ts';
 import { EMAIL_LIMITS } from '#shared/vocabulary/emails.ts';
@@ -91,9 +91,12 @@ function PasswordForm({ id, door, onOpen }: PasswordFormProps) {
 
 function OpenedEmail({ email, from }: { email: UnlockedEmail; from: string }) {
   const { subject, html, writer, at } = email;
+  const place = useRef<HTMLDivElement>(null);
+  // The form that had the focus is gone.
+  useEffect(() => place.current?.closest('main')?.querySelector('h1')?.focus(), []);
   return (
     <AuthCard title={subject}>
-      <div className={style.email}>
+      <div ref={place} className={style.email}>
         <p className={classes(text.small, text.muted)}>
           {[writer, from, formatDateTime(at)].filter(Boolean).join(' · ')}
         </p>

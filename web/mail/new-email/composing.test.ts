@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { EmailDraft } from '#shared/records/emails.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { wipeUnsent } from '#web/foundation/unsent.ts';
 import { closeComposer, composeDraft, composeEmail, composeNewEmail, composing } from './composing.ts';
-import { changeEmail, type EmailStore, writtenForms } from './unsent-email.ts';
+import { changeEmail, type EmailStore, sendingOf, writtenForms } from './unsent-email.ts';
 
 const draft: EmailDraft = {
   id: 'd',
@@ -43,6 +44,20 @@ test('what was begun waits: for the button, and beside an e-mail to another addr
   composeEmail('ann');
   expect(open().get().text).toBe('Half a thought');
   expect(writtenForms('ben')).toEqual([]);
+});
+
+test('nobody types into an e-mail that is just being sent', () => {
+  composeEmail('ann');
+  changeEmail(open(), { text: 'We come at ten.' });
+  const mutationKey = sendingOf(composing.get()?.form.name ?? '');
+  const answer = Promise.withResolvers<void>();
+  const sending = { mutationKey, mutationFn: () => answer.promise };
+  void appQueryCache.getMutationCache().build(appQueryCache, sending).execute(undefined);
+  closeComposer();
+  composeEmail('ann');
+  expect(open().get().text).toBe('');
+  expect(texts()).toEqual([]);
+  answer.resolve();
 });
 
 test('a draft opens as this device has changed it, and knows what was seen of it', () => {

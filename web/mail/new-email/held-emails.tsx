@@ -16,37 +16,50 @@ type Held = NonNullable<UnsentEmail['held']>;
 const SCHEDULED_UNDO_MS = 60_000;
 /** The server may be a moment late. */
 const GRACE_MS = 1000;
+const ASK_AGAIN_MS = 10_000;
 
 const undoUntil = ({ sendAt, isScheduled }: Held, since: number) =>
   isScheduled ? Math.min(Date.parse(sendAt), since + SCHEDULED_UNDO_MS) : Date.parse(sendAt);
 
 /** Tells of an e-mail that waits, and keeps it on the device until it has gone. */
-export function useTellHeld(): (form: EmailForm) => void {
+export function useTellHeld(): (form: EmailForm, isAgain?: boolean) => void {
   const toast = useToast();
-  return function tell(form) {
+  return function tell(form, isAgain = false) {
     const { held, changedAt } = form.store.get();
     if (!held) return;
     const { holdId } = held;
+    const isHeld = () => form.store.get().held?.holdId === holdId;
     const until = undoUntil(held, Math.max(Date.parse(changedAt) || 0, 0) || Date.now());
     setTimeout(
       () => {
-        if (form.store.get().held?.holdId === holdId) dropForm(form);
+        if (!isHeld()) return;
+        // Then these words may be nowhere else.
+        if (form.store.get().held?.isTakenBack) void undo();
+        else dropForm(form);
       },
       Math.max(0, until - Date.now()) + GRACE_MS,
     );
-    if (until <= Date.now()) return;
+    const open = () => composing.set({ form, isBack: true });
     async function undo() {
+      const isLate = until <= Date.now();
+      form.store.set((email) => ({ ...email, held: email.held && { ...email.held, isTakenBack: true } }));
       try {
         await undoEmail(holdId);
         form.store.set((email) => ({ ...email, held: null, clientKey: null, draft: null }));
-        composing.set({ form, isBack: true });
+        if (!isLate) open();
+        // By now the person is at something else.
+        else toast(translate('The email was not sent'), 'ok', { label: translate('Open'), onClick: open });
       } catch (error) {
-        const isRefused = error instanceof ApiError && error.status >= 400 && error.status < 500;
-        if (isRefused) toast(translate('Too late: it was already sent'), 'error');
+        if (error instanceof ApiError && [404, 409].includes(error.status)) {
+          toast(translate('Too late: it was already sent'), 'error');
+          dropForm(form);
+        } else if (isLate) setTimeout(() => isHeld() && void undo(), ASK_AGAIN_MS);
         else toast(errorText(error), 'error', { ...undoAction, until });
       }
     }
-    const undoAction = { label: translate('Undo'), onClick: () => void undo() };
+    const undoAction = { label: translate('Undo'), onClick: () => (isHeld() ? void undo() : open()) };
+    // Under Scheduled one may have sent, moved or cancelled it since.
+    if (until <= Date.now() || (isAgain && held.isScheduled)) return;
     const words = held.isScheduled ? (
       translate('Scheduled for {when}. Find it in Inbox, Scheduled.', { when: dueTime(held.sendAt) })
     ) : (
@@ -56,11 +69,11 @@ export function useTellHeld(): (form: EmailForm) => void {
   };
 }
 
-/** After a reload, what waits can still be taken back. */
+/** After a reload, what is about to go can still be taken back. */
 export function useTellHeldAgain(writer: string): void {
   const tell = useTellHeld();
   const tellAll = useEffectEvent((of: string) => {
-    for (const form of unsentForms(of)) tell(form);
+    for (const form of unsentForms(of)) tell(form, true);
   });
   useEffect(() => tellAll(writer), [writer]);
 }

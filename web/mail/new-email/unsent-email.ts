@@ -5,6 +5,7 @@
 import type { EmailDraft, NewEmailResult } from '#shared/records/emails.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import type { Priority } from '#shared/vocabulary/tickets.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { createStore, type Store } from '#web/foundation/store.ts';
 import { unsentKeys, unsentStore } from '#web/foundation/unsent.ts';
 import type { LinkedClient } from '#web/tickets/public/crm-client-field.tsx';
@@ -29,8 +30,8 @@ export type UnsentEmail = {
   lockedDays: LockedDays | null;
   /** It was sent, and perhaps the answer was lost: until one comes, it goes under the same key. */
   clientKey: string | null;
-  /** It waits on the server, and Undo brings it back. */
-  held: (NonNullable<NewEmailResult['held']> & { isScheduled: boolean }) | null;
+  /** It waits on the server, and Undo brings it back. `isTakenBack`: that was asked, and the answer may be lost. */
+  held: (NonNullable<NewEmailResult['held']> & { isScheduled: boolean; isTakenBack?: boolean }) | null;
   /** When somebody typed in it last. */
   changedAt: string;
 };
@@ -74,9 +75,17 @@ export const unsentForms = (writer: string): EmailForm[] =>
     .filter(({ store }) => store.get() !== NOTHING)
     .toSorted((one, other) => other.store.get().changedAt.localeCompare(one.store.get().changedAt));
 
-/** What one can go on with. */
+/** What one can go on with. Words typed into one that is just being sent would not go with it. */
 export const writtenForms = (writer: string): EmailForm[] =>
-  unsentForms(writer).filter(({ store }) => store.get().held === null && isWritten(store.get()));
+  unsentForms(writer).filter(
+    ({ name, store }) =>
+      store.get().held === null &&
+      isWritten(store.get()) &&
+      appQueryCache.isMutating({ mutationKey: sendingOf(name) }) === 0,
+  );
+
+/** By this key the page knows that an e-mail is on its way to the server. */
+export const sendingOf = (name: string) => ['send-email', name];
 
 /** Whether anything would be lost with it. An address that it was opened for does not count. */
 export function isWritten({ subject, text, files, changedAt }: UnsentEmail): boolean {

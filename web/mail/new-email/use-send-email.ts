@@ -9,7 +9,7 @@ import { translate } from '#web/foundation/words.ts';
 import { closeComposer, composing } from './composing.ts';
 import { useTellHeld } from './held-emails.tsx';
 import { sendEmail } from './queries.ts';
-import { dropForm, type EmailForm, emailPasswords, type UnsentEmail } from './unsent-email.ts';
+import { dropForm, type EmailForm, emailPasswords, sendingOf, type UnsentEmail } from './unsent-email.ts';
 
 export type Recipients = Pick<UnsentEmail, 'to' | 'cc' | 'bcc'>;
 type Sending = Recipients & { mailboxId: string; sendAt?: string };
@@ -22,6 +22,7 @@ export function useSendEmail(form: EmailForm, uploads: Uploads) {
   const tellHeld = useTellHeld();
   const isOpen = () => composing.get()?.form.name === name;
   return useMutation({
+    mutationKey: sendingOf(name),
     mutationFn: async ({ sendAt, ...chosen }: Sending) => {
       const clientKey = store.get().clientKey ?? newClientKey();
       store.set((email) => ({ ...email, ...chosen, clientKey }));

@@ -3,6 +3,8 @@ import { createStore } from '#web/foundation/store.ts';
 
 const currentPath = createStore(location.pathname);
 
+export const onCurrentPath = currentPath.subscribe;
+
 /** The frame tells where the person is. */
 export const useTellPath = (pathname: string): void =>
   useLayoutEffect(() => currentPath.set(pathname), [pathname]);

@@ -16,7 +16,9 @@ import { ConversationLink } from './conversation-link.tsx';
 import { type Folding, Section } from './section.tsx';
 import style from './sidebar.module.css';
 import { type SectionKey, useFolded } from './use-folded.ts';
+import { useHeldRows } from './use-held-rows.ts';
 import { useIsOnline } from './use-is-online.ts';
+import { walkConversations } from './walk-conversations.ts';
 
 /** The search and the Jump dialog find the others. */
 const MOST_DIRECT = 12;
@@ -65,9 +67,16 @@ function Conversations({ side, onArchive }: ConversationsProps) {
   );
   // What fills the screen comes first, and the rest right after it.
   const most = useDeferredValue(Number.POSITIVE_INFINITY, Math.ceil(innerHeight / ROW_PX));
-  const unread = unreadConversations(side).slice(0, most);
+  const { unread, direct, hold, letGo } = useHeldRows({
+    unread: unreadConversations(side).slice(0, most),
+    direct: side.direct,
+  });
   return (
-    <>
+    <div
+      ref={walkConversations}
+      onPointerEnter={({ pointerType }) => pointerType === 'mouse' && hold()}
+      onPointerLeave={letGo}
+    >
       {unread.length > 0 && <Section title={translate('Unread')}>{unread.map(counted)}</Section>}
       {sections.groups.map((section, place) => (
         <GroupSection
@@ -91,10 +100,10 @@ function Conversations({ side, onArchive }: ConversationsProps) {
           folding={foldingOf('direct')}
           tools={isMember && parts.NewMessageDialog && <NewMessageButton />}
         >
-          {!folded.direct && side.direct.slice(0, MOST_DIRECT).map(counted)}
+          {!folded.direct && direct.slice(0, MOST_DIRECT).map(counted)}
         </Section>
       )}
-    </>
+    </div>
   );
 }
 

@@ -4,7 +4,7 @@ import type { WhoseChoice } from '#shared/vocabulary/tickets.ts';
 import { useCategories, useMailboxes } from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { SELECT_BUTTON } from '../picking/use-picked-tickets.ts';
+import { SelectButton } from '../picking/select-button.tsx';
 import { ChoosePeopleDialog } from './choose-people-dialog.tsx';
 import style from './filter-bar.module.css';
 import { PickMenu } from './pick-menu.tsx';
@@ -53,11 +53,7 @@ export function FilterBar({ place, saved, change, searchField, onSelect }: Filte
             onPick={(mailbox) => change({ mailbox })}
           />
         )}
-        {onSelect && (
-          <Button id={SELECT_BUTTON} variant="ghost" size="sm" onClick={onSelect}>
-            {translate('Select')}
-          </Button>
-        )}
+        {onSelect && <SelectButton onSelect={onSelect} />}
       </div>
     </div>
   );

@@ -60,9 +60,10 @@ test('picking one of a hundred rows draws no other anew', () => {
       </MeProvider>
     </MemoryRouter>,
   );
-  fireEvent.click(screen.getByRole('button', { name: 'Select' }));
+  // By their words: reading out the names of a hundred rows takes seconds here.
+  fireEvent.click(screen.getByText('Select'));
   drawn.mockClear();
-  const row = screen.getByRole('checkbox', { name: /#7Ticket/ });
+  const row = screen.getByText('Ticket 7').closest('[role="checkbox"]') as HTMLElement;
   fireEvent.click(row);
   expect(row.getAttribute('aria-checked')).toBe('true');
   fireEvent.keyDown(row, { key: ' ' });

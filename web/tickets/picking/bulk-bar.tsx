@@ -11,10 +11,11 @@ import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { DELETE, MARK_DONE, RESTORE, ticketCountPhrase } from './bulk-actions.ts';
 import style from './bulk-bar.module.css';
+import { focusSelectButton } from './select-button.tsx';
 import { mailboxAskingServerDelete } from './server-delete.ts';
 import { ServerDeleteDialog } from './server-delete-dialog.tsx';
 import { useBulkChange } from './use-bulk-change.ts';
-import { type Picked, type Picking, SELECT_BUTTON } from './use-picked-tickets.ts';
+import type { Picked, Picking } from './use-picked-tickets.ts';
 
 type BulkBarProps = {
   view: TicketListView;
@@ -149,7 +150,7 @@ function useFocusFromBehind() {
     ref.current?.querySelector('button')?.focus();
     return () =>
       queueMicrotask(() => {
-        if (document.activeElement === document.body) document.getElementById(SELECT_BUTTON)?.focus();
+        if (document.activeElement === document.body) focusSelectButton();
       });
   }, []);
   return ref;

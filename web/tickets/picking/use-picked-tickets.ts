@@ -1,8 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
 
-/** The id of the button that starts the picking. */
-export const SELECT_BUTTON = 'select-tickets';
-
 export type Picked = ReadonlySet<string>;
 
 export type Picking = {

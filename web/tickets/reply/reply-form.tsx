@@ -151,7 +151,7 @@ export function ReplyForm({
           </div>
         )}
         <footer>
-          {!product && <AttachButton uploads={uploads} size="sm" />}
+          {!product && <AttachButton {...{ uploads, box }} size="sm" />}
           <SavedRepliesMenu onPick={putIn} />
           {isEmail && (
             <>

@@ -2,6 +2,8 @@ import { type RefObject, useEffectEvent, useLayoutEffect } from 'react';
 import { useLocation } from 'react-router';
 import type { TicketMessage } from '#shared/records/messages.ts';
 
+const HANDS = ['wheel', 'pointerdown', 'keydown'] as const;
+
 /** What the reply buttons take at the lower edge. */
 const ROOM_FOR_REPLY_PX = 72;
 
@@ -20,18 +22,25 @@ export function useOpenAt(
     return named ?? (link === '' ? messages.at(-1)?.id : undefined);
   };
   const open = useEffectEvent((link: string) => {
+    const section = conversation.current;
     const card = document.getElementById(`msg-${placeFor(link)}`);
     // Whoever gets their words back is writing already.
-    if (!card || conversation.current?.contains(document.activeElement)) return undefined;
+    if (!card || !section || section.contains(document.activeElement)) return undefined;
     const arrive = () => {
       if (link === '') window.scrollTo(0, 0);
       if (link !== '' || !isInView(card)) card.scrollIntoView?.({ block: 'start' });
     };
     arrive();
     card.focus({ preventScroll: true });
-    // Once more for browsers that put back an old position by themselves.
-    const frame = requestAnimationFrame(arrive);
-    return () => cancelAnimationFrame(frame);
+    // E-mails take their height a moment later. Whoever has begun to move about is left alone.
+    const sizes = new ResizeObserver(arrive);
+    sizes.observe(section);
+    const leave = () => sizes.disconnect();
+    for (const hand of HANDS) addEventListener(hand, leave, { once: true, passive: true });
+    return () => {
+      leave();
+      for (const hand of HANDS) removeEventListener(hand, leave);
+    };
   });
   useLayoutEffect(() => open(hash), [hash]);
   return placeFor(hash);

@@ -12,7 +12,7 @@ import style from './team-discussion.module.css';
 /** The ticket itself is there first. */
 const TicketDiscussion = onDemand(
   async () => (await import('#web/chat/public/ticket-discussion.tsx')).TicketDiscussion,
-  <SkeletonRows rows={2} />,
+  <SkeletonRows rows={1} />,
 );
 
 type TeamDiscussionProps = {

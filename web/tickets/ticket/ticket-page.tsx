@@ -1,9 +1,11 @@
 import { useParams } from 'react-router';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { ComposerTargetProvider } from '#web/files/public/composer-target.tsx';
+import { wasRefused } from '#web/foundation/api.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
+import { Button } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
@@ -25,7 +27,7 @@ import style from './ticket-page.module.css';
 
 export function TicketPage() {
   const { id = '' } = useParams();
-  const { data: ticket, error } = useTicket(id);
+  const { data: ticket, error, isFetching, refetch } = useTicket(id);
   // What the inbox knows of it stands there at once.
   const known = ticket ?? ticketInLists(id);
   useDocumentTitle(known ? `#${known.number} ${known.subject}` : translate('Ticket'));
@@ -35,6 +37,13 @@ export function TicketPage() {
         <BackLink />
         <h1 className={text.hidden}>{translate('Ticket')}</h1>
         <ErrorNotice error={error} />
+        {!wasRefused(error) && (
+          <p className={style.again}>
+            <Button variant="secondary" busy={isFetching} onClick={() => void refetch()}>
+              {translate('Try again')}
+            </Button>
+          </p>
+        )}
       </>
     );
   }

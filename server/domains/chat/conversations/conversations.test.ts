@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openTestServer } from '#server/core/testing.ts';
+import { openTestServer, passTime } from '#server/core/testing.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import type { ChatSidebar, Conversation, MessagePage } from '#shared/records/chat.ts';
 import { makeConversation, say } from '../public/testing.ts';
@@ -166,4 +166,22 @@ test('a channel’s manager sets how loud it is for everyone, and may lock it', 
   await setRule(ann, null, true);
   expect((await pageOf(ben, id)).conversation.rule).toBeNull();
   expect((await mute(ben)).status).toBe(204);
+});
+
+test('whoever has an open channel on the screen hears what is said there, for as long as they do', async () => {
+  const { ann, ben } = team();
+  const tea = makeConversation([ann], { name: 'tea' });
+  const hears = await ben.listen();
+  await pageOf(ben, tea);
+  await say(ann, tea, 'Tea is ready');
+  expect(await hears()).toMatchObject({ type: 'message', conversationId: tea });
+
+  passTime(60_000);
+  await say(ann, tea, 'Tea is cold');
+  // Something else that he hears, after what he no longer does.
+  const direct = (await ann.ask<Conversation>('POST', '/chat/direct', { membershipIds: [ben.membershipId] }))
+    .body;
+  await say(ann, direct.id, 'Ben?');
+  const next = await hears();
+  expect('conversationId' in next && next.conversationId).not.toBe(tea);
 });

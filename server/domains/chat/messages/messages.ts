@@ -7,6 +7,7 @@ import type { ChatMessage, Conversation, MessagePage } from '#shared/records/cha
 import { type MessageListQuery, messageListQuery } from '#shared/rules/chat.ts';
 import { placeFor, wholeConversation } from '../conversations/conversations.ts';
 import { hiddenSeq, readableMessage, readableMessages } from '../public/access.ts';
+import { noteLook } from '../public/onlookers.ts';
 import { messagesWhere } from './message-records.ts';
 
 /** One message, for links to it and for pages that heard of it. */
@@ -35,13 +36,19 @@ export const messageRoutes = [
     'GET',
     '/chat/conversations/:conversation/messages',
     { guests: true, sees: { conversation: wholeConversation }, query: messageListQuery },
-    ({ member, conversation, query }) => pageFor(member, conversation, query),
+    ({ member, conversation, query }) => {
+      noteLook(conversation.id, member.membershipId);
+      return pageFor(member, conversation, query);
+    },
   ),
   route(
     'GET',
     '/chat/messages/:message',
     { guests: true, sees: { message: wholeMessage } },
-    ({ message }) => message,
+    ({ member, message }) => {
+      noteLook(message.conversationId, member.membershipId);
+      return message;
+    },
   ),
   route(
     'GET',

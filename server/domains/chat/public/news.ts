@@ -3,12 +3,13 @@ import { all, get, sql, whenWritten } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import { membersIn } from './access.ts';
+import { hearersOf } from './onlookers.ts';
 
 type Told = { id: string; conversationId: string; parentId: string | null };
 
 /** A new message. */
 export function tellOfMessage(message: Told): void {
-  emit({ membershipIds: membersIn(message.conversationId) }, eventOf(message));
+  emit({ membershipIds: hearersOf(message.conversationId) }, eventOf(message));
 }
 
 /** Every page that shows a message reads it again at each change, and a hundred people may react at once. */
@@ -20,7 +21,7 @@ const justChanged = new Map<string, (() => void) | null>();
 /** A message that was there before is different now. The first change is told at once, those right after it together. */
 export function tellOfChange(message: Told): void {
   const { id } = message;
-  const audience = { membershipIds: membersIn(message.conversationId) };
+  const audience = { membershipIds: hearersOf(message.conversationId) };
   const tell = () => emit(audience, { ...eventOf(message), onlyChanged: true });
   const tellNext = () => {
     const next = justChanged.get(id);

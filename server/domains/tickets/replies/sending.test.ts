@@ -207,6 +207,8 @@ test('nobody claims that an email did not arrive when the mail server took it an
   const { body } = await ben.ask<Ticket>('POST', `${hold}/send`);
   smtp.beforeTaking(async () => {});
   expect(body.messages.at(-1)).toMatchObject({ delivery: 'failed', deliveryError: 'interrupted' });
+  // It reads the e-mail on its own time, and the next test begins with none.
+  await expect.poll(() => smtp.mails.length).toBe(1);
 });
 
 test('a reply that fails brings back a ticket that was put away, and one without its file is not sent', async () => {

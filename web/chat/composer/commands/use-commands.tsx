@@ -9,6 +9,7 @@ import { editBox } from '#web/foundation/compose/edit-box.ts';
 import { useSuggestions } from '#web/foundation/compose/use-suggestions.tsx';
 import text from '#web/foundation/look/text.module.css';
 import { useIsGuest } from '#web/foundation/me.tsx';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -43,14 +44,16 @@ type Given = {
 export function useCommands({ box, store, conversation, sender, people, send }: Given) {
   const toast = useToast();
   const navigate = useNavigate();
-  const { data: all = [] } = useQuery({ ...commandsQuery, enabled: !useIsGuest() });
+  const isGuest = useIsGuest();
+  const { data: listed } = useQuery({ ...commandsQuery, enabled: !isGuest });
   const place = { conversation, inThread: sender.parentId !== null };
-  const usable = all.filter(({ name, app }) =>
-    app ? conversation.kind !== 'ticket' : (known.get(name)?.isUsable?.(place) ?? true),
-  );
+  const usableAmong = (commands: readonly ChatCommand[]) =>
+    commands.filter(({ name, app }) =>
+      app ? conversation.kind !== 'ticket' : (known.get(name)?.isUsable?.(place) ?? true),
+    );
 
   const [typed, setTyped] = useState<string | null>(null);
-  const matches = typed === null ? [] : matchCommands(usable, typed);
+  const matches = typed === null ? [] : matchCommands(usableAmong(listed ?? []), typed);
   const { restart, ...suggestions } = useSuggestions(matches, {
     label: translate('Commands'),
     keyOf: ({ name }) => name,
@@ -84,6 +87,15 @@ export function useCommands({ box, store, conversation, sender, people, send }: 
     const fail = (why: ReactNode) =>
       tell(giveBack(store, written) ? why : [why, <blockquote key="words">{written.text}</blockquote>]);
 
+    let all: readonly ChatCommand[] = [];
+    try {
+      // Some type faster than the list comes.
+      all = listed ?? (isGuest ? [] : await appQueryCache.ensureQueryData(commandsQuery));
+    } catch (error) {
+      fail(errorText(error));
+      return;
+    }
+    const usable = usableAmong(all);
     const command = known.get(name);
     if (!usable.some((one) => one.name === name)) {
       fail(

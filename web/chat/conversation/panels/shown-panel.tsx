@@ -34,7 +34,7 @@ export function ShownPanel({
     return (
       <ThreadPanel
         key={panel.rootId}
-        conversationId={conversation.id}
+        around={conversation}
         rootId={panel.rootId}
         replyId={panel.replyId}
         onClose={onClose}

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { Bell, BellOff } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import type { ChatThread } from '#shared/records/chat.ts';
+import type { ChatThread, Conversation } from '#shared/records/chat.ts';
 import { ComposerTargetProvider } from '#web/files/public/composer-target.tsx';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
@@ -17,10 +17,12 @@ import { ChatSidePanel } from '../../public/side-panel.tsx';
 import { MessageRow } from '../../rows/message-row.tsx';
 import { MessageJumpProvider } from '../../rows/reply-context.tsx';
 import { THREAD_ROOT_ELEMENT } from '../../rows/scroll-to-message.ts';
+import { ChannelJoinBar, mayJoin } from '../bars.tsx';
 import style from '../conversation.module.css';
 
 type ThreadPanelProps = {
-  conversationId: string;
+  /** In which it stands. */
+  around: Conversation;
   rootId: string;
   /** A reply to bring into view. */
   replyId: string | undefined;
@@ -28,7 +30,7 @@ type ThreadPanelProps = {
 };
 
 /** One message and what was answered to it. */
-export function ThreadPanel({ conversationId, rootId, replyId, onClose }: ThreadPanelProps) {
+export function ThreadPanel({ around, rootId, replyId, onClose }: ThreadPanelProps) {
   const { data: thread, error } = useQuery(threadQuery(rootId));
   return (
     <ChatSidePanel
@@ -41,7 +43,7 @@ export function ThreadPanel({ conversationId, rootId, replyId, onClose }: Thread
       {thread ? (
         <ComposerTargetProvider>
           <MessageJumpProvider rootId={rootId}>
-            <Thread thread={thread} conversationId={conversationId} replyId={replyId} />
+            <Thread thread={thread} around={around} replyId={replyId} />
           </MessageJumpProvider>
         </ComposerTargetProvider>
       ) : (
@@ -51,11 +53,11 @@ export function ThreadPanel({ conversationId, rootId, replyId, onClose }: Thread
   );
 }
 
-type ThreadProps = { thread: ChatThread } & Pick<ThreadPanelProps, 'conversationId' | 'replyId'>;
+type ThreadProps = { thread: ChatThread } & Pick<ThreadPanelProps, 'around' | 'replyId'>;
 
-function Thread({ thread, conversationId, replyId }: ThreadProps) {
+function Thread({ thread, around, replyId }: ThreadProps) {
   const { conversation, root, replies } = thread;
-  const sender = useMessageSender(conversationId, root.id);
+  const sender = useMessageSender(around.id, root.id);
   const [show, setShow] = useState(replyId);
   useEffect(() => setShow(replyId), [replyId]);
   const rootRow = (elementId: string) => (
@@ -79,14 +81,18 @@ function Thread({ thread, conversationId, replyId }: ThreadProps) {
         show={show ?? null}
         onShown={() => setShow(undefined)}
       />
-      <ChatComposer
-        conversation={conversation}
-        sender={sender}
-        placeholder={translate('Reply in the thread…')}
-        audience={translate('Reply in thread · only your team sees this')}
-        autoFocus
-        expandedHeader={rootRow('answered')}
-      />
+      {mayJoin(around) ? (
+        <ChannelJoinBar conversation={around} />
+      ) : (
+        <ChatComposer
+          conversation={conversation}
+          sender={sender}
+          placeholder={translate('Reply in the thread…')}
+          audience={translate('Reply in thread · only your team sees this')}
+          autoFocus
+          expandedHeader={rootRow('answered')}
+        />
+      )}
     </>
   );
 }

@@ -1,0 +1,33 @@
+import { type RefObject, useEffect } from 'react';
+
+/** What has a use for letters itself. */
+const TAKES_LETTERS =
+  'input, textarea, select, [contenteditable], dialog, [popover], video, audio, [role^="menu"], [role="listbox"], [role="slider"]';
+/** The parts of a screen that have a text box of their own, as `dropAreaMark` marks them. */
+const PART = '[data-drop-area]';
+
+/**
+ * Whoever begins to type where nothing takes letters writes in the box, from the first letter on: that of the part of the
+ * screen in which they are, or else of the first part.
+ */
+export function useTakesTyping(box: RefObject<HTMLTextAreaElement | null>): void {
+  useEffect(() => {
+    const take = (event: KeyboardEvent) => {
+      const { target } = event;
+      if (!isLetter(event) || !(target instanceof Element) || target.closest(TAKES_LETTERS)) return;
+      if (document.documentElement.hasAttribute('data-behind-dialog')) return;
+      const part = target.closest(PART) ?? document.querySelector(PART);
+      if (part && part === box.current?.closest(PART)) box.current.focus({ preventScroll: true });
+    };
+    document.addEventListener('keydown', take);
+    return () => document.removeEventListener('keydown', take);
+  }, [box]);
+}
+
+/** Space scrolls and presses. Input methods and accents tell their first key by a name. */
+function isLetter(event: KeyboardEvent): boolean {
+  const { key, ctrlKey, altKey, metaKey, defaultPrevented } = event;
+  const writes = /^.$/u.test(key) || key === 'Dead' || key === 'Process';
+  const isShortcut = metaKey || ((ctrlKey || altKey) && !event.getModifierState('AltGraph'));
+  return writes && key !== ' ' && !isShortcut && !defaultPrevented;
+}

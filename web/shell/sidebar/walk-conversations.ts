@@ -1,0 +1,62 @@
+import { walkRows } from '#web/foundation/ui/walk-rows.ts';
+import { onCurrentPath } from './current-path.ts';
+
+const CONTROLS = 'li :is(a, button)';
+
+/**
+ * A `ref` for the list of conversations. Tab stops there once: up and down lead from row to row, and along a row to what can
+ * be done with it. The one that is open comes into view.
+ */
+export function walkConversations(list: HTMLElement | null): (() => void) | undefined {
+  if (!list) return undefined;
+  let stop: Element | undefined;
+  const keepOneStop = () => {
+    const controls = [...list.querySelectorAll<HTMLElement>(CONTROLS)];
+    if (!stop || !controls.includes(stop as HTMLElement)) {
+      stop = controls.find((one) => one.ariaCurrent) ?? controls[0];
+    }
+    for (const one of controls) {
+      const tabIndex = one === stop ? 0 : -1;
+      if (one.tabIndex !== tabIndex) one.tabIndex = tabIndex;
+    }
+  };
+  const follow = ({ target }: FocusEvent) => {
+    if (!(target instanceof Element) || !target.matches(CONTROLS)) return;
+    stop = target;
+    keepOneStop();
+  };
+  const press = (event: KeyboardEvent) => {
+    const row = event.target instanceof Element ? event.target.closest('li') : null;
+    if (!row) return;
+    if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') {
+      const isForward = (event.key === 'ArrowRight') === (document.documentElement.dir !== 'rtl');
+      const controls = row.querySelectorAll<HTMLElement>('a, button');
+      controls[isForward ? controls.length - 1 : 0]?.focus();
+      return;
+    }
+    const target = row.querySelector('a');
+    walkRows(
+      { key: event.key, target, preventDefault: () => event.preventDefault() },
+      list.querySelectorAll('li a'),
+    );
+  };
+  const showCurrent = () => {
+    // What is under the pointer stays there.
+    if (list.matches(':hover')) return;
+    [...list.querySelectorAll('[aria-current]')].at(-1)?.scrollIntoView?.({ block: 'nearest' });
+  };
+  const rows = new MutationObserver(keepOneStop);
+  rows.observe(list, { childList: true, subtree: true });
+  keepOneStop();
+  showCurrent();
+  // The links hear of the path too, and show it first.
+  const forget = onCurrentPath(() => requestAnimationFrame(showCurrent));
+  list.addEventListener('focusin', follow);
+  list.addEventListener('keydown', press);
+  return () => {
+    rows.disconnect();
+    forget();
+    list.removeEventListener('focusin', follow);
+    list.removeEventListener('keydown', press);
+  };
+}
