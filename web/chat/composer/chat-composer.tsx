@@ -159,7 +159,8 @@ function Composer({
               maxLength={MESSAGE_TEXT_LIMIT}
               placeholder={placeholder}
               aria-labelledby={`${id}-audience`}
-              aria-describedby={`${id}-hint`}
+              // As one line it shows no hint.
+              aria-describedby={isSmall ? undefined : `${id}-hint`}
               {...mentions.attributes}
               {...commands.attributes}
               onChange={({ target }) => {
