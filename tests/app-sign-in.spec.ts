@@ -128,5 +128,5 @@ test('a page inside of another one signs in through a window, which closes by it
   await expect(frame.getByRole('button', { name: 'Open the sign-in window again' })).toBeVisible();
   await popup.getByRole('button', { name }).click();
   await expect(frame.locator('#main')).toBeVisible();
-  expect(popup.isClosed()).toBe(true);
+  await expect.poll(() => popup.isClosed()).toBe(true);
 });

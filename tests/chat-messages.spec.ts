@@ -180,7 +180,11 @@ test('with the keys alone, one changes and deletes a message and goes on from th
   await page.goto(`/app/chat/${id}`);
   await row(page, 'Message 2').focus();
   const choose = async (action: string) => {
-    for (let press = 0; press < 3; press += 1) await page.keyboard.press('Tab');
+    // The message's buttons come first, and the last of them opens its menu.
+    for (let press = 0; press < 4; press += 1) await page.keyboard.press('Tab');
+    await expect(
+      page.getByRole('button', { name: 'More actions' }).and(page.locator(':focus')),
+    ).toBeVisible();
     await page.keyboard.press('Enter');
     await page.getByRole('menuitem', { name: action }).press('Enter');
   };
