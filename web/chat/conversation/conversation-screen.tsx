@@ -96,7 +96,7 @@ function OpenConversation({ id }: { id: string }) {
               <div className={style.waiting}>{!error && <SkeletonRows />}</div>
             )}
             {isOut ? (
-              <TakenOutBar conversation={conversation} />
+              <TakenOutBar conversation={conversation} parentId={null} />
             ) : (
               <Foot conversation={conversation} sender={sender} />
             )}
