@@ -104,7 +104,7 @@ function OpenConversation({ id }: { id: string }) {
         </MessageJumpProvider>
       </ComposerTargetProvider>
       <ShownPanel
-        {...{ conversation, panel, discussed, openThread }}
+        {...{ conversation, isOut, panel, discussed, openThread }}
         onClose={() => openPanel(null)}
         onJump={jump}
         onSettings={setSettings}
