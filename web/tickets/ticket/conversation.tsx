@@ -15,12 +15,18 @@ import { ReplyArea } from '../reply/reply-area.tsx';
 import style from './conversation.module.css';
 import { useOpenAt } from './open-at.ts';
 
+type ConversationProps = {
+  ticket: Ticket;
+  /** It is being read again: newer messages may come. */
+  isLoading: boolean;
+};
+
 /** What the customer and the team wrote to each other, and what the team writes next. */
-export function Conversation({ ticket }: { ticket: Ticket }) {
+export function Conversation({ ticket, isLoading }: ConversationProps) {
   const { id, messages, can, status, deleted, draftBy } = ticket;
   const headingId = useId();
   const section = useRef<HTMLElement>(null);
-  const opensAt = useOpenAt(section, messages);
+  const opensAt = useOpenAt(section, messages, isLoading);
   useEffect(() => (section.current ? markWhileWriting(section.current) : undefined), []);
   const size = EMAIL_TEXT_SIZE_PX[useEmailTextSize()];
   return (

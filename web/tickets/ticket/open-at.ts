@@ -1,4 +1,4 @@
-import { type RefObject, useEffectEvent, useLayoutEffect } from 'react';
+import { type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useLocation } from 'react-router';
 import type { TicketMessage } from '#shared/records/messages.ts';
 
@@ -9,23 +9,33 @@ const ROOM_FOR_REPLY_PX = 72;
 
 /**
  * A ticket opens at the message that the address names, or at the newest, which has the focus: the answer is a few keys
- * away. Whatever arrives later leaves everyone where they are. Returns the message, by which the frame knows that the page
- * has its own place to open at.
+ * away. A ticket that was seen before is there at once and may lack the newest: the place is chosen again when it has been
+ * read, unless the person has begun to move about. Whatever arrives later leaves everyone where they are. Returns the
+ * message, by which the frame knows that the page has its own place to open at.
  */
 export function useOpenAt(
   conversation: RefObject<HTMLElement | null>,
   messages: readonly TicketMessage[],
+  isLoading: boolean,
 ): string | undefined {
   const { hash } = useLocation();
+  const [isFresh, setFresh] = useState(!isLoading);
+  if (!isLoading && !isFresh) setFresh(true);
+  const hasMoved = useRef(false);
+  const opened = useRef<{ link: string; card: HTMLElement | null }>(null);
   const placeFor = (link: string) => {
     const named = messages.find(({ id }) => link === `#msg-${id}`)?.id;
     return named ?? (link === '' ? messages.at(-1)?.id : undefined);
   };
-  const open = useEffectEvent((link: string) => {
+  const open = useEffectEvent((link: string, isFinal: boolean) => {
     const section = conversation.current;
     const card = document.getElementById(`msg-${placeFor(link)}`);
+    const before = opened.current?.link === link ? opened.current : null;
+    opened.current = isFinal ? null : { link, card };
+    if (!card || !section || (before && hasMoved.current)) return undefined;
     // Whoever gets their words back is writing already.
-    if (!card || !section || section.contains(document.activeElement)) return undefined;
+    const focused = document.activeElement;
+    if (before?.card ? focused !== before.card : section.contains(focused)) return undefined;
     const arrive = () => {
       if (link === '') window.scrollTo(0, 0);
       if (link !== '' || !isInView(card)) card.scrollIntoView?.({ block: 'start' });
@@ -42,7 +52,16 @@ export function useOpenAt(
       for (const hand of HANDS) removeEventListener(hand, leave);
     };
   });
-  useLayoutEffect(() => open(hash), [hash]);
+  useLayoutEffect(() => {
+    const move = () => {
+      hasMoved.current = true;
+    };
+    for (const hand of HANDS) addEventListener(hand, move, { once: true, passive: true });
+    return () => {
+      for (const hand of HANDS) removeEventListener(hand, move);
+    };
+  }, []);
+  useLayoutEffect(() => open(hash, isFresh), [hash, isFresh]);
   return placeFor(hash);
 }
 

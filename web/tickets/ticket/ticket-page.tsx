@@ -50,7 +50,7 @@ export function TicketPage() {
   return (
     <>
       {known && <TicketHeading ticket={known} tools={ticket && <Tools ticket={ticket} />} />}
-      {ticket ? <Columns key={id} ticket={ticket} /> : <SkeletonRows />}
+      {ticket ? <Columns key={id} ticket={ticket} isLoading={isFetching} /> : <SkeletonRows />}
     </>
   );
 }
@@ -65,7 +65,7 @@ function Tools({ ticket }: { ticket: Ticket }) {
   );
 }
 
-function Columns({ ticket }: { ticket: Ticket }) {
+function Columns({ ticket, isLoading }: { ticket: Ticket; isLoading: boolean }) {
   return (
     <>
       <DeletedNotice ticket={ticket} />
@@ -74,7 +74,7 @@ function Columns({ ticket }: { ticket: Ticket }) {
           {ticket.internal ? (
             <TeamDiscussion ticketId={ticket.id} isMain />
           ) : (
-            <Conversation ticket={ticket} />
+            <Conversation ticket={ticket} isLoading={isLoading} />
           )}
           <aside
             ref={withOwnHeight}
