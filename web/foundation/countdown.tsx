@@ -20,11 +20,24 @@ export function useSecondsUntil(time: number, isTicking = true): number {
   return left;
 }
 
+type SendingInProps = {
+  email: string;
+  until: number;
+  /** Where the toast itself has no way back. */
+  undoOnTicket?: boolean;
+};
+
 /** For toasts. */
-export function SendingIn({ email, until }: { email: string; until: number }) {
+export function SendingIn({ email, until, undoOnTicket = false }: SendingInProps) {
   const secs = useSecondsUntil(until);
   const [first] = useState(secs);
-  const words = (seconds: number) => translate('Sending to {email} in {secs} s', { email, secs: seconds });
+  const words = (seconds: number) =>
+    undoOnTicket
+      ? translate('Sending to {email} in {secs} s. Undo on the ticket if you need to.', {
+          email,
+          secs: seconds,
+        })
+      : translate('Sending to {email} in {secs} s', { email, secs: seconds });
   return (
     <>
       {/* Read out once, not each second. */}

@@ -3,7 +3,7 @@ import { useNavigate } from 'react-router';
 import type { TicketHold } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
-import { SendingIn, secondsUntil } from '#web/foundation/countdown.tsx';
+import { SendingIn } from '#web/foundation/countdown.tsx';
 import { dueTime } from '#web/foundation/format.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -28,12 +28,7 @@ export function useSentToast(onUndo?: (hold: TicketHold) => void) {
         const undo = { label: translate('Undo'), onClick: () => onUndo(hold) };
         toast(createElement(SendingIn, { email: hold.to, until }), 'ok', undo, hold.id);
       } else {
-        toast(
-          translate('Sending to {email} in {secs} s. Undo on the ticket if you need to.', {
-            email: hold.to,
-            secs: secondsUntil(until),
-          }),
-        );
+        toast(createElement(SendingIn, { email: hold.to, until, undoOnTicket: true }));
       }
     }
   };
