@@ -1,5 +1,14 @@
 import { Type } from 'lucide-react';
-import { type ClipboardEventHandler, type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import {
+  type ClipboardEventHandler,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useId,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from 'react';
 import { IconButton } from '../ui/button.tsx';
 import fields from '../ui/fields.module.css';
 import { describedBy, FieldFrame } from '../ui/fields.tsx';
@@ -16,6 +25,8 @@ import { useVoiceNotes } from './use-voice-notes.tsx';
 
 type WriteBoxProps = {
   id?: string;
+  /** The field itself, for tools that lead back to it. */
+  box?: RefObject<HTMLTextAreaElement | null>;
   label: string;
   hint?: ReactNode;
   optional?: boolean;
@@ -45,6 +56,7 @@ const NOBODY: readonly MentionPerson[] = [];
 /** A field of a form for longer texts, with formatting, emoji and the naming of people. */
 export function WriteBox({
   id: givenId,
+  box: givenBox,
   label,
   hint,
   optional = false,
@@ -59,6 +71,11 @@ export function WriteBox({
   const ownId = useId();
   const id = givenId ?? ownId;
   const box = useRef<HTMLTextAreaElement>(null);
+  useImperativeHandle<HTMLTextAreaElement | null, HTMLTextAreaElement | null>(
+    givenBox,
+    () => box.current,
+    [],
+  );
   const [showsFormats, setShowsFormats] = useState(false);
   const mentions = useMentions(box, people);
   const voice = useVoiceNotes(box, (note) => uploads?.add([note]));

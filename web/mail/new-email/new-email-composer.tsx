@@ -46,6 +46,7 @@ export function NewEmailComposer({ form, files, isBack = false }: Composing) {
   const signature = useSignatureWords();
   const formId = useId();
   const place = useRef<HTMLFormElement>(null);
+  const box = useRef<HTMLTextAreaElement>(null);
   const fields = useRecipientFields();
   const [isFull, setFull] = useState(false);
   const [isChoosingTime, setChoosingTime] = useState(false);
@@ -200,6 +201,7 @@ export function NewEmailComposer({ form, files, isBack = false }: Composing) {
             onChange={({ target }) => change({ subject: target.value })}
           />
           <WriteBox
+            box={box}
             label={translate('Message')}
             rows={isFull ? 18 : 10}
             maxLength={EMAIL_LIMITS.text}
@@ -212,7 +214,7 @@ export function NewEmailComposer({ form, files, isBack = false }: Composing) {
             uploads={
               takesFiles
                 ? {
-                    button: <AttachButton uploads={uploads} size="sm" />,
+                    button: <AttachButton {...{ uploads, box }} size="sm" />,
                     tray: <UploadTray uploads={uploads} email={{ limitBytes: mailbox?.maxEmailBytes }} />,
                     onPaste: pasteFilesHandler(uploads.add),
                     add: uploads.add,

@@ -49,6 +49,7 @@ export function NewTicketDialog({ onClose, client, subject: given = '' }: NewTic
   const uploads = useKeptFiles(store, name, (files) => change({ files }));
   const [linksClient, setLinksClient] = useState(client !== undefined);
   const form = useRef<HTMLFormElement>(null);
+  const box = useRef<HTMLTextAreaElement>(null);
   const formId = useId();
   const toast = useToast();
   const navigate = useNavigate();
@@ -168,6 +169,7 @@ export function NewTicketDialog({ onClose, client, subject: given = '' }: NewTic
           onChange={({ target }) => change({ subject: target.value })}
         />
         <WriteBox
+          box={box}
           optional
           label={translate('Details')}
           hint={translate(
@@ -179,7 +181,7 @@ export function NewTicketDialog({ onClose, client, subject: given = '' }: NewTic
           value={details}
           onChange={(typed) => change({ details: typed })}
           uploads={{
-            button: <AttachButton uploads={uploads} size="sm" />,
+            button: <AttachButton {...{ uploads, box }} size="sm" />,
             tray: <UploadTray uploads={uploads} />,
             onPaste: pasteFilesHandler(uploads.add),
             add: uploads.add,

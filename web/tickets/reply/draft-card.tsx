@@ -159,7 +159,7 @@ export function DraftCard({ ticket, draft, takesFocus }: DraftCardProps) {
           <UploadTray uploads={uploads} email={isEmail ? { limitBytes } : undefined} />
         </div>
         <footer>
-          {!product && <AttachButton uploads={uploads} size="sm" />}
+          {!product && <AttachButton {...{ uploads, box }} size="sm" />}
           {isEditing ? (
             <>
               <Button variant="ghost" size="sm" disabled={isBusy} onClick={stopEditing}>
