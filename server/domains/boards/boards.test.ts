@@ -118,7 +118,7 @@ test('a batch that would keep everyone waiting is refused, a large one is not', 
   write(() => strokes.forEach((stroke) => keepItem(boardId, stroke)));
   const move: BoardOp = { type: 'move', ids: strokes.map(({ id }) => id), dx: 1, dy: 0 };
   expect((await here.send([move, move])).status).toBe(200);
-  expect((await here.send(Array(50).fill(move))).status).toBe(422);
+  expect((await here.send(Array.from({ length: 50 }, () => move))).status).toBe(422);
   expect((await here.snapshot()).items[0]?.x).toBe((strokes[0]?.x ?? 0) + 2);
 });
 
