@@ -162,7 +162,13 @@ const A_DAY = 24 * 60 * 60_000;
 
 /** What a page has not sent again within a month, it will not send any more. */
 export function keepForgettingBatches(): () => void {
-  const forget = () => write(() => run(sql`delete from boardBatches where at < ${fromNow(-30 * A_DAY)}`));
+  const forget = () => {
+    try {
+      write(() => run(sql`delete from boardBatches where at < ${fromNow(-30 * A_DAY)}`));
+    } catch (error) {
+      console.error('Old changes of boards could not be forgotten; it will be tried again tomorrow.', error);
+    }
+  };
   forget();
   const timer = setInterval(forget, A_DAY);
   return () => clearInterval(timer);
