@@ -8,6 +8,7 @@ import { addFile } from '#server/domains/files/public/records.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import { idOf, makeItem } from '#shared/boards/testing.ts';
 import type { BoardEvent, BoardOp, BoardSnapshot, ItemOf, OpenedBoard } from '#shared/records/boards.ts';
+import { keepItem } from './changes.ts';
 import { makeBoard } from './public/make-board.ts';
 
 const server = openTestServer();
@@ -108,6 +109,20 @@ test('all of a batch or nothing, and nothing that the rules forbid', async () =>
   expect((await Promise.all(votes)).map(({ status }) => status)).toEqual([200, 200, 200, 422]);
   const [counted] = (await here.snapshot()).items as ItemOf<'note'>[];
   expect(counted?.data.votes).toEqual({ [there.personId]: 3 });
+});
+
+test('a batch that would keep everyone waiting is refused, a large one is not', async () => {
+  const boardId = newBoard();
+  const here = await openPage(ann, boardId);
+  const points = Array.from({ length: 6000 }, (_, index) => (index % 3 === 2 ? 0.5 : index + 0.123));
+  const strokes = Array.from({ length: 200 }, () =>
+    makeItem('ink', 0, { id: randomUUID(), pageId: here.pageId, createdBy: here.personId, data: { points } }),
+  );
+  write(() => strokes.forEach((stroke) => keepItem(boardId, stroke)));
+  const move: BoardOp = { type: 'move', ids: strokes.map(({ id }) => id), dx: 1, dy: 0 };
+  expect((await here.send([move, move])).status).toBe(200);
+  expect((await here.send(Array.from({ length: 50 }, () => move))).status).toBe(422);
+  expect((await here.snapshot()).items[0]?.x).toBe((strokes[0]?.x ?? 0) + 2);
 });
 
 test('numbers reach only those who may see them', async () => {

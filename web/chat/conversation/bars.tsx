@@ -3,12 +3,16 @@ import { useMutation } from '@tanstack/react-query';
 import { useEffect, useRef } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
+import { useMe } from '#web/foundation/me.tsx';
+import { useStorePart } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { TextArea } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useArchiveForEveryone } from '../channels/archive.tsx';
 import { joinChannel } from '../channels/queries.ts';
 import { ReplyingBar } from '../composer/replying-bar.tsx';
+import { unsentMessage } from '../composer/unsent-message.ts';
 import { useReplyContext } from '../rows/reply-context.tsx';
 import style from './conversation.module.css';
 
@@ -33,12 +37,18 @@ export function ArchivedBar({ conversation }: BarProps) {
 export const mayJoin = ({ kind, joined, archived, can }: Conversation): boolean =>
   kind === 'channel' && !joined && !archived && can.post;
 
-/** For whoever was taken out while they had it open. */
-export function TakenOutBar({ conversation }: BarProps) {
+/** For whoever was taken out while they had it open. What they were writing there is still theirs to copy. */
+export function TakenOutBar({ conversation, parentId }: BarProps & { parentId: string | null }) {
   const name = conversationTitle(conversation);
+  const writerId = useMe().me.membership?.id ?? '';
+  const store = unsentMessage({ writerId, conversationId: conversation.id, parentId });
+  const written = useStorePart(store, ({ text }) => text);
   return (
-    <div role="status" className={style.bar}>
-      <p>{translate('You are no longer in {name}, so you cannot write here.', { name })}</p>
+    <div className={style.bar}>
+      <p role="status">{translate('You are no longer in {name}, so you cannot write here.', { name })}</p>
+      {written.trim() !== '' && (
+        <TextArea readOnly dir="auto" rows={4} label={translate('What you had written')} value={written} />
+      )}
     </div>
   );
 }

@@ -96,7 +96,7 @@ function OpenConversation({ id }: { id: string }) {
               <div className={style.waiting}>{!error && <SkeletonRows />}</div>
             )}
             {isOut ? (
-              <TakenOutBar conversation={conversation} />
+              <TakenOutBar conversation={conversation} parentId={null} />
             ) : (
               <Foot conversation={conversation} sender={sender} />
             )}
@@ -104,7 +104,7 @@ function OpenConversation({ id }: { id: string }) {
         </MessageJumpProvider>
       </ComposerTargetProvider>
       <ShownPanel
-        {...{ conversation, panel, discussed, openThread }}
+        {...{ conversation, isOut, panel, discussed, openThread }}
         onClose={() => openPanel(null)}
         onJump={jump}
         onSettings={setSettings}

@@ -27,20 +27,22 @@ export function PopupCardView({ entry, prefs, actions, avatar }: Props) {
   const { card, at } = entry;
   const { notificationId: id, who, subject } = card;
   const [state, setState] = useState<'idle' | 'reply' | 'sending' | 'sent'>('idle');
+  const [written, setWritten] = useState('');
   const [isPointed, setIsPointed] = useState(false);
   const close = () => actions.close(card);
-  const isPaused = isPointed || state !== 'idle';
+  const isBegun = written.trim() !== '';
+  const isPaused = isPointed || state !== 'idle' || isBegun;
   const passed = useCountdown(prefs.staySec * 1000, isPaused, close);
 
   const change = (next: typeof state) => {
     setState(next);
-    popupStore.hold(id, next !== 'idle');
+    popupStore.hold(id, next !== 'idle' || isBegun);
   };
   const press = ({ does }: PopupButton) => {
     if (does === 'reply') change('reply');
     else void actions[does](card);
   };
-  const send = async (written: string) => {
+  const send = async () => {
     setState('sending');
     if (!(await actions.reply(card, written))) {
       setState('reply');
@@ -48,6 +50,10 @@ export function PopupCardView({ entry, prefs, actions, avatar }: Props) {
     }
     setState('sent');
     setTimeout(close, SENT_MS);
+  };
+  // Opening closes the card, with what is being written in it.
+  const openWhenIdle = () => {
+    if (state === 'idle') void actions.open(card);
   };
   const closeOnEscape = (event: KeyboardEvent) => {
     if (event.key === 'Escape' && state === 'idle') close();
@@ -77,7 +83,7 @@ export function PopupCardView({ entry, prefs, actions, avatar }: Props) {
         </i>
       </span>
       <div className={style.body}>
-        <button type="button" className={style.words} onClick={() => void actions.open(card)}>
+        <button type="button" className={style.words} onClick={openWhenIdle}>
           <span className={style.head}>
             <b className={text.clip} dir="auto" title={name}>
               {name}
@@ -111,7 +117,13 @@ export function PopupCardView({ entry, prefs, actions, avatar }: Props) {
           </div>
         )}
         {(state === 'reply' || state === 'sending') && (
-          <ReplyBox isSending={state === 'sending'} onSend={send} onBack={() => change('idle')} />
+          <ReplyBox
+            written={written}
+            onWrite={setWritten}
+            isSending={state === 'sending'}
+            onSend={send}
+            onBack={() => change('idle')}
+          />
         )}
         {state === 'sent' && (
           <p role="status" className={style.sent}>
@@ -138,17 +150,23 @@ export function PopupCardView({ entry, prefs, actions, avatar }: Props) {
   );
 }
 
-type ReplyBoxProps = { isSending: boolean; onSend: (text: string) => Promise<void>; onBack: () => void };
+type ReplyBoxProps = {
+  /** Stays with the card while the box is folded away. */
+  written: string;
+  onWrite: (text: string) => void;
+  isSending: boolean;
+  onSend: () => Promise<void>;
+  onBack: () => void;
+};
 
-function ReplyBox({ isSending, onSend, onBack }: ReplyBoxProps) {
-  const [written, setWritten] = useState('');
+function ReplyBox({ written, onWrite, isSending, onSend, onBack }: ReplyBoxProps) {
   const field = useRef<HTMLInputElement>(null);
   // A field that was disabled has lost the focus.
   useEffect(() => {
     if (!isSending) field.current?.focus();
   }, [isSending]);
   const canSend = written.trim() !== '' && !isSending;
-  const send = () => void (canSend && onSend(written));
+  const send = () => void (canSend && onSend());
   const hearKey = (event: KeyboardEvent) => {
     if (event.key === 'Enter' && !event.nativeEvent.isComposing) {
       event.preventDefault();
@@ -172,7 +190,7 @@ function ReplyBox({ isSending, onSend, onBack }: ReplyBoxProps) {
           autoComplete="off"
           aria-label={translate('Write a reply')}
           placeholder={translate('Write a reply')}
-          onChange={({ target }) => setWritten(target.value)}
+          onChange={({ target }) => onWrite(target.value)}
           onKeyDown={hearKey}
         />
         <Button

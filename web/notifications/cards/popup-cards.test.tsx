@@ -81,6 +81,21 @@ test('where somebody writes nothing moves, and “Clear all” leaves it', async
   expect(shown()).toEqual([]);
 });
 
+test('a folded answer stays with its card, which stays too, and only a card at rest opens', async () => {
+  show(5);
+  news('x1');
+  const box = () => screen.getByRole<HTMLInputElement>('textbox');
+  const reply = () => fireEvent.click(screen.getByRole('button', { name: 'Reply' }));
+  reply();
+  fireEvent.change(box(), { target: { value: 'Nearly' } });
+  fireEvent.click(screen.getByText('x1'));
+  expect(box().value).toBe('Nearly');
+  fireEvent.keyDown(box(), { key: 'Escape' });
+  await pass(20_000);
+  reply();
+  expect(box().value).toBe('Nearly');
+});
+
 test('an answer goes to its thread, once however often it is tried, and anew when its text changes', async () => {
   show(0);
   news('x1', { kind: 'thread_reply', threadId: 't1' });

@@ -10,6 +10,8 @@ import { ThreadPanel } from './thread-panel.tsx';
 
 type ShownPanelProps = {
   conversation: Conversation;
+  /** The person was taken out while they had it open. */
+  isOut: boolean;
   panel: Panel | null;
   /** The ticket whose discussion somebody has opened. It comes before everything else. */
   discussed: TicketCard | null;
@@ -22,6 +24,7 @@ type ShownPanelProps = {
 /** The one panel that is open beside a conversation. */
 export function ShownPanel({
   conversation,
+  isOut,
   panel,
   discussed,
   openThread,
@@ -35,6 +38,7 @@ export function ShownPanel({
       <ThreadPanel
         key={panel.rootId}
         around={conversation}
+        isOut={isOut}
         rootId={panel.rootId}
         replyId={panel.replyId}
         onClose={onClose}

@@ -17,12 +17,14 @@ import { ChatSidePanel } from '../../public/side-panel.tsx';
 import { MessageRow } from '../../rows/message-row.tsx';
 import { MessageJumpProvider } from '../../rows/reply-context.tsx';
 import { THREAD_ROOT_ELEMENT } from '../../rows/scroll-to-message.ts';
-import { ChannelJoinBar, mayJoin } from '../bars.tsx';
+import { ChannelJoinBar, mayJoin, TakenOutBar } from '../bars.tsx';
 import style from '../conversation.module.css';
 
 type ThreadPanelProps = {
   /** In which it stands. */
   around: Conversation;
+  /** The person was taken out of it meanwhile. */
+  isOut: boolean;
   rootId: string;
   /** A reply to bring into view. */
   replyId: string | undefined;
@@ -30,7 +32,7 @@ type ThreadPanelProps = {
 };
 
 /** One message and what was answered to it. */
-export function ThreadPanel({ around, rootId, replyId, onClose }: ThreadPanelProps) {
+export function ThreadPanel({ around, isOut, rootId, replyId, onClose }: ThreadPanelProps) {
   const { data: thread, error } = useQuery(threadQuery(rootId));
   return (
     <ChatSidePanel
@@ -43,7 +45,7 @@ export function ThreadPanel({ around, rootId, replyId, onClose }: ThreadPanelPro
       {thread ? (
         <ComposerTargetProvider>
           <MessageJumpProvider rootId={rootId}>
-            <Thread thread={thread} around={around} replyId={replyId} />
+            <Thread {...{ thread, around, isOut, replyId }} />
           </MessageJumpProvider>
         </ComposerTargetProvider>
       ) : (
@@ -53,9 +55,9 @@ export function ThreadPanel({ around, rootId, replyId, onClose }: ThreadPanelPro
   );
 }
 
-type ThreadProps = { thread: ChatThread } & Pick<ThreadPanelProps, 'around' | 'replyId'>;
+type ThreadProps = { thread: ChatThread } & Pick<ThreadPanelProps, 'around' | 'isOut' | 'replyId'>;
 
-function Thread({ thread, around, replyId }: ThreadProps) {
+function Thread({ thread, around, isOut, replyId }: ThreadProps) {
   const { conversation, root, replies } = thread;
   const sender = useMessageSender(around.id, root.id);
   const [show, setShow] = useState(replyId);
@@ -81,7 +83,9 @@ function Thread({ thread, around, replyId }: ThreadProps) {
         show={show ?? null}
         onShown={() => setShow(undefined)}
       />
-      {mayJoin(around) ? (
+      {isOut ? (
+        <TakenOutBar conversation={around} parentId={root.id} />
+      ) : mayJoin(around) ? (
         <ChannelJoinBar conversation={around} />
       ) : (
         <ChatComposer
