@@ -1,7 +1,10 @@
 import { randomUUID } from 'node:crypto';
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
+import { carryFiles } from '#server/domains/files/public/carriers.ts';
+import { addFile } from '#server/domains/files/public/records.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import { idOf, makeItem } from '#shared/boards/testing.ts';
 import type { BoardEvent, BoardOp, BoardSnapshot, ItemOf, OpenedBoard } from '#shared/records/boards.ts';
@@ -174,6 +177,19 @@ test('what people do right now is told, and kept nowhere', async () => {
   await expect
     .poll(ofLooking)
     .toEqual([{ type: 'live', personId: looking.personId, cursor: { pageId, x: 5, y: 6 } }]);
+});
+
+test('a key opens the pictures of its own board alone', async () => {
+  const [boardId, otherId] = [newBoard(), newBoard()];
+  const [here, there] = [await openPage(ann, boardId), await openPage(ann, otherId)];
+  const picture = await sharp({ create: { width: 30, height: 20, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  const file = await addFile([picture], { organizationId, name: 'plan.png', uploadedById: null });
+  write(() => carryFiles([file.id], { area: 'boards', placeId: boardId, id: randomUUID() }));
+  const statusFor = async ({ key }: { key: string }) =>
+    (await server.fetch(`/api/j/${key}/files/${file.id}`)).status;
+  expect([await statusFor(here), await statusFor(there)]).toEqual([200, 404]);
 });
 
 test('a key lasts as long as its person is there', async () => {
