@@ -65,6 +65,10 @@ const layers = {
     'inbox',
     'panels',
     'ticket',
+    'codes',
+    'print',
+    'saved-replies',
+    'sorting',
   ],
 };
 
@@ -154,7 +158,7 @@ export default defineConfig({
           message: 'Use another area through the files of its public/ folder only.',
         },
         {
-          regex: `^\\.\\./(\\.\\./)*(${areas})/`,
+          regex: `^(\\.\\./(\\.\\./)*|(\\.\\.?/)+domains/)(${areas})/`,
           message: 'Reach another area by its name: #server/domains/….',
         },
       ),

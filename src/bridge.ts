@@ -55,7 +55,11 @@ const ASKED: {
     answer: () => {
       // Nobody else is to read them, however long the server takes.
       closePopups();
-      return signOut().finally(() => setBadge(0));
+      return signOut().finally(() => {
+        // News may have come while it took its time.
+        closePopups();
+        setBadge(0);
+      });
     },
   },
   'varno:about': {

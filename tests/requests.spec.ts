@@ -30,7 +30,9 @@ test('after a change pages read again what it touched, and nothing else', async 
   await ann.page.goto(`/app/tickets/${makeTicket(ann.organizationId)}`);
   const afterDone = await requestsOf(ann.page);
   await ann.page.getByRole('button', { name: 'Done', exact: true }).click();
-  expect(await afterDone()).toEqual(['GET /tickets/counts', 'PATCH /tickets/:id']);
+  // Who sees a ticket may have changed with it, which its discussion asks for once it has loaded.
+  const touched = (await afterDone()).filter((request) => !request.endsWith('/mention-access'));
+  expect(touched).toEqual(['GET /tickets/counts', 'PATCH /tickets/:id']);
 
   const vans = makeConversation([ann, ben], { name: 'vans' });
   for (const { page } of [ann, ben]) await page.goto(`/app/chat/${vans}`);

@@ -191,7 +191,10 @@ test('a sign-in code is copied with one press by those who see its mailbox', asy
   expect(await ann.page.evaluate(() => navigator.clipboard.readText())).toBe('104422');
   await expectAccessible(ann.page);
   await expect(ben.page.getByRole('region', { name: 'One-time codes from email' })).toBeHidden();
-  await bar.getByLabel('Delete the email for good when I clear a code').check();
+  const erases = bar.getByLabel('Delete the email for good when I clear a code');
+  await erases.click();
+  await expect(erases).toBeChecked();
+  await expect(erases).toBeEnabled();
   await bar.getByRole('button', { name: 'Clear the Slate code' }).click();
   await expect(bar).toBeHidden();
   await expect(ann.page.getByText('Your sign-in code')).toBeHidden();

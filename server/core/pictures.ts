@@ -54,9 +54,13 @@ export async function shownPicture(
   most: number,
 ): Promise<{ kind: 'jpeg' | 'webp'; content: Uint8Array } | undefined> {
   if (await isHeic(path)) {
-    const { data, ...size } = await readHeic(path, MOST_PIXELS);
-    const photo = fitted(sharp(data, { raw: { ...size, channels: 4 } }).flatten(), most);
-    return { kind: 'jpeg', content: await written(photo.jpeg({ quality: 85 })) };
+    // Its pixels do not wait in memory either.
+    const content = await inTurn(async () => {
+      const { data, ...size } = await readHeic(path, MOST_PIXELS);
+      const photo = fitted(sharp(data, { raw: { ...size, channels: 4 } }).flatten(), most);
+      return photo.jpeg({ quality: 85 }).toBuffer();
+    });
+    return { kind: 'jpeg', content };
   }
   const options = { limitInputPixels: MOST_PIXELS };
   const { format } = await sharp(path, options)

@@ -1,7 +1,6 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { OpenedBoard } from '#shared/records/boards.ts';
 import { apiRequest } from '#web/foundation/api.ts';
-import { appQueryCache } from '#web/foundation/query-cache.ts';
 
 /** Once for each time that a board is opened: another key would build its screen anew. */
 const boardOpenQuery = (id: string) =>
@@ -17,13 +16,7 @@ const boardOpenQuery = (id: string) =>
   });
 export const useBoardOpen = (id: string) => useQuery(boardOpenQuery(id));
 
-export async function deleteBoard(boardId: string): Promise<void> {
-  await apiRequest('DELETE', `/boards/${boardId}`);
-  void appQueryCache.invalidateQueries({
-    queryKey: ['varno', 'lumra'],
-    predicate: ({ queryKey }) => queryKey[2] !== 'open',
-  });
-}
+export const deleteBoard = (boardId: string): Promise<void> => apiRequest('DELETE', `/boards/${boardId}`);
 
 /** A board that the assistant laid out becomes the team's, and is shared in a chat where one is given. */
 export const approveBoard = (boardId: string, conversationId: string | null): Promise<void> =>

@@ -5,6 +5,7 @@ import type { NotificationItem, NotificationSettings, PushDevice } from '#shared
 import type { PopupCard } from '#shared/records/popups.ts';
 import type { MarkRead } from '#shared/rules/notifications.ts';
 import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
+import { readMentionAccessAgain } from '#web/chat/public/queries.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { readPushKey } from '#web/foundation/live/queries.ts';
@@ -104,8 +105,5 @@ export const useMentionRules = () => useQuery({ ...mentionRulesQuery, enabled: !
 
 export async function forgetMentionRule({ mailbox, person }: MentionRule): Promise<void> {
   await apiRequest('DELETE', `/me/mention-rules/${mailbox.id}/${person.membershipId}`);
-  await Promise.all([
-    appQueryCache.invalidateQueries(mentionRulesQuery),
-    appQueryCache.invalidateQueries({ queryKey: ['varno', 'chat', 'mention-access'] }),
-  ]);
+  await Promise.all([appQueryCache.invalidateQueries(mentionRulesQuery), readMentionAccessAgain()]);
 }

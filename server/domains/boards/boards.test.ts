@@ -1,9 +1,14 @@
 import { randomUUID } from 'node:crypto';
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
+import { write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
+import { carryFiles } from '#server/domains/files/public/carriers.ts';
+import { addFile } from '#server/domains/files/public/records.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import { idOf, makeItem } from '#shared/boards/testing.ts';
 import type { BoardEvent, BoardOp, BoardSnapshot, ItemOf, OpenedBoard } from '#shared/records/boards.ts';
+import { keepItem } from './changes.ts';
 import { makeBoard } from './public/make-board.ts';
 
 const server = openTestServer();
@@ -106,6 +111,20 @@ test('all of a batch or nothing, and nothing that the rules forbid', async () =>
   expect(counted?.data.votes).toEqual({ [there.personId]: 3 });
 });
 
+test('a batch that would keep everyone waiting is refused, a large one is not', async () => {
+  const boardId = newBoard();
+  const here = await openPage(ann, boardId);
+  const points = Array.from({ length: 6000 }, (_, index) => (index % 3 === 2 ? 0.5 : index + 0.123));
+  const strokes = Array.from({ length: 200 }, () =>
+    makeItem('ink', 0, { id: randomUUID(), pageId: here.pageId, createdBy: here.personId, data: { points } }),
+  );
+  write(() => strokes.forEach((stroke) => keepItem(boardId, stroke)));
+  const move: BoardOp = { type: 'move', ids: strokes.map(({ id }) => id), dx: 1, dy: 0 };
+  expect((await here.send([move, move])).status).toBe(200);
+  expect((await here.send(Array.from({ length: 50 }, () => move))).status).toBe(422);
+  expect((await here.snapshot()).items[0]?.x).toBe((strokes[0]?.x ?? 0) + 2);
+});
+
 test('numbers reach only those who may see them', async () => {
   const boardId = newBoard();
   const [here, there] = [await openPage(ann, boardId), await openPage(ben, boardId)];
@@ -158,6 +177,19 @@ test('what people do right now is told, and kept nowhere', async () => {
   await expect
     .poll(ofLooking)
     .toEqual([{ type: 'live', personId: looking.personId, cursor: { pageId, x: 5, y: 6 } }]);
+});
+
+test('a key opens the pictures of its own board alone', async () => {
+  const [boardId, otherId] = [newBoard(), newBoard()];
+  const [here, there] = [await openPage(ann, boardId), await openPage(ann, otherId)];
+  const picture = await sharp({ create: { width: 30, height: 20, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  const file = await addFile([picture], { organizationId, name: 'plan.png', uploadedById: null });
+  write(() => carryFiles([file.id], { area: 'boards', placeId: boardId, id: randomUUID() }));
+  const statusFor = async ({ key }: { key: string }) =>
+    (await server.fetch(`/api/j/${key}/files/${file.id}`)).status;
+  expect([await statusFor(here), await statusFor(there)]).toEqual([200, 404]);
 });
 
 test('a key lasts as long as its person is there', async () => {

@@ -1,6 +1,16 @@
 /** Takes in what people change, keeps it and tells everyone on the board. */
 import { fromNow, now } from '#server/core/clock.ts';
-import { anyOf, get, insert, joinSql, run, sql, whenWritten, write } from '#server/core/database.ts';
+import {
+  anyOf,
+  get,
+  insert,
+  joinSql,
+  run,
+  type Sql,
+  sql,
+  whenWritten,
+  write,
+} from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { applyBoardOp, type BoardContent, type OpResult } from '#shared/boards/apply-op.ts';
 import { boardRights, refuseWhileClosed } from '#shared/boards/rights.ts';
@@ -9,6 +19,12 @@ import type { BoardEvent, BoardItem, BoardOp, BoardPageInfo, ItemPatch } from '#
 import { boardRecord, boardRow, itemsWhere, pagesOf, withheldFrom } from './boards.ts';
 import { tellChanges } from './live.ts';
 import type { OnBoard } from './people.ts';
+
+/**
+ * Of all items that one batch rewrites, those in frames too: everyone waits while it is written. Some ten thousand usual
+ * strokes, or three hundred of the longest.
+ */
+const MOST_BYTES = 32 * 2 ** 20;
 
 const STATUS = { forbidden: 403, missing: 404, illegal: 422 } as const;
 
@@ -26,7 +42,13 @@ export function applyBatch(person: OnBoard, key: string, ops: readonly BoardOp[]
       if (known) return known;
       const board = boardRow(boardId);
       refuseWhileClosed(boardRights({ board: boardRecord(board, null), me: person }), ops);
+      let bytes = 0;
       const changes = ops.map((op, index) => {
+        // A page goes whole, and only once.
+        if (op.type !== 'page_delete') bytes += bytesFor(boardId, op);
+        if (bytes > MOST_BYTES) {
+          throw new Refusal(422, 'too_much', 'That is too much at once. Choose fewer items.');
+        }
         const seq = board.seq + index + 1;
         return changeFor(person, key, seq, op, applyOne(person, op, board.votesPerPerson));
       });
@@ -52,13 +74,23 @@ function applyOne({ boardId, personId, role }: OnBoard, op: BoardOp, votesPerPer
 
 /** Only what the change names, and what lies in the frames among it: a board may hold thousands of items. */
 function contentFor(boardId: string, op: BoardOp): BoardContent {
+  const items = itemsWhere(boardId, neededFor(op));
+  return { items: new Map(items.map((item) => [item.id, item])), pages: pagesOf(boardId) };
+}
+
+const bytesFor = (boardId: string, op: BoardOp): number =>
+  get<{ bytes: number }>(
+    sql`select coalesce(sum(octet_length(item)), 0) as bytes from boardItems
+        where boardId = ${boardId} and (${neededFor(op)})`,
+  )?.bytes ?? 0;
+
+function neededFor(op: BoardOp): Sql {
   const conditions = [sql`id in ${anyOf(namedIn(op))}`];
   if (op.type === 'update' || op.type === 'delete' || op.type === 'move') {
     conditions.push(sql`groupId in ${anyOf(namedIn(op))}`);
   }
   if (op.type === 'page_delete') conditions.push(sql`pageId = ${op.id}`);
-  const items = itemsWhere(boardId, joinSql(conditions, ' or '));
-  return { items: new Map(items.map((item) => [item.id, item])), pages: pagesOf(boardId) };
+  return joinSql(conditions, ' or ');
 }
 
 function namedIn(op: BoardOp): string[] {
@@ -130,7 +162,13 @@ const A_DAY = 24 * 60 * 60_000;
 
 /** What a page has not sent again within a month, it will not send any more. */
 export function keepForgettingBatches(): () => void {
-  const forget = () => write(() => run(sql`delete from boardBatches where at < ${fromNow(-30 * A_DAY)}`));
+  const forget = () => {
+    try {
+      write(() => run(sql`delete from boardBatches where at < ${fromNow(-30 * A_DAY)}`));
+    } catch (error) {
+      console.error('Old changes of boards could not be forgotten; it will be tried again tomorrow.', error);
+    }
+  };
   forget();
   const timer = setInterval(forget, A_DAY);
   return () => clearInterval(timer);

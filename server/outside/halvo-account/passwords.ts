@@ -64,7 +64,13 @@ export async function makeAccount(
   typed: string,
   password: string,
 ): Promise<Signed> {
-  const name = typedName.trim().slice(0, 80);
+  // Marks that turn the direction of writing would turn the words around the name too.
+  const name = typedName
+    .replace(/[\u202A-\u202E\u2066-\u2069]/g, '')
+    .replace(/[\s\p{Cc}]+/gu, ' ')
+    .trim()
+    .slice(0, 80)
+    .toWellFormed();
   const address = emailAddress.safeParse(typed);
   if (name === '') return { problem: 'Enter your name.' };
   if (!address.success) return { problem: 'Enter an email address, like name@example.com.' };

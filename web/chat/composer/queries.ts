@@ -2,11 +2,14 @@ import { queryOptions } from '@tanstack/react-query';
 import type { ChatCommand, Conversation, MentionAccess } from '#shared/records/chat.ts';
 import type { MentionMemory } from '#shared/rules/conversations.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+
+const MENTION_ACCESS = ['varno', 'chat', 'mention-access'] as const;
 
 /** Who cannot see the ticket that is discussed, and what the writer can do about it. */
 export const mentionAccessQuery = ({ id, kind, ticket, can }: Conversation) =>
   queryOptions({
-    queryKey: ['varno', 'chat', 'mention-access', id],
+    queryKey: [...MENTION_ACCESS, id],
     meta: {
       staleOn: {
         people: true,
@@ -18,6 +21,9 @@ export const mentionAccessQuery = ({ id, kind, ticket, can }: Conversation) =>
     staleTime: 60_000,
     enabled: kind === 'ticket' && can.post,
   });
+
+/** For when the person's own rules have changed, of which no event tells. */
+export const readMentionAccessAgain = () => appQueryCache.invalidateQueries({ queryKey: MENTION_ACCESS });
 
 export const rememberMentionChoice = (choice: MentionMemory) =>
   apiRequest('PUT', '/me/mention-rules', choice);

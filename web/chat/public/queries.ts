@@ -2,6 +2,8 @@ import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { Conversation } from '#shared/records/chat.ts';
 import { readList } from '#web/foundation/api.ts';
 
+export { readMentionAccessAgain } from '../composer/queries.ts';
+
 const channelsQuery = queryOptions({
   queryKey: ['varno', 'chat', 'channels'],
   meta: { staleOn: { conversation: true } },

@@ -22,13 +22,13 @@ export function PauseSection({ value: { pausedUntil }, change }: SettingsControl
   const toast = useToast();
   const pause = (until: Date) => {
     const time = until.toISOString();
-    change({ pausedUntil: time });
-    toast(translate('Notifications paused until {time}.', { time: shortDayTime(time) }));
+    change({ pausedUntil: time }, () =>
+      toast(translate('Notifications paused until {time}.', { time: shortDayTime(time) })),
+    );
   };
   const pauseFor = (minutes: number) => () => pause(new Date(Date.now() + minutes * MINUTE_MS));
   const resume = () => {
-    change({ pausedUntil: null });
-    toast(translate('Notifications are back on.'));
+    change({ pausedUntil: null }, () => toast(translate('Notifications are back on.')));
   };
   const isPaused = pausedUntil !== null && isToCome(pausedUntil);
 

@@ -13,17 +13,19 @@ let lastSave: Promise<void> = Promise.resolve();
 
 /**
  * Shows each choice at once. They go one after the other, or an answer that knows only the first would hide the second.
+ * `onSaved` runs once the server has it.
  */
-function change(chosen: Change): void {
+function change(chosen: Change, onSaved?: () => void): void {
   if (!appQueryCache.getQueryData(notificationSettingsQuery.queryKey)) return;
   underway.set((changes) => [...changes, chosen]);
   failure.set(undefined);
-  lastSave = lastSave.then(() => save(chosen));
+  lastSave = lastSave.then(() => save(chosen, onSaved));
 }
 
-async function save(chosen: Change): Promise<void> {
+async function save(chosen: Change, onSaved?: () => void): Promise<void> {
   try {
     await showAnswer(notificationSettingsQuery, await putSettings(chosen));
+    onSaved?.();
   } catch (error) {
     failure.set(error);
     // Without an answer it may have been saved all the same.
@@ -34,7 +36,7 @@ async function save(chosen: Change): Promise<void> {
 
 export type SettingsController = {
   value: NotificationSettings;
-  change: (chosen: Change) => void;
+  change: (chosen: Change, onSaved?: () => void) => void;
 };
 
 export function useNotificationSettings() {

@@ -5,13 +5,15 @@ import type { TicketHold } from '#shared/records/messages.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { hasGone } from '../holds/use-hold-actions.ts';
-import { applyTicket, moveHold, sendHold, undoHold } from '../queries.ts';
+import { applyTicket, moveHold, sendHold } from '../queries.ts';
+import { askUndo, useUndoingStore } from '../reply/undoing.ts';
 import { cancelNewEmail, moveNewEmail, refreshScheduled, sendNewEmailNow } from './queries.ts';
 
 /** What its writer can still do with an e-mail that waits. Replies do it through their ticket. */
 export function useScheduledEmailActions(email: ScheduledEmail) {
-  const { id, to, files, draftId } = email;
+  const { id, to, files } = email;
   const ticketId = email.kind === 'reply' ? email.ticket?.id : undefined;
+  const undoing = useUndoingStore(ticketId ?? '');
   const toast = useToast();
   const navigate = useNavigate();
   // The row goes with its list, and cannot tell that the e-mail was quicker.
@@ -44,14 +46,12 @@ export function useScheduledEmailActions(email: ScheduledEmail) {
     }),
     cancelling: useMutation({
       mutationFn: async () => {
-        if (ticketId) await applyTicket(await undoHold(ticketId, id));
+        if (ticketId) await applyTicket(await askUndo(undoing, ticketId, holdOf(email)));
         else await cancelNewEmail(id);
       },
       onSuccess: async () => {
         if (ticketId) {
-          // The words of a draft are back in the draft.
-          const state = draftId === null ? { restore: holdOf(email) } : undefined;
-          await navigate(`/app/tickets/${ticketId}`, { state });
+          await navigate(`/app/tickets/${ticketId}`, { state: { restore: holdOf(email) } });
         } else if (files.length > 0) {
           toast(translate('Not sent. It is in Inbox, Drafts, without its attachments.'));
         } else toast(translate('Not sent. It is in Inbox, Drafts.'));

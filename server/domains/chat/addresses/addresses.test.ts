@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { connect } from 'node:net';
 import { createTransport } from 'nodemailer';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { settings } from '#server/core/settings.ts';
@@ -58,4 +60,29 @@ test('an e-mail to a channel’s address appears in it once, with its files', as
   expect((await change('on')).body.emailAddress).toBe(next);
   await change('off');
   await expect(send(next)).rejects.toThrow('There is no such address');
+});
+
+test('few e-mails are read at once, and those that break off make room again', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann', 'owner');
+  const id = makeConversation([ann, server.join(organizationId, 'Ben')], { name: 'busy' });
+  const { body } = await ann.ask<Conversation>('PUT', `/chat/conversations/${id}/email`, { address: 'on' });
+  const address = body.emailAddress ?? '';
+
+  /** Begins an e-mail and never ends it. */
+  const begin = async () => {
+    const socket = connect(receiver.port, '127.0.0.1');
+    const lines = ['EHLO shop.example', 'MAIL FROM:<form@shop.example>', `RCPT TO:<${address}>`, 'DATA'];
+    await once(socket, 'data');
+    for (const line of lines) {
+      socket.write(`${line}\r\n`);
+      // oxlint-disable-next-line no-await-in-loop -- each waits for the answer to the one before
+      await once(socket, 'data');
+    }
+    return socket;
+  };
+  const begun = await Promise.all([begin(), begin(), begin()]);
+  await expect(send(address)).rejects.toMatchObject({ responseCode: 451 });
+  for (const socket of begun) socket.destroy();
+  await expect.poll(() => send(address).then(() => 'taken', String)).toBe('taken');
 });

@@ -10,6 +10,8 @@ import { addMessage } from '../public/add-message.ts';
 const MOST_BYTES = 40 * 1024 * 1024;
 const MOST_CONNECTIONS = 20;
 const MOST_CHANNELS = 10;
+/** Each is held in memory whole. */
+const MOST_AT_ONCE = 3;
 
 type Channel = { id: string; organizationId: string; emailAddress: string };
 
@@ -25,6 +27,7 @@ const refusal = (responseCode: number, text: string) => Object.assign(new Error(
 export async function startReceiver(): Promise<{ port: number; stop: () => void }> {
   const { domain, port } = settings.channelMail;
   const isLocal = domain === '';
+  let taking = 0;
   const server = new SMTPServer({
     banner: 'Halvo Varno',
     disabledCommands: isLocal ? ['AUTH', 'STARTTLS'] : ['AUTH'],
@@ -38,8 +41,16 @@ export async function startReceiver(): Promise<{ port: number; stop: () => void 
       else answer();
     },
     onData: (stream, { envelope }, answer) => {
+      if (taking >= MOST_AT_ONCE) {
+        answer(refusal(451, 'Too much mail at once. Try again later'));
+        return;
+      }
+      taking += 1;
       const addresses = envelope.rcptTo.map(({ address }) => address);
-      take(stream, addresses).then(
+      const taken = take(stream, addresses).finally(() => {
+        taking -= 1;
+      });
+      taken.then(
         () => answer(),
         (error: Error & { responseCode?: number }) => {
           if (!error.responseCode) console.error('An e-mail to a channel could not be taken.', error);

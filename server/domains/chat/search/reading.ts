@@ -11,6 +11,8 @@ import { authorPart, filePart, partsOf, placePart, WITH_FILES, WITH_LINKS } from
 const AT_ONCE = 50;
 const IDLE_MS = 1000;
 const BUSY_MS = 10;
+/** When nothing can be written. */
+const REST_MS = 5000;
 /** Whoever searches waits for the newest messages, but not for years of them. */
 const MOST_BEFORE_SEARCH = 1000;
 
@@ -18,10 +20,20 @@ const MOST_BEFORE_SEARCH = 1000;
 export function keepReading(): () => void {
   let timer: NodeJS.Timeout;
   const goOn = () => {
-    timer = setTimeout(goOn, readMessages(AT_ONCE) === AT_ONCE ? BUSY_MS : IDLE_MS);
+    timer = setTimeout(goOn, readSome());
   };
   timer = setTimeout(goOn, IDLE_MS);
   return () => clearTimeout(timer);
+}
+
+/** Answers how long to wait before the next ones. What could not be read stays noted. */
+function readSome(): number {
+  try {
+    return readMessages(AT_ONCE) === AT_ONCE ? BUSY_MS : IDLE_MS;
+  } catch (error) {
+    console.error('The index of messages could not be written; it will be tried again.', error);
+    return REST_MS;
+  }
 }
 
 export const readNewest = () => readMessages(MOST_BEFORE_SEARCH);

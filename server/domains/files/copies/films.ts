@@ -14,7 +14,9 @@ import { askForCopy, copyMaker, type MakingState } from './making.ts';
 const POSTER_PIXELS = 960;
 /** Only for what never ends: a busy computer takes its time. */
 const POSTER_MS = 10 * 60_000;
-const FILM_MS = 4 * 60 * 60_000;
+const FILM_MS = 60 * 60_000;
+/** A small file may hold huge pictures. The largest cameras stay below this. */
+const MOST_PIXELS = 50_000_000;
 
 /** Finds out what is inside of a film or a sound, and has a picture of it made, and a copy to play where one is needed. */
 export async function lookIntoFilm(file: StoredFile): Promise<void> {
@@ -64,7 +66,7 @@ const copy = copyMaker({
  * of films do.
  */
 const inputOf = ({ id }: StoredFile, format: string): string[] => [
-  ...words('-nostdin -v error -threads 2 -protocol_whitelist file'),
+  ...words(`-nostdin -v error -threads 2 -max_pixels ${MOST_PIXELS} -protocol_whitelist file`),
   ...words(`-f ${format} -i`),
   `file:${resolve(pathOf(id))}`,
 ];

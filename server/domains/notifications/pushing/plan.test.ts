@@ -26,7 +26,22 @@ test.each([
   ['still at work a minute later', own, 'wait', false, true, '', 'home', ''],
   ['gone a minute later', own, 'wait', true, true, '', 'here home', ''],
 ] as const)('%s', (_, cards, whileActive, isAway, hasWaited, apps, browsers, later) => {
-  const plan = planFor({ ...cards, whileActive }, devices(isAway), hasWaited);
+  const plan = planFor({ ...cards, whileActive }, devices(isAway), hasWaited, 'direct');
   const ids = (list: Device[]) => list.map(({ id }) => id).join(' ');
   expect([ids(plan.apps), ids(plan.browsers), ids(plan.later)]).toEqual([apps, browsers, later]);
 });
+
+test.each([
+  ['reminder', false, 'here'],
+  ['bounced', false, 'here'],
+  ['channel_message', false, ''],
+  ['channel_message', true, 'here'],
+  ['ticket_discussion', true, 'here'],
+  ['direct', true, ''],
+] as const)(
+  'where she works, the browser tells what no card does: %s, waited: %s',
+  (kind, hasWaited, told) => {
+    const { browsers } = planFor({ ...own, whileActive: 'never' }, devices(false), hasWaited, kind);
+    expect(browsers.filter(({ id }) => id === 'here').map(({ id }) => id)).toEqual(told ? [told] : []);
+  },
+);

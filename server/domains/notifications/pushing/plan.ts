@@ -1,5 +1,7 @@
 import { fromNow } from '#server/core/clock.ts';
 import type { NotificationSettings } from '#shared/records/notifications.ts';
+import { POPUP_KINDS } from '#shared/vocabulary/notifications.ts';
+import type { Kind } from '../settings.ts';
 
 export type Device = {
   id: string;
@@ -17,6 +19,9 @@ const AT_WORK_MS = 60_000;
 /** In which people may read it where they are. */
 export const WAIT_MS = 60_000;
 
+/** Talk that no card tells of. Whoever is at work may have it before them already. */
+const TALK: readonly Kind[] = ['channel_message', 'ticket_discussion'];
+
 /**
  * To which of a person's devices news go now, and which wait. `hasWaited`: these have, and the person has not read it.
  * Desktop apps show it themselves, and know what their page has told already.
@@ -25,15 +30,19 @@ export function planFor(
   { whileActive, popups, popupStyle }: Pick<NotificationSettings, 'whileActive' | 'popups' | 'popupStyle'>,
   devices: readonly Device[],
   hasWaited: boolean,
+  kind: Kind,
 ): Record<'apps' | 'browsers' | 'later', Device[]> {
   const since = fromNow(-AT_WORK_MS);
   const isHere = ({ usedAt }: Device) => (usedAt ?? '') > since;
   const isAtWork = devices.some(({ atWorkAt }) => (atWorkAt ?? '') > since);
-  const hasCards = popups && popupStyle === 'own';
+  const hasOwnStyle = popups && popupStyle === 'own';
+  const hasCard = hasOwnStyle && POPUP_KINDS.some((popup) => popup === kind);
+  const mayBeRead = hasOwnStyle && TALK.includes(kind);
 
   const when = (device: Device): 'browsers' | 'later' | null => {
     // The page in front of them shows a card, unless they want the browser's own notifications.
-    if (isHere(device) && hasCards) return hasWaited ? null : 'later';
+    if (isHere(device) && hasCard) return hasWaited ? null : 'later';
+    if (isHere(device) && mayBeRead && !hasWaited) return 'later';
     if (isHere(device) || !isAtWork || hasWaited) return 'browsers';
     return { now: 'browsers', wait: 'later', never: null }[whileActive] as 'browsers' | 'later' | null;
   };

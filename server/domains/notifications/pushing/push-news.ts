@@ -39,7 +39,7 @@ export const pushNews = dueJob('push-news', (news: Pushed) => {
     const kind = kinds.get(membershipId);
     if (!kind || !mayReach(reader, { kind, urgent, mailboxId })) continue;
     const its = devices.filter((device) => device.userId === userId);
-    const plan = planFor(reader.settings, its, waited !== undefined);
+    const plan = planFor(reader.settings, its, waited !== undefined, kind);
     const push = payloadFor(reader, kind, id, subject);
     if (plan.apps.length > 0) {
       const tokens = plan.apps.map(({ token }) => token);
