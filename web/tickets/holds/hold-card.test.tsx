@@ -45,7 +45,13 @@ function show(different: Partial<TicketHold> = {}) {
   );
   return { hold, onRestore, refreshed: vi.spyOn(appQueryCache, 'invalidateQueries') };
 }
-const pass = (seconds: number) => act(() => vi.advanceTimersByTimeAsync(seconds * 1000));
+/** Each second is drawn before the next one begins. */
+async function pass(seconds: number) {
+  for (let second = 0; second < seconds; second += 1) {
+    // oxlint-disable-next-line no-await-in-loop
+    await act(() => vi.advanceTimersByTimeAsync(1000));
+  }
+}
 const card = () => screen.getByRole('region', { name: 'Reply waiting to be sent' }).textContent;
 const enabled = () =>
   screen
