@@ -176,6 +176,23 @@ test('a reply that is tried again keeps its key until it is changed, and then ta
   expect(sent.map(({ insteadOf }) => insteadOf)).toEqual([undefined, undefined, [first], undefined]);
 });
 
+test.each([401, 403, 408, 429])(
+  'a reply that was turned away (%i) goes again under its key',
+  async (status) => {
+    answer = async () => Response.json({ error: { code: 'no', message: 'Not now.' } }, { status });
+    show();
+    press('Reply to Helen by email');
+    type('Hello');
+    press('Send email');
+    await waitFor(() =>
+      expect(screen.getByRole('button', { name: 'Send email' })).toHaveProperty('disabled', false),
+    );
+    press('Send email');
+    await waitFor(() => expect(sent).toHaveLength(2));
+    expect(sent[1]?.clientKey).toBe(sent[0]?.clientKey);
+  },
+);
+
 const hold = {
   id: 'h',
   to: helen,
