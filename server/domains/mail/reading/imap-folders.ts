@@ -1,5 +1,5 @@
 /**
- * Finds new e-mails in an inbox and takes them in, one after the other. The mail server is only ever read: it numbers
+ * Finds new e-mails in a folder and takes them in, one after the other. The mail server is only ever read: it numbers
  * its e-mails upwards, so it is enough to remember the last number. When it has numbered them anew, each one that came
  * since the mailbox was connected is compared with those that were taken.
  */
@@ -9,31 +9,47 @@ import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { isNoRoom } from '#server/core/no-room.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
+import { beginAt, type Folder, type Numbering, placeOf } from './places.ts';
 import { markOf } from './read-mail.ts';
 import { isTaken, takeIn } from './take-in.ts';
 
-type MailPlace = { uidValidity: string; lastUid: number; since: string };
-
-export async function findNewMails(client: ImapFlow, mailboxId: string): Promise<void> {
-  if (!client.mailbox) throw new Error('No folder is open.');
-  const { uidNext } = client.mailbox;
-  const uidValidity = String(client.mailbox.uidValidity);
-  const place = get<MailPlace>(sql`select * from mailPlaces where mailboxId = ${mailboxId}`);
+/** In the folder that the client has open. */
+export async function findNewMails(client: ImapFlow, mailboxId: string, folder: Folder): Promise<void> {
+  const { uidNext, uidValidity } = openFolder(client);
+  const place = placeOf(mailboxId, folder);
   if (!place) {
-    write(() => insert('mailPlaces', { mailboxId, uidValidity, lastUid: uidNext - 1, since: now() }));
+    write(() => beginAt(mailboxId, folder, { uidNext, uidValidity }));
     return;
   }
-  const isRenumbered = place.uidValidity !== uidValidity;
+  const isRenumbered = place.uidValidity !== String(uidValidity);
   const found = isRenumbered
     ? await untakenSince(client, mailboxId, place.since)
     : await numberedAfter(client, place.lastUid);
-  if (found.length === 0 && !isRenumbered) return;
+  const lastUid = Math.max(isRenumbered ? 0 : place.lastUid, uidNext - 1, ...found.slice(-1));
+  if (!isRenumbered && lastUid === place.lastUid) return;
+  const ofFolder = sql`mailboxId = ${mailboxId} and folder = ${folder}`;
   write(() => {
-    if (isRenumbered) run(sql`delete from waitingMails where mailboxId = ${mailboxId}`);
-    for (const uid of found) insert('waitingMails', { mailboxId, uid, at: now() });
-    const lastUid = Math.max(isRenumbered ? uidNext - 1 : place.lastUid, ...found.slice(-1));
-    update('mailPlaces', { uidValidity, lastUid }, sql`mailboxId = ${mailboxId}`);
+    if (isRenumbered) run(sql`delete from waitingMails where ${ofFolder}`);
+    for (const uid of found) insert('waitingMails', { mailboxId, folder, uid, at: now() });
+    const forgotten = isRenumbered && { olderUid: null, broughtUid: null };
+    update('mailPlaces', { uidValidity: String(uidValidity), lastUid, ...forgotten }, ofFolder);
   });
+}
+
+export function openFolder(client: ImapFlow): Numbering {
+  if (!client.mailbox) throw new Error('No folder is open.');
+  return client.mailbox;
+}
+
+/** Whether it is worth opening the folder. */
+export function hasNews(mailboxId: string, folder: Folder, { uidValidity, uidNext }: Numbering): boolean {
+  const place = placeOf(mailboxId, folder);
+  if (!place || place.uidValidity !== String(uidValidity) || uidNext - 1 > place.lastUid) return true;
+  return (
+    get(
+      sql`select 1 from waitingMails where mailboxId = ${mailboxId} and folder = ${folder} and at <= ${now()}`,
+    ) !== undefined
+  );
 }
 
 /** Servers answer the last e-mail when there is none after it. */
@@ -73,40 +89,46 @@ const LONGEST_WAIT_MS = 6 * 60 * 60_000;
 const TRIES_TO_READ = 3;
 
 /** One that cannot be taken in waits for another try, and those behind it go on. Answers whether any waits. */
-export async function takeWaitingMails(client: ImapFlow, mailbox: Receiver): Promise<boolean> {
-  const ofMailbox = sql`mailboxId = ${mailbox.id}`;
+export async function takeWaitingMails(
+  client: ImapFlow,
+  mailbox: Receiver,
+  folder: Folder,
+): Promise<boolean> {
+  const ofFolder = sql`mailboxId = ${mailbox.id} and folder = ${folder}`;
   const due = all<{ uid: number; tries: number }>(
-    sql`select uid, tries from waitingMails where ${ofMailbox} and at <= ${now()} order by tries, uid`,
+    sql`select uid, tries from waitingMails where ${ofFolder} and at <= ${now()} order by tries, uid`,
   );
+  const uidValidity = String(openFolder(client).uidValidity);
   for (const { uid, tries } of due) {
-    const one = sql`${ofMailbox} and uid = ${uid}`;
+    const one = sql`${ofFolder} and uid = ${uid}`;
     // Before it is fetched: some servers break off at a certain e-mail each time.
     const at = fromNow(Math.min(FIRST_WAIT_MS * 2 ** tries, LONGEST_WAIT_MS));
     write(() => update('waitingMails', { tries: tries + 1, at }, one));
+    const place = { folder, uidValidity, uid };
     // oxlint-disable-next-line no-await-in-loop -- in the order in which they came
-    const mail = await client.fetchOne(String(uid), { source: true, internalDate: true }, { uid: true });
-    // oxlint-disable-next-line no-await-in-loop
-    const isDone = !mail || !mail.source || (await tryToTake(mailbox, mail.source, mail.internalDate, tries));
+    const isDone = await takeFrom(client, mailbox, { place, isLastTry: tries + 1 >= TRIES_TO_READ });
     if (isDone) write(() => run(sql`delete from waitingMails where ${one}`));
   }
-  return get(sql`select 1 from waitingMails where ${ofMailbox}`) !== undefined;
+  return get(sql`select 1 from waitingMails where ${ofFolder}`) !== undefined;
 }
 
-async function tryToTake(
-  mailbox: Receiver,
-  source: Buffer,
-  arrived: Date | string | undefined,
-  tries: number,
-): Promise<boolean> {
-  const at = new Date(arrived ?? now()).toISOString();
+type Taking = {
+  place: { folder: Folder; uidValidity: string; uid: number };
+  isLastTry: boolean;
+};
+
+async function takeFrom(client: ImapFlow, mailbox: Receiver, { place, isLastTry }: Taking): Promise<boolean> {
+  const mail = await client.fetchOne(String(place.uid), { source: true, internalDate: true }, { uid: true });
+  if (!mail || !mail.source) return true;
+  const at = new Date(mail.internalDate ?? now()).toISOString();
   try {
-    await takeIn(mailbox, source, at);
+    await takeIn(mailbox, mail.source, at, { place });
     return true;
   } catch (error) {
     console.error(`An e-mail to ${mailbox.address} could not be saved.`, error);
-    if (isNoRoom(error) || tries + 1 < TRIES_TO_READ) return false;
+    if (isNoRoom(error) || !isLastTry) return false;
   }
   // It is something about this very e-mail.
-  await takeIn(mailbox, source, at, true);
+  await takeIn(mailbox, mail.source, at, { place, asItCame: true });
   return true;
 }
