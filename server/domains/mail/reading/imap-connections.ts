@@ -3,13 +3,12 @@
  * has come. Connections that break come back by themselves.
  */
 import { setTimeout } from 'node:timers/promises';
-import { ImapFlow, type ImapFlowError } from 'imapflow';
 import { now, whenClockMoves } from '#server/core/clock.ts';
 import { all, get, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
-import { isThisComputer } from '#server/core/settings.ts';
-import { type MailLogin, mailLogin } from '../connecting/mail-servers.ts';
+import { reasonOf } from '../connecting/mail-server-error.ts';
+import { openImap } from '../connecting/sign-in.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
 import { findNewMails, takeWaitingMails } from './imap-inbox.ts';
 
@@ -70,7 +69,7 @@ function keepConnected(mailbox: Receiver): Pick<Connection, 'end' | 'look'> {
       } catch (error) {
         if (ending.signal.aborted) return;
         failures += 1;
-        const reason = reasonOf(error as ImapFlowError);
+        const reason = reasonOf(error);
         console.error(`${mailbox.address} could not be read: ${reason}`);
         // A connection may break once without anything being wrong.
         if (failures > 1 || reason === 'auth_failed') {
@@ -91,17 +90,10 @@ async function readWhileConnected(
   ending: AbortSignal,
   onWorking: () => void,
 ): Promise<void> {
-  const login = mailLogin(mailbox.id, 'imap');
-  if (!login) throw Object.assign(new Error('The password cannot be opened.'), { code: 'NoPassword' });
-  const client = clientFor(login);
-  const close = () => client.close();
+  const client = await openImap(mailbox.id, ending);
   client.on('exists', bell.ring);
   client.on('close', bell.ring);
-  // The connection closes after it, and says so.
-  client.on('error', () => {});
-  ending.addEventListener('abort', close);
   try {
-    await client.connect();
     await client.mailboxOpen('INBOX', { readOnly: true });
     while (client.usable) {
       // oxlint-disable-next-line no-await-in-loop -- whatever came meanwhile is found in the next round
@@ -115,26 +107,8 @@ async function readWhileConnected(
       await bell.wait(CHECK_MS);
     }
   } finally {
-    ending.removeEventListener('abort', close);
     client.close();
   }
-}
-
-function clientFor({ host, port, secure, username, password }: MailLogin): ImapFlow {
-  const isLocal = isThisComputer(host);
-  return new ImapFlow({
-    host,
-    port,
-    secure,
-    auth: { user: username, pass: password },
-    // Its entries would tell what customers write.
-    logger: false,
-    doSTARTTLS: secure || isLocal ? undefined : true,
-    tls: { rejectUnauthorized: !isLocal },
-    connectionTimeout: 30_000,
-    // A line that is silent for so long is asked whether it lives, and given up when it is silent once more.
-    socketTimeout: 20_000,
-  });
 }
 
 function noteState({ id, organizationId }: Receiver, lastError: string | null): void {
@@ -146,20 +120,6 @@ function noteState({ id, organizationId }: Receiver, lastError: string | null): 
     update('mailboxes', { status: lastError ? 'failing' : 'working', lastError, lastCheckedAt }, mailbox);
     if (before && before.lastError !== lastError) emit({ organizationId }, { type: 'settings' });
   });
-}
-
-/** By the codes of the mail client, of its connection and of what secures that. */
-const REASONS: readonly [RegExp, string][] = [
-  [/^NoPassword$/, 'reconnect_needed'],
-  [/^NotFound$/, 'mailbox_missing'],
-  [/TIMEOUT|ETIMEDOUT/, 'timeout'],
-  [/CERT|TLS|SSL|SIGNED|SIGNATURE/, 'tls_failed'],
-];
-
-function reasonOf(error: ImapFlowError & { authenticationFailed?: boolean; tlsFailed?: boolean }): string {
-  if (error.authenticationFailed) return 'auth_failed';
-  if (error.tlsFailed) return 'tls_failed';
-  return REASONS.find(([codes]) => codes.test(error.code ?? ''))?.[1] ?? 'connection_failed';
 }
 
 const pause = (ms: number, signal: AbortSignal) => setTimeout(ms, undefined, { signal }).catch(() => {});
