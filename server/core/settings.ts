@@ -29,6 +29,11 @@ export const settings = {
     smtp: process.env.VARNO_MAIL_SMTP ?? '',
   },
   /**
+   * Mail servers in the network of this server that people may use for their mailboxes, by name or address and separated
+   * by spaces. Without them, they reach only those of the internet, unless the server is for this computer alone.
+   */
+  ownMailServers: (process.env.VARNO_OWN_MAIL_SERVERS ?? '').split(/\s+/).filter(Boolean),
+  /**
    * The service in which people look for GIFs: the address of its API, this company's key there, and origins of its
    * pictures besides its usual ones, separated by spaces. Without an address the server has a few GIFs of its own.
    */

@@ -5,10 +5,12 @@ import type { MailServerSettings } from '#shared/records/mailboxes.ts';
 
 /** `imap` brings mail in, `smtp` takes it out. */
 export type MailWay = 'imap' | 'smtp';
-export type MailLogin = MailServerSettings & { password: string };
+export type PasswordLogin = MailServerSettings & { password: string };
+/** A provider that lets us in by consent gives a token in place of a password. */
+export type MailLogin = PasswordLogin | (MailServerSettings & { accessToken: string });
 
 /** Part of a write. */
-export function saveMailServer(mailboxId: string, way: MailWay, login: MailLogin | null): void {
+export function saveMailServer(mailboxId: string, way: MailWay, login: PasswordLogin | null): void {
   run(sql`delete from mailPasswords where mailboxId = ${mailboxId} and way = ${way}`);
   if (login) insert('mailPasswords', { mailboxId, way, sealed: seal(login.password) });
   const settings = login && { ...login, password: undefined };
@@ -24,7 +26,7 @@ export function mailServer(mailboxId: string, way: MailWay): MailServerSettings 
 }
 
 /** Nothing where the mailbox has no such server, or where its password was sealed with another key. */
-export function mailLogin(mailboxId: string, way: MailWay): MailLogin | undefined {
+export async function mailLogin(mailboxId: string, way: MailWay): Promise<MailLogin | undefined> {
   const row = get<{ imap: string | null; smtp: string | null; sealed: string }>(
     sql`select imap, smtp, sealed from mailboxes join mailPasswords on mailboxId = id
         where id = ${mailboxId} and way = ${way}`,

@@ -41,7 +41,7 @@ export async function sendEmail(
     await keepInOutbox(mail);
     return { delivery: 'dev_outbox' };
   }
-  const server = mailLogin(mailboxId, 'smtp');
+  const server = await mailLogin(mailboxId, 'smtp');
   if (!server) return { delivery: 'failed', deliveryError: 'reconnect_to_send' };
   const line = lines.get(mailboxId) ?? atMost(CONNECTIONS);
   lines.set(mailboxId, line);

@@ -2,16 +2,17 @@
  * Keeps a connection to the mail server of each mailbox that has one, over which the server tells at once when an e-mail
  * has come. Connections that break come back by themselves.
  */
-import { setTimeout } from 'node:timers/promises';
-import { ImapFlow, type ImapFlowError } from 'imapflow';
+import type { ImapFlow } from 'imapflow';
 import { now, whenClockMoves } from '#server/core/clock.ts';
 import { all, get, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
-import { isThisComputer } from '#server/core/settings.ts';
-import { type MailLogin, mailLogin } from '../connecting/mail-servers.ts';
+import { type Bell, makeBell, pause } from '../connecting/bell.ts';
+import { reasonOf } from '../connecting/mail-server-error.ts';
+import { openImap } from '../connecting/sign-in.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
-import { findNewMails, takeWaitingMails } from './imap-inbox.ts';
+import { findNewMails, hasNews, takeWaitingMails } from './imap-folders.ts';
+import { numberingOf, pathOf } from './places.ts';
 
 /** Servers that tell nothing are asked this often, and connections that died unnoticed are found. */
 const CHECK_MS = 60_000;
@@ -70,7 +71,7 @@ function keepConnected(mailbox: Receiver): Pick<Connection, 'end' | 'look'> {
       } catch (error) {
         if (ending.signal.aborted) return;
         failures += 1;
-        const reason = reasonOf(error as ImapFlowError);
+        const reason = reasonOf(error);
         console.error(`${mailbox.address} could not be read: ${reason}`);
         // A connection may break once without anything being wrong.
         if (failures > 1 || reason === 'auth_failed') {
@@ -91,23 +92,21 @@ async function readWhileConnected(
   ending: AbortSignal,
   onWorking: () => void,
 ): Promise<void> {
-  const login = mailLogin(mailbox.id, 'imap');
-  if (!login) throw Object.assign(new Error('The password cannot be opened.'), { code: 'NoPassword' });
-  const client = clientFor(login);
-  const close = () => client.close();
+  const client = await openImap(mailbox.id, ending);
   client.on('exists', bell.ring);
   client.on('close', bell.ring);
-  // The connection closes after it, and says so.
-  client.on('error', () => {});
-  ending.addEventListener('abort', close);
   try {
-    await client.connect();
     await client.mailboxOpen('INBOX', { readOnly: true });
+    let sent: string | undefined;
     while (client.usable) {
       // oxlint-disable-next-line no-await-in-loop -- whatever came meanwhile is found in the next round
-      await findNewMails(client, mailbox.id);
-      // oxlint-disable-next-line no-await-in-loop
-      const isAnyWaiting = await takeWaitingMails(client, mailbox);
+      await findNewMails(client, mailbox.id, 'inbox');
+      // oxlint-disable-next-line no-await-in-loop -- some have it only once something was sent
+      sent ??= await pathOf(client, 'sent');
+      // An answer finds its ticket only once what it answers is there.
+      const isAnyWaiting =
+        // oxlint-disable-next-line no-await-in-loop
+        (await takeWaitingMails(client, mailbox, 'inbox')) || (await readSent(client, mailbox, sent));
       noteState(mailbox, isAnyWaiting ? 'ingest_failed' : null);
       onWorking();
       client.idle().catch(() => {});
@@ -115,26 +114,19 @@ async function readWhileConnected(
       await bell.wait(CHECK_MS);
     }
   } finally {
-    ending.removeEventListener('abort', close);
     client.close();
   }
 }
 
-function clientFor({ host, port, secure, username, password }: MailLogin): ImapFlow {
-  const isLocal = isThisComputer(host);
-  return new ImapFlow({
-    host,
-    port,
-    secure,
-    auth: { user: username, pass: password },
-    // Its entries would tell what customers write.
-    logger: false,
-    doSTARTTLS: secure || isLocal ? undefined : true,
-    tls: { rejectUnauthorized: !isLocal },
-    connectionTimeout: 30_000,
-    // A line that is silent for so long is asked whether it lives, and given up when it is silent once more.
-    socketTimeout: 20_000,
-  });
+/** What people wrote in the mailbox's own e-mail app. Afterwards the inbox is open again. */
+async function readSent(client: ImapFlow, mailbox: Receiver, path: string | undefined): Promise<boolean> {
+  const numbering = path && (await numberingOf(client, path));
+  if (!path || !numbering || !hasNews(mailbox.id, 'sent', numbering)) return false;
+  await client.mailboxOpen(path, { readOnly: true });
+  await findNewMails(client, mailbox.id, 'sent');
+  const isAnyWaiting = await takeWaitingMails(client, mailbox, 'sent');
+  await client.mailboxOpen('INBOX', { readOnly: true });
+  return isAnyWaiting;
 }
 
 function noteState({ id, organizationId }: Receiver, lastError: string | null): void {
@@ -146,39 +138,4 @@ function noteState({ id, organizationId }: Receiver, lastError: string | null): 
     update('mailboxes', { status: lastError ? 'failing' : 'working', lastError, lastCheckedAt }, mailbox);
     if (before && before.lastError !== lastError) emit({ organizationId }, { type: 'settings' });
   });
-}
-
-/** By the codes of the mail client, of its connection and of what secures that. */
-const REASONS: readonly [RegExp, string][] = [
-  [/^NoPassword$/, 'reconnect_needed'],
-  [/^NotFound$/, 'mailbox_missing'],
-  [/TIMEOUT|ETIMEDOUT/, 'timeout'],
-  [/CERT|TLS|SSL|SIGNED|SIGNATURE/, 'tls_failed'],
-];
-
-function reasonOf(error: ImapFlowError & { authenticationFailed?: boolean; tlsFailed?: boolean }): string {
-  if (error.authenticationFailed) return 'auth_failed';
-  if (error.tlsFailed) return 'tls_failed';
-  return REASONS.find(([codes]) => codes.test(error.code ?? ''))?.[1] ?? 'connection_failed';
-}
-
-const pause = (ms: number, signal: AbortSignal) => setTimeout(ms, undefined, { signal }).catch(() => {});
-
-type Bell = ReturnType<typeof makeBell>;
-
-/** Waits for a while, or until it rings. One that rang while nobody waited ends the next wait at once. */
-function makeBell() {
-  let hasRung = false;
-  let waiting = new AbortController();
-  return {
-    ring: () => {
-      hasRung = true;
-      waiting.abort();
-    },
-    wait: async (most: number): Promise<void> => {
-      waiting = new AbortController();
-      if (!hasRung) await pause(most, waiting.signal);
-      hasRung = false;
-    },
-  };
 }
