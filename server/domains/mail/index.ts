@@ -6,11 +6,13 @@
  *              locked-emails.ts: those that are read behind a password
  * signatures/  what people end their e-mails with, and the company's logo in it
  * connecting/  the mail servers of a mailbox, and providers' consent
- * reading/     imap-connections.ts → imap-inbox.ts → take-in.ts, which reads an e-mail with read-mail.ts and
+ * reading/     imap-connections.ts → imap-folders.ts → take-in.ts, which reads an e-mail with read-mail.ts and
  *              clean-html.ts and gives it to the areas that take mail. Pretended mail joins at take-in.ts
+ * housekeeping/ what is changed on mail servers, over a connection of its own; older e-mail, counted and brought in
  * sending/     what hands an e-mail to a mail server
  */
 import { isFromHere } from '#server/core/callers.ts';
+import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
 import { notFound } from '#server/core/refusal.ts';
@@ -19,6 +21,9 @@ import { devEmailRule, finishMailConnectRule } from '#shared/rules/mailboxes.ts'
 import { consentProblem } from './connecting/consents.ts';
 import { setUpOwnMailbox } from './connecting/own-mailbox.ts';
 import { writeDemoMailboxes } from './demo.ts';
+import { startServerWork } from './housekeeping/connections.ts';
+import { housekeepingRoutes } from './housekeeping/requests.ts';
+import { forgetServerMails } from './housekeeping/server-mails.ts';
 import { mailboxesFor } from './mailboxes.ts';
 import { visibleMailbox } from './public/access.ts';
 import { assignmentRoute } from './public/assignment.ts';
@@ -41,7 +46,15 @@ export const domain: Domain = {
   demo: writeDemoMailboxes,
   start: () => {
     void onceThereIsRoom(setUpOwnMailbox);
-    return startReadingMail();
+    const ends = [startReadingMail(), startServerWork()];
+    return () => {
+      for (const end of ends) end();
+    };
+  },
+  atEnd: {
+    ticket: ({ ticketId }) =>
+      forgetServerMails(sql`ticketMessageId in (select id from ticketMessages where ticketId = ${ticketId})`),
+    email: ({ ticketMessageId }) => forgetServerMails(sql`ticketMessageId = ${ticketMessageId}`),
   },
   routes: [
     route('GET', '/mailboxes', {}, ({ member }) => ({ data: mailboxesFor(member) })),
@@ -70,6 +83,7 @@ export const domain: Domain = {
       }),
     ),
     assignmentRoute,
+    ...housekeepingRoutes,
     ...codeRoutes,
     ...fileLinkRoutes,
     ...lockedEmailRoutes,

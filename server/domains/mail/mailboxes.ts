@@ -3,8 +3,12 @@ import { all, sql } from '#server/core/database.ts';
 import type { Mailbox, MailServerSettings } from '#shared/records/mailboxes.ts';
 import type { InboundWay, MailboxAccess } from '#shared/vocabulary/mailboxes.ts';
 import { findNameInSignature } from '#shared/vocabulary/signatures.ts';
+import { olderMailFrom } from './housekeeping/older-mail.ts';
+import { quotaFrom } from './housekeeping/quota.ts';
+import { housekeepingFrom } from './housekeeping/settings.ts';
 import { chosenPeople, hiddenMailboxes } from './public/access.ts';
 import { assignmentOf } from './public/assignment.ts';
+import { acknowledgementFrom } from './public/automatic-reply.ts';
 
 export type MailboxRow = {
   id: string;
@@ -21,6 +25,9 @@ export type MailboxRow = {
   signature: string | null;
   maxEmailBytes: number | null;
   assignment: string | null;
+  housekeeping: string | null;
+  quota: string | null;
+  acknowledgement: string | null;
   lastCheckedAt: string | null;
   lastReceivedAt: string | null;
 };
@@ -65,6 +72,10 @@ function asMailbox(row: MailboxRow, youSee: boolean, names: readonly string[]): 
     signature,
     signatureNamesPerson: signature && findNameInSignature(signature, names),
     assignment: assignmentOf(id, row.assignment),
+    housekeeping: housekeepingFrom(row),
+    quota: quotaFrom(row.quota),
+    older: olderMailFrom(row),
+    acknowledgement: acknowledgementFrom(row.acknowledgement),
     ...(row.maxEmailBytes && { maxEmailBytes: row.maxEmailBytes }),
     ...unused,
   };
@@ -76,9 +87,5 @@ const serverSettings = (json: string | null): MailServerSettings | null =>
 /** What no mailbox has until it can be set up in the app. */
 const unused = {
   approval: null,
-  housekeeping: null,
-  quota: null,
-  older: null,
-  acknowledgement: { enabled: false, text: null, outOfHoursText: null },
   forwardTo: null,
 } satisfies Partial<Mailbox>;

@@ -1,6 +1,7 @@
 import { setTimeout } from 'node:timers/promises';
 
-export const pause = (ms: number, signal: AbortSignal) => setTimeout(ms, undefined, { signal }).catch(() => {});
+export const pause = (ms: number, signal: AbortSignal) =>
+  setTimeout(ms, undefined, { signal }).catch(() => {});
 
 export type Bell = ReturnType<typeof makeBell>;
 

@@ -1,27 +1,13 @@
 /** E-mails from the team's mailboxes. */
 import { randomUUID } from 'node:crypto';
-import { pathOf } from '#server/core/files.ts';
+import { now } from '#server/core/clock.ts';
+import { note } from '#server/core/no-room.ts';
 import { atMost } from '#shared/at-most.ts';
 import { mailLogin, mailServer } from '../connecting/mail-servers.ts';
-import { type AddressedMail, type SmtpOutcome, sendBySmtp } from '../sending/smtp.ts';
-import { logoIn } from '../signatures/logo.ts';
+import { queueCopy } from '../housekeeping/work.ts';
+import { asMail, type OutgoingEmail } from '../sending/compose.ts';
+import { type SmtpOutcome, sendBySmtp } from '../sending/smtp.ts';
 import { keepInOutbox } from './outbox.ts';
-
-export type OutgoingEmail = {
-  /** Fixed before it is sent: an e-mail that is sent again is still the same one. */
-  messageId: string;
-  /** Message-IDs of the conversation; what it answers comes last. */
-  references: readonly string[];
-  from: { name: string; address: string };
-  to: readonly string[];
-  cc: readonly string[];
-  /** Nobody else learns of them. */
-  bcc?: readonly string[];
-  subject: string;
-  text: string;
-  html: string;
-  files: readonly { id: string; name: string }[];
-};
 
 export type Outcome = SmtpOutcome | { delivery: 'dev_outbox' };
 
@@ -35,7 +21,8 @@ export async function sendEmail(
   email: OutgoingEmail,
   noteTurn = async () => {},
 ): Promise<Outcome> {
-  const mail = asMail(email);
+  const sentAt = now();
+  const mail = asMail(email, sentAt);
   if (!mailServer(mailboxId, 'smtp')) {
     await noteTurn();
     await keepInOutbox(mail);
@@ -47,37 +34,13 @@ export async function sendEmail(
   lines.set(mailboxId, line);
   return line(async () => {
     await noteTurn();
-    return sendBySmtp(server, mail);
+    const outcome = await sendBySmtp(server, mail);
+    const hasGone = outcome.delivery === 'sent' || outcome.deliveryError === 'cc_bounced';
+    // In the folder of sent e-mails, people look for what somebody wrote.
+    if (hasGone && !email.isAutomatic) await note(() => queueCopy(mailboxId, { email, sentAt }));
+    return outcome;
   });
 }
 
 export const newMessageId = (address: string, name: string = randomUUID()): string =>
   `${name}@${address.split('@').at(-1)}`;
-
-function asMail({ messageId, references, to, cc, bcc = [], files, ...mail }: OutgoingEmail): AddressedMail {
-  const logo = logoIn(mail.html);
-  const inBrackets = references.map((id) => `<${id}>`);
-  return {
-    ...mail,
-    messageId: `<${messageId}>`,
-    inReplyTo: inBrackets.at(-1),
-    references: inBrackets,
-    to: [...to],
-    cc: [...cc],
-    bcc: [...bcc],
-    attachments: [
-      ...files.map(({ id, name }) => ({ filename: name, path: pathOf(id) })),
-      ...(logo
-        ? [
-            {
-              cid: logo.cid,
-              contentType: logo.type,
-              content: logo.content,
-              filename: 'logo',
-              contentDisposition: 'inline' as const,
-            },
-          ]
-        : []),
-    ],
-  };
-}

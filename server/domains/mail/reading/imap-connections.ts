@@ -3,19 +3,22 @@
  * has come. Connections that break come back by themselves.
  */
 import type { ImapFlow } from 'imapflow';
-import { now, whenClockMoves } from '#server/core/clock.ts';
+import { now, steadyInMs, whenClockMoves } from '#server/core/clock.ts';
 import { all, get, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
 import { type Bell, makeBell, pause } from '../connecting/bell.ts';
 import { reasonOf } from '../connecting/mail-server-error.ts';
 import { openImap } from '../connecting/sign-in.ts';
+import { noteQuota } from '../housekeeping/quota.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
 import { findNewMails, hasNews, takeWaitingMails } from './imap-folders.ts';
 import { numberingOf, pathOf } from './places.ts';
 
 /** Servers that tell nothing are asked this often, and connections that died unnoticed are found. */
 const CHECK_MS = 60_000;
+/** How much room there is. */
+const QUOTA_MS = 60 * 60_000;
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 5 * 60_000;
 
@@ -98,6 +101,7 @@ async function readWhileConnected(
   try {
     await client.mailboxOpen('INBOX', { readOnly: true });
     let sent: string | undefined;
+    let quotaAt = steadyInMs();
     while (client.usable) {
       // oxlint-disable-next-line no-await-in-loop -- whatever came meanwhile is found in the next round
       await findNewMails(client, mailbox.id, 'inbox');
@@ -109,6 +113,11 @@ async function readWhileConnected(
         (await takeWaitingMails(client, mailbox, 'inbox')) || (await readSent(client, mailbox, sent));
       noteState(mailbox, isAnyWaiting ? 'ingest_failed' : null);
       onWorking();
+      if (steadyInMs() >= quotaAt) {
+        quotaAt += QUOTA_MS;
+        // oxlint-disable-next-line no-await-in-loop
+        await noteQuota(client, mailbox.id);
+      }
       client.idle().catch(() => {});
       // oxlint-disable-next-line no-await-in-loop
       await bell.wait(CHECK_MS);

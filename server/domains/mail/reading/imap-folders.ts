@@ -8,6 +8,7 @@ import { simpleParser } from 'mailparser';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { isNoRoom } from '#server/core/no-room.ts';
+import type { ServerPlace } from '../housekeeping/server-mails.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
 import { beginAt, type Folder, type Numbering, placeOf } from './places.ts';
 import { markOf } from './read-mail.ts';
@@ -63,8 +64,8 @@ async function untakenSince(client: ImapFlow, mailboxId: string, since: string):
   const theDayBefore = new Date(Date.parse(since) - 86_400_000);
   const recent = (await client.search({ since: theDayBefore }, { uid: true })) || [];
   if (recent.length === 0) return [];
-  const headers = ['message-id', 'date', 'from', 'subject'];
-  const mails = await client.fetchAll(recent, { uid: true, internalDate: true, headers }, { uid: true });
+  const what = { uid: true, internalDate: true, headers: MARKING_HEADERS };
+  const mails = await client.fetchAll(recent, what, { uid: true });
   const untaken: number[] = [];
   for (const mail of mails) {
     if (new Date(mail.internalDate ?? 0) < new Date(since)) continue;
@@ -75,7 +76,10 @@ async function untakenSince(client: ImapFlow, mailboxId: string, since: string):
   return untaken.toSorted((a, b) => a - b);
 }
 
-async function markOnServer(
+/** What makes an e-mail another one: see `markOf`. */
+export const MARKING_HEADERS = ['message-id', 'date', 'from', 'subject'];
+
+export async function markOnServer(
   client: ImapFlow,
   { uid, headers }: Pick<FetchMessageObject, 'uid' | 'headers'>,
 ): Promise<string> {
@@ -112,10 +116,7 @@ export async function takeWaitingMails(
   return get(sql`select 1 from waitingMails where ${ofFolder}`) !== undefined;
 }
 
-type Taking = {
-  place: { folder: Folder; uidValidity: string; uid: number };
-  isLastTry: boolean;
-};
+type Taking = { place: ServerPlace; isLastTry: boolean };
 
 async function takeFrom(client: ImapFlow, mailbox: Receiver, { place, isLastTry }: Taking): Promise<boolean> {
   const mail = await client.fetchOne(String(place.uid), { source: true, internalDate: true }, { uid: true });
