@@ -78,7 +78,7 @@ function HistoryText({
           <Badge tone="bad">{translate('Stopped: {reason}', { reason: reasonText(error) })}</Badge> {progress}
         </span>
       );
-    default:
+    case 'none':
       return null;
   }
 }
