@@ -36,7 +36,7 @@ const PRETENDED_MAIL_BYTES = 4 * 1024 * 1024;
 
 export const domain: Domain = {
   name: 'mail',
-  after: ['people'],
+  after: ['people', 'consents'],
   tables: mailTables,
   demo: writeDemoMailboxes,
   start: () => {

@@ -1,10 +1,13 @@
 import type { Member } from '#server/core/accounts.ts';
 import { all, sql } from '#server/core/database.ts';
-import type { Mailbox, MailServerSettings } from '#shared/records/mailboxes.ts';
+import { settings } from '#server/core/settings.ts';
+import type { Mailbox, MailboxApproval, MailServerSettings } from '#shared/records/mailboxes.ts';
 import type { InboundWay, MailboxAccess } from '#shared/vocabulary/mailboxes.ts';
 import { findNameInSignature } from '#shared/vocabulary/signatures.ts';
+import { approvalsIn } from './connecting/requests.ts';
 import { chosenPeople, hiddenMailboxes } from './public/access.ts';
 import { assignmentOf } from './public/assignment.ts';
+import { microsoftWay, wayOut } from './sending/ways.ts';
 
 export type MailboxRow = {
   id: string;
@@ -17,6 +20,8 @@ export type MailboxRow = {
   connection: Mailbox['connection'];
   imap: string | null;
   smtp: string | null;
+  consentId: string | null;
+  forwardTo: string | null;
   access: MailboxAccess;
   signature: string | null;
   maxEmailBytes: number | null;
@@ -37,13 +42,20 @@ export function mailboxesFor(member: Member): Mailbox[] {
   const names = all<{ displayName: string }>(
     sql`select displayName from memberships join users on users.id = userId where organizationId = ${organizationId}`,
   ).map(({ displayName }) => displayName);
+  const approvals = approvalsIn(organizationId);
   return rows
     .filter(({ id }) => manages || !hidden.includes(id))
-    .map((row) => asMailbox(row, !hidden.includes(row.id), names));
+    .map((row) => asMailbox(row, !hidden.includes(row.id), names, approvals.get(row.id)));
 }
 
-function asMailbox(row: MailboxRow, youSee: boolean, names: readonly string[]): Mailbox {
+function asMailbox(
+  row: MailboxRow,
+  youSee: boolean,
+  names: readonly string[],
+  approval: MailboxApproval | null = null,
+): Mailbox {
   const { id, name, address, status, lastError, inbound, connection, access, signature } = row;
+  const replies = wayOut(row);
   return {
     id,
     name,
@@ -54,14 +66,17 @@ function asMailbox(row: MailboxRow, youSee: boolean, names: readonly string[]): 
     connection,
     imap: serverSettings(row.imap),
     smtp: serverSettings(row.smtp),
-    replies: row.smtp ? 'smtp' : 'dev_outbox',
-    sendAs: null,
-    microsoftSend: null,
+    replies,
+    sendAs: replies === 'varno' ? settings.appMail.address : null,
+    microsoftSend: microsoftWay(row),
     lastCheckedAt: row.lastCheckedAt,
     lastReceivedAt: row.lastReceivedAt,
     access,
     people: chosenPeople(id),
     youSee,
+    approval,
+    // Nobody is to send mail there before anyone takes it in.
+    forwardTo: status === 'pending_approval' ? null : row.forwardTo,
     signature,
     signatureNamesPerson: signature && findNameInSignature(signature, names),
     assignment: assignmentOf(id, row.assignment),
@@ -75,10 +90,8 @@ const serverSettings = (json: string | null): MailServerSettings | null =>
 
 /** What no mailbox has until it can be set up in the app. */
 const unused = {
-  approval: null,
   housekeeping: null,
   quota: null,
   older: null,
   acknowledgement: { enabled: false, text: null, outOfHoursText: null },
-  forwardTo: null,
 } satisfies Partial<Mailbox>;

@@ -24,7 +24,10 @@ const REASONS: readonly [RegExp, MailError][] = [
   [/TIMEOUT|ETIMEDOUT/, 'timeout'],
   [/CERT|TLS|SSL|SIGNED|SIGNATURE/, 'tls_failed'],
   [/^(EENVELOPE|EMESSAGE)$/, 'rejected'],
-  [/^(ECONN|EHOST|ENET|ENOTFOUND|EAI_|EDNS|EPIPE|ESOCKET|NoConnection|ClosedAfter|StateLogout)/i, 'connection_failed'],
+  [
+    /^(ECONN|EHOST|ENET|ENOTFOUND|EAI_|EDNS|EPIPE|ESOCKET|NoConnection|ClosedAfter|StateLogout)/i,
+    'connection_failed',
+  ],
 ];
 
 export function reasonOf(error: unknown): MailError {

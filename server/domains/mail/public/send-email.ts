@@ -1,9 +1,17 @@
 /** E-mails from the team's mailboxes. */
 import { randomUUID } from 'node:crypto';
 import { pathOf } from '#server/core/files.ts';
+import { settings } from '#server/core/settings.ts';
+import { forgetTokens } from '#server/domains/consents/public/tokens.ts';
 import { atMost } from '#shared/at-most.ts';
-import { mailLogin, mailServer } from '../connecting/mail-servers.ts';
+import type { MailError } from '#shared/records/messages.ts';
+import { reasonOf } from '../connecting/mail-server-error.ts';
+import { mailLogin } from '../connecting/mail-servers.ts';
+import { graphToken } from '../connecting/provider-mail.ts';
+import { appMailServer } from '../sending/app-mail-server.ts';
+import { sendByGraph } from '../sending/graph.ts';
 import { type AddressedMail, type SmtpOutcome, sendBySmtp } from '../sending/smtp.ts';
+import { microsoftWay, type Sender, senderOf, wayOut } from '../sending/ways.ts';
 import { logoIn } from '../signatures/logo.ts';
 import { keepInOutbox } from './outbox.ts';
 
@@ -35,20 +43,56 @@ export async function sendEmail(
   email: OutgoingEmail,
   noteTurn = async () => {},
 ): Promise<Outcome> {
+  const sender = senderOf(mailboxId);
+  const way = sender ? wayOut(sender) : 'none';
+  if (!sender || way === 'none') return { delivery: 'failed', deliveryError: 'no_server' };
   const mail = asMail(email);
-  if (!mailServer(mailboxId, 'smtp')) {
+  if (way === 'dev_outbox') {
     await noteTurn();
     await keepInOutbox(mail);
     return { delivery: 'dev_outbox' };
   }
-  const server = await mailLogin(mailboxId, 'smtp');
-  if (!server) return { delivery: 'failed', deliveryError: 'reconnect_to_send' };
   const line = lines.get(mailboxId) ?? atMost(CONNECTIONS);
   lines.set(mailboxId, line);
   return line(async () => {
+    const send = await (way === 'varno' ? byAppMail(sender) : byOwnServer(mailboxId, sender)).catch(
+      (error: unknown) => reasonOf(error),
+    );
+    if (typeof send === 'string') return { delivery: 'failed', deliveryError: send };
     await noteTurn();
-    return sendBySmtp(server, mail);
+    return send(mail);
   });
+}
+
+type Send = (mail: AddressedMail) => Promise<SmtpOutcome>;
+
+/** Over the app's own server, from its address; answers come to the mailbox. */
+async function byAppMail({ address }: Sender): Promise<Send> {
+  const from = settings.appMail.address;
+  return (mail) =>
+    sendBySmtp(appMailServer(), {
+      ...mail,
+      from: { ...(mail.from as OutgoingEmail['from']), address: from },
+      replyTo: address,
+    });
+}
+
+async function byOwnServer(mailboxId: string, sender: Sender): Promise<Send | MailError> {
+  const { consentId } = sender;
+  if (consentId && microsoftWay(sender) === 'graph') {
+    const token = await graphToken(consentId);
+    return token ? (mail) => sendByGraph(token, mail) : 'reconnect_to_send';
+  }
+  const login = await mailLogin(mailboxId, 'smtp');
+  if (!login) return 'reconnect_to_send';
+  return async (mail) => {
+    const outcome = await sendBySmtp(login, mail);
+    if (!consentId || outcome.delivery !== 'failed' || outcome.deliveryError !== 'auth_failed')
+      return outcome;
+    // Its owner has taken the consent back since the token was given.
+    forgetTokens(consentId);
+    return { delivery: 'failed', deliveryError: 'reconnect_to_send' };
+  };
 }
 
 export const newMessageId = (address: string, name: string = randomUUID()): string =>
