@@ -26,6 +26,11 @@ export const settings = {
     google: { id: process.env.VARNO_GOOGLE_ID ?? '', secret: process.env.VARNO_GOOGLE_SECRET ?? '' },
     microsoft: { id: process.env.VARNO_MICROSOFT_ID ?? '', secret: process.env.VARNO_MICROSOFT_SECRET ?? '' },
   },
+  /**
+   * A public list of e-mail providers and their servers, which is asked for a domain that this server does not know. With
+   * "none" it is not asked.
+   */
+  mailDirectory: process.env.VARNO_MAIL_DIRECTORY || 'https://autoconfig.thunderbird.net/v1.1/',
   /** The mail servers behind the stand-ins. Without them, a mailbox there gets pretended e-mails only. */
   standInMail: {
     imap: process.env.VARNO_STAND_IN_IMAP ?? '',

@@ -10,6 +10,8 @@ export type GivenConsent = {
   scopes: readonly string[];
   /** Lasts until the person takes the consent back. */
   refreshToken: string;
+  /** Works at once, for an hour, and at Microsoft for the first scope alone. */
+  accessToken: string;
 };
 
 type Tokens = {
@@ -45,7 +47,8 @@ export async function redeem(
   if (!tokens.refresh_token) return 'no_refresh';
   // Google lets people untick what they do not want to allow. Microsoft gives all or nothing, and names a part of it.
   const allowed = provider === 'google' && tokens.scope !== undefined ? tokens.scope.split(' ') : scopes;
-  return { provider, account, scopes: allowed, refreshToken: tokens.refresh_token };
+  const { refresh_token: refreshToken, access_token: accessToken } = tokens;
+  return { provider, account, scopes: allowed, refreshToken, accessToken };
 }
 
 /** It came from the provider itself, over TLS, so nobody else can have written it. */

@@ -5,7 +5,8 @@
  *              SMTP or into the development outbox; files that go as a link, since they are too large for an e-mail
  *              locked-emails.ts: those that are read behind a password
  * signatures/  what people end their e-mails with, and the company's logo in it
- * connecting/  the mail servers of a mailbox, and providers' consent
+ * connecting/  how a mailbox is added (add-routes.ts by password or forwarding, consent-routes.ts), approved and changed;
+ *              sign-in.ts lets us in to its mail servers, discovery/ finds them
  * reading/     imap-connections.ts → imap-inbox.ts → take-in.ts, which reads an e-mail with read-mail.ts and
  *              clean-html.ts and gives it to the areas that take mail. Pretended mail joins at take-in.ts
  * sending/     what hands an e-mail to a mail server
@@ -15,8 +16,11 @@ import type { Domain } from '#server/core/domain.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
-import { devEmailRule, finishMailConnectRule } from '#shared/rules/mailboxes.ts';
-import { consentProblem } from './connecting/consents.ts';
+import { devEmailRule } from '#shared/rules/mailboxes.ts';
+import { addRoutes } from './connecting/add-routes.ts';
+import { consentRoutes } from './connecting/consent-routes.ts';
+import { pauseForLeaver } from './connecting/leavers.ts';
+import { manageRoutes } from './connecting/manage-routes.ts';
 import { setUpOwnMailbox } from './connecting/own-mailbox.ts';
 import { writeDemoMailboxes } from './demo.ts';
 import { mailboxesFor } from './mailboxes.ts';
@@ -25,6 +29,7 @@ import { assignmentRoute } from './public/assignment.ts';
 import { codeRoutes } from './public/codes.ts';
 import { fileLinkRoutes } from './public/file-links.ts';
 import { lockedEmailRoutes } from './public/locked-emails.ts';
+import { goOnWithKeptMails } from './reading/forwarded-mail.ts';
 import { startReadingMail } from './reading/imap-connections.ts';
 import { takePretendMail } from './reading/pretend-mail.ts';
 import { logoRoutes } from './signatures/logo.ts';
@@ -41,8 +46,10 @@ export const domain: Domain = {
   demo: writeDemoMailboxes,
   start: () => {
     void onceThereIsRoom(setUpOwnMailbox);
+    goOnWithKeptMails();
     return startReadingMail();
   },
+  atEnd: { membership: ({ membershipId }) => pauseForLeaver(membershipId) },
   routes: [
     route('GET', '/mailboxes', {}, ({ member }) => ({ data: mailboxesFor(member) })),
     route(
@@ -60,15 +67,9 @@ export const domain: Domain = {
         return takePretendMail(mailbox, body);
       },
     ),
-    route(
-      'POST',
-      '/mail-connect/finish',
-      { can: 'everyone', body: finishMailConnectRule },
-      ({ member, body }) => ({
-        // No provider is set up that would take the code.
-        connectError: consentProblem(member, body) ?? 'not_set_up',
-      }),
-    ),
+    ...addRoutes,
+    ...manageRoutes,
+    ...consentRoutes,
     assignmentRoute,
     ...codeRoutes,
     ...fileLinkRoutes,

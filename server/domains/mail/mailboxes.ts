@@ -2,33 +2,12 @@ import type { Member } from '#server/core/accounts.ts';
 import { all, sql } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import type { Mailbox, MailboxApproval, MailServerSettings } from '#shared/records/mailboxes.ts';
-import type { InboundWay, MailboxAccess } from '#shared/vocabulary/mailboxes.ts';
 import { findNameInSignature } from '#shared/vocabulary/signatures.ts';
-import { approvalsIn } from './connecting/requests.ts';
+import { approvalsIn } from './public/requests.ts';
+import type { MailboxRow } from './mailbox-row.ts';
 import { chosenPeople, hiddenMailboxes } from './public/access.ts';
 import { assignmentOf } from './public/assignment.ts';
 import { microsoftWay, wayOut } from './sending/ways.ts';
-
-export type MailboxRow = {
-  id: string;
-  organizationId: string;
-  name: string;
-  address: string;
-  status: string;
-  lastError: string | null;
-  inbound: InboundWay;
-  connection: Mailbox['connection'];
-  imap: string | null;
-  smtp: string | null;
-  consentId: string | null;
-  forwardTo: string | null;
-  access: MailboxAccess;
-  signature: string | null;
-  maxEmailBytes: number | null;
-  assignment: string | null;
-  lastCheckedAt: string | null;
-  lastReceivedAt: string | null;
-};
 
 /** Those whose tickets the person sees; for who manages them, all. */
 export function mailboxesFor(member: Member): Mailbox[] {

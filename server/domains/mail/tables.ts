@@ -135,6 +135,7 @@ export const mailTables = {
   ) strict, without rowid;`,
 
   'mailboxes that people connect themselves': `
+  alter table mailboxes add column addedById text references memberships;
   alter table mailboxes add column consentId text references consents on delete set null;
   alter table mailboxes add column forwardTo text;        -- where the provider of its mail passes it on to us
   create unique index forwardingAddresses on mailboxes (forwardTo) where forwardTo is not null;
@@ -146,8 +147,8 @@ export const mailTables = {
     access text not null,                     -- what they asked for
     people text not null,                     -- besides them, as JSON
     approvedAt text,
-    declinedAt text,
-    reason text,                              -- of the one who declined
+    declined integer not null default 0,
+    reason text,                              -- why
     pausedForLeaver integer not null default 0
   ) strict, without rowid;
   create table keptMails (                    -- passed on to us while the mailbox was paused

@@ -37,16 +37,19 @@ export function endConsent(id: string): void {
   const consent = consentOf(id);
   if (!consent) return;
   run(sql`delete from consents where id = ${id}`);
-  const { revoke } = PROVIDERS[consent.provider];
+  const { provider, account } = consent;
+  // The provider would forget all that this account ever allowed, also for something else.
+  const isLast = !get(sql`select 1 from consents where provider = ${provider} and account = ${account}`);
+  const revoke = isLast ? PROVIDERS[provider].revoke : undefined;
   const token = unseal(consent.sealed);
   whenWritten(() => {
     forgetTokens(id);
     if (!revoke || !token) return;
-    askProvider(consent.provider, revoke, {
+    askProvider(provider, revoke, {
       method: 'POST',
       body: new URLSearchParams({ token }),
     }).catch((error: unknown) => {
-      console.error(`A consent could not be taken back at ${consent.provider}. ${String(error)}`);
+      console.error(`A consent could not be taken back at ${provider}. ${String(error)}`);
     });
   });
 }

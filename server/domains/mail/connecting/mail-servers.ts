@@ -3,6 +3,7 @@
  */
 import { get, insert, run, sql, update } from '#server/core/database.ts';
 import { seal, unseal } from '#server/core/secrets.ts';
+import { forgetTokens } from '#server/domains/consents/public/tokens.ts';
 import type { Mailbox, MailServerSettings } from '#shared/records/mailboxes.ts';
 import { mailToken, providerServer } from './provider-mail.ts';
 import type { MailWay } from './server-from.ts';
@@ -23,12 +24,11 @@ type Row = Record<MailWay, string | null> & {
   address: string;
   connection: Mailbox['connection'];
   consentId: string | null;
-  removedAt: string | null;
 };
 
 const rowOf = (mailboxId: string) =>
   get<Row>(
-    sql`select address, connection, consentId, removedAt, imap, smtp from mailboxes where id = ${mailboxId}`,
+    sql`select address, connection, consentId, imap, smtp from mailboxes where id = ${mailboxId}`,
   );
 
 export function mailServer(mailboxId: string, way: MailWay): MailServerSettings | undefined {
@@ -62,4 +62,10 @@ export async function mailLogin(mailboxId: string, way: MailWay): Promise<MailLo
   );
   const password = saved && unseal(saved.sealed);
   return password === undefined ? undefined : { ...server, password };
+}
+
+/** For one that did not work: the next is a new one. */
+export function forgetTokensOf(mailboxId: string): void {
+  const consentId = rowOf(mailboxId)?.consentId;
+  if (consentId) forgetTokens(consentId);
 }

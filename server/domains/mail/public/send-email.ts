@@ -2,11 +2,10 @@
 import { randomUUID } from 'node:crypto';
 import { pathOf } from '#server/core/files.ts';
 import { settings } from '#server/core/settings.ts';
-import { forgetTokens } from '#server/domains/consents/public/tokens.ts';
 import { atMost } from '#shared/at-most.ts';
 import type { MailError } from '#shared/records/messages.ts';
 import { reasonOf } from '../connecting/mail-server-error.ts';
-import { mailLogin } from '../connecting/mail-servers.ts';
+import { forgetTokensOf, mailLogin } from '../connecting/mail-servers.ts';
 import { graphToken } from '../connecting/provider-mail.ts';
 import { appMailServer } from '../sending/app-mail-server.ts';
 import { sendByGraph } from '../sending/graph.ts';
@@ -79,20 +78,25 @@ async function byAppMail({ address }: Sender): Promise<Send> {
 
 async function byOwnServer(mailboxId: string, sender: Sender): Promise<Send | MailError> {
   const { consentId } = sender;
-  if (consentId && microsoftWay(sender) === 'graph') {
-    const token = await graphToken(consentId);
-    return token ? (mail) => sendByGraph(token, mail) : 'reconnect_to_send';
-  }
-  const login = await mailLogin(mailboxId, 'smtp');
-  if (!login) return 'reconnect_to_send';
+  const send = consentId && microsoftWay(sender) === 'graph' ? await overGraph(consentId) : await overSmtp(mailboxId);
+  if (!send || !consentId) return send ?? 'reconnect_to_send';
   return async (mail) => {
-    const outcome = await sendBySmtp(login, mail);
-    if (!consentId || outcome.delivery !== 'failed' || outcome.deliveryError !== 'auth_failed')
-      return outcome;
+    const outcome = await send(mail);
+    if (outcome.delivery !== 'failed' || outcome.deliveryError !== 'auth_failed') return outcome;
     // Its owner has taken the consent back since the token was given.
-    forgetTokens(consentId);
+    forgetTokensOf(mailboxId);
     return { delivery: 'failed', deliveryError: 'reconnect_to_send' };
   };
+}
+
+async function overGraph(consentId: string): Promise<Send | undefined> {
+  const token = await graphToken(consentId);
+  return token === undefined ? undefined : (mail) => sendByGraph(token, mail);
+}
+
+async function overSmtp(mailboxId: string): Promise<Send | undefined> {
+  const login = await mailLogin(mailboxId, 'smtp');
+  return login && ((mail) => sendBySmtp(login, mail));
 }
 
 export const newMessageId = (address: string, name: string = randomUUID()): string =>

@@ -10,7 +10,7 @@ export type MailboxRequest = {
   access: MailboxAccess;
   people: string;
   approvedAt: string | null;
-  declinedAt: string | null;
+  declined: number;
   reason: string | null;
   pausedForLeaver: number;
 };
@@ -38,4 +38,13 @@ export function approvalsIn(organizationId: string): Map<string, MailboxApproval
       },
     ]),
   );
+}
+
+/** What has become of a request, for who made it. */
+export function decisionOn(
+  mailboxId: string | null,
+): { approved: boolean; reason: string | null } | undefined {
+  const request = mailboxId === null ? undefined : requestOf(mailboxId);
+  if (!request || (!request.approvedAt && !request.declined)) return undefined;
+  return { approved: !request.declined, reason: request.reason };
 }
