@@ -7,11 +7,13 @@
  * signatures/  what people end their e-mails with, and the company's logo in it
  * connecting/  how a mailbox is added (add-routes.ts by password or forwarding, consent-routes.ts), approved and changed;
  *              sign-in.ts lets us in to its mail servers, discovery/ finds them
- * reading/     imap-connections.ts → imap-inbox.ts → take-in.ts, which reads an e-mail with read-mail.ts and
+ * reading/     imap-connections.ts → imap-folders.ts → take-in.ts, which reads an e-mail with read-mail.ts and
  *              clean-html.ts and gives it to the areas that take mail. Pretended mail joins at take-in.ts
+ * housekeeping/ what is changed on mail servers, over a connection of its own; older e-mail, counted and brought in
  * sending/     what hands an e-mail to a mail server
  */
 import { isFromHere } from '#server/core/callers.ts';
+import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
 import { notFound } from '#server/core/refusal.ts';
@@ -23,6 +25,9 @@ import { pauseForLeaver } from './connecting/leavers.ts';
 import { manageRoutes } from './connecting/manage-routes.ts';
 import { setUpOwnMailbox } from './connecting/own-mailbox.ts';
 import { writeDemoMailboxes } from './demo.ts';
+import { startServerWork } from './housekeeping/connections.ts';
+import { housekeepingRoutes } from './housekeeping/requests.ts';
+import { forgetServerMails } from './housekeeping/server-mails.ts';
 import { mailboxesFor } from './mailboxes.ts';
 import { visibleMailbox } from './public/access.ts';
 import { assignmentRoute } from './public/assignment.ts';
@@ -47,9 +52,17 @@ export const domain: Domain = {
   start: () => {
     void onceThereIsRoom(setUpOwnMailbox);
     goOnWithKeptMails();
-    return startReadingMail();
+    const ends = [startReadingMail(), startServerWork()];
+    return () => {
+      for (const end of ends) end();
+    };
   },
-  atEnd: { membership: ({ membershipId }) => pauseForLeaver(membershipId) },
+  atEnd: {
+    membership: ({ membershipId }) => pauseForLeaver(membershipId),
+    ticket: ({ ticketId }) =>
+      forgetServerMails(sql`ticketMessageId in (select id from ticketMessages where ticketId = ${ticketId})`),
+    email: ({ ticketMessageId }) => forgetServerMails(sql`ticketMessageId = ${ticketMessageId}`),
+  },
   routes: [
     route('GET', '/mailboxes', {}, ({ member }) => ({ data: mailboxesFor(member) })),
     route(
@@ -71,6 +84,7 @@ export const domain: Domain = {
     ...manageRoutes,
     ...consentRoutes,
     assignmentRoute,
+    ...housekeepingRoutes,
     ...codeRoutes,
     ...fileLinkRoutes,
     ...lockedEmailRoutes,

@@ -19,6 +19,9 @@ export type MailboxRow = {
   signature: string | null;
   maxEmailBytes: number | null;
   assignment: string | null;
+  housekeeping: string | null;
+  quota: string | null;
+  acknowledgement: string | null;
   lastCheckedAt: string | null;
   lastReceivedAt: string | null;
 };

@@ -3,10 +3,14 @@ import { all, sql } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import type { Mailbox, MailboxApproval, MailServerSettings } from '#shared/records/mailboxes.ts';
 import { findNameInSignature } from '#shared/vocabulary/signatures.ts';
-import { approvalsIn } from './public/requests.ts';
+import { olderMailFrom } from './housekeeping/older-mail.ts';
+import { quotaFrom } from './housekeeping/quota.ts';
+import { housekeepingFrom } from './housekeeping/settings.ts';
 import type { MailboxRow } from './mailbox-row.ts';
 import { chosenPeople, hiddenMailboxes } from './public/access.ts';
 import { assignmentOf } from './public/assignment.ts';
+import { acknowledgementFrom } from './public/automatic-reply.ts';
+import { approvalsIn } from './public/requests.ts';
 import { microsoftWay, wayOut } from './sending/ways.ts';
 
 /** Those whose tickets the person sees; for who manages them, all. */
@@ -59,18 +63,13 @@ function asMailbox(
     signature,
     signatureNamesPerson: signature && findNameInSignature(signature, names),
     assignment: assignmentOf(id, row.assignment),
+    housekeeping: housekeepingFrom(row),
+    quota: quotaFrom(row.quota),
+    older: olderMailFrom(row),
+    acknowledgement: acknowledgementFrom(row.acknowledgement),
     ...(row.maxEmailBytes && { maxEmailBytes: row.maxEmailBytes }),
-    ...unused,
   };
 }
 
 const serverSettings = (json: string | null): MailServerSettings | null =>
   json === null ? null : (JSON.parse(json) as MailServerSettings);
-
-/** What no mailbox has until it can be set up in the app. */
-const unused = {
-  housekeeping: null,
-  quota: null,
-  older: null,
-  acknowledgement: { enabled: false, text: null, outOfHoursText: null },
-} satisfies Partial<Mailbox>;

@@ -2,20 +2,25 @@
  * Keeps a connection to the mail server of each mailbox that has one, over which the server tells at once when an e-mail
  * has come. Connections that break come back by themselves.
  */
-import { setTimeout } from 'node:timers/promises';
-import { now, whenClockMoves } from '#server/core/clock.ts';
+import type { ImapFlow } from 'imapflow';
+import { now, steadyInMs, whenClockMoves } from '#server/core/clock.ts';
 import { all, get, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
+import type { Mailbox } from '#shared/records/mailboxes.ts';
+import { type Bell, makeBell, pause } from '../connecting/bell.ts';
 import { reasonOf } from '../connecting/mail-server-error.ts';
 import { serverOf } from '../connecting/mail-servers.ts';
 import { openImap } from '../connecting/sign-in.ts';
-import type { Mailbox } from '#shared/records/mailboxes.ts';
+import { noteQuota } from '../housekeeping/quota.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
-import { findNewMails, takeWaitingMails } from './imap-inbox.ts';
+import { findNewMails, hasNews, takeWaitingMails } from './imap-folders.ts';
+import { numberingOf, pathOf } from './places.ts';
 
 /** Servers that tell nothing are asked this often, and connections that died unnoticed are found. */
 const CHECK_MS = 60_000;
+/** How much room there is. */
+const QUOTA_MS = 60 * 60_000;
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 5 * 60_000;
 
@@ -144,13 +149,24 @@ async function readWhileConnected(
   client.on('close', bell.ring);
   try {
     await client.mailboxOpen('INBOX', { readOnly: true });
+    let sent: string | undefined;
+    let quotaAt = steadyInMs();
     while (client.usable) {
       // oxlint-disable-next-line no-await-in-loop -- whatever came meanwhile is found in the next round
-      await findNewMails(client, mailbox.id);
-      // oxlint-disable-next-line no-await-in-loop
-      const isAnyWaiting = await takeWaitingMails(client, mailbox);
+      await findNewMails(client, mailbox.id, 'inbox');
+      // oxlint-disable-next-line no-await-in-loop -- some have it only once something was sent
+      sent ??= await pathOf(client, 'sent');
+      // An answer finds its ticket only once what it answers is there.
+      const isAnyWaiting =
+        // oxlint-disable-next-line no-await-in-loop
+        (await takeWaitingMails(client, mailbox, 'inbox')) || (await readSent(client, mailbox, sent));
       noteState(mailbox, isAnyWaiting ? 'ingest_failed' : null);
       onWorking();
+      if (steadyInMs() >= quotaAt) {
+        quotaAt += QUOTA_MS;
+        // oxlint-disable-next-line no-await-in-loop
+        await noteQuota(client, mailbox.id);
+      }
       client.idle().catch(() => {});
       // oxlint-disable-next-line no-await-in-loop
       await bell.wait(CHECK_MS);
@@ -158,6 +174,17 @@ async function readWhileConnected(
   } finally {
     client.close();
   }
+}
+
+/** What people wrote in the mailbox's own e-mail app. Afterwards the inbox is open again. */
+async function readSent(client: ImapFlow, mailbox: Receiver, path: string | undefined): Promise<boolean> {
+  const numbering = path && (await numberingOf(client, path));
+  if (!path || !numbering || !hasNews(mailbox.id, 'sent', numbering)) return false;
+  await client.mailboxOpen(path, { readOnly: true });
+  await findNewMails(client, mailbox.id, 'sent');
+  const isAnyWaiting = await takeWaitingMails(client, mailbox, 'sent');
+  await client.mailboxOpen('INBOX', { readOnly: true });
+  return isAnyWaiting;
 }
 
 function noteState({ id, organizationId }: Receiver, lastError: string | null): void {
@@ -169,25 +196,4 @@ function noteState({ id, organizationId }: Receiver, lastError: string | null): 
     update('mailboxes', { status: lastError ? 'failing' : 'working', lastError, lastCheckedAt }, mailbox);
     if (before && before.lastError !== lastError) emit({ organizationId }, { type: 'settings' });
   });
-}
-
-const pause = (ms: number, signal: AbortSignal) => setTimeout(ms, undefined, { signal }).catch(() => {});
-
-type Bell = ReturnType<typeof makeBell>;
-
-/** Waits for a while, or until it rings. One that rang while nobody waited ends the next wait at once. */
-function makeBell() {
-  let hasRung = false;
-  let waiting = new AbortController();
-  return {
-    ring: () => {
-      hasRung = true;
-      waiting.abort();
-    },
-    wait: async (most: number): Promise<void> => {
-      waiting = new AbortController();
-      if (!hasRung) await pause(most, waiting.signal);
-      hasRung = false;
-    },
-  };
 }

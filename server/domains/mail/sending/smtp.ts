@@ -1,5 +1,4 @@
 /** Hands an e-mail to a mail server. It is tried once: whoever wrote it decides whether to try again. */
-import { PassThrough } from 'node:stream';
 import type { SendMailOptions } from 'nodemailer';
 import type { BounceReason, MailError } from '#shared/records/messages.ts';
 import { reasonOf } from '../connecting/mail-server-error.ts';
@@ -19,8 +18,9 @@ export async function sendBySmtp(server: MailLogin, mail: AddressedMail): Promis
   try {
     const transport = await smtpTransport(server);
     transport.use('stream', ({ message }, next) => {
-      message.transform(
-        new PassThrough().on('end', () => {
+      // This is the very stream that goes to the server once it has asked for the e-mail. Those before it run ahead.
+      message.processFunc((whole) =>
+        whole.on('end', () => {
           isHandedOver = true;
         }),
       );
