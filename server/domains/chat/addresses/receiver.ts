@@ -137,7 +137,9 @@ export function receiveChannelMail(): () => void {
         `Another server takes the channels' e-mail here. VARNO_CHANNEL_MAIL_PORT gives this one a port of its own, instead of ${port}.`,
       );
     } else {
-      console.error(`Channels and forwarding mailboxes get no e-mail: ${error}. Choose another port with VARNO_CHANNEL_MAIL_PORT.`);
+      console.error(
+        `Channels and forwarding mailboxes get no e-mail: ${error}. Choose another port with VARNO_CHANNEL_MAIL_PORT.`,
+      );
     }
     return undefined;
   });

@@ -34,7 +34,8 @@ export function letSee(mailboxId: string, chosen: Seers): void {
   );
   if (!mailbox) return;
   const { organizationId } = mailbox;
-  for (const membershipId of membershipIds) insert('mailboxPeople', { mailboxId, membershipId, organizationId });
+  for (const membershipId of membershipIds)
+    insert('mailboxPeople', { mailboxId, membershipId, organizationId });
   emit({ organizationId }, { type: 'settings' });
 
   const after = access === 'team' ? null : membershipIds;
@@ -44,5 +45,6 @@ export function letSee(mailboxId: string, chosen: Seers): void {
   // Lists, counts, notes and discussions of tickets are all others now.
   if (!changed) resetPages({ organizationId });
   else if (changed.length > 0) resetPages({ membershipIds: changed });
-  if (after && (!before || before.some((id) => !after.includes(id)))) tellOfEnd('mailboxAccess', { mailboxId });
+  if (after && (!before || before.some((id) => !after.includes(id))))
+    tellOfEnd('mailboxAccess', { mailboxId });
 }

@@ -149,7 +149,11 @@ function takePlaceOf(former: string, id: string): void {
       sql`select name, address, inbound, connection, consentId, imap, smtp, maxEmailBytes, forwardTo, addedById, createdAt
           from mailboxes where id = ${id}`,
     ) ?? {};
-  update('mailboxes', { removedAt: now(), consentId: null, imap: null, smtp: null, forwardTo: null }, sql`id = ${id}`);
+  update(
+    'mailboxes',
+    { removedAt: now(), consentId: null, imap: null, smtp: null, forwardTo: null },
+    sql`id = ${id}`,
+  );
   update('mailboxes', { ...columns, forwardTo, removedAt: null, fromSettings: false }, sql`id = ${former}`);
   for (const table of SET_UP) {
     run(sql`delete from ${table} where mailboxId = ${former}`);

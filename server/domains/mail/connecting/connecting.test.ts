@@ -34,8 +34,7 @@ async function team(settings: object = { staffMailboxes: true }) {
   const ann = server.join(organizationId, 'Ann', 'owner');
   const ben = server.join(organizationId, 'Ben');
   await ann.ask('PATCH', '/varno-settings', settings);
-  const mailboxes = async (who = ann) =>
-    (await who.ask<{ data: Mailbox[] }>('GET', '/mailboxes')).body.data;
+  const mailboxes = async (who = ann) => (await who.ask<{ data: Mailbox[] }>('GET', '/mailboxes')).body.data;
   return { organizationId, ann, ben, mailboxes };
 }
 
@@ -153,7 +152,8 @@ test('whoever loses a mailbox loses its tickets at once, and has none of them an
   expect((await change({ access: 'chosen', membershipIds: [ann.membershipId] })).status).toBe(204);
   expect(await next()).toMatchObject({ type: 'settings' });
   expect((await ben.ask('GET', `/tickets/${ticket}`)).status).toBe(404);
-  const assignee = () => get<{ assigneeId: string | null }>(sql`select assigneeId from tickets where id = ${ticket}`);
+  const assignee = () =>
+    get<{ assigneeId: string | null }>(sql`select assigneeId from tickets where id = ${ticket}`);
   await expect.poll(assignee, soon).toEqual({ assigneeId: null });
 });
 
@@ -176,6 +176,8 @@ test.each<[string, object, boolean]>([
     access: 'team',
   });
   expect(added.body.id === id).toBe(isSame);
-  expect(await mailboxes()).toMatchObject([{ address, forwardTo: expect.stringMatching(/@in\.test\.example$/) }]);
+  expect(await mailboxes()).toMatchObject([
+    { address, forwardTo: expect.stringMatching(/@in\.test\.example$/) },
+  ]);
   settings.channelMail.domain = '';
 });

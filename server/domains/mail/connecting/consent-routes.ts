@@ -18,23 +18,19 @@ import { type GivenConsent, saveConsent } from '#server/domains/consents/public/
 import type { MailProviders } from '#shared/records/mailboxes.ts';
 import { applyRule } from '#shared/rules/form.ts';
 import { finishMailConnectRule, startMailConnectRule } from '#shared/rules/mailboxes.ts';
+import { requestOf } from '../public/requests.ts';
 import { readWhatIsNew } from '../reading/imap-connections.ts';
+import { keepPlaces, type Places } from '../reading/places.ts';
 import type { Seers } from './access.ts';
 import { addMailbox, type InUse, mailboxAt, managesMailboxes, needMayAdd } from './adding.ts';
-import { managedMailbox } from './managed.ts';
-import { MOST_BYTES, MAIL_SCOPES, providerServer } from './provider-mail.ts';
 import { reasonOf } from './mail-server-error.ts';
-import { requestOf } from '../public/requests.ts';
+import { managedMailbox } from './managed.ts';
+import { MAIL_SCOPES, MOST_BYTES, providerServer } from './provider-mail.ts';
 import { takesForwardedMail, tryImap } from './trying.ts';
 
 type Connecting = Seers & { mailboxId?: string | undefined; name?: string | undefined; isDesktop: boolean };
 
-export type ConnectProblem =
-  | ConsentProblem
-  | 'signed_out'
-  | 'wrong_account'
-  | 'already_mailbox'
-  | 'imap_off';
+export type ConnectProblem = ConsentProblem | 'signed_out' | 'wrong_account' | 'already_mailbox' | 'imap_off';
 
 type Finished = { connected: string; again: boolean } | { connectError: ConnectProblem };
 
@@ -63,14 +59,18 @@ export const consentRoutes = [
         throw new Refusal(409, 'not_set_up', 'This connection is not set up on Halvo Varno yet.');
       }
       const known = mailboxId === undefined ? undefined : managedMailbox(mailboxId, member);
-      if (known && !managesMailboxes(member)) throw new Refusal(404, 'not_found', 'That is not here any more.');
+      if (known && !managesMailboxes(member))
+        throw new Refusal(404, 'not_found', 'That is not here any more.');
       if (!known) needMayAddOrRenew(member);
       const about = { ...wanted, mailboxId, isDesktop: client === 'desktop' };
       return { url: consents.ask(member, request, provider, about, known?.address) };
     },
   ),
-  route('POST', '/mail-connect/finish', { can: 'everyone', body: finishMailConnectRule }, ({ member, body }) =>
-    finish(member, body),
+  route(
+    'POST',
+    '/mail-connect/finish',
+    { can: 'everyone', body: finishMailConnectRule },
+    ({ member, body }) => finish(member, body),
   ),
   openRoute('GET', RETURN_PATH, async (request) => {
     const query = new URL(request.url).searchParams;
@@ -115,15 +115,17 @@ async function finish(member: Member, answer: ProviderAnswer): Promise<Finished>
   const { about, consent } = taken;
   const { provider, account } = consent;
   // Somebody unticked what the connection is about.
-  if (!MAIL_SCOPES[provider].every((scope) => consent.scopes.includes(scope))) return { connectError: 'denied' };
-  const problem = problemWith(member, about, consent) ?? (await problemAtServer(consent));
-  if (problem) return { connectError: problem };
+  if (!MAIL_SCOPES[provider].every((scope) => consent.scopes.includes(scope)))
+    return { connectError: 'denied' };
+  const problem = problemWith(member, about, consent);
+  const places = problem ?? (await placesAtServer(consent));
+  if (typeof places === 'string') return { connectError: places };
   return write(() => {
     // Whatever happened while the provider was asked.
     const late = problemWith(member, about, consent);
     if (late) return { connectError: late };
     const known = knownMailbox(member, about, account);
-    const connected = known ? connectAgain(known, consent) : connectNew(member, about, consent);
+    const connected = known ? connectAgain(known, consent) : connectNew(member, about, consent, places);
     return { connected, again: known !== undefined };
   });
 }
@@ -152,16 +154,14 @@ function problemWith(
 }
 
 /** The provider lets us in; its mail server may not. */
-async function problemAtServer({
+async function placesAtServer({
   provider,
   account,
   accessToken,
-}: GivenConsent): Promise<ConnectProblem | undefined> {
+}: GivenConsent): Promise<Places | 'imap_off' | 'connection_failed'> {
   const server = providerServer(provider, 'imap', account);
-  if (!server) return undefined;
   try {
-    await tryImap({ ...server, accessToken });
-    return undefined;
+    return server ? await tryImap({ ...server, accessToken }) : {};
   } catch (error) {
     return reasonOf(error) === 'auth_failed' ? 'imap_off' : 'connection_failed';
   }
@@ -182,7 +182,12 @@ function connectAgain({ id, organizationId, consentId }: InUse, consent: GivenCo
   return id;
 }
 
-function connectNew(member: Member, { name, ...seers }: Connecting, consent: GivenConsent): string {
+function connectNew(
+  member: Member,
+  { name, access, membershipIds }: Connecting,
+  consent: GivenConsent,
+  places: Places,
+): string {
   const { provider, account: address } = consent;
   const mailbox = {
     name: name ?? (address.split('@')[0] ?? address).slice(0, 80),
@@ -193,5 +198,5 @@ function connectNew(member: Member, { name, ...seers }: Connecting, consent: Giv
     maxEmailBytes: MOST_BYTES[provider],
   } as const;
   whenWritten(readWhatIsNew);
-  return addMailbox(member, mailbox, seers, () => {}).id;
+  return addMailbox(member, mailbox, { access, membershipIds }, (id) => keepPlaces(id, places)).id;
 }

@@ -6,8 +6,8 @@ import { openTestServer, type TestPerson } from '#server/core/testing.ts';
 import { withdraw } from '#server/outside/mail-providers/grants.ts';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import { type MailServer, startMailServer, whyNoMailServer } from '../../../../tests/support/mail-server.ts';
-import { openSmtpServer } from '../public/smtp-testing.ts';
 import { sendEmail } from '../public/send-email.ts';
+import { openSmtpServer } from '../public/smtp-testing.ts';
 import { makeMailbox } from '../public/testing.ts';
 import { MailServerError } from './mail-server-error.ts';
 import { openImap } from './sign-in.ts';
@@ -84,7 +84,12 @@ test('what is allowed at the provider becomes a mailbox, once', async () => {
   const first = await connect(ann, 'Ann@Work.example', {});
   expect(first).toEqual({ connected: expect.any(String) });
   const added = (await mailboxes()).find(({ id }) => id === first.connected);
-  expect(added).toMatchObject({ address: 'ann@work.example', connection: 'google', imap: null, access: 'team' });
+  expect(added).toMatchObject({
+    address: 'ann@work.example',
+    connection: 'google',
+    imap: null,
+    access: 'team',
+  });
   const again = { mailboxId: first.connected };
   expect(await connect(ann, 'else@work.example', again)).toEqual({ connect_error: 'wrong_account' });
   expect(await connect(ann, 'ann@work.example', again)).toEqual({ ...first, again: '1' });

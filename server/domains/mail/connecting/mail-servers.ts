@@ -27,9 +27,7 @@ type Row = Record<MailWay, string | null> & {
 };
 
 const rowOf = (mailboxId: string) =>
-  get<Row>(
-    sql`select address, connection, consentId, imap, smtp from mailboxes where id = ${mailboxId}`,
-  );
+  get<Row>(sql`select address, connection, consentId, imap, smtp from mailboxes where id = ${mailboxId}`);
 
 export function mailServer(mailboxId: string, way: MailWay): MailServerSettings | undefined {
   const row = rowOf(mailboxId);

@@ -10,12 +10,15 @@ import { endConsent } from '#server/domains/consents/public/tokens.ts';
 import {
   approveMailboxRule,
   declineMailboxRule,
-  mailboxAccessRule,
   type MailboxChanges,
-  mailboxChangesRule,
   type MailServer,
+  mailboxAccessRule,
+  mailboxChangesRule,
 } from '#shared/rules/mailboxes.ts';
 import { MAIL_ERROR_TEXTS } from '#shared/vocabulary/mail-errors.ts';
+import { changeHousekeeping } from '../housekeeping/settings.ts';
+import { changeAcknowledgement } from '../public/automatic-reply.ts';
+import { requestOf } from '../public/requests.ts';
 import { takeKeptMails } from '../reading/forwarded-mail.ts';
 import { checkNow, readWhatIsNew } from '../reading/imap-connections.ts';
 import { letSee } from './access.ts';
@@ -23,7 +26,6 @@ import { beginMailbox, managesMailboxes } from './adding.ts';
 import { reasonOf } from './mail-server-error.ts';
 import { mailLogin, mailServer, type PasswordLogin, saveMailServer } from './mail-servers.ts';
 import { managedMailbox } from './managed.ts';
-import { requestOf } from '../public/requests.ts';
 import type { MailWay } from './server-from.ts';
 import { signInToSmtp } from './sign-in.ts';
 import { orRefusal, tryImap } from './trying.ts';
@@ -51,6 +53,8 @@ export const manageRoutes = [
         for (const server of servers) if (server) saveMailServer(managed.id, server.way, server.login);
         if (servers.some(Boolean)) noteWorking(managed.id);
         if (paused !== undefined) pause(managed.id, paused);
+        if (body.housekeeping) changeHousekeeping(managed.id, body.housekeeping);
+        if (body.acknowledgement) changeAcknowledgement(managed.id, body.acknowledgement);
         emit(managed, { type: 'settings' });
         whenWritten(readWhatIsNew);
       });
@@ -81,7 +85,8 @@ export const manageRoutes = [
     '/mailboxes/:managed/access',
     { can: 'varno.manage', sees, body: mailboxAccessRule },
     ({ managed, body }) => {
-      if (managed.status === 'pending_approval') throw new Refusal(409, 'pending', 'Approve this mailbox first.');
+      if (managed.status === 'pending_approval')
+        throw new Refusal(409, 'pending', 'Approve this mailbox first.');
       write(() => letSee(managed.id, body));
     },
   ),
@@ -98,7 +103,9 @@ export const manageRoutes = [
     ({ member, managed, body }) =>
       write(() => {
         if (managed.status !== 'pending_approval') throw decided();
-        run(sql`update mailboxRequests set declined = 1, reason = ${body.reason} where mailboxId = ${managed.id}`);
+        run(
+          sql`update mailboxRequests set declined = 1, reason = ${body.reason} where mailboxId = ${managed.id}`,
+        );
         removeMailbox(managed);
         tellOfDecision(member, managed);
       }),
@@ -120,7 +127,11 @@ function needMayChange(member: Member, { status, fromSettings }: Managed, change
     throw new Refusal(409, 'pending', 'This mailbox waits for its approval.');
   }
   if (fromSettings && (change.imap !== undefined || change.smtp !== undefined)) {
-    throw new Refusal(409, 'from_settings', 'The settings of this server name the mail servers of this mailbox.');
+    throw new Refusal(
+      409,
+      'from_settings',
+      'The settings of this server name the mail servers of this mailbox.',
+    );
   }
 }
 
@@ -130,14 +141,16 @@ async function changedServer(
   way: MailWay,
   server: MailServer | null | undefined,
 ): Promise<{ way: MailWay; login: PasswordLogin | null } | undefined> {
-  if (server === undefined || connection !== 'password' || (way === 'imap' && inbound !== 'imap')) return undefined;
+  if (server === undefined || connection !== 'password' || (way === 'imap' && inbound !== 'imap'))
+    return undefined;
   if (server === null) {
-    if (way === 'imap') throw new Refusal(422, 'invalid', 'Without its incoming server no mail would come in.', [way]);
+    if (way === 'imap')
+      throw new Refusal(422, 'invalid', 'Without its incoming server no mail would come in.', [way]);
     return { way, login: null };
   }
   const { password = await savedPassword(id, way, server.host), ...rest } = server;
   const login = { ...rest, password };
-  await orRefusal(way, way === 'imap' ? tryImap(login) : signInToSmtp(login));
+  await orRefusal<unknown>(way, way === 'imap' ? tryImap(login) : signInToSmtp(login));
   return { way, login };
 }
 
@@ -157,17 +170,30 @@ const noteWorking = (id: string) =>
 /** Part of a write. */
 function pause(id: string, paused: boolean): void {
   const [from, to] = paused ? [sql`('working', 'failing')`, 'paused'] : [sql`('paused')`, 'working'];
-  const isChanged = update('mailboxes', { status: to, lastError: null }, sql`id = ${id} and status in ${from}`);
+  const isChanged = update(
+    'mailboxes',
+    { status: to, lastError: null },
+    sql`id = ${id} and status in ${from}`,
+  );
   if (!isChanged || paused) return;
   update('mailboxRequests', { pausedForLeaver: false }, sql`mailboxId = ${id}`);
   whenWritten(() => void takeKeptMails(id).catch(console.error));
 }
 
+const GONE_WITH_IT = [
+  sql`mailPasswords`,
+  sql`mailPlaces`,
+  sql`waitingMails`,
+  sql`keptMails`,
+  sql`serverWork`,
+  sql`olderMail`,
+];
+
 /** Part of a write: nothing lets us in there any more. Its tickets stay, and so does who sees them. */
 function removeMailbox({ id, organizationId, consentId }: Managed): void {
   const gone = { removedAt: now(), consentId: null, imap: null, smtp: null, forwardTo: null };
   update('mailboxes', gone, sql`id = ${id}`);
-  for (const table of [sql`mailPasswords`, sql`mailPlaces`, sql`waitingMails`, sql`keptMails`]) {
+  for (const table of GONE_WITH_IT) {
     run(sql`delete from ${table} where mailboxId = ${id}`);
   }
   if (consentId) endConsent(consentId);
@@ -196,7 +222,10 @@ function approve(
   tellOfDecision(member, { id: begun, organizationId: member.organizationId });
 }
 
-function tellOfDecision(member: Member, { id, organizationId }: Pick<Managed, 'id' | 'organizationId'>): void {
+function tellOfDecision(
+  member: Member,
+  { id, organizationId }: Pick<Managed, 'id' | 'organizationId'>,
+): void {
   const asker = requestOf(id)?.requestedById;
   if (!asker) return;
   notify({ organizationId, actorId: member.membershipId, mailboxId: id, to: { mailbox_decided: [asker] } });

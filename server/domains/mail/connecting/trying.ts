@@ -2,6 +2,7 @@
 import { Refusal } from '#server/core/refusal.ts';
 import { settings } from '#server/core/settings.ts';
 import { MAIL_ERROR_TEXTS } from '#shared/vocabulary/mail-errors.ts';
+import { type Places, placesNow } from '../reading/places.ts';
 import { MailServerError, reasonOf } from './mail-server-error.ts';
 import type { MailLogin } from './mail-servers.ts';
 import type { MailWay } from './server-from.ts';
@@ -9,12 +10,14 @@ import { signInToImap } from './sign-in.ts';
 
 export const takesForwardedMail = (): boolean => settings.channelMail.domain !== '';
 
-export async function tryImap(login: MailLogin): Promise<void> {
+/** Answers how far its folders reach by now. */
+export async function tryImap(login: MailLogin): Promise<Places> {
   const client = await signInToImap(login);
   try {
     await client.mailboxOpen('INBOX', { readOnly: true }).catch((cause: unknown) => {
       throw new MailServerError('mailbox_missing', { cause });
     });
+    return await placesNow(client);
   } finally {
     client.close();
   }
@@ -29,4 +32,3 @@ export async function orRefusal<Done>(way: MailWay, trying: Promise<Done>): Prom
     throw new Refusal(422, reason, MAIL_ERROR_TEXTS[reason], [way]);
   }
 }
-

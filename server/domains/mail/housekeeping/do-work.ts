@@ -2,7 +2,7 @@
 import type { ImapFlow } from 'imapflow';
 import { fromNow } from '#server/core/clock.ts';
 import { all, anyOf, get, run, sql, update, write } from '#server/core/database.ts';
-import { markOnServer, MARKING_HEADERS, openFolder } from '../reading/imap-folders.ts';
+import { MARKING_HEADERS, markOnServer, openFolder } from '../reading/imap-folders.ts';
 import { asMail, composed } from '../sending/compose.ts';
 import { foldersOn, type ServerFolder } from './server-folders.ts';
 import { forgetServerMails } from './server-mails.ts';

@@ -2,8 +2,9 @@
  * Where the e-mails that were taken in lie on their mail server, so that they can be marked, moved and deleted there. The
  * number of an e-mail holds only as long as the server counts as it did: before anything happens to one, it is looked at.
  */
-import { get, run, type Sql, sql, update } from '#server/core/database.ts';
+
 import { now } from '#server/core/clock.ts';
+import { get, run, type Sql, sql, update } from '#server/core/database.ts';
 import type { Folder } from '../reading/places.ts';
 import { housekeepingOf } from './settings.ts';
 import { queueWork } from './work.ts';

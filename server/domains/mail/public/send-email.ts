@@ -69,7 +69,8 @@ async function byAppMail({ address }: Sender): Promise<Send> {
 
 async function byOwnServer(mailboxId: string, sender: Sender): Promise<Send | MailError> {
   const { consentId } = sender;
-  const send = consentId && microsoftWay(sender) === 'graph' ? await overGraph(consentId) : await overSmtp(mailboxId);
+  const send =
+    consentId && microsoftWay(sender) === 'graph' ? await overGraph(consentId) : await overSmtp(mailboxId);
   if (!send || !consentId) return send ?? 'reconnect_to_send';
   return async (mail) => {
     const outcome = await send(mail);

@@ -1,21 +1,21 @@
-/** Microsoft's own way to send: the whole e-mail in one request. */
-import { createTransport } from 'nodemailer';
+/**
+ * Microsoft's own way to send: the whole e-mail in one request. It reads there who gets it, and takes out the line with those of
+ * whom nobody else is to learn.
+ */
 import { askProvider } from '#server/domains/consents/public/asking.ts';
 import { reasonOf } from '../connecting/mail-server-error.ts';
+import { composed } from './compose.ts';
 import type { AddressedMail, SmtpOutcome } from './smtp.ts';
 
 const ADDRESS = 'https://graph.microsoft.com/v1.0/me/sendMail';
 
 export async function sendByGraph(token: string, mail: AddressedMail): Promise<SmtpOutcome> {
-  const composer = createTransport({ streamTransport: true, buffer: true, newline: 'windows' });
-  // Its recipients are read from the e-mail itself; the line with those nobody else learns of is taken out there.
-  const { message } = await composer.sendMail({ ...mail, keepBcc: true } as AddressedMail);
   let status: number;
   try {
     const answer = await askProvider('microsoft', ADDRESS, {
       method: 'POST',
       headers: { authorization: `Bearer ${token}`, 'content-type': 'text/plain' },
-      body: (message as Buffer).toString('base64'),
+      body: (await composed(mail)).toString('base64'),
     });
     status = answer.status;
   } catch (error) {

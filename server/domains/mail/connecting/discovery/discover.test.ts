@@ -48,8 +48,16 @@ test.each<[string, string, Partial<Lookups>, object]>([
   [
     'one that has the usual names',
     'info@marlow.example',
-    { isThere: async (host) => host === 'mail.marlow.example', directory: async () => '<html>Not here</html>' },
-    { kind: 'guessed', source: 'guess', imap: { host: 'mail.marlow.example', port: 993 }, smtp: { port: 465 } },
+    {
+      isThere: async (host) => host === 'mail.marlow.example',
+      directory: async () => '<html>Not here</html>',
+    },
+    {
+      kind: 'guessed',
+      source: 'guess',
+      imap: { host: 'mail.marlow.example', port: 993 },
+      smtp: { port: 465 },
+    },
   ],
 ])('finds %s', async (_, address, answers, found) => {
   expect(await discover(address, { ...nothing, ...answers })).toMatchObject(found);

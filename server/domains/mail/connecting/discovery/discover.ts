@@ -7,7 +7,10 @@ import { type MailWay, serverFrom } from '../server-from.ts';
 import { KNOWN_PROVIDERS, type KnownProvider } from './known-providers.ts';
 import { lookups } from './lookups.ts';
 
-export async function discover(address: string, { mx, directory, isThere } = lookups): Promise<MailboxDiscovery> {
+export async function discover(
+  address: string,
+  { mx, directory, isThere } = lookups,
+): Promise<MailboxDiscovery> {
   const domain = address.slice(address.lastIndexOf('@') + 1);
   const own = KNOWN_PROVIDERS.find(({ domains }) => domains.includes(domain));
   if (own) return foundProvider(own, domain, 'list');
@@ -56,7 +59,17 @@ function fromDirectory(xml: string, domain: string): MailboxDiscovery | undefine
   const [imap, smtp] = [serverIn(xml, 'imap'), serverIn(xml, 'smtp')];
   if (!imap) return undefined;
   const provider = valueIn(xml, 'displayName') ?? domain;
-  return { ...unknown, steps: [], links: [], kind: 'provider', provider, domain, source: 'directory', imap, smtp };
+  return {
+    ...unknown,
+    steps: [],
+    links: [],
+    kind: 'provider',
+    provider,
+    domain,
+    source: 'directory',
+    imap,
+    smtp,
+  };
 }
 
 function serverIn(xml: string, way: MailWay): DiscoveredServer | null {
@@ -67,7 +80,8 @@ function serverIn(xml: string, way: MailWay): DiscoveredServer | null {
     const [host, port] = [valueIn(text, 'hostname'), Number(valueIn(text, 'port'))];
     const socket = valueIn(text, 'socketType');
     // Without TLS, the password would travel in the clear.
-    if (!host || !/^[A-Za-z0-9.-]{3,253}$/.test(host) || !(port > 0 && port < 65_536) || socket === 'plain') continue;
+    if (!host || !/^[A-Za-z0-9.-]{3,253}$/.test(host) || !(port > 0 && port < 65_536) || socket === 'plain')
+      continue;
     const username = valueIn(text, 'username') === '%EMAILLOCALPART%' ? 'local_part' : 'address';
     return { host, port, secure: socket === 'SSL', username };
   }

@@ -49,7 +49,15 @@ export const KNOWN_PROVIDERS: readonly KnownProvider[] = [
   },
   {
     name: 'Microsoft',
-    domains: ['outlook.com', 'hotmail.com', 'live.com', 'msn.com', 'hotmail.co.uk', 'live.co.uk', 'outlook.de'],
+    domains: [
+      'outlook.com',
+      'hotmail.com',
+      'live.com',
+      'msn.com',
+      'hotmail.co.uk',
+      'live.co.uk',
+      'outlook.de',
+    ],
     mx: ['protection.outlook.com', 'olc.protection.outlook.com', 'mx.microsoft'],
     imap: 'outlook.office365.com',
     smtp: 'smtp.office365.com:587',
@@ -74,7 +82,11 @@ export const KNOWN_PROVIDERS: readonly KnownProvider[] = [
     imap: 'imap.mail.me.com',
     smtp: 'smtp.mail.me.com:587',
     byLocalPart: true,
-    ...appPassword('your Apple Account', 'App-Specific Passwords', 'https://account.apple.com/account/manage'),
+    ...appPassword(
+      'your Apple Account',
+      'App-Specific Passwords',
+      'https://account.apple.com/account/manage',
+    ),
   },
   {
     name: 'AOL Mail',
