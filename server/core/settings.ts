@@ -18,6 +18,24 @@ export const settings = {
    * own in its data folder.
    */
   secretKey: process.env.VARNO_SECRET_KEY ?? '',
+  /**
+   * What Google and Microsoft gave this server to ask people for their consent. Without it, a server for this computer alone
+   * has stand-ins; others do not offer the provider.
+   */
+  providers: {
+    google: { id: process.env.VARNO_GOOGLE_ID ?? '', secret: process.env.VARNO_GOOGLE_SECRET ?? '' },
+    microsoft: { id: process.env.VARNO_MICROSOFT_ID ?? '', secret: process.env.VARNO_MICROSOFT_SECRET ?? '' },
+  },
+  /**
+   * A public list of e-mail providers and their servers, which is asked for a domain that this server does not know. With
+   * "none" it is not asked.
+   */
+  mailDirectory: process.env.VARNO_MAIL_DIRECTORY || 'https://autoconfig.thunderbird.net/v1.1/',
+  /** The mail servers behind the stand-ins. Without them, a mailbox there gets pretended e-mails only. */
+  standInMail: {
+    imap: process.env.VARNO_STAND_IN_IMAP ?? '',
+    smtp: process.env.VARNO_STAND_IN_SMTP ?? '',
+  },
   /** An e-mail address for the first company, so that anyone can try the app with their own. */
   mailbox: {
     address: (process.env.VARNO_MAIL_ADDRESS ?? '').trim().toLowerCase(),

@@ -134,6 +134,31 @@ export const mailTables = {
     eraseOnClear integer not null
   ) strict, without rowid;`,
 
+  'mailboxes that people connect themselves': `
+  alter table mailboxes add column addedById text references memberships;
+  alter table mailboxes add column consentId text references consents on delete set null;
+  alter table mailboxes add column forwardTo text;        -- where the provider of its mail passes it on to us
+  create unique index forwardingAddresses on mailboxes (forwardTo) where forwardTo is not null;
+  create table mailboxRequests (              -- of those who need an approval
+    mailboxId text primary key references mailboxes on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    requestedById text not null references memberships,
+    requestedAt text not null,
+    access text not null,                     -- what they asked for
+    people text not null,                     -- besides them, as JSON
+    approvedAt text,
+    declined integer not null default 0,
+    reason text,                              -- why
+    pausedForLeaver integer not null default 0
+  ) strict, without rowid;
+  create table keptMails (                    -- passed on to us while the mailbox was paused
+    id integer primary key,
+    mailboxId text not null references mailboxes on delete cascade,
+    source blob not null,
+    at text not null
+  ) strict;
+  create index keptMailsOfMailbox on keptMails (mailboxId);`,
+
   'several folders on mail servers': `
   create table folderPlaces (
     mailboxId text not null references mailboxes on delete cascade,

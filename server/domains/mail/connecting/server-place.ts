@@ -7,7 +7,7 @@ import { isIP } from 'node:net';
 import { isInside } from '#server/core/outside.ts';
 import { onLoopback, settings } from '#server/core/settings.ts';
 import { MailServerError } from './mail-server-error.ts';
-import { serverFrom } from './mail-servers.ts';
+import { serverFrom } from './server-from.ts';
 
 /**
  * The address to connect to, and the name that the server has to prove. The name is looked up once: a moment later it

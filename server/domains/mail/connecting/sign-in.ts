@@ -3,7 +3,7 @@ import { ImapFlow } from 'imapflow';
 import { createTransport } from 'nodemailer';
 import { isThisComputer } from '#server/core/settings.ts';
 import { MailServerError, reasonOf } from './mail-server-error.ts';
-import { type MailLogin, mailLogin } from './mail-servers.ts';
+import { forgetTokensOf, type MailLogin, mailLogin } from './mail-servers.ts';
 import { placeOf } from './server-place.ts';
 
 /**
@@ -13,7 +13,14 @@ import { placeOf } from './server-place.ts';
 export async function openImap(mailboxId: string, ending?: AbortSignal): Promise<ImapFlow> {
   const login = await mailLogin(mailboxId, 'imap');
   if (!login) throw new MailServerError('reconnect_needed');
-  return signInToImap(login, ending);
+  try {
+    return await signInToImap(login, ending);
+  } catch (error) {
+    if ('password' in login || reasonOf(error) !== 'auth_failed') throw error;
+    // Its owner has taken the consent back since the token was given.
+    forgetTokensOf(mailboxId);
+    throw new MailServerError('reconnect_needed', { cause: error });
+  }
 }
 
 /** The same for a server that no mailbox has yet. */

@@ -7,8 +7,10 @@ import { now, steadyInMs, whenClockMoves } from '#server/core/clock.ts';
 import { all, get, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
+import type { Mailbox } from '#shared/records/mailboxes.ts';
 import { type Bell, makeBell, pause } from '../connecting/bell.ts';
 import { reasonOf } from '../connecting/mail-server-error.ts';
+import { serverOf } from '../connecting/mail-servers.ts';
 import { openImap } from '../connecting/sign-in.ts';
 import { noteQuota } from '../housekeeping/quota.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
@@ -22,11 +24,13 @@ const QUOTA_MS = 60 * 60_000;
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 5 * 60_000;
 
-type Connection = { settings: string; end: () => void; look: () => void };
+type Connection = { settings: string; end: () => void; look: () => void; hurry: () => void };
 const connections = new Map<string, Connection>();
+let isReading = false;
 
 /** Returns what ends all connections. */
 export function startReadingMail(): () => void {
+  isReading = true;
   const look = () => {
     connectMailboxes();
     for (const connection of connections.values()) connection.look();
@@ -35,6 +39,7 @@ export function startReadingMail(): () => void {
   const timer = setInterval(connectMailboxes, CHECK_MS);
   const forget = whenClockMoves(look);
   return () => {
+    isReading = false;
     clearInterval(timer);
     forget();
     for (const { end } of connections.values()) end();
@@ -42,26 +47,62 @@ export function startReadingMail(): () => void {
   };
 }
 
+/** For mailboxes that were just added, or changed. */
+export function readWhatIsNew(): void {
+  if (isReading) connectMailboxes();
+}
+
+/** Those who wait until a mailbox has been looked into, by its id. */
+const lookers = new Map<string, PromiseWithResolvers<void>>();
+
+/** Resolves once everything that is there by now has been taken in. Fails as the connection does. */
+export async function checkNow(mailboxId: string): Promise<void> {
+  readWhatIsNew();
+  // Whatever came after the first look had begun is found by the second.
+  for (let looks = 0; looks < 2; looks += 1) {
+    const connection = connections.get(mailboxId);
+    if (!connection) return;
+    const looker = lookers.get(mailboxId) ?? Promise.withResolvers<void>();
+    lookers.set(mailboxId, looker);
+    connection.hurry();
+    // oxlint-disable-next-line no-await-in-loop
+    await looker.promise;
+  }
+}
+
+function tellLookers(mailboxId: string, error?: unknown): void {
+  const looker = lookers.get(mailboxId);
+  lookers.delete(mailboxId);
+  if (error === undefined) looker?.resolve();
+  else looker?.reject(error as Error);
+}
+
+type ReadMailbox = Receiver & Pick<Mailbox, 'connection'> & { settings: string; imap: string | null };
+
 /** Mailboxes come, go, and get other servers while this runs. */
 function connectMailboxes(): void {
-  const mailboxes = all<Receiver & { settings: string }>(
-    sql`select id, organizationId, address, imap || sealed as settings
-        from mailboxes join mailPasswords on mailboxId = id and way = 'imap'
-        where imap is not null and removedAt is null and status not in ('paused', 'pending_approval')`,
-  );
+  const mailboxes = all<ReadMailbox>(
+    sql`select mailboxes.id, mailboxes.organizationId, address, connection, imap,
+          coalesce(imap || mailPasswords.sealed, connection || consentId || consents.at) as settings
+        from mailboxes left join mailPasswords on mailboxId = mailboxes.id and way = 'imap'
+          left join consents on consents.id = consentId
+        where inbound = 'imap' and removedAt is null and status not in ('paused', 'pending_approval')`,
+  ).filter((mailbox) => mailbox.settings !== null && serverOf({ ...mailbox, smtp: null }, 'imap'));
   for (const [id, { settings, end }] of connections) {
     if (mailboxes.some((mailbox) => mailbox.id === id && mailbox.settings === settings)) continue;
     end();
     connections.delete(id);
+    tellLookers(id);
   }
   for (const { settings, ...mailbox } of mailboxes) {
     if (!connections.has(mailbox.id)) connections.set(mailbox.id, { settings, ...keepConnected(mailbox) });
   }
 }
 
-function keepConnected(mailbox: Receiver): Pick<Connection, 'end' | 'look'> {
+function keepConnected(mailbox: Receiver): Omit<Connection, 'settings'> {
   const ending = new AbortController();
   const bell = makeBell();
+  let hurrying = new AbortController();
   ending.signal.addEventListener('abort', bell.ring);
   void (async () => {
     let failures = 0;
@@ -70,23 +111,31 @@ function keepConnected(mailbox: Receiver): Pick<Connection, 'end' | 'look'> {
         // oxlint-disable-next-line no-await-in-loop -- one connection after the other
         await readWhileConnected(mailbox, bell, ending.signal, () => {
           failures = 0;
+          tellLookers(mailbox.id);
         });
       } catch (error) {
         if (ending.signal.aborted) return;
         failures += 1;
         const reason = reasonOf(error);
         console.error(`${mailbox.address} could not be read: ${reason}`);
+        tellLookers(mailbox.id, error);
         // A connection may break once without anything being wrong.
         if (failures > 1 || reason === 'auth_failed') {
           // oxlint-disable-next-line no-await-in-loop -- without room, no e-mail could be taken in either
           await onceThereIsRoom(() => noteState(mailbox, reason)).catch(console.error);
         }
       }
+      hurrying = new AbortController();
+      const shortened = AbortSignal.any([ending.signal, hurrying.signal]);
       // oxlint-disable-next-line no-await-in-loop
-      await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS), ending.signal);
+      await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS), shortened);
     }
   })();
-  return { end: () => ending.abort(), look: bell.ring };
+  const hurry = () => {
+    bell.ring();
+    hurrying.abort();
+  };
+  return { end: () => ending.abort(), look: bell.ring, hurry };
 }
 
 async function readWhileConnected(
