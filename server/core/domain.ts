@@ -1,6 +1,6 @@
 import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
 import type { ChatCommand, MessageCards } from '#shared/records/chat.ts';
-import type { Member } from './accounts.ts';
+import type { Account, Member } from './accounts.ts';
 import type { Sql, TableChanges } from './database.ts';
 import type { MessageCard } from './message-card.ts';
 import type { News } from './notify.ts';
@@ -44,6 +44,8 @@ export type Domain = {
   takeNews?: (news: News) => void;
   /** How much news the person has not read, for the number beside "My work". */
   unreadNews?: (member: Member) => number;
+  /** A page of the person has begun to listen. Tells what cannot wait until something changes, such as a call that rings. */
+  greet?: (person: Account) => void;
   /** Part of a write: the person has read a conversation, without its threads, up to this message. */
   readMessages?: (reader: Pick<Member, 'membershipId'>, conversationId: string, seq: number) => void;
   /** Part of the write that takes an e-mail in: what becomes of it, or of the message that it reports on. */

@@ -3,6 +3,9 @@ import type { FileKind } from './files.ts';
 /** A device's own key to its place in a call; with it the device needs no sign-in. */
 export const CALL_DEVICE_KEY = /^[A-Za-z0-9_-]{43}$/;
 
+/** With the caller. */
+export const MOST_IN_CALL = 50;
+
 export const CALL_PLATFORMS = ['ios', 'android', 'desktop', 'web'] as const;
 export type CallPlatform = (typeof CALL_PLATFORMS)[number];
 
