@@ -9,6 +9,10 @@ export const MOST_IN_CALL = 50;
 export const CALL_PLATFORMS = ['ios', 'android', 'desktop', 'web'] as const;
 export type CallPlatform = (typeof CALL_PLATFORMS)[number];
 
+/** `saver` spares the battery. */
+export const VIDEO_QUALITIES = ['standard', 'saver', 'high'] as const;
+export type VideoQuality = (typeof VIDEO_QUALITIES)[number];
+
 /** Where a phone plays a call's sound. */
 export const SOUND_OUTPUTS = ['earpiece', 'speaker', 'bluetooth', 'headphones', 'car', 'other'] as const;
 export type SoundOutput = (typeof SOUND_OUTPUTS)[number];
