@@ -185,8 +185,8 @@ test('a call follows people into another organization', async () => {
   const place = talk(ann, ben);
   const elsewhere = server.join(server.organization(), 'Ben', 'staff', ben.userId);
   const call = await start(ann, place);
-  expect(await read(elsewhere as Person, call)).toMatchObject({ identity: ben.membershipId });
-  expect((await join(elsewhere as Person, call)).deviceKey).toBeDefined();
+  expect(await read(elsewhere, call)).toMatchObject({ identity: ben.membershipId });
+  expect((await join(elsewhere, call)).deviceKey).toBeDefined();
   const stranger = server.join(server.organization(), 'Olga');
   expect((await stranger.ask('GET', `/calls/${call.id}`)).status).toBe(404);
 });

@@ -71,9 +71,9 @@ export function ringPeople(call: CallRow, membershipIds: readonly string[], byId
           on conflict do update set state = 'ringing', addedById = excluded.addedById, ringsUntil = excluded.ringsUntil`,
     );
   }
-  settle(callId);
   const people = peopleOf(callId).filter(({ membershipId }) => rung.includes(membershipId));
   tellPeople(call, people, 'ring');
+  settle(callId);
   // Their app may be closed. Whoever only gets the call is not led to its conversation.
   const message = get<{ id: string }>(
     sql`select messageId as id from messageCards where name = 'call' and recordId = ${callId}`,

@@ -1,6 +1,6 @@
 /** Puts what is behind somebody out of focus. */
 import { BackgroundProcessor, supportsBackgroundProcessors } from '@livekit/track-processors';
-import type { Track } from 'livekit-client';
+import { Track } from 'livekit-client';
 
 const RADIUS = 10;
 /** Without graphics hardware a frame takes longer than half a second, and nobody could be seen talking. */
@@ -33,7 +33,7 @@ export async function blurBackground(camera: MediaStreamTrack): Promise<Blurred 
   };
   try {
     await element.play();
-    await processor.init({ kind: 'video' as Track.Kind.Video, track: camera, element });
+    await processor.init({ kind: Track.Kind.Video, track: camera, element });
     const { processedTrack: track } = processor;
     if (!track) throw new Error('There is no track.');
     await Promise.race([tried.promise, new Promise((resolve) => setTimeout(resolve, TRIED_WITHIN_MS))]);

@@ -72,7 +72,7 @@ export function createCamera(
   }
 
   /** Takes the place of what the camera gave before, if it did. */
-  async function use(captured: MediaStreamTrack): Promise<void> {
+  async function take(captured: MediaStreamTrack): Promise<void> {
     if (isClosed) {
       captured.stop();
       return;
@@ -131,7 +131,7 @@ export function createCamera(
     try {
       // Many devices give their camera to one track at a time.
       track.stop();
-      await use(await capture());
+      await take(await capture());
     } catch {
       await turnOff();
     }
@@ -145,7 +145,7 @@ export function createCamera(
     isWell,
     turnOn: async (id?: string) => {
       if (id) deviceId = id;
-      if (!track) await use(await capture());
+      if (!track) await take(await capture());
     },
     turnOff,
     restart,
@@ -189,7 +189,7 @@ export function createCamera(
       deviceId = id;
       if (!track) return;
       try {
-        await use(await capture(true));
+        await take(await capture(true));
       } catch (error) {
         deviceId = before;
         throw error;
@@ -199,7 +199,7 @@ export function createCamera(
       facing = facing === 'user' ? 'environment' : 'user';
       deviceId = undefined;
       if (track) await restart();
-      else await use(await capture());
+      else await take(await capture());
     },
     close: () => {
       isClosed = true;

@@ -14,7 +14,7 @@ export class CameraError extends Error {
 }
 
 export function failureOf(error: unknown): CameraFailure {
-  switch ((error as Error | undefined)?.name) {
+  switch (error instanceof Error || error instanceof DOMException ? error.name : '') {
     case 'NotAllowedError':
     case 'SecurityError':
       return 'denied';

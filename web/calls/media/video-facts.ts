@@ -65,7 +65,10 @@ const rounded = (value: unknown) => (isNumber(value) ? Math.round(value) : null)
 type Rows = ReadonlyMap<string, StatsRow>;
 const of = (rows: Rows, ...types: string[]) =>
   [...rows.values()].filter(({ type, kind }) => types.includes(type) && kind === 'video');
-const codecOf = (rows: Rows, { codecId }: StatsRow) => String(rows.get(String(codecId))?.mimeType ?? '');
+function codecOf(rows: Rows, { codecId }: StatsRow): string {
+  const codec = typeof codecId === 'string' ? rows.get(codecId)?.mimeType : undefined;
+  return typeof codec === 'string' ? codec : '';
+}
 
 /** `earlier` holds the rows of the last reading by their ids, and takes these in. */
 export function outgoingFacts(rows: Rows, earlier: Map<string, StatsRow>): VideoFacts['out'] {

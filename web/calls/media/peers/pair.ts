@@ -137,9 +137,9 @@ export function createPair({ place, offers, iceServers, say, onChange, onBytes }
   async function describe(opened: RTCPeerConnection): Promise<void> {
     preferCodec(opened);
     await Promise.all(
-      TRACK_SOURCES.map((source) =>
-        placeOf(source)?.sender.replaceTrack(outgoing.get(source)?.media ?? null),
-      ),
+      TRACK_SOURCES.map(async (source) => {
+        await placeOf(source)?.sender.replaceTrack(outgoing.get(source)?.media ?? null);
+      }),
     );
     await opened.setLocalDescription();
     const { type, sdp } = opened.localDescription ?? {};
