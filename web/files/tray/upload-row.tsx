@@ -18,7 +18,7 @@ import { translate } from '#web/foundation/words.ts';
 import { FileSign } from '../file-sign.tsx';
 import { thumbUrl } from '../public/file-addresses.ts';
 import { LocalPicture } from '../public/file-picture.tsx';
-import type { Uploads } from '../public/uploads.ts';
+import type { Uploads } from '../public/sending/uploads.ts';
 import type { UploadItem } from '../uploads/attachment.ts';
 import { FileName } from './file-name.tsx';
 import style from './upload-tray.module.css';

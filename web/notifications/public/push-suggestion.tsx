@@ -1,6 +1,6 @@
 import { Bell, X } from 'lucide-react';
 import { useState } from 'react';
-import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
