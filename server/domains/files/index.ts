@@ -10,7 +10,7 @@
  * unsent-files.ts       removes what nobody sent
  */
 
-import { write } from '#server/core/database.ts';
+import { sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { fileAnswer, type InlineType, renameFile, type StoredFile } from '#server/core/files.ts';
 import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
@@ -70,6 +70,11 @@ export const domain: Domain = {
     };
   },
   settled: makingSettled,
+  exports: {
+    Files: (organizationId) =>
+      sql`select name, size, createdAt from fileRecords join files using (id)
+          where fileRecords.organizationId = ${organizationId} order by createdAt`,
+  },
   routes: [
     route(
       'POST',

@@ -11,6 +11,7 @@
  * sending/     what hands an e-mail to a mail server
  */
 
+import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
 import { notFound } from '#server/core/refusal.ts';
@@ -43,6 +44,11 @@ export const domain: Domain = {
   start: () => {
     void onceThereIsRoom(setUpOwnMailbox);
     return startReadingMail();
+  },
+  exports: {
+    Mailboxes: (organizationId) =>
+      sql`select name, address, signature from mailboxes
+          where organizationId = ${organizationId} order by address`,
   },
   routes: [
     route('GET', '/mailboxes', {}, ({ member }) => ({ data: mailboxesFor(member) })),
