@@ -3,7 +3,7 @@
  * session there, so these routes serve whoever has one. `personOf` tells who that is, or throws a `Refusal`.
  */
 import type { z } from 'zod';
-import { readJson } from './bodies.ts';
+import { readJson } from './requests/bodies.ts';
 import { checked, openRoute, type PathValues, type Route, refuseOtherSites } from './routes.ts';
 import { nextTurn } from './turns.ts';
 

@@ -5,7 +5,7 @@
 import type { Call } from '#shared/records/calls.ts';
 import type { VideoQuality } from '#shared/vocabulary/calls.ts';
 import type { Word } from '#shared/words.ts';
-import { keepOnDevice, readFromDevice } from './device-storage.ts';
+import { keepOnDevice, readFromDevice } from './device/device-storage.ts';
 import { createStore, useStore } from './store.ts';
 
 export type CallState = {

@@ -10,10 +10,12 @@
  *              clean-html.ts and gives it to the areas that take mail. Pretended mail joins at take-in.ts
  * sending/     what hands an e-mail to a mail server
  */
-import { isFromHere } from '#server/core/callers.ts';
+
+import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
 import { notFound } from '#server/core/refusal.ts';
+import { isFromHere } from '#server/core/requests/callers.ts';
 import { route } from '#server/core/routes.ts';
 import { devEmailRule, finishMailConnectRule } from '#shared/rules/mailboxes.ts';
 import { consentProblem } from './connecting/consents.ts';
@@ -42,6 +44,11 @@ export const domain: Domain = {
   start: () => {
     void onceThereIsRoom(setUpOwnMailbox);
     return startReadingMail();
+  },
+  exports: {
+    Mailboxes: (organizationId) =>
+      sql`select name, address, signature from mailboxes
+          where organizationId = ${organizationId} order by address`,
   },
   routes: [
     route('GET', '/mailboxes', {}, ({ member }) => ({ data: mailboxesFor(member) })),

@@ -1,5 +1,5 @@
 /** What the person chose for their calls on this device. */
-import { keepOnDevice, PERSONAL, readFromDevice } from '#web/foundation/device-storage.ts';
+import { keepOnDevice, PERSONAL, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { parseQuality, storedSharp } from '../media/video-quality.ts';
 
 const key = (name: 'camera' | 'mic' | 'blur' | 'quality' | 'sharp') => `varno.call.${name}`;

@@ -4,7 +4,7 @@ import type { CallPlatform } from '#shared/vocabulary/calls.ts';
 import { wordKey } from '#shared/words.ts';
 import { type CallState, callStore } from '#web/foundation/call-state.ts';
 import { isNativeApp, nativeHost, varnoDesktop } from '#web/foundation/host.ts';
-import { isPhoneLayout } from '#web/foundation/narrow-layout.ts';
+import { isPhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import type { CallMedia } from '../media/call-media.ts';
 import type { CallPlace } from '../queries.ts';
 

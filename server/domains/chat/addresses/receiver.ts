@@ -1,8 +1,8 @@
 /** The mail server behind the channels' addresses. It takes mail for them and sends none, not even that one was refused. */
 import type { SMTPServerDataStream } from 'smtp-server';
 import { SMTPServer } from 'smtp-server';
-import { ownCertificate } from '#server/core/certificate.ts';
 import { get, sql, write } from '#server/core/database.ts';
+import { ownCertificate } from '#server/core/requests/certificate.ts';
 import { settings } from '#server/core/settings.ts';
 import { receiveMail } from '#server/domains/mail/public/received-mail.ts';
 import { addMessage } from '../public/add-message.ts';

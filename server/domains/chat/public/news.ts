@@ -20,9 +20,7 @@ const tellPaced = paced(CHANGES_APART_MS);
 /** A message that was there before is different now. */
 export function tellOfChange(message: Told): void {
   const audience = { membershipIds: hearersOf(message.conversationId) };
-  whenWritten(() =>
-    tellPaced(message.id, () => emit(audience, { ...eventOf(message), onlyChanged: true })),
-  );
+  whenWritten(() => tellPaced(message.id, () => emit(audience, { ...eventOf(message), onlyChanged: true })));
 }
 
 function eventOf({ id: messageId, conversationId, parentId }: Told): Extract<LiveEvent, { type: 'message' }> {

@@ -152,7 +152,7 @@ function createPeerRoom(address: string, { onChange, onLost, onData }: RoomEvent
   }, LISTEN_EVERY_MS);
 
   async function listenToSelf(): Promise<void> {
-    const [first] = [...others.values()].filter(({ pair }) => pair.isConnected());
+    const first = [...others.values()].find(({ pair }) => pair.isConnected());
     const spoke = speaks(spokeAt);
     const report = outgoing.get('microphone')?.isOn && (await first?.pair.stats('microphone', 'out'));
     if (isClosed) return;
