@@ -74,7 +74,7 @@ function tellLookers(mailboxId: string, error?: unknown): void {
   const looker = lookers.get(mailboxId);
   lookers.delete(mailboxId);
   if (error === undefined) looker?.resolve();
-  else looker?.reject(error as Error);
+  else looker?.reject(error);
 }
 
 type ReadMailbox = Receiver & Pick<Mailbox, 'connection'> & { settings: string; imap: string | null };
