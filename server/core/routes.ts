@@ -11,10 +11,10 @@ import type { z } from 'zod';
 import { applyRule } from '#shared/rules/form.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
-import { readJson } from './bodies.ts';
 import { namingChange } from './live-events.ts';
 import { isNoRoom } from './no-room.ts';
 import { forbidden, Refusal } from './refusal.ts';
+import { readJson } from './requests/bodies.ts';
 import { nextTurn } from './turns.ts';
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';

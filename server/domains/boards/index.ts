@@ -41,6 +41,14 @@ export const domain: Domain = {
   demo: writeDemoBoards,
   demoFiles: addDemoPicture,
   readableFiles: readableBoardFiles,
+  exports: {
+    Boards: (organizationId) =>
+      sql`select boards.title as board, boardPages.title as page, kind, item ->> '$.data.text' as text
+          from boards join boardPages on boardPages.boardId = boards.id
+            left join boardItems on boardItems.boardId = boards.id and pageId = boardPages.id
+              and not deleted and item ->> '$.data.text' <> ''
+          where organizationId = ${organizationId} order by boards.createdAt, position`,
+  },
   atEnd: {
     membership: ({ membershipId }) => {
       const places = placesOf(membershipId);

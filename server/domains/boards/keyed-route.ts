@@ -1,5 +1,5 @@
 import type { z } from 'zod';
-import { readJson } from '#server/core/bodies.ts';
+import { readJson } from '#server/core/requests/bodies.ts';
 import { checked, openRoute, type PathValues, type Route, refuseOtherSites } from '#server/core/routes.ts';
 import { nextTurn } from '#server/core/turns.ts';
 import { type OnBoard, personOfKey } from './people.ts';

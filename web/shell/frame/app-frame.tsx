@@ -2,8 +2,8 @@ import { type CSSProperties, type ReactNode, type RefObject, useRef } from 'reac
 import { Outlet, useLocation } from 'react-router';
 import { useCallMinimized, useCallStore } from '#web/foundation/call-state.ts';
 import { classes } from '#web/foundation/look/classes.ts';
+import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
-import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
