@@ -81,6 +81,8 @@ export type News = {
 export type Endings = {
   /** Somebody has left an organization. Their membership's row stays, and with it all that is theirs. */
   membership: { organizationId: string; membershipId: string };
+  /** Some people do not see the tickets of a mailbox any more. */
+  mailboxAccess: { mailboxId: string };
   /** A ticket is about to be erased. The database removes what refers to it; files have to be let go. */
   ticket: { ticketId: string };
   /** Somebody erases one e-mail for good, with its files. */

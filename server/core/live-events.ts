@@ -69,6 +69,16 @@ export function emit(audience: Audience, event: LiveEvent): void {
   });
 }
 
+/** For a change of what people may see at all: their pages read everything again. */
+export function resetPages(audience: Audience): void {
+  whenWritten(() => {
+    remember(audience, RESET_EVENT);
+    for (const { listener, stream } of pages) {
+      if (hears(listener, audience)) stream.send(idLine(listener, lastNumber) + RESET_EVENT);
+    }
+  });
+}
+
 /**
  * Answers one page's stream. `lastEventId` is what the page heard last, when its browser reconnects by itself.
  * `whileOpen` runs once the page listens; what it returns runs when the stream has ended, however that came.

@@ -18,6 +18,24 @@ export const settings = {
    * own in its data folder.
    */
   secretKey: process.env.VARNO_SECRET_KEY ?? '',
+  /**
+   * What Google and Microsoft gave this server to ask people for their consent. Without it, a server for this computer alone
+   * has stand-ins; others do not offer the provider.
+   */
+  providers: {
+    google: { id: process.env.VARNO_GOOGLE_ID ?? '', secret: process.env.VARNO_GOOGLE_SECRET ?? '' },
+    microsoft: { id: process.env.VARNO_MICROSOFT_ID ?? '', secret: process.env.VARNO_MICROSOFT_SECRET ?? '' },
+  },
+  /**
+   * A public list of e-mail providers and their servers, which is asked for a domain that this server does not know. With
+   * "none" it is not asked.
+   */
+  mailDirectory: process.env.VARNO_MAIL_DIRECTORY || 'https://autoconfig.thunderbird.net/v1.1/',
+  /** The mail servers behind the stand-ins. Without them, a mailbox there gets pretended e-mails only. */
+  standInMail: {
+    imap: process.env.VARNO_STAND_IN_IMAP ?? '',
+    smtp: process.env.VARNO_STAND_IN_SMTP ?? '',
+  },
   /** An e-mail address for the first company, so that anyone can try the app with their own. */
   mailbox: {
     address: (process.env.VARNO_MAIL_ADDRESS ?? '').trim().toLowerCase(),
@@ -28,6 +46,11 @@ export const settings = {
     imap: process.env.VARNO_MAIL_IMAP ?? '',
     smtp: process.env.VARNO_MAIL_SMTP ?? '',
   },
+  /**
+   * Mail servers in the network of this server that people may use for their mailboxes, by name or address and separated
+   * by spaces. Without them, they reach only those of the internet, unless the server is for this computer alone.
+   */
+  ownMailServers: (process.env.VARNO_OWN_MAIL_SERVERS ?? '').split(/\s+/).filter(Boolean),
   /**
    * The service in which people look for GIFs: the address of its API, this company's key there, and origins of its
    * pictures besides its usual ones, separated by spaces. Without an address the server has a few GIFs of its own.
@@ -68,6 +91,8 @@ export const settings = {
     domain: (process.env.VARNO_CHANNEL_MAIL_DOMAIN ?? '').trim().toLowerCase(),
     port: number('VARNO_CHANNEL_MAIL_PORT', 2525),
   },
+  /** How much the files of each organization may take together, in gigabytes; 0: as much as the disk holds. */
+  storageGb: number('VARNO_STORAGE_GB', 0),
   /** Origins whose pages may hold the app in a frame, separated by spaces. */
   embedAncestors: (process.env.VARNO_EMBED_ANCESTORS ?? '').split(/\s+/).filter(Boolean),
 };
