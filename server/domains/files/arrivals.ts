@@ -5,13 +5,13 @@
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
-import { uploadOf } from '#server/core/bodies.ts';
 import { fromNow, now, nowInMs, steadyInMs } from '#server/core/clock.ts';
 import { get, insert, run, sql, update } from '#server/core/database.ts';
-import { joinPieces, keepPiece, removePieces } from '#server/core/file-pieces.ts';
+import { joinPieces, keepPiece, removePieces } from '#server/core/files/file-pieces.ts';
 import { announceFile, removeFile, removeLeftPieces, type StoredFile } from '#server/core/files.ts';
 import { dueJob, schedule, scheduleIn } from '#server/core/jobs.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
+import { uploadOf } from '#server/core/requests/bodies.ts';
 import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
 import { isCarried } from './public/carriers.ts';
 import { needStorage } from './public/storage.ts';

@@ -10,11 +10,12 @@
  * arrivals.ts           large ones come in pieces; uploads.ts has the requests
  * unsent-files.ts       removes what nobody sent
  */
-import { uploadOf } from '#server/core/bodies.ts';
-import { write } from '#server/core/database.ts';
+
+import { sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { fileAnswer, type InlineType, renameFile, type StoredFile } from '#server/core/files.ts';
 import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
+import { uploadOf } from '#server/core/requests/bodies.ts';
 import { route } from '#server/core/routes.ts';
 import type { PlayInfo } from '#shared/records/files.ts';
 import {
@@ -70,6 +71,11 @@ export const domain: Domain = {
     };
   },
   settled: makingSettled,
+  exports: {
+    Files: (organizationId) =>
+      sql`select name, size, createdAt from fileRecords join files using (id)
+          where fileRecords.organizationId = ${organizationId} order by createdAt`,
+  },
   routes: [
     route(
       'POST',

@@ -12,11 +12,12 @@
  * housekeeping/ what is changed on mail servers, over a connection of its own; older e-mail, counted and brought in
  * sending/     what hands an e-mail to a mail server
  */
-import { isFromHere } from '#server/core/callers.ts';
+
 import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
 import { notFound } from '#server/core/refusal.ts';
+import { isFromHere } from '#server/core/requests/callers.ts';
 import { route } from '#server/core/routes.ts';
 import { devEmailRule } from '#shared/rules/mailboxes.ts';
 import { addRoutes } from './connecting/add-routes.ts';
@@ -62,6 +63,11 @@ export const domain: Domain = {
     ticket: ({ ticketId }) =>
       forgetServerMails(sql`ticketMessageId in (select id from ticketMessages where ticketId = ${ticketId})`),
     email: ({ ticketMessageId }) => forgetServerMails(sql`ticketMessageId = ${ticketMessageId}`),
+  },
+  exports: {
+    Mailboxes: (organizationId) =>
+      sql`select name, address, signature from mailboxes
+          where organizationId = ${organizationId} order by address`,
   },
   routes: [
     route('GET', '/mailboxes', {}, ({ member }) => ({ data: mailboxesFor(member) })),

@@ -1,9 +1,9 @@
 /** What people have allowed, and the codes and tokens that stand for it. */
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
-import { readForm } from '#server/core/bodies.ts';
 import { now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, write } from '#server/core/database.ts';
 import { oneTimeValues } from '#server/core/one-time.ts';
+import { readForm } from '#server/core/requests/bodies.ts';
 import type { ConsentProvider } from '#shared/vocabulary/mailboxes.ts';
 
 export const tableChanges = {

@@ -6,10 +6,10 @@
  * Other services of theirs, such as calendars, join in `SERVICES`: `grantOf(request)` tells whose account asks.
  */
 
-import { readForm } from '#server/core/bodies.ts';
-import { isFromHere } from '#server/core/callers.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { notFound } from '#server/core/refusal.ts';
+import { readForm } from '#server/core/requests/bodies.ts';
+import { isFromHere } from '#server/core/requests/callers.ts';
 import { openRoute } from '#server/core/routes.ts';
 import { onLoopback } from '#server/core/settings.ts';
 import { CONSENT_PROVIDERS, type ConsentProvider } from '#shared/vocabulary/mailboxes.ts';

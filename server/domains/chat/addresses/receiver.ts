@@ -4,8 +4,8 @@
  */
 import type { SMTPServerDataStream } from 'smtp-server';
 import { SMTPServer } from 'smtp-server';
-import { ownCertificate } from '#server/core/certificate.ts';
 import { get, sql, write } from '#server/core/database.ts';
+import { ownCertificate } from '#server/core/requests/certificate.ts';
 import { settings } from '#server/core/settings.ts';
 import { forwardingMailbox, takeForwardedMail } from '#server/domains/mail/public/forwarded-mail.ts';
 import { receiveMail } from '#server/domains/mail/public/received-mail.ts';

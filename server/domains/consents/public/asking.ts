@@ -4,8 +4,8 @@
  */
 import { createHash, randomBytes } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
-import { isFromHere } from '#server/core/callers.ts';
 import { oneTimeValues } from '#server/core/one-time.ts';
+import { isFromHere } from '#server/core/requests/callers.ts';
 import { settings } from '#server/core/settings.ts';
 import type { ConsentProvider } from '#shared/vocabulary/mailboxes.ts';
 import { consentPage, isOffered, PROVIDERS } from '../providers.ts';

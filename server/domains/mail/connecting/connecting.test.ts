@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { get, sql } from '#server/core/database.ts';
+import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
@@ -17,12 +18,14 @@ const obstacle = whyNoMailServer();
 const smtp = await openSmtpServer();
 let imap: MailServer;
 let stopReading = () => {};
+const stopJobs = jobs.start?.();
 
 beforeAll(async () => {
   if (!obstacle) imap = await startMailServer();
 });
 afterAll(async () => {
   stopReading();
+  stopJobs?.();
   await smtp.close();
   await imap?.remove();
 });
