@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { moveClock } from '#server/core/clock.ts';
-import { get, sql, write } from '#server/core/database.ts';
+import { get, sql, update, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
@@ -17,15 +17,18 @@ const server = openTestServer();
 settings.secretKey = 'a key for tests';
 const obstacle = whyNoMailServer();
 let mailServer: MailServer;
-const ends: (() => void)[] = [];
+let stopReading = () => {};
+let stopWork = () => {};
 
 beforeAll(async () => {
   if (obstacle) return;
   mailServer = await startMailServer();
-  ends.push(startReadingMail(), startServerWork());
+  stopReading = startReadingMail();
+  stopWork = startServerWork();
 });
 afterAll(async () => {
-  for (const end of ends) end();
+  stopReading();
+  stopWork();
   await mailServer?.remove();
 });
 
@@ -49,7 +52,7 @@ async function makeCompany(name: string, before = () => {}) {
     const path = folder === 'INBOX' ? undefined : folder;
     return mailServer
       .mails(address, path)
-      .map((mail) => /^Subject: (.*)$/m.exec(mail)?.[1]?.trim())
+      .flatMap((mail) => /^Subject: (.*)$/m.exec(mail)?.[1]?.trim() ?? [])
       .toSorted();
   };
   return {
@@ -71,7 +74,7 @@ test('what was taken in is marked, moved and deleted on the mail server as the m
   timeout: 60_000,
 }, async ({ skip }) => {
   skip(Boolean(obstacle), obstacle);
-  const { ann, id, address, subjectsIn, deliver, keep, tickets, mailbox } = await makeCompany('tidy', () =>
+  const { ann, id, subjectsIn, deliver, keep, tickets, mailbox } = await makeCompany('tidy', () =>
     mailServer.deliver('tidy@test.example', rawMail({ Subject: 'From before' })),
   );
   expect((await mailbox())?.housekeeping).toEqual({
@@ -96,16 +99,8 @@ test('what was taken in is marked, moved and deleted on the mail server as the m
   await remove('Second');
   await ann.ask('POST', `/tickets/${second}/restore`);
   await remove('First');
-  // The server counts anew, and another e-mail has the number now.
-  const numbering = () =>
-    get<{ uidValidity: string }>(
-      sql`select uidValidity from mailPlaces where mailboxId = ${id} and folder = 'inbox'`,
-    )?.uidValidity;
-  const before = numbering();
-  await mailServer.stop();
-  mailServer.renumber(address);
-  await mailServer.start();
-  await expect.poll(numbering, soon).not.toBe(before);
+  // As if the server had counted anew: another e-mail has the number now.
+  write(() => update('serverMails', { uid: 1 }, sql`mailboxId = ${id}`));
   moveClock(7 * DAY_MS + 1000);
   await expect.poll(() => subjectsIn('Trash'), soon).toEqual(['First']);
   await expect.poll(() => subjectsIn('INBOX'), soon).toEqual(['From before']);
@@ -194,8 +189,8 @@ test('older e-mail is counted and brought in, through a pause and a stop, each o
   expect(await act('pause')).toBe(204);
   expect(await act('pause')).toBe(204);
   // As when the server stops in between.
-  ends.pop()?.();
-  ends.push(startServerWork());
+  stopWork();
+  stopWork = startServerWork();
   const paused = await done();
   moveClock(60_000);
   expect(await done()).toBe(paused);

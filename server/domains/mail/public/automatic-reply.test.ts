@@ -70,7 +70,8 @@ test('a new conversation is answered at once, and still waits for a person', asy
   await expect.poll(() => smtp.mails.length, soon).toBe(2);
   await set({ enabled: false, text: 'We have it.' });
   await receive(mailbox, rawMail({ From: 'kim@mail.example' }));
-  await ann.ask('PATCH', '/varno-settings', { hours: { days: [], start: '09:00', end: '17:00' } });
+  const otherDay = (new Date(now()).getUTCDay() + 3) % 7;
+  await ann.ask('PATCH', '/varno-settings', { hours: { days: [otherDay], start: '09:00', end: '17:00' } });
   await set({ enabled: true, text: 'We have it.', outOfHoursText: 'We are at home.' });
   await receive(mailbox, rawMail({ From: 'lee@mail.example' }));
   await expect.poll(() => smtp.mails.length, soon).toBe(3);
