@@ -7,7 +7,13 @@ const updater = Object.assign(new EventEmitter(), {
 });
 const told = vi.fn<(what: object) => void>();
 
-vi.mock('electron-updater', () => ({ autoUpdater: updater }));
+let isDamaged = true;
+vi.mock('electron-updater', () => ({
+  get autoUpdater() {
+    if (isDamaged) throw new Error('The app has no version.');
+    return updater;
+  },
+}));
 vi.mock('electron', () => ({
   app: { isPackaged: true, getVersion: () => '1.0.0' },
   dialog: { showMessageBox: async (box: object) => told(box) },
@@ -34,7 +40,14 @@ test('it looks for itself, answers those who asked, and installs when it restart
   const item = () => updateItems()[0];
   const press = () => (item()?.click as (() => void) | undefined)?.();
   startUpdates(() => {});
+  // Whoever asks is told also where it cannot even begin.
+  press();
   await vi.dynamicImportSettled();
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
+  expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ message: 'Could not check for updates.' }));
+  told.mockClear();
+
+  isDamaged = false;
   await vi.advanceTimersByTimeAsync(30_000);
   expect(updater.checkForUpdates).toHaveBeenCalledTimes(1);
   updater.emit('checking-for-update');

@@ -64,6 +64,11 @@ test('with the window closed a card comes over other apps, takes the answer, and
   await expect.poll(cardWindow).toMatchObject({ visible: false });
   expect(await unread()).toEqual([0]);
 
+  await say('Read on the phone');
+  await expect.poll(cardWindow).toMatchObject({ visible: true });
+  await ask(ann.token, '/notifications/read', { all: true });
+  await expect.poll(cardWindow).toMatchObject({ visible: false });
+
   await say('One more thing');
   await expect.poll(cardWindow).toMatchObject({ visible: true });
   await system.clickTray();
