@@ -101,15 +101,14 @@ test('a folded answer stays with its card, which stays too, and only a card at r
 });
 
 test.each([
-  ['opened by its words', {}, () => fireEvent.click(screen.getByText('x1')), 'c1.'],
+  ['opened by its words', { conversationId: 'c7' }, () => fireEvent.click(screen.getByText('x1')), 'c7.'],
   [
     'closed',
-    { kind: 'thread_reply', threadId: 't1' },
+    { kind: 'thread_reply', threadId: 't7' },
     () => fireEvent.click(screen.getByRole('button', { name: 'Close' })),
-    'c1.t1',
+    'c1.t7',
   ],
 ] as const)('what was begun on a card that is %s goes on in the box there', async (_, card, leave, place) => {
-  localStorage.clear();
   show(0);
   news('x1', card);
   fireEvent.click(screen.getByRole('button', { name: 'Reply' }));

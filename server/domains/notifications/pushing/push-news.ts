@@ -45,10 +45,7 @@ export const pushNews = dueJob('push-news', (news: Pushed) => {
     if (plan.apps.length > 0) {
       const tokens = plan.apps.map(({ token }) => token);
       // Whichever of their organizations they work in there.
-      emit(
-        { userId, devices: tokens },
-        { type: 'push', push: { ...push, ...wordsFor(reader, subject) } },
-      );
+      emit({ userId, devices: tokens }, { type: 'push', push: { ...push, ...wordsFor(reader, subject) } });
     }
     pushes.push(...plan.browsers.map((device) => ({ device, push })));
     const heard = [...plan.apps.filter(({ token }) => isOpen.has(token)), ...plan.browsers];
