@@ -63,7 +63,11 @@ export function DraftCard({ ticket, draft, takesFocus }: DraftCardProps) {
   };
   const stopEditing = () => changeReply(store, { isOpen: false, text: '', basis: null });
   const save = async (written: string) => {
-    const saved = await saveDraft(id, { text: written, seen: draft.updatedAt });
+    const saved = await saveDraft(id, {
+      text: written,
+      seen: draft.updatedAt,
+      newestMessageId: ticket.newestMessageId,
+    });
     await applyTicket(saved);
     return saved.draft?.updatedAt;
   };

@@ -67,7 +67,7 @@ export function ReplyForm({
   const whenDone = useId();
 
   const tellSent = useSentToast(useUndoSend(id, store));
-  const saving = useSaveDraft(id, store, uploads);
+  const saving = useSaveDraft(ticket, store, uploads);
   const sending = useSending(
     ticket,
     store,

@@ -52,6 +52,7 @@ export function useSending(
       const { clientKey } = attempt;
       const body = {
         ...bodyOf(sending, files, clientKey),
+        newestMessageId: ticket.newestMessageId,
         ...(earlierKeys.length > 0 && { insteadOf: [...earlierKeys] }),
       };
       const answer = await post(body, text).catch((error: unknown) => {

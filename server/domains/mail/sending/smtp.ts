@@ -1,5 +1,4 @@
 /** Hands an e-mail to a mail server. It is tried once: whoever wrote it decides whether to try again. */
-import { PassThrough } from 'node:stream';
 import { createTransport, type SendMailOptions } from 'nodemailer';
 import { isThisComputer } from '#server/core/settings.ts';
 import type { BounceReason, MailError } from '#shared/records/messages.ts';
@@ -31,8 +30,9 @@ export async function sendBySmtp(server: MailLogin, mail: AddressedMail): Promis
   });
   let isHandedOver = false;
   transport.use('stream', ({ message }, next) => {
-    message.transform(
-      new PassThrough().on('end', () => {
+    // This is the very stream that goes to the server once it has asked for the e-mail. Those before it run ahead.
+    message.processFunc((whole) =>
+      whole.on('end', () => {
         isHandedOver = true;
       }),
     );

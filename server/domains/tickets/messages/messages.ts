@@ -142,17 +142,22 @@ function nextRow(ticketKey: number): number {
   return (last?.rowKey ?? first) + 1;
 }
 
-/** The ticket's last message so far, for `wroteAfter`. */
-export function lastRow(ticketId: string): number | null {
-  return (
-    get<{ rowKey: number | null }>(
-      sql`select max(rowKey) as rowKey from ticketMessages where ticketId = ${ticketId}`,
-    )?.rowKey ?? null
+type Newest = { id: string; rowKey: number };
+
+/** The message that came here last, whenever it was written. */
+export const newestMessage = (ticketId: string): Newest | undefined =>
+  get(sql`select id, rowKey from ticketMessages where ticketId = ${ticketId} order by rowKey desc limit 1`);
+
+/** Up to where somebody has read a ticket whose newest message they name, for `wroteAfter`. Without one: all of it. */
+export function seenRow(ticketId: string, newestMessageId?: string | null): number | null {
+  const named = get<Newest>(
+    sql`select id, rowKey from ticketMessages where ticketId = ${ticketId} and id = ${newestMessageId}`,
   );
+  return (named ?? newestMessage(ticketId))?.rowKey ?? null;
 }
 
 /**
- * A condition on the table `ticketMessages`: what a customer wrote that was not here yet when `row` was the last message.
+ * A condition on the table `ticketMessages`: what a customer wrote that was not here yet when `row` was the newest message.
  * When their mail server got it does not matter, since nobody here could see it until it was read in.
  */
 export const wroteAfter = (row: Sql): Sql =>

@@ -10,7 +10,7 @@ import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { chatTextToMail } from '#shared/texts/chat-text-mail.ts';
 import type { Priority } from '#shared/vocabulary/tickets.ts';
 import { attachmentsFrom } from '../messages/attachments.ts';
-import { addMessage, lastRow } from '../messages/messages.ts';
+import { addMessage, seenRow } from '../messages/messages.ts';
 import { markedSubject } from '../replies/reply-email.ts';
 import { openTicket } from '../ticket/open-ticket.ts';
 
@@ -94,7 +94,7 @@ export function openWithEmail(email: FirstEmail): { ticketId: string; messageId:
     then: 'waiting',
     authorId,
     at: now(),
-    seenRow: lastRow(ticketId),
+    seenRow: seenRow(ticketId),
     messageId,
   });
   return { ticketId, messageId };
