@@ -38,10 +38,13 @@ afterAll(() => {
 test('it looks for itself, answers those who asked, and installs when it restarts', async () => {
   const { startUpdates, updateItems } = await import('./update.ts');
   const item = () => updateItems()[0];
-  const press = () => (item()?.click as (() => void) | undefined)?.();
+  const press = async () => {
+    (item()?.click as (() => void) | undefined)?.();
+    await vi.advanceTimersByTimeAsync(0);
+  };
   startUpdates(() => {});
   // Whoever asks is told also where it cannot even begin.
-  press();
+  await press();
   await vi.dynamicImportSettled();
   await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
   expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ message: 'Could not check for updates.' }));
@@ -55,14 +58,14 @@ test('it looks for itself, answers those who asked, and installs when it restart
   updater.emit('update-not-available');
   expect(told).not.toHaveBeenCalled();
 
-  press();
+  await press();
   updater.emit('update-not-available');
   expect(told).toHaveBeenLastCalledWith({
     type: 'info',
     message: 'Halvo Varno is up to date.',
     detail: 'You have version 1.0.0.',
   });
-  press();
+  await press();
   updater.emit('error');
   expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ message: 'Could not check for updates.' }));
 
@@ -75,7 +78,7 @@ test('it looks for itself, answers those who asked, and installs when it restart
     expect.objectContaining({ title: 'An update for Halvo Varno is ready' }),
   );
   expect(item()?.label).toBe('Restart to Update');
-  press();
+  await press();
   expect(told).toHaveBeenLastCalledWith({ quits: true });
   expect(updater.quitAndInstall).toHaveBeenCalledOnce();
 });

@@ -22,11 +22,11 @@ test.each([
   ['asked too often is not out', 429, false],
 ])('whoever writes in a private channel and %s; their words stay', async (_, status, isOut) => {
   renderInChat(<ConversationScreen />);
-  const box = await screen.findByRole('textbox', { name: 'Message #tea' });
+  const box = await screen.findByPlaceholderText('Message #tea');
   fireEvent.change(box, { target: { value: 'Two sugars' } });
   answer = () => Response.json({ error: { message: 'No.' } }, { status });
   act(() => takeLiveEvent({ type: 'conversation', conversationId: '' }, () => {}));
   await screen.findByText(isOut ? /^You are no longer in #tea/ : 'No.');
   expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('Two sugars');
-  expect(screen.queryByRole('button', { name: 'Send' }) === null).toBe(isOut);
+  expect(screen.queryByPlaceholderText('Message #tea') === null).toBe(isOut);
 });

@@ -98,7 +98,7 @@ test('Tab stops once in the conversations; arrows lead from row to row and to wh
     fireEvent.keyDown(document.activeElement ?? chat, { key });
     return document.activeElement?.textContent;
   };
-  within(chat).getByRole('link', { name: 'vans 3 unread' }).focus();
+  within(chat).getAllByRole('link')[0]?.focus();
   expect(['ArrowDown', 'ArrowRight', 'ArrowDown', 'ArrowUp'].map(press)).toEqual([
     'on-call',
     'Archive #on-call',

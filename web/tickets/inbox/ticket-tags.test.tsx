@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { Me } from '#shared/records/me.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import { MeProvider } from '#web/foundation/me.tsx';
+import badge from '#web/foundation/ui/badge.module.css';
 import { TicketTags } from './ticket-tags.tsx';
 
 const me = { membership: { id: 'ann' } } as Me;
@@ -25,7 +26,11 @@ test.each([
       <TicketTags ticket={item as unknown as TicketListItem} showsStatus={showsStatus} mailboxLabel={null} />
     </MeProvider>,
   );
-  const badges = [...container.querySelectorAll('.badge')];
+  const badges = [...container.querySelectorAll(`.${badge.badge}`)];
   expect(badges.length).toBeGreaterThan(loud.length);
-  expect(badges.filter((badge) => !badge.matches('.quiet')).map((badge) => badge.textContent)).toEqual(loud);
+  expect(
+    badges
+      .filter(({ classList }) => !classList.contains(badge.quiet ?? ''))
+      .map(({ textContent }) => textContent),
+  ).toEqual(loud);
 });
