@@ -25,7 +25,7 @@ test('with the window closed a card comes over other apps, takes the answer, and
       headers,
       body: body ?? null,
     });
-    return (await answer.json()) as unknown;
+    return answer.status === 204 ? undefined : ((await answer.json()) as unknown);
   };
   const say = (text: string) =>
     ask(ben.token, `/chat/conversations/${direct}/messages`, { text, clientKey: randomUUID() });
