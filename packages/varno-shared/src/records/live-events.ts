@@ -14,7 +14,9 @@ export type LiveEvent = { change?: string } & (
         | 'codes'
         | 'sidebar'
         | 'settings'
-        | 'notification';
+        | 'notification'
+        /** To people with tasks of theirs: one of them changed. */
+        | 'tasks';
     }
   | { type: 'sign_in_approval' }
   | { type: 'call'; callId: string; action: string; conversationId: string }
