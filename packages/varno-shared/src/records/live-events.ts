@@ -15,6 +15,7 @@ export type LiveEvent = { change?: string } & (
         | 'sidebar'
         | 'settings'
         | 'notification'
+        | 'approvals'
         /** To people with tasks of theirs: one of them changed. */
         | 'tasks';
     }
