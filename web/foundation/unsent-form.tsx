@@ -6,36 +6,37 @@ import { useStore } from './store.ts';
 import { unsentStore } from './unsent.ts';
 import { translate } from './words.ts';
 
-type Kept<Form> = { written?: Form | undefined };
-const NOTHING = {};
-
 /**
  * What somebody fills in on a sheet. The device keeps it until it is sent, so it is there again when the sheet was closed
- * in between. `place` names the sheet and where it was opened; `start` is what it begins with.
+ * in between. `place` names the sheet and all that it was opened with; `start` follows from that alone.
  *
  * `clientKey` makes a second attempt the same post, when the answer to the first was lost. Other words are another post.
  */
-export function useUnsentForm<Form extends object>(place: string, start: () => Form) {
+export function useUnsentForm<Form extends object>(place: string, start: Form) {
   const writer = useMe().me.membership?.id ?? '';
-  const store = unsentStore<Kept<Form>>(`${place}.${writer}`, NOTHING);
-  const [first] = useState(start);
-  const [wasWritten, setWasWritten] = useState(() => store.get().written !== undefined);
+  const keptAs = `${place}.${writer}`;
+  const store = unsentStore(keptAs, start);
+  const form = useStore(store);
+  const isStart = JSON.stringify(form) === JSON.stringify(start);
+  const [wasWritten, setWasWritten] = useState(!isStart);
   const [clientKey, setClientKey] = useState(newClientKey);
-  const { written } = useStore(store);
   return {
-    form: written ?? first,
+    form,
     change: (change: Partial<Form>) => {
       setClientKey(newClientKey());
-      store.set((kept) => ({ written: { ...(kept.written ?? first), ...change } }));
+      store.set((written) => ({ ...written, ...change }));
     },
     clientKey,
     /** Once it was sent, or to begin again. */
     clear: () => {
       setWasWritten(false);
-      store.set(NOTHING);
+      store.set(start);
     },
     /** It was begun when the sheet was open before. */
-    wasWritten: wasWritten && written !== undefined,
+    wasWritten: wasWritten && !isStart,
+    /** For what is kept beside it, such as files. */
+    store,
+    keptAs,
   };
 }
 

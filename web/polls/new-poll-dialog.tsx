@@ -23,7 +23,7 @@ export function NewPollDialog({ conversation, text: typed, onClose }: NewPollDia
   const { id, kind, title } = conversation;
   const { form, change, clientKey, clear, wasWritten } = useUnsentForm<Form>(
     ['poll', id, typed].filter(Boolean).join('.'),
-    () => ({ ...parsePollText(typed), multiple: false, anonymous: false }),
+    { ...parsePollText(typed), multiple: false, anonymous: false },
   );
   const { question, options, multiple, anonymous } = form;
   const sending = useMutation({

@@ -196,7 +196,7 @@ test('pages of the record go on where the one before ended, and filters hold on 
     return body.next ? read(`&type=leave&before=${body.next}`, all) : all;
   };
   expect(new Set(await read('&type=leave')).size).toBe(5);
-  const year = Number(new Date().getFullYear());
+  const year = new Date().getFullYear();
   expect(await listed(ann, `tab=requests&from=${year + 2}-01-01`)).toEqual([]);
   expect(await listed(ann, `tab=requests&type=budget&to=${year + 2}-01-01`)).toEqual(['Ladder: waiting']);
 });

@@ -9,7 +9,7 @@ import type { ApprovalRequest, ApprovalType } from '#shared/records/approvals.ts
 import type { Conversation } from '#shared/records/chat.ts';
 import { approvalMessageRule, type NewApproval } from '#shared/rules/approvals.ts';
 import type { FilledApprovalField } from '#shared/vocabulary/approvals.ts';
-import { canRead } from '#shared/vocabulary/chat.ts';
+import { canRead } from '#shared/vocabulary/chat-readers.ts';
 import { noteEvent, tellOfApprovals } from './events.ts';
 import { requestsFor, typeOf } from './requests.ts';
 import { checkedFields } from './types.ts';

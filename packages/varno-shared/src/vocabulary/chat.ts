@@ -1,15 +1,6 @@
-import type { Conversation } from '../records/chat.ts';
-
 /** How loud a conversation is for a person. */
 export const NOTIFY_LEVELS = ['all', 'mentions', 'muted'] as const;
 export type NotifyLevel = (typeof NOTIFY_LEVELS)[number];
-
-/** Whether a colleague, who is no guest, can read a conversation. */
-export const canRead = (
-  membershipId: string,
-  { kind, private: isPrivate, members }: Pick<Conversation, 'kind' | 'private' | 'members'>,
-): boolean =>
-  (kind === 'channel' && !isPrivate) || members.some((member) => member.membershipId === membershipId);
 
 export const REACTIONS = [
   'thumbs_up',

@@ -1,11 +1,10 @@
 import { useMutation } from '@tanstack/react-query';
 import { useRef, useState } from 'react';
 import type { VavadoSettingsChange } from '#shared/rules/vavado-settings.ts';
-import { vavadoSettingsQuery } from '#web/foundation/queries.ts';
-import { showAnswer } from '#web/foundation/query-cache.ts';
-import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { translate } from '#web/foundation/words.ts';
-import { changeSettings } from './queries.ts';
+import { changeSettings, vavadoSettingsQuery } from './queries.ts';
+import { showAnswer } from './query-cache.ts';
+import { useToast } from './ui/toasts.tsx';
+import { translate } from './words.ts';
 
 /**
  * Saves each choice at once, one after the other. `chosen` has what the server has not answered yet: lists go to it
