@@ -137,5 +137,5 @@ function filledText({ kind, value }: Filled, datesText: (dates: ApprovalDates) =
   if (kind === 'date') return formatApprovalDate(value as string);
   if (kind === 'date_range') return datesText(value as ApprovalDates);
   if (kind === 'yes_no') return value ? translate('Yes') : translate('No');
-  return String(value as string | number);
+  return typeof value === 'object' ? null : String(value);
 }

@@ -200,7 +200,7 @@ function valueText({ kind, value }: FilledApprovalField): string {
     const { from, to } = value as ApprovalDates;
     return `${from} to ${to}`;
   }
-  if (kind !== 'amount') return String(value as string | number);
+  if (typeof value !== 'object') return String(value);
   const { amount, currency } = value as ApprovalAmount;
   return `${(amount / 100).toFixed(2)} ${currency}`;
 }

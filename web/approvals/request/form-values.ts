@@ -46,7 +46,7 @@ function textsOf(
     ];
   }
   if (kind === 'yes_no') return [[key, value ? 'yes' : 'no']];
-  return [[key, String(value as string | number)]];
+  return typeof value === 'object' ? [] : [[key, String(value)]];
 }
 
 /** Undefined where nothing was filled in. What cannot be read is no number, which the check refuses. */
