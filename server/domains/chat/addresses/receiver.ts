@@ -1,15 +1,19 @@
-/** The mail server behind the channels' addresses. It takes mail for them and sends none, not even that one was refused. */
+/**
+ * The mail server behind the addresses of channels, and of mailboxes whose provider passes their mail on. It takes mail for
+ * them and sends none, not even that one was refused.
+ */
 import type { SMTPServerDataStream } from 'smtp-server';
 import { SMTPServer } from 'smtp-server';
-import { ownCertificate } from '#server/core/certificate.ts';
 import { get, sql, write } from '#server/core/database.ts';
+import { ownCertificate } from '#server/core/requests/certificate.ts';
 import { settings } from '#server/core/settings.ts';
+import { forwardingMailbox, takeForwardedMail } from '#server/domains/mail/public/forwarded-mail.ts';
 import { receiveMail } from '#server/domains/mail/public/received-mail.ts';
 import { addMessage } from '../public/add-message.ts';
 
 const MOST_BYTES = 40 * 1024 * 1024;
 const MOST_CONNECTIONS = 20;
-const MOST_CHANNELS = 10;
+const MOST_ADDRESSES = 10;
 /** Each is held in memory whole. */
 const MOST_AT_ONCE = 3;
 
@@ -20,6 +24,14 @@ const channelOf = (address: string): Channel | undefined =>
     sql`select id, organizationId, emailAddress from conversations
         where emailAddress = ${address.toLowerCase()} and not archived`,
   );
+
+/** What becomes of an e-mail to the address; nothing where nobody has it. */
+function takerOf(address: string): ((source: Buffer) => Promise<void>) | undefined {
+  const channel = channelOf(address);
+  if (channel) return (source) => post(channel, source);
+  const mailbox = forwardingMailbox(address);
+  return mailbox && ((source) => takeForwardedMail(mailbox, source));
+}
 
 const refusal = (responseCode: number, text: string) => Object.assign(new Error(text), { responseCode });
 
@@ -36,8 +48,8 @@ export async function startReceiver(): Promise<{ port: number; stop: () => void 
     maxClients: MOST_CONNECTIONS,
     disableReverseLookup: true,
     onRcptTo: ({ address }, { envelope }, answer) => {
-      if (!channelOf(address)) answer(refusal(550, 'There is no such address'));
-      else if (envelope.rcptTo.length >= MOST_CHANNELS) answer(refusal(452, 'Too many recipients'));
+      if (!takerOf(address)) answer(refusal(550, 'There is no such address'));
+      else if (envelope.rcptTo.length >= MOST_ADDRESSES) answer(refusal(452, 'Too many recipients'));
       else answer();
     },
     onData: (stream, { envelope }, answer) => {
@@ -53,7 +65,7 @@ export async function startReceiver(): Promise<{ port: number; stop: () => void 
       taken.then(
         () => answer(),
         (error: Error & { responseCode?: number }) => {
-          if (!error.responseCode) console.error('An e-mail to a channel could not be taken.', error);
+          if (!error.responseCode) console.error('An e-mail could not be taken.', error);
           // The sender's server tries again later.
           answer(error.responseCode ? error : refusal(451, 'Try again later'));
         },
@@ -84,9 +96,8 @@ async function take(stream: SMTPServerDataStream, addresses: readonly string[]):
   if (size > MOST_BYTES) throw refusal(552, 'This email is too large');
   const source = Buffer.concat(pieces);
   for (const address of new Set(addresses)) {
-    const channel = channelOf(address);
     // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would fill the memory
-    if (channel) await post(channel, source);
+    await takerOf(address)?.(source);
   }
 }
 
@@ -126,7 +137,9 @@ export function receiveChannelMail(): () => void {
         `Another server takes the channels' e-mail here. VARNO_CHANNEL_MAIL_PORT gives this one a port of its own, instead of ${port}.`,
       );
     } else {
-      console.error(`Channels get no e-mail: ${error}. Choose another port with VARNO_CHANNEL_MAIL_PORT.`);
+      console.error(
+        `Channels and forwarding mailboxes get no e-mail: ${error}. Choose another port with VARNO_CHANNEL_MAIL_PORT.`,
+      );
     }
     return undefined;
   });

@@ -96,6 +96,7 @@ export function changeSettings({ organizationId }: Member, change: VavadoSetting
   });
 }
 
+/** By whose clocks the organization works. */
 export function timezoneOf(organizationId: string): string {
   const row = get<{ timezone: string }>(sql`select timezone from organizations where id = ${organizationId}`);
   return row?.timezone ?? 'UTC';

@@ -160,6 +160,26 @@ test.each<[what: string, status: string, meanwhile: (office: Office, ticketId: s
   expect(body).toMatchObject({ status, assignee: { name: 'Ann' }, holds: [] });
 });
 
+test('a customer’s email that the writer’s page did not show yet still needs a reply', async () => {
+  const { ann, ticket } = office();
+  const chat = { liveChat: true, mailboxId: null };
+  for (const [columns, message] of [
+    [{}, {}],
+    [chat, { via: 'chat' }],
+  ]) {
+    const id = ticket(columns, message);
+    // oxlint-disable no-await-in-loop
+    const { newestMessageId } = (await ann.ask<Ticket>('GET', `/tickets/${id}`)).body;
+    write(() => addMessage(id, anEmail));
+    await ann.ask('PUT', `/tickets/${id}/draft`, { text: 'At ten.', newestMessageId });
+    const { draft, holds } = (await send(ann, id, { then: 'done', newestMessageId })).body;
+    for (const hold of holds) await ann.ask('POST', `/tickets/${id}/holds/${hold.id}/send`);
+    const { body } = await ann.ask<Ticket>('GET', `/tickets/${id}`);
+    // oxlint-enable no-await-in-loop
+    expect([draft?.outdated, body.messages.length, body.status]).toEqual([true, 3, 'needs_reply']);
+  }
+});
+
 test('a reply that was changed after its answer was lost takes the place of the first', async () => {
   const { ann, ben, ticket } = office();
   const id = ticket();
