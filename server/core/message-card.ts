@@ -2,7 +2,7 @@
 import type { z } from 'zod';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { Member } from './accounts.ts';
-import type { News } from './notify.ts';
+import type { News } from './domain.ts';
 
 export type MessageCard<Shown> = {
   /**

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { newClientKey } from './client-key.ts';
+import { unsentStore } from './device/unsent.ts';
 import text from './look/text.module.css';
 import { useMe } from './me.tsx';
 import { useStore } from './store.ts';
-import { unsentStore } from './unsent.ts';
 import { translate } from './words.ts';
 
 /**

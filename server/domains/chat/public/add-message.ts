@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
 import { anyOf, get, insert, run, sql } from '#server/core/database.ts';
-import type { News } from '#server/core/notify.ts';
+import type { News } from '#server/core/domain.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { carryLinks } from '#server/domains/files/public/temp-links.ts';
