@@ -1,8 +1,8 @@
 /** How an area gives cards to the messages of team chat: polls, shared tickets, calls. */
 import type { z } from 'zod';
 import type { Conversation } from '#shared/records/chat.ts';
+import type { NewsKind } from '#shared/vocabulary/notifications.ts';
 import type { Member } from './accounts.ts';
-import type { News } from './domain.ts';
 
 export type MessageCard<Shown> = {
   /**
@@ -43,8 +43,8 @@ export type CardContent = {
   /** Membership ids. */
   mentions?: readonly string[];
   fileIds?: string[];
-  /** Whom it concerns in another way than other messages there. */
-  concerns?: News['to'];
+  /** Whom it concerns in another way than other messages there: membership ids, as in `notify`. */
+  concerns?: { readonly [Kind in NewsKind]?: readonly string[] };
 };
 
 /**
