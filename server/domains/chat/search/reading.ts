@@ -37,12 +37,13 @@ function readSome(): number {
   }
 }
 
-/** For who is about to search. While the disk is full, they find all but the newest. */
-export function readNewest(): void {
+/** For who is about to search. While the disk is full, they find all but the newest. Answers how many it read. */
+export function readNewest(): number {
   try {
-    readMessages(MOST_BEFORE_SEARCH);
+    return readMessages(MOST_BEFORE_SEARCH);
   } catch (error) {
-    if (!isNoRoom(error)) throw error;
+    if (isNoRoom(error)) return 0;
+    throw error;
   }
 }
 
