@@ -15,14 +15,21 @@ import { type SignInIntent, signInIntentOf } from '#shared/vocabulary/sign-in.ts
 import { signOut } from './api.ts';
 import { fromApp } from './app-pages.ts';
 import { cancelSignIn, connectMailbox, signIn } from './auth.ts';
-import { setBadge } from './badge.ts';
-import { mainWindow, open } from './main-window.ts';
-import { showPush } from './notify.ts';
-import { closePopups, fromPopup, popupDone, popupHold, popupResize, showPopups } from './popup-window.ts';
 import { registerDevice } from './push-device.ts';
 import { chooseScreen } from './serve.ts';
 import { canKeepSession } from './session.ts';
-import { OWN_TITLE_BAR, setTitleBar, titleBarColours } from './title-bar.ts';
+import { setBadge } from './system/badge.ts';
+import { showPush } from './system/notify.ts';
+import { mainWindow, open } from './windows/main-window.ts';
+import {
+  closePopups,
+  fromPopup,
+  popupDone,
+  popupHold,
+  popupResize,
+  showPopups,
+} from './windows/popup-window.ts';
+import { OWN_TITLE_BAR, setTitleBar, titleBarColours } from './windows/title-bar.ts';
 
 type Sender = IpcMainEvent | IpcMainInvokeEvent;
 

@@ -12,7 +12,7 @@ import type { MyNickname, Person, PictureVersion, TeamNickname } from '#shared/r
 import type { VavadoSettings } from '#shared/records/settings.ts';
 import type { Category, InboxWhose, SavedReply, SortingRule, TicketCounts } from '#shared/records/tickets.ts';
 import { apiRequest, readList } from './api.ts';
-import { type HomeOwner, readHomeCache, writeHomeCache } from './home-cache.ts';
+import { type HomeOwner, readHomeCache, writeHomeCache } from './device/home-cache.ts';
 import { isNews } from './live/stale-on.ts';
 import { useIsGuest } from './me.tsx';
 import { appQueryCache, noteShown } from './query-cache.ts';

@@ -1,10 +1,10 @@
 /** Accounts that people make themselves. Their passwords are only kept as slow hashes. */
 import { randomBytes, randomUUID, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
-import { networkOf } from '#server/core/callers.ts';
 import { now, nowInMs } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update, whenWritten, write } from '#server/core/database.ts';
 import { closeStreamsOf } from '#server/core/event-streams.ts';
+import { networkOf } from '#server/core/requests/callers.ts';
 import { emailAddress } from '#shared/rules/form.ts';
 
 export const SHORTEST_PASSWORD = 8;

@@ -1,14 +1,18 @@
-/** The mail server behind the channels' addresses. It takes mail for them and sends none, not even that one was refused. */
+/**
+ * The mail server behind the addresses of channels, and of mailboxes whose provider passes their mail on. It takes mail for
+ * them and sends none, not even that one was refused.
+ */
 import { open, readFile } from 'node:fs/promises';
 import type { Socket } from 'node:net';
 import { join } from 'node:path';
 import type { SMTPServerDataStream } from 'smtp-server';
 import { SMTPServer } from 'smtp-server';
-import { networkOf } from '#server/core/callers.ts';
-import { ownCertificate } from '#server/core/certificate.ts';
 import { get, sql, write } from '#server/core/database.ts';
 import { withTemporaryFolder } from '#server/core/files.ts';
+import { networkOf } from '#server/core/requests/callers.ts';
+import { ownCertificate } from '#server/core/requests/certificate.ts';
 import { settings } from '#server/core/settings.ts';
+import { forwardingMailbox, takeForwardedMail } from '#server/domains/mail/public/forwarded-mail.ts';
 import { receiveMail } from '#server/domains/mail/public/received-mail.ts';
 import { atMost } from '#shared/at-most.ts';
 import { addMessage } from '../public/add-message.ts';
@@ -18,7 +22,7 @@ const MOST_BYTES = 40 * 1024 * 1024;
 const MOST_CONNECTIONS = 100;
 const MOST_OF_ONE_NETWORK = 10;
 const LONGEST_CONNECTION_MS = 15 * 60_000;
-const MOST_CHANNELS = 10;
+const MOST_ADDRESSES = 10;
 /** Only those that have come whole are read, and each is in memory then. */
 const inTurn = atMost(3);
 
@@ -29,6 +33,14 @@ const channelOf = (address: string): Channel | undefined =>
     sql`select id, organizationId, emailAddress from conversations
         where emailAddress = ${address.toLowerCase()} and not archived`,
   );
+
+/** What becomes of an e-mail to the address; nothing where nobody has it. */
+function takerOf(address: string): ((source: Buffer) => Promise<void>) | undefined {
+  const channel = channelOf(address);
+  if (channel) return (source) => post(channel, source);
+  const mailbox = forwardingMailbox(address);
+  return mailbox && ((source) => takeForwardedMail(mailbox, source));
+}
 
 const refusal = (responseCode: number, text: string) => Object.assign(new Error(text), { responseCode });
 
@@ -44,8 +56,8 @@ export async function startReceiver(): Promise<{ port: number; stop: () => void 
     maxClients: MOST_CONNECTIONS,
     disableReverseLookup: true,
     onRcptTo: ({ address }, { envelope }, answer) => {
-      if (!channelOf(address)) answer(refusal(550, 'There is no such address'));
-      else if (envelope.rcptTo.length >= MOST_CHANNELS) answer(refusal(452, 'Too many recipients'));
+      if (!takerOf(address)) answer(refusal(550, 'There is no such address'));
+      else if (envelope.rcptTo.length >= MOST_ADDRESSES) answer(refusal(452, 'Too many recipients'));
       else answer();
     },
     onData: (stream, { envelope }, answer) => {
@@ -54,7 +66,7 @@ export async function startReceiver(): Promise<{ port: number; stop: () => void 
         () => answer(),
         (error: Error & { responseCode?: number; code?: string }) => {
           const isOurs = !error.responseCode && error.code !== 'ECONNECTION';
-          if (isOurs) console.error('An e-mail to a channel could not be taken.', error);
+          if (isOurs) console.error('An e-mail could not be taken.', error);
           // The sender's server tries again later.
           answer(error.responseCode ? error : refusal(451, 'Try again later'));
         },
@@ -103,9 +115,8 @@ const take = (stream: SMTPServerDataStream, addresses: readonly string[]): Promi
     await inTurn(async () => {
       const source = await readFile(path);
       for (const address of new Set(addresses)) {
-        const channel = channelOf(address);
         // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would fill the memory
-        if (channel) await post(channel, source);
+        await takerOf(address)?.(source);
       }
     });
   });
@@ -161,7 +172,9 @@ export function receiveChannelMail(): () => void {
         `Another server takes the channels' e-mail here. VARNO_CHANNEL_MAIL_PORT gives this one a port of its own, instead of ${port}.`,
       );
     } else {
-      console.error(`Channels get no e-mail: ${error}. Choose another port with VARNO_CHANNEL_MAIL_PORT.`);
+      console.error(
+        `Channels and forwarding mailboxes get no e-mail: ${error}. Choose another port with VARNO_CHANNEL_MAIL_PORT.`,
+      );
     }
     return undefined;
   });

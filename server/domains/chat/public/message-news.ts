@@ -1,6 +1,7 @@
 /** Whom a new message concerns, and how: a mention comes before a reply in a thread, and that before all else. */
 import { all, get, sql } from '#server/core/database.ts';
-import { type News, notify } from '#server/core/notify.ts';
+import type { News } from '#server/core/domain.ts';
+import { notify } from '#server/core/notify.ts';
 import type { ConversationKind } from '#shared/records/chat.ts';
 import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
 import { membersIn } from './access.ts';

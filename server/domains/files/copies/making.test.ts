@@ -50,7 +50,7 @@ test('nobody waits for all the films of another organization', async () => {
       if (organizationId === busy) await new Promise<void>((resolve) => ends.push(resolve));
     },
   });
-  const [first = '', second = ''] = [await newFile(busy), await newFile(busy)];
+  const [first, second] = [await newFile(busy), await newFile(busy)];
   const others = await Promise.all([1, 2, 3].map(() => newFile(server.organization())));
   write(() => {
     for (const id of [first, second, ...others]) askForCopy(maker, id);

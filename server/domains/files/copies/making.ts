@@ -7,9 +7,9 @@
  */
 import { now } from '#server/core/clock.ts';
 import { all, anyOf, get, run, sql, update, whenWritten, write } from '#server/core/database.ts';
+import { hasProgram } from '#server/core/files/programs.ts';
 import type { StoredFile } from '#server/core/files.ts';
 import { note } from '#server/core/no-room.ts';
-import { hasProgram } from '#server/core/programs.ts';
 import { tellOfArrival } from '../arrivals.ts';
 
 type Maker = {

@@ -4,9 +4,9 @@
  */
 import { now } from '#server/core/clock.ts';
 import { all, anyOf, get, run, sql, whenWritten } from '#server/core/database.ts';
+import type { News } from '#server/core/domain.ts';
 import { dueJob, scheduleIn } from '#server/core/jobs.ts';
 import { emit } from '#server/core/live-events.ts';
-import type { News } from '#server/core/notify.ts';
 import type { ConversationKind } from '#shared/records/chat.ts';
 import { mayReach, type Reader, readersAmong } from '../settings.ts';
 import { type PushedTo, payloadFor, type Subject, wordsFor } from './payload.ts';

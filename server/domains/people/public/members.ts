@@ -36,3 +36,10 @@ export function thoseWho(can: Permission, membershipIds: readonly string[]): str
   );
   return rows.map(({ id }) => id);
 }
+
+export function everyoneWho(can: Permission, organizationId: string): string[] {
+  const rows = all<{ id: string }>(
+    sql`select id from members where organizationId = ${organizationId} and ${membersWho(can)}`,
+  );
+  return rows.map(({ id }) => id);
+}
