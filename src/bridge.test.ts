@@ -24,15 +24,15 @@ vi.mock('electron', () => ({
   },
   shell: { openExternal },
 }));
-vi.mock('./main-window.ts', () => ({ open, mainWindow: () => ({ webContents: page }) }));
-vi.mock('./badge.ts', () => ({ setBadge }));
+vi.mock('./windows/main-window.ts', () => ({ open, mainWindow: () => ({ webContents: page }) }));
+vi.mock('./system/badge.ts', () => ({ setBadge }));
 vi.mock('./serve.ts', () => ({ chooseScreen }));
-vi.mock('./title-bar.ts', async (original) => ({
+vi.mock('./windows/title-bar.ts', async (original) => ({
   ...(await original<object>()),
   OWN_TITLE_BAR: true,
   setTitleBar,
 }));
-vi.mock('./popup-window.ts', () => ({
+vi.mock('./windows/popup-window.ts', () => ({
   fromPopup: () => isPopup.value,
   popupHold: () => {},
   popupsRead: () => {},

@@ -15,9 +15,12 @@ import { type SignInIntent, signInIntentOf } from '#shared/vocabulary/sign-in.ts
 import { signOut } from './api.ts';
 import { fromApp } from './app-pages.ts';
 import { cancelSignIn, connectMailbox, signIn } from './auth.ts';
-import { setBadge } from './badge.ts';
-import { mainWindow, open } from './main-window.ts';
-import { showPush } from './notify.ts';
+import { registerDevice } from './push-device.ts';
+import { chooseScreen } from './serve.ts';
+import { canKeepSession, sessionToken } from './session.ts';
+import { setBadge } from './system/badge.ts';
+import { showPush } from './system/notify.ts';
+import { mainWindow, open } from './windows/main-window.ts';
 import {
   closePopups,
   fromPopup,
@@ -26,11 +29,8 @@ import {
   popupResize,
   popupsRead,
   showPopups,
-} from './popup-window.ts';
-import { registerDevice } from './push-device.ts';
-import { chooseScreen } from './serve.ts';
-import { canKeepSession, sessionToken } from './session.ts';
-import { OWN_TITLE_BAR, setTitleBar, titleBarColours } from './title-bar.ts';
+} from './windows/popup-window.ts';
+import { OWN_TITLE_BAR, setTitleBar, titleBarColours } from './windows/title-bar.ts';
 
 type Sender = IpcMainEvent | IpcMainInvokeEvent;
 

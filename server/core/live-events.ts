@@ -17,7 +17,7 @@ import { type EventStream, eventStream, RESET_EVENT } from './event-streams.ts';
 export type Audience =
   | { organizationId: string }
   | { membershipIds: readonly string[] }
-  | { userId: string; devices?: readonly string[] };
+  | { userIds: readonly string[]; devices?: readonly string[] };
 
 type Listener = Pick<Member, 'sessionId' | 'userId' | 'organizationId' | 'membershipId' | 'guest'> & {
   /** The name of the desktop app that listens. */
@@ -64,6 +64,16 @@ export function emit(audience: Audience, event: LiveEvent): void {
     if (!isPassing) remember(audience, text);
     for (const { listener, stream } of pages) {
       if (hears(listener, audience)) stream.send(isPassing ? text : idLine(listener, lastNumber) + text);
+    }
+  });
+}
+
+/** For a change of what people may see at all: their pages read everything again. */
+export function resetPages(audience: Audience): void {
+  whenWritten(() => {
+    remember(audience, RESET_EVENT);
+    for (const { listener, stream } of pages) {
+      if (hears(listener, audience)) stream.send(idLine(listener, lastNumber) + RESET_EVENT);
     }
   });
 }
@@ -124,6 +134,6 @@ function hears(listener: Listener, audience: Audience): boolean {
     return listener.organizationId === audience.organizationId && !listener.guest;
   }
   if ('membershipIds' in audience) return audience.membershipIds.includes(listener.membershipId);
-  const { userId, devices } = audience;
-  return listener.userId === userId && (!devices || devices.includes(listener.device ?? ''));
+  const { userIds, devices } = audience;
+  return userIds.includes(listener.userId) && (!devices || devices.includes(listener.device ?? ''));
 }

@@ -13,9 +13,9 @@ import type { LiveEvent } from '#shared/records/live-events.ts';
 import type { MemberRole } from '#shared/vocabulary/membership.ts';
 import { domains } from '../domains/index.ts';
 import { startSession } from './accounts.ts';
-import { createApp } from './app.ts';
 import { fromNow, moveClock, now } from './clock.ts';
 import { insert, openDatabase, run, sql, write } from './database.ts';
+import { createApp } from './requests/app.ts';
 import { settings } from './settings.ts';
 
 export type TestPerson = {

@@ -42,13 +42,26 @@ export function whyNoMailServer(): string | undefined {
   return 'Tests with a real mail server need Dovecot 2.3 (Debian: dovecot-imapd).';
 }
 
-export async function startMailServer(): Promise<MailServer> {
+/** `tokensAt`: the address that tells whose a token is, for those who sign in with one in place of a password. */
+export async function startMailServer(tokensAt?: string): Promise<MailServer> {
   const folder = newFolder();
   const owner = mailOwner();
   const port = await freePort();
   const password = 'secret';
   const config = join(folder, 'dovecot.conf');
-  writeFileSync(config, configuration(folder, port, owner.username, password));
+  const tokens = join(folder, 'tokens.conf');
+  writeFileSync(tokens, `tokeninfo_url = ${tokensAt}?access_token=\nusername_attribute = email\n`);
+  const byToken = `
+auth_mechanisms = plain login xoauth2 oauthbearer
+passdb {
+  driver = oauth2
+  mechanisms = xoauth2 oauthbearer
+  args = ${tokens}
+}`;
+  writeFileSync(
+    config,
+    configuration(folder, port, owner.username, password) + (tokensAt === undefined ? '' : byToken),
+  );
   let dovecot: ChildProcess;
   let delivered = 0;
 

@@ -9,7 +9,7 @@ import type { BoardItem, ItemOf, ReportData } from '#shared/records/boards.ts';
 import type { NoteColour } from '#shared/vocabulary/boards.ts';
 import { itemsWhere } from './boards.ts';
 import { keepItem } from './changes.ts';
-import { busyWall, newItem, type Place } from './public/busy-wall.ts';
+import { busyWall, type ItemPlace, newItem } from './public/busy-wall.ts';
 import { makeBoard } from './public/make-board.ts';
 
 const demoId = (number: number) => `b0a2d000-0000-4000-8000-00000000000${number}`;
@@ -20,7 +20,7 @@ const WALL = demoId(3);
 export function writeDemoBoards(): void {
   const { organizationId, idOf } = demoTeam(MARLOW_FINCH);
   const common = { organizationId, hostId: idOf('Nora') };
-  const page = (title: string, items: (place: Place) => BoardItem[]) => [{ title, items }];
+  const page = (title: string, items: (place: ItemPlace) => BoardItem[]) => [{ title, items }];
   makeBoard({ ...common, id: JOBS, title: 'Jobs this week', format: 'kanban', pages: page('Kanban', jobs) });
   makeBoard({
     ...common,
@@ -52,7 +52,7 @@ const COLUMNS: readonly [label: string, colour: NoteColour, ...notes: string[]][
   ['Done', 'green', 'Water softener refilled', 'Flue test', 'Keys back to Mrs Ashworth'],
 ];
 
-function jobs(place: Place): BoardItem[] {
+function jobs(place: ItemPlace): BoardItem[] {
   const heading = { text: 'Our work', size: 48, colour: '#111111' } as const;
   return [
     newItem(place, 'text', [100, 60, 1600, 80], 1, heading),
@@ -107,7 +107,7 @@ const COSTS: ReportData = {
   kept: [],
 };
 
-function bathroom(place: Place): BoardItem[] {
+function bathroom(place: ItemPlace): BoardItem[] {
   const report = newItem(place, 'report', [1700, 700, 1000, 620], 2, COSTS);
   const note = (text: string, colour: NoteColour, rowKey?: string) =>
     ({ text, colour, votes: {}, pin: rowKey ? { itemId: report.id, rowKey } : null }) as const;

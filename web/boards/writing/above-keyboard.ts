@@ -1,4 +1,4 @@
-import { keyboardHeight } from '#web/foundation/phone-keyboard.ts';
+import { keyboardHeight } from '#web/foundation/host/phone-keyboard.ts';
 import type { BoardStore } from '../store/board-store.ts';
 
 /** Between the text and the keyboard, and below the board's head, in screen pixels. */

@@ -7,8 +7,8 @@ import { conversationPath } from '#shared/vocabulary/paths.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { newClientKey } from '#web/foundation/client-key.ts';
+import { thisPage, whenHeirOf } from '#web/foundation/device/page-life.ts';
 import { askNavigate } from '#web/foundation/host.ts';
-import { thisPage, whenHeirOf } from '#web/foundation/page-life.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { createStore } from '#web/foundation/store.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -189,16 +189,16 @@ function fail(clientKey: string): void {
 }
 
 /** The places whose messages are on the screen. */
-const shownPlaces = new Set<Place>();
-type Place = Pick<WritingPlace, 'conversationId' | 'parentId'>;
+const shownPlaces = new Set<ShownPlace>();
+type ShownPlace = Pick<WritingPlace, 'conversationId' | 'parentId'>;
 
 /** Returns what ends it. */
-export function showPlace(place: Place): () => void {
+export function showPlace(place: ShownPlace): () => void {
   shownPlaces.add(place);
   return () => void shownPlaces.delete(place);
 }
 
-const isShown = ({ conversationId, parentId }: Place) =>
+const isShown = ({ conversationId, parentId }: ShownPlace) =>
   [...shownPlaces].some((shown) => shown.conversationId === conversationId && shown.parentId === parentId);
 
 /** Whoever has gone on to something else would not see it. */

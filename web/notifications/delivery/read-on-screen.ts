@@ -23,16 +23,16 @@ export function useReadOnScreen(): void {
   }, [pathname, search]);
 }
 
-type Place = { ticketId: string } | { threadId: string };
+type UnmarkedPlace = { ticketId: string } | { threadId: string };
 
-function placeOf(pathname: string, search: string): Place | null {
+function placeOf(pathname: string, search: string): UnmarkedPlace | null {
   const ticketId = /^\/app\/tickets\/([^/]+)$/.exec(pathname)?.[1];
   if (ticketId) return { ticketId };
   const threadId = pathname.startsWith('/app/chat/') && new URLSearchParams(search).get('thread');
   return threadId ? { threadId } : null;
 }
 
-const isAt = ({ ticket, threadId }: NotificationItem, place: Place): boolean =>
+const isAt = ({ ticket, threadId }: NotificationItem, place: UnmarkedPlace): boolean =>
   'ticketId' in place ? ticket?.id === place.ticketId : threadId === place.threadId;
 
 /** Cards of what the person has read meanwhile, wherever they did. */

@@ -5,9 +5,9 @@
 import type { FileInfo } from '#shared/records/files.ts';
 import type { TicketHold } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
+import { unsentKeys, unsentStore } from '#web/foundation/device/unsent.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { type Store, useStorePart } from '#web/foundation/store.ts';
-import { unsentKeys, unsentStore } from '#web/foundation/unsent.ts';
 import { type Recipients, replyToAddress, usualRecipients } from './recipients.ts';
 
 export type UnsentReply = {

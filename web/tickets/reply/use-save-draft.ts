@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import type { Ticket } from '#shared/records/tickets.ts';
-import type { Uploads } from '#web/files/public/uploads.ts';
+import type { Uploads } from '#web/files/public/sending/uploads.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';

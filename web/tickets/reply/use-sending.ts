@@ -3,7 +3,7 @@ import type { FileInfo } from '#shared/records/files.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { SendDraft } from '#shared/rules/tickets.ts';
 import type { AfterSending } from '#shared/vocabulary/tickets.ts';
-import type { Uploads } from '#web/files/public/uploads.ts';
+import type { Uploads } from '#web/files/public/sending/uploads.ts';
 import { wasRefused } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { applyTicket } from '../queries.ts';

@@ -34,4 +34,4 @@ export function rawMail(headers: Readonly<Record<string, string>>, text = 'Hello
 }
 
 /** Brings it in as if the mailbox had just received it. */
-export const receive = (mailbox: Receiver, mail: Buffer): Promise<void> => takeIn(mailbox, mail, now());
+export const receive = (mailbox: Receiver, mail: Buffer): Promise<boolean> => takeIn(mailbox, mail, now());

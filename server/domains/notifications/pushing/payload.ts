@@ -39,6 +39,7 @@ const TITLES: Readonly<Record<Kind, string>> = {
   product_report: GENERAL,
   product_message: GENERAL,
   game: GENERAL,
+  call: 'Incoming call',
 };
 
 export function payloadFor(

@@ -4,9 +4,9 @@
  */
 import { now } from '#server/core/clock.ts';
 import { all, anyOf, get, run, sql, whenWritten } from '#server/core/database.ts';
+import type { News } from '#server/core/domain.ts';
 import { dueJob, scheduleIn } from '#server/core/jobs.ts';
 import { emit, openApps } from '#server/core/live-events.ts';
-import type { News } from '#server/core/notify.ts';
 import type { ConversationKind } from '#shared/records/chat.ts';
 import { mayReach, type Reader, readersAmong } from '../settings.ts';
 import { type PushedTo, payloadFor, type Subject, wordsFor } from './payload.ts';
@@ -45,7 +45,10 @@ export const pushNews = dueJob('push-news', (news: Pushed) => {
     if (plan.apps.length > 0) {
       const tokens = plan.apps.map(({ token }) => token);
       // Whichever of their organizations they work in there.
-      emit({ userId, devices: tokens }, { type: 'push', push: { ...push, ...wordsFor(reader, subject) } });
+      emit(
+        { userIds: [userId], devices: tokens },
+        { type: 'push', push: { ...push, ...wordsFor(reader, subject) } },
+      );
     }
     pushes.push(...plan.browsers.map((device) => ({ device, push })));
     const heard = [...plan.apps.filter(({ token }) => isOpen.has(token)), ...plan.browsers];

@@ -109,8 +109,8 @@ export function addMessage(ticketId: string, message: NewMessage): string {
   );
   const fileIds = attachments.flatMap(({ fileId }) => fileId ?? []);
   if (fileIds.length > 0) carryFiles(fileIds, { area: 'tickets', placeId: ticketId, id });
-  // Mail from before the mailbox was connected can be brought in later.
-  const isLatest = ticket.messageCount === 0 || at >= ticket.lastMessageAt;
+  // Mail from before the mailbox was connected can be brought in later, and an automatic reply tells nobody anything.
+  const isLatest = ticket.messageCount === 0 || (at >= ticket.lastMessageAt && !message.autoReply);
   const latest = isLatest && { lastMessageAt: at, preview: previewOf(message.text) };
   update(
     'tickets',
@@ -124,7 +124,8 @@ export function addMessage(ticketId: string, message: NewMessage): string {
 /** Part of a write that took messages away: what lists tell of the ticket is that of the others. */
 export function summarizeMessages(ticketId: string): void {
   const latest = get<{ at: string; text: string }>(
-    sql`select at, text from ticketMessages where ticketId = ${ticketId} order by at desc, rowKey desc limit 1`,
+    sql`select at, text from ticketMessages where ticketId = ${ticketId}
+        order by autoReply, at desc, rowKey desc limit 1`,
   );
   run(
     sql`update tickets set lastMessageAt = coalesce(${latest?.at}, createdAt), preview = ${previewOf(latest?.text ?? '')},

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { Bell, BellOff } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import type { ChatThread, Conversation } from '#shared/records/chat.ts';
-import { ComposerTargetProvider } from '#web/files/public/composer-target.tsx';
+import { ComposerTargetProvider } from '#web/files/public/sending/composer-target.tsx';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
