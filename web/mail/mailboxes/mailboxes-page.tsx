@@ -85,9 +85,7 @@ function useConnectReturn(onConnected: () => void): string | undefined {
     else if (manages) {
       toast(translate('Mailbox connected. Halvo Varno checks it for new email about every minute.'));
     } else {
-      toast(
-        translate('Mailbox connected. An Owner or Administrator approves it before any email comes in.'),
-      );
+      toast(translate('Mailbox connected. An Owner or Administrator approves it before any email comes in.'));
     }
   });
   const hasCome = query.has('connected') || query.has('connect_error');

@@ -1,6 +1,6 @@
-import { Trash2, UsersRound } from 'lucide-react';
-import { useState } from 'react';
 import { useMutation } from '@tanstack/react-query';
+import { Trash2, UsersRound } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
@@ -36,9 +36,11 @@ type CardActionsProps = {
   manages: boolean;
   /** The person brought it, and manages no others. */
   isOwn: boolean;
+  /** Stands last. */
+  children: ReactNode;
 };
 
-export function CardActions({ mailbox, manages, isOwn }: CardActionsProps) {
+export function CardActions({ mailbox, manages, isOwn, children }: CardActionsProps) {
   const { id, name, address, status, inbound, connection, housekeeping, approval } = mailbox;
   const toast = useToast();
   const { me } = useMe();
@@ -117,11 +119,7 @@ export function CardActions({ mailbox, manages, isOwn }: CardActionsProps) {
           </Button>
         )}
         {(manages || (isOwn && !isPending)) && (
-          <Button
-            {...small}
-            busy={pausing.isPending}
-            onClick={() => pausing.mutate(status !== 'paused')}
-          >
+          <Button {...small} busy={pausing.isPending} onClick={() => pausing.mutate(status !== 'paused')}>
             {status === 'paused' ? translate('Resume') : translate('Pause')}
           </Button>
         )}
@@ -130,9 +128,14 @@ export function CardActions({ mailbox, manages, isOwn }: CardActionsProps) {
             {translate('Remove')}
           </Button>
         )}
+        {children}
       </div>
       <BrowserWaitNotice waiting={isConnecting} />
-      <ErrorNotice error={checking.error ?? pausing.error ?? connect.error ?? (sheet === 'remove' ? null : removing.error)} />
+      <ErrorNotice
+        error={
+          checking.error ?? pausing.error ?? connect.error ?? (sheet === 'remove' ? null : removing.error)
+        }
+      />
 
       {sheet === 'settings' && <MailboxSettingsDialog mailbox={mailbox} onClose={close} />}
       {sheet === 'housekeeping' && housekeeping && (
@@ -147,9 +150,12 @@ export function CardActions({ mailbox, manages, isOwn }: CardActionsProps) {
           <>
             {connection === 'password'
               ? translate('New mail stops arriving and the saved passwords are deleted.')
-              : translate('New mail stops arriving and Halvo Varno disconnects from the {provider} account.', {
-                  provider: providerNames[connection],
-                })}{' '}
+              : translate(
+                  'New mail stops arriving and Halvo Varno disconnects from the {provider} account.',
+                  {
+                    provider: providerNames[connection],
+                  },
+                )}{' '}
             {translate('Its tickets and their conversations stay.')}
             <ErrorNotice error={removing.error} />
           </>

@@ -144,7 +144,9 @@ function RepliesText({ mailbox }: { mailbox: Mailbox }) {
       {mailbox.replies === 'dev_outbox' && (
         <span className={text.muted}> ({translate('development keeps them in Halvo Varno')})</span>
       )}
-      {microsoftSend === 'graph' && <span className={style.line}>{translate('Sends through Microsoft')}</span>}
+      {microsoftSend === 'graph' && (
+        <span className={style.line}>{translate('Sends through Microsoft')}</span>
+      )}
       {microsoftSend === 'smtp' && (
         <small className={style.line}>
           {translate('Update the connection to keep sending if Microsoft switches off the old way.')}

@@ -12,8 +12,8 @@ import { ForwardingHelp } from '../connecting/forwarding-help.tsx';
 import { isOwnMailbox } from '../own-mailbox.ts';
 import { CardActions } from './card-actions.tsx';
 import { CardDetails } from './card-details.tsx';
-import { MailboxStatusBadge } from './mailbox-status-badge.tsx';
 import style from './mailbox-card.module.css';
+import { MailboxStatusBadge } from './mailbox-status-badge.tsx';
 import { PretendEmailButton } from './pretend-email-dialog.tsx';
 
 type MailboxCardProps = {
@@ -31,6 +31,8 @@ export function MailboxCard({ mailbox, manages, isDevelopment, forwarding }: Mai
   const works = useCan()('ticket.work');
   const isOwn = !manages && isOwnMailbox(mailbox, me);
   const mayAct = manages || isOwn || works;
+  // It goes where real mail would go.
+  const canPretend = isDevelopment && youSee && works && mailbox.status !== 'pending_approval';
   return (
     <article className={classes(panel.panel, style.card)} aria-label={name}>
       <MailboxHead mailbox={mailbox}>
@@ -40,15 +42,15 @@ export function MailboxCard({ mailbox, manages, isDevelopment, forwarding }: Mai
       <CardDetails mailbox={mailbox} />
       {!youSee && (
         <Notice kind="info">
-          {translate(
-            'You can set this mailbox up, but you don’t see its tickets: an Owner chose who does.',
-          )}
+          {translate('You can set this mailbox up, but you don’t see its tickets: an Owner chose who does.')}
         </Notice>
       )}
       {manages && mailbox.signatureNamesPerson && <NameInSignature mailbox={mailbox} />}
       {forwardTo && <ForwardingHelp {...{ forwardTo, address, isDevelopment }} />}
       {mayAct && <CardActions {...{ mailbox, manages, isOwn }} />}
-      {isDevelopment && mailbox.status !== 'pending_approval' && youSee && <PretendEmailButton mailbox={mailbox} />}
+      {isDevelopment && mailbox.status !== 'pending_approval' && youSee && (
+        <PretendEmailButton mailbox={mailbox} />
+      )}
     </article>
   );
 }

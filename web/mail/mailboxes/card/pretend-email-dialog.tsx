@@ -94,7 +94,9 @@ function PretendEmailDialog({ mailbox, email, onChange, onClose }: PretendEmailD
         }}
       >
         <Notice kind="warn">
-          {translate('Development only. This goes through exactly the path real mail takes, but nobody sent it.')}
+          {translate(
+            'Development only. This goes through exactly the path real mail takes, but nobody sent it.',
+          )}
         </Notice>
         <ErrorNotice error={delivering.error} />
         <TextField

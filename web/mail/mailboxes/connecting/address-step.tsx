@@ -7,8 +7,8 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useStorage } from '../../queries.ts';
 import style from './connecting.module.css';
-import type { NewMailboxForm } from './new-mailbox-form.ts';
 import { NewMailboxAccess } from './new-mailbox-access.tsx';
+import type { NewMailboxForm } from './new-mailbox-form.ts';
 import { OneClickConnect, useOneClickProviders } from './one-click-connect.tsx';
 
 type AddressStepProps = {

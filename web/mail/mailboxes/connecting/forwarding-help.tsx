@@ -41,9 +41,7 @@ export function ForwardingHelp({ forwardTo, address, isDevelopment }: Forwarding
             )}
           </li>
           {isDevelopment && (
-            <li>
-              {translate('Development: no mail relay delivers here; use the pretend email below.')}
-            </li>
+            <li>{translate('Development: no mail relay delivers here; use the pretend email below.')}</li>
           )}
         </ul>
       </details>

@@ -47,7 +47,8 @@ export function SignInStep({ form, change, way, forwarding, isAdding, error }: S
       <ErrorNotice error={error} />
       {Boolean(error) && (
         <p className={style.hint}>
-          {isAboutSending(error) && `${translate('This is about the outgoing mail server; the incoming one works.')} `}
+          {isAboutSending(error) &&
+            `${translate('This is about the outgoing mail server; the incoming one works.')} `}
           {translate(
             'Check the steps above. If the servers might be wrong, open “Enter settings myself” and change them; Halvo Varno tries again when you press Check and add.',
           )}
@@ -56,9 +57,7 @@ export function SignInStep({ form, change, way, forwarding, isAdding, error }: S
       {asksForPassword && (
         <TextField
           autoFocus
-          label={
-            found?.password === 'app_password' ? translate('App password') : translate('Password')
-          }
+          label={found?.password === 'app_password' ? translate('App password') : translate('Password')}
           hint={
             found?.password === 'app_password'
               ? translate('The one you just made, not your normal password.')
@@ -164,8 +163,7 @@ function DiscoverySummary({ found, address }: { found: MailboxDiscovery | null; 
   const how = discoverySourceTexts[source];
   return (
     <p>
-      {translate('We found:')} <b>{provider}</b>{' '}
-      {how && <span className={style.hint}>{translate(how)}</span>}
+      {translate('We found:')} <b>{provider}</b> {how && <span className={style.hint}>{translate(how)}</span>}
     </p>
   );
 }
@@ -187,7 +185,9 @@ function EasiestWay({ form, found }: { form: NewMailboxForm; found: MailboxDisco
       <ConnectButton provider={provider} connect={connect} access={form.access} />
       <BrowserWaitNotice waiting={connect.waitsFor !== undefined} />
       <ErrorNotice error={connect.error} />
-      {found.password !== 'not_supported' && <p className={style.or}>{translate('or use an app password')}</p>}
+      {found.password !== 'not_supported' && (
+        <p className={style.or}>{translate('or use an app password')}</p>
+      )}
     </div>
   );
 }

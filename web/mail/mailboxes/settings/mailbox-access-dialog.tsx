@@ -136,7 +136,11 @@ export function MailboxAccessDialog({ mailbox, approving = false, onClose }: Mai
   );
 }
 
-function startOf({ approval, access, people }: Mailbox, approving: boolean, ownId: string): MailboxAccessChange {
+function startOf(
+  { approval, access, people }: Mailbox,
+  approving: boolean,
+  ownId: string,
+): MailboxAccessChange {
   if (approving && approval) {
     return { access: approval.requestedAccess, membershipIds: approval.requestedPeople };
   }
