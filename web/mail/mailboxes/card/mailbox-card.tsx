@@ -47,9 +47,10 @@ export function MailboxCard({ mailbox, manages, isDevelopment, forwarding }: Mai
       )}
       {manages && mailbox.signatureNamesPerson && <NameInSignature mailbox={mailbox} />}
       {forwardTo && <ForwardingHelp {...{ forwardTo, address, isDevelopment }} />}
-      {mayAct && <CardActions {...{ mailbox, manages, isOwn }} />}
-      {isDevelopment && mailbox.status !== 'pending_approval' && youSee && (
-        <PretendEmailButton mailbox={mailbox} />
+      {mayAct && (
+        <CardActions {...{ mailbox, manages, isOwn }}>
+          {canPretend && <PretendEmailButton mailbox={mailbox} />}
+        </CardActions>
       )}
     </article>
   );
