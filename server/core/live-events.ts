@@ -17,7 +17,8 @@ import { type EventStream, eventStream, RESET_EVENT } from './event-streams.ts';
 export type Audience =
   | { organizationId: string }
   | { membershipIds: readonly string[]; devices?: readonly string[] }
-  | { userId: string };
+  /** On whatever they work: also while another of their organizations is open. */
+  | { userIds: readonly string[] };
 
 type Listener = Pick<Member, 'sessionId' | 'userId' | 'organizationId' | 'membershipId' | 'guest'> & {
   /** The name of the desktop app that listens. */
@@ -129,7 +130,7 @@ function hears(listener: Listener, audience: Audience): boolean {
   if ('organizationId' in audience) {
     return listener.organizationId === audience.organizationId && !listener.guest;
   }
-  if ('userId' in audience) return listener.userId === audience.userId;
+  if ('userIds' in audience) return audience.userIds.includes(listener.userId);
   const { membershipIds, devices } = audience;
   const isMeant = !devices || devices.includes(listener.device ?? '');
   return isMeant && membershipIds.includes(listener.membershipId);

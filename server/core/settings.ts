@@ -60,6 +60,21 @@ export const settings = {
     key: process.env.VARNO_GIF_KEY ?? '',
     hosts: (process.env.VARNO_GIF_HOSTS ?? '').split(/\s+/).filter(Boolean),
   },
+  /**
+   * Servers that help the pages of a call to find a way to each other, separated by spaces: `stun:…` and `turn:…`. Inside
+   * one network none is needed. The name and the password are for all that ask for them.
+   */
+  ice: {
+    addresses: (process.env.VARNO_ICE_SERVERS ?? '').split(/\s+/).filter(Boolean),
+    user: process.env.VARNO_ICE_USER ?? '',
+    password: process.env.VARNO_ICE_PASSWORD ?? '',
+  },
+  /** A LiveKit server for calls of larger teams. Without one, sound and picture go from page to page. */
+  liveKit: {
+    url: (process.env.VARNO_LIVEKIT_URL ?? '').replace(/\/+$/, ''),
+    key: process.env.VARNO_LIVEKIT_KEY ?? '',
+    secret: process.env.VARNO_LIVEKIT_SECRET ?? '',
+  },
   /** Who sends the app's own e-mails, such as invitations. Without a server they lie in the development outbox. */
   appMail: {
     address: process.env.VARNO_APP_MAIL_ADDRESS || 'no-reply@varno.localhost',

@@ -2,14 +2,10 @@ import { useMutation } from '@tanstack/react-query';
 import { useRef, useState } from 'react';
 import type { VavadoSettings } from '#shared/records/settings.ts';
 import type { VavadoSettingsChange } from '#shared/rules/vavado-settings.ts';
-import { apiRequest } from './api.ts';
-import { vavadoSettingsQuery } from './queries.ts';
+import { changeSettings, vavadoSettingsQuery } from './queries.ts';
 import { showAnswer } from './query-cache.ts';
 import { useToast } from './ui/toasts.tsx';
 import { translate } from './words.ts';
-
-const changeSettings = (change: VavadoSettingsChange) =>
-  apiRequest<VavadoSettings>('PATCH', '/varno-settings', change);
 
 /**
  * Saves each choice at once, one after the other. `chosen` has what the server has not answered yet: lists go to it

@@ -9,6 +9,7 @@
  */
 import { run, sql, whenWritten, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { keyedRoutes } from '#server/core/keyed-routes.ts';
 import { forbidden } from '#server/core/refusal.ts';
 import { route, sessionToken } from '#server/core/routes.ts';
 import {
@@ -23,15 +24,17 @@ import { applyBatch, keepForgettingBatches } from './changes.ts';
 import { deleteBoard } from './delete-board.ts';
 import { addDemoPicture, writeDemoBoards } from './demo.ts';
 import { boardPicture, readableBoardFiles } from './files.ts';
-import { keyedRoute } from './keyed-route.ts';
 import { hostViewOf, openBoardStream, takeOff, tellBoard, tellPresence } from './live.ts';
-import { openBoard, placesOf } from './people.ts';
+import { openBoard, personOfKey, placesOf } from './people.ts';
 import { tellPeople } from './present.ts';
 import { snapshotFor } from './snapshot.ts';
 import { boardTables } from './tables.ts';
 
 /** Fifty strokes with as many points as one may have. */
 const LARGEST_BATCH = 8 * 1024 * 1024;
+
+/** Members, visitors and screens on a wall all use the same pages. */
+const keyedRoute = keyedRoutes('/api/j', personOfKey);
 
 export const domain: Domain = {
   name: 'boards',

@@ -80,7 +80,7 @@ export const domain: Domain = {
       ({ member, body }) =>
         write(() => {
           changeSettings(member, body);
-          emit({ userId: member.userId }, { type: 'settings' });
+          emit({ userIds: [member.userId] }, { type: 'settings' });
           return settingsOf(member);
         }),
     ),

@@ -33,6 +33,7 @@ const TITLES: { readonly [Name in Kind]?: string } = {
   mailbox_full: 'About your mailbox',
   approval: 'Approval needed',
   approval_update: 'About your request',
+  call: 'Incoming call',
 };
 
 export function payloadFor(

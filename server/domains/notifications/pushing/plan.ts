@@ -40,6 +40,8 @@ export function planFor(
   const mayBeRead = hasOwnStyle && TALK.includes(kind);
 
   const when = (device: Device): 'browsers' | 'later' | null => {
+    // It rings in every open page, and is over before anybody could look again.
+    if (kind === 'call') return isHere(device) || (isAtWork && whileActive !== 'now') ? null : 'browsers';
     // The page in front of them shows a card, unless they want the browser's own notifications.
     if (isHere(device) && hasCard) return hasWaited ? null : 'later';
     if (isHere(device) && mayBeRead && !hasWaited) return 'later';
