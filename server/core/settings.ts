@@ -53,6 +53,8 @@ export const settings = {
     domain: (process.env.VARNO_CHANNEL_MAIL_DOMAIN ?? '').trim().toLowerCase(),
     port: number('VARNO_CHANNEL_MAIL_PORT', 2525),
   },
+  /** How many boards each organization may have open at once; null: as many as it likes. */
+  openBoards: number('VARNO_OPEN_BOARDS', 0) || null,
   /** Origins whose pages may hold the app in a frame, separated by spaces. */
   embedAncestors: (process.env.VARNO_EMBED_ANCESTORS ?? '').split(/\s+/).filter(Boolean),
 };
