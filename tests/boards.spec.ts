@@ -25,6 +25,8 @@ async function openBoard(page: Page, id: string): Promise<void> {
   await page.goto(`/app/lumra/${id}`);
   await expect(page.getByRole('toolbar', { name: 'Tools' })).toBeVisible();
   await expect(stageOf(page)).toHaveAttribute('data-view', /./);
+  // The points below are on a board of the whole width.
+  await page.getByRole('complementary', { name: 'People' }).getByRole('button', { name: 'Close' }).click();
 }
 
 /** What the server holds. */

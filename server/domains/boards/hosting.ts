@@ -137,7 +137,11 @@ function removePerson({ boardId, personId }: Place): void {
   });
 }
 
-function share(member: Member, boardId: string, { visitorMode, ...entrances }: ShareSettings): BoardShareState {
+function share(
+  member: Member,
+  boardId: string,
+  { visitorMode, ...entrances }: ShareSettings,
+): BoardShareState {
   needHostOf(member, boardId);
   return write(() => {
     if (visitorMode) changeBoard(boardId, { visitorMode });

@@ -24,17 +24,19 @@ function boardsFor({ organizationId, membershipId, permissions }: Member): Board
             and role = 'host' and removedAt is null) as isHost
         from boards where organizationId = ${organizationId} order by updatedAt desc, id`,
   );
-  const boards = rows.map(({ isHost, ...board }): BoardSummary => ({
-    ...board,
-    finished: board.finishedAt !== null,
-    finishedByName: null,
-    fromMeeting: false,
-    peopleNow: presentOn(board.id),
-    canManage: isHost === 1 || permissions.includes('varno.manage'),
-    place: null,
-    pdfWanted: false,
-    pdfPosted: false,
-    pdfProblem: null,
-  }));
+  const boards = rows.map(
+    ({ isHost, ...board }): BoardSummary => ({
+      ...board,
+      finished: board.finishedAt !== null,
+      finishedByName: null,
+      fromMeeting: false,
+      peopleNow: presentOn(board.id),
+      canManage: isHost === 1 || permissions.includes('varno.manage'),
+      place: null,
+      pdfWanted: false,
+      pdfPosted: false,
+      pdfProblem: null,
+    }),
+  );
   return { boards, limits: { openBoards: settings.openBoards } };
 }

@@ -15,7 +15,8 @@ export function peopleFor(boardId: string): (reader: OnBoard) => BoardPerson[] {
     present: isPresent(person.id),
     me: false,
   }));
-  return ({ personId }) => people.map((person) => (person.id === personId ? { ...person, me: true } : person));
+  return ({ personId }) =>
+    people.map((person) => (person.id === personId ? { ...person, me: true } : person));
 }
 
 /** Half a class comes within seconds: all who do so within this time are told of at once. */

@@ -4,6 +4,7 @@ import { useLocation, useNavigate, useParams } from 'react-router';
 import type { JoinedBoard } from '#shared/records/boards.ts';
 import type { JoinRequest } from '#shared/rules/boards.ts';
 import { normalizeBoardCode } from '#shared/vocabulary/boards.ts';
+import { inEnglish } from '#shared/words.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
@@ -84,8 +85,7 @@ function JoinForm({ onJoined }: { onJoined: (joined: JoinedBoard) => void }) {
         {needsCode && (
           <TextField
             label={translate('Code on the screen')}
-            // "WDRK AWQ7" with a space or a hyphen.
-            placeholder="WDRK AWQ7"
+            placeholder={inEnglish('WDRK AWQ7')}
             maxLength={10}
             autoCapitalize="characters"
             autoComplete="off"

@@ -48,7 +48,7 @@ export function BoardInvitePanel({ boardId, visitorMode }: { boardId: string; vi
             {state.codeExpiresAt && (
               <>
                 <br />
-                <CodeLife expiresAt={state.codeExpiresAt} />
+                <CodeLife key={state.codeExpiresAt} expiresAt={state.codeExpiresAt} />
               </>
             )}
           </p>
@@ -83,10 +83,9 @@ export function BoardInvitePanel({ boardId, visitorMode }: { boardId: string; vi
 function CodeLife({ expiresAt }: { expiresAt: string }) {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {
-    setNow(Date.now());
     const timer = setInterval(() => setNow(Date.now()), CLOCK_MS);
     return () => clearInterval(timer);
-  }, [expiresAt]);
+  }, []);
   const left = Date.parse(expiresAt) - now;
   if (left <= 0) return translate('This code has expired.');
   const minutes = Math.floor(left / MINUTE);

@@ -81,7 +81,9 @@ export function BoardPeoplePanel({ store, boardKey, isHost }: Props) {
       <ConfirmDialog
         open={leaving !== null}
         danger
-        title={translate('Remove {name} from this board?', { name: leaving ? personName(people, leaving) : '' })}
+        title={translate('Remove {name} from this board?', {
+          name: leaving ? personName(people, leaving) : '',
+        })}
         text={translate('What they wrote stays. They come back only with a code or link from a host.')}
         confirmLabel={translate('Remove')}
         onConfirm={() => {

@@ -60,7 +60,14 @@ function NewBoardDrawer({ onClose, onMade, place, chosen, onChoose }: DrawerProp
     if (request.current.format !== format) request.current = { clientKey: newClientKey(), format };
     const { clientKey } = request.current;
     const words = Object.fromEntries(templateWords(format).map((word) => [word, translate(word)]));
-    making.mutate({ title, format, finishTo, clientKey, words, ...(format === 'calendar' && inMonth(start)) });
+    making.mutate({
+      title,
+      format,
+      finishTo,
+      clientKey,
+      words,
+      ...(format === 'calendar' && inMonth(start)),
+    });
   };
   const pick = (next: BoardFormat) => {
     setFormat(next);

@@ -143,4 +143,3 @@ function useLeaveBoard(): () => void {
     else void navigate('/app/lumra', { replace: true });
   };
 }
-

@@ -124,7 +124,13 @@ function TimerChoices({ id, set, close }: { id: string; set: Setting; close: () 
     >
       <div className={style.choices}>
         {TIMER_CHOICES.map((n) => (
-          <Button key={n} variant="secondary" size="sm" disabled={set.isPending} onClick={() => start(n * 60)}>
+          <Button
+            key={n}
+            variant="secondary"
+            size="sm"
+            disabled={set.isPending}
+            onClick={() => start(n * 60)}
+          >
             {translate('{n} min', { n })}
           </Button>
         ))}

@@ -49,15 +49,7 @@ function selectedNote({ selection, items, pageId }: BoardStoreState): string | n
 }
 
 /** Moves with the view, and is therefore apart. */
-function BesideNote({
-  store,
-  itemId,
-  children,
-}: {
-  store: BoardStore;
-  itemId: string;
-  children: ReactNode;
-}) {
+function BesideNote({ store, itemId, children }: { store: BoardStore; itemId: string; children: ReactNode }) {
   const item = useBoardState(store, ({ items }) => items.get(itemId));
   const viewport = useBoardState(store, (state) => state.viewport);
   const { x, y }: Point = item ? boardToScreen(viewport, item.x + item.w, item.y) : { x: 0, y: 0 };

@@ -27,7 +27,16 @@ type Props = {
 };
 
 /** Beside the board, or over it on a phone. */
-export function SidePanel({ store, boardKey, boardId, publicMode, panel, onPanel, onClose, onDelete }: Props) {
+export function SidePanel({
+  store,
+  boardKey,
+  boardId,
+  publicMode,
+  panel,
+  onPanel,
+  onClose,
+  onDelete,
+}: Props) {
   const isHosting = useBoardState(store, ({ me, board }) => me?.role === 'host' && !board?.finished);
   const isHost = isHosting && !publicMode;
   const shown = isHost ? panel : 'people';

@@ -41,7 +41,7 @@ export function TextFormatBar({ store, itemId }: { store: BoardStore; itemId: st
   const toggle = (key: 'b' | 'i' | 'u', label: string, Icon: LucideIcon) => (
     <IconButton
       label={label}
-      title={`${label} (Ctrl+${key.toUpperCase()})`}
+      title={`${label} (${inEnglish('Ctrl+')}${key.toUpperCase()})`}
       icon={<Icon />}
       aria-pressed={fmt[key] === true}
       onClick={() => toggleFormat(store, item.id, key)}

@@ -1,5 +1,5 @@
-import type { TextPaper } from '#shared/boards/text-widths.ts';
 import { itemFormat, mergeFormat, textBoxSize, textSizeOf } from '#shared/boards/text-fit.ts';
+import type { TextPaper } from '#shared/boards/text-widths.ts';
 import type { BoardItem, BoardOp, TextFormat } from '#shared/records/boards.ts';
 import type { BoardStore } from '../store/board-store.ts';
 

@@ -241,9 +241,7 @@ export const timerRule = z.object({ seconds: whole(0, 7200).nullable() });
 export const hostViewRule = viewRule.nullable();
 
 /** What the template says in the maker's language, by its English words. */
-const templateWords = z
-  .record(text(1, 120), text(1, 120))
-  .refine((words) => Object.keys(words).length <= 40);
+const templateWords = z.record(text(1, 120), text(1, 120)).refine((words) => Object.keys(words).length <= 40);
 
 export const newBoardRule = z.object({
   title,
