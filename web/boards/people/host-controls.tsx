@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { Minus, Plus, Trash2 } from 'lucide-react';
-import { type ReactNode, useId } from 'react';
+import { type ReactNode, type Ref, useEffect, useId, useRef } from 'react';
 import type { BoardSettingsPatch } from '#shared/rules/boards.ts';
 import type { ReportVisibility, VisitorMode } from '#shared/vocabulary/boards.ts';
 import { type Word, wordKey } from '#shared/words.ts';
@@ -41,11 +41,17 @@ type Props = {
   store: BoardStore;
   boardKey: string;
   boardId: string;
+  /** Begins with who may come, and how. */
+  isSharing: boolean;
   onDelete?: (() => void) | undefined;
 };
 
 /** What a host decides for everyone. All of it shows what the server has, not what was pressed. */
-export function BoardHostControls({ store, boardKey, boardId, onDelete }: Props) {
+export function BoardHostControls({ store, boardKey, boardId, isSharing, onDelete }: Props) {
+  const guests = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (isSharing) guests.current?.scrollIntoView({ block: 'start' });
+  }, [isSharing]);
   const board = useBoardState(store, (state) => state.board);
   const change = useMutation({
     mutationFn: (patch: BoardSettingsPatch) =>
@@ -67,7 +73,7 @@ export function BoardHostControls({ store, boardKey, boardId, onDelete }: Props)
           </label>
         ))}
       </div>
-      <Choices label={translate('Guests can')}>
+      <Choices ref={guests} label={translate('Guests can')}>
         {VISITOR_MODES.map(({ value, label, about }) => (
           <button
             key={value}
@@ -124,10 +130,18 @@ export function BoardHostControls({ store, boardKey, boardId, onDelete }: Props)
   );
 }
 
-function Choices({ label, children }: { label: string; children: ReactNode }) {
+function Choices({
+  ref,
+  label,
+  children,
+}: {
+  ref?: Ref<HTMLDivElement>;
+  label: string;
+  children: ReactNode;
+}) {
   const id = useId();
   return (
-    <div role="group" aria-labelledby={id} className={style.choices}>
+    <div ref={ref} role="group" aria-labelledby={id} className={style.choices}>
       <h3 id={id}>{label}</h3>
       <div>{children}</div>
     </div>

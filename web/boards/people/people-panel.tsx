@@ -1,11 +1,12 @@
 import { useMutation } from '@tanstack/react-query';
+import { UserRoundMinus } from 'lucide-react';
 import { type CSSProperties, useState } from 'react';
 import { personColour } from '#shared/boards/paint/colours.ts';
 import type { BoardPerson } from '#shared/records/boards.ts';
 import type { BoardRole, PersonKind } from '#shared/vocabulary/boards.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import text from '#web/foundation/look/text.module.css';
-import { Button } from '#web/foundation/ui/button.tsx';
+import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { boardRequest } from '../board-client.ts';
@@ -154,9 +155,13 @@ function PersonRow({ store, person, name, isHost, isTv, isBusy, onRole, onRemove
         </Button>
       )}
       {isHost && !person.me && (
-        <Button variant="ghost" size="sm" disabled={isBusy} onClick={onRemove}>
-          {translate('Remove')}
-        </Button>
+        <IconButton
+          size="sm"
+          label={translate('Remove')}
+          icon={<UserRoundMinus />}
+          disabled={isBusy}
+          onClick={onRemove}
+        />
       )}
     </li>
   );

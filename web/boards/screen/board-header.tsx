@@ -41,6 +41,7 @@ export function BoardHeader({ store, boardKey, publicMode, panel, onPanel, fullS
   const isHosting = isHost && board !== null && !board.finished;
   const minutes = Math.max(0, board?.minutesLeft ?? 0);
   const toggleHost = () => onPanel('host');
+  const toggleSharing = () => onPanel('share');
   const screenLabel = fullScreen.isFull ? translate('Leave full screen') : translate('Full screen');
   const screenIcon = fullScreen.isFull ? <Minimize /> : <Maximize />;
   return (
@@ -97,7 +98,7 @@ export function BoardHeader({ store, boardKey, publicMode, panel, onPanel, fullS
               <>
                 {isHosting && !publicMode && (
                   <>
-                    {!board.draft && item(translate('Share'), <Share />, toggleHost)}
+                    {!board.draft && item(translate('Share'), <Share />, toggleSharing)}
                     {item(translate('Host controls'), <SlidersHorizontal />, toggleHost)}
                   </>
                 )}
@@ -112,14 +113,14 @@ export function BoardHeader({ store, boardKey, publicMode, panel, onPanel, fullS
           {isHosting && !publicMode && (
             <>
               {!board.draft && (
-                <Button variant="secondary" icon={<Share />} onClick={toggleHost}>
+                <Button variant="secondary" icon={<Share />} onClick={toggleSharing}>
                   {translate('Share')}
                 </Button>
               )}
               <IconButton
                 label={translate('Host controls')}
                 icon={<SlidersHorizontal />}
-                aria-pressed={panel === 'host'}
+                aria-pressed={panel !== null && panel !== 'people'}
                 onClick={toggleHost}
               />
             </>

@@ -76,7 +76,7 @@ function OpenBoard({ store, boardKey, boardId, publicMode }: Props) {
       {!(isFull && own) && (
         <BoardHeader
           {...{ store, boardKey, publicMode, panel, fullScreen }}
-          onPanel={(name) => setChosen(name === panel ? null : name)}
+          onPanel={(name) => setChosen(isSamePanel(name, panel) ? null : name)}
           onDelete={askToDelete}
         />
       )}
@@ -113,6 +113,9 @@ function OpenBoard({ store, boardKey, boardId, publicMode }: Props) {
     </section>
   );
 }
+
+const isSamePanel = (one: PanelName, other: PanelName | null) =>
+  other !== null && (one === 'people') === (other === 'people');
 
 /** Over the board, a long press means something else. */
 function keepMenuForTexts(event: MouseEvent): void {

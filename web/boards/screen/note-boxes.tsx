@@ -1,10 +1,10 @@
 import { useMutation } from '@tanstack/react-query';
 import { Check, Minus, Plus } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import { Link } from 'react-router';
-import type { Point } from '#shared/boards/item-geometry.ts';
+import type { Box, Point } from '#shared/boards/item-geometry.ts';
 import { boardRights } from '#shared/boards/rights.ts';
-import { boardToScreen } from '#shared/boards/view.ts';
+import { boxOnScreen } from '#shared/boards/view.ts';
 import type { BoardLink } from '#shared/records/boards.ts';
 import { Button, buttonLook, IconButton } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
@@ -52,13 +52,24 @@ function selectedNote({ selection, items, pageId }: BoardStoreState): string | n
 function BesideNote({ store, itemId, children }: { store: BoardStore; itemId: string; children: ReactNode }) {
   const item = useBoardState(store, ({ items }) => items.get(itemId));
   const viewport = useBoardState(store, (state) => state.viewport);
-  const { x, y }: Point = item ? boardToScreen(viewport, item.x + item.w, item.y) : { x: 0, y: 0 };
+  const { x, y } = item ? placeBeside(boxOnScreen(viewport, item)) : { x: 0, y: 0 };
   return (
     // The board's own left and right are the same in every language.
-    <div className={style.boxes} style={{ '--x': `${x + 8}px`, '--y': `${y}px` } as object}>
+    <div className={style.boxes} style={{ '--x': `${x}px`, '--y': `${y}px` } as CSSProperties}>
       {children}
     </div>
   );
+}
+
+/** As wide as the boxes are, in screen pixels. */
+const BOX_WIDTH = 192;
+const GAP = 8;
+
+/** At the note's right, or under it where there is no room. */
+function placeBeside({ x, y, w, h }: Box): Point {
+  const room = document.querySelector('.board-stage')?.clientWidth ?? innerWidth;
+  const right = x + w + GAP;
+  return right + BOX_WIDTH <= room ? { x: right, y } : { x: x + w - BOX_WIDTH, y: y + h + GAP };
 }
 
 export function NoteVoteBox({ store, itemId }: { store: BoardStore; itemId: string }) {

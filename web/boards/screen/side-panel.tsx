@@ -13,7 +13,8 @@ const BoardHostControls = onDemand(
   async () => (await import('../people/host-controls.tsx')).BoardHostControls,
 );
 
-export type PanelName = 'people' | 'host';
+/** `share`: the host's panel, from where it tells how people come to the board. */
+export type PanelName = 'people' | 'host' | 'share';
 
 type Props = {
   store: BoardStore;
@@ -39,7 +40,7 @@ export function SidePanel({
 }: Props) {
   const isHosting = useBoardState(store, ({ me, board }) => me?.role === 'host' && !board?.finished);
   const isHost = isHosting && !publicMode;
-  const shown = isHost ? panel : 'people';
+  const shown = isHost && panel !== 'people' ? 'host' : 'people';
   const name = { people: translate('People'), host: translate('Host controls') };
   return (
     <aside className={style.panel} aria-label={name[shown]}>
@@ -57,7 +58,7 @@ export function SidePanel({
       </header>
       <div id={`panel-${shown}`} role="tabpanel" aria-labelledby={`tab-${shown}`} className={style.body}>
         {shown === 'host' ? (
-          <BoardHostControls {...{ store, boardKey, boardId, onDelete }} />
+          <BoardHostControls {...{ store, boardKey, boardId, onDelete }} isSharing={panel === 'share'} />
         ) : (
           <BoardPeoplePanel store={store} boardKey={boardKey} isHost={isHosting} />
         )}
