@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { expect, test } from './support/test.ts';
 
@@ -19,7 +20,11 @@ async function write(page: Page, x: number, y: number, words: string): Promise<v
 }
 
 test('anybody joins with a code, writes, votes and is led', async ({ team, browser, server }) => {
-  const { page } = await team.join('Ann', 'owner');
+  // Two people go through a whole workshop.
+  test.slow();
+  const ann = await team.join('Ann', 'owner');
+  const { page } = ann;
+  makeConversation([ann], { name: 'plans' });
   await page.goto('/app/lumra');
   await test.step('a board is made', async () => {
     await page.getByRole('button', { name: 'New board' }).first().click();
@@ -99,8 +104,7 @@ test('anybody joins with a code, writes, votes and is led', async ({ team, brows
     await page.getByRole('switch', { name: 'Freeze everyone' }).click();
     await expect(visitor.getByText('The host has paused editing')).toBeHidden();
     await expect(async () => {
-      await press(visitor, 420, 480);
-      await press(visitor, 420, 480);
+      await stageOf(visitor).dblclick({ position: { x: 420, y: 480 } });
       await expect(noteText(visitor)).toHaveValue('Not lost', { timeout: 1000 });
     }).toPass();
   });

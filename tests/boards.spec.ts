@@ -160,7 +160,7 @@ test('what cannot be sent is kept, and arrives once', async ({ team }) => {
   await openBoard(ann.page, id);
   await expect(stageOf(ben.page)).toHaveAttribute('data-items-count', '53');
   await expect(stageOf(ann.page)).toHaveAttribute('data-items-count', '53');
-  await ann.page.reload();
+  await openBoard(ann.page, id);
   await expect(stageOf(ann.page)).toHaveAttribute('data-items-count', '53');
   await expectSamePicture(ann.page, ben.page);
 });

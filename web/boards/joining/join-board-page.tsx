@@ -43,7 +43,7 @@ export function JoinBoardPage() {
   const keep = (state: Kept) => void navigate('.', { replace: true, state });
   if (joined) {
     return (
-      <div className={style.board}>
+      <main className={style.board}>
         <BoardView
           publicMode
           boardKey={joined.key}
@@ -51,7 +51,7 @@ export function JoinBoardPage() {
           // They were taken off it since, or it is gone.
           onGone={() => keep(null)}
         />
-      </div>
+      </main>
     );
   }
   return <JoinForm onJoined={({ key, board }) => keep({ joined: { key, boardId: board.id } })} />;

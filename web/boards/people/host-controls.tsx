@@ -142,7 +142,7 @@ function Choices({
   const id = useId();
   return (
     <div ref={ref} role="group" aria-labelledby={id} className={style.choices}>
-      <h3 id={id}>{label}</h3>
+      <h2 id={id}>{label}</h2>
       <div>{children}</div>
     </div>
   );

@@ -34,7 +34,7 @@ export function BoardInvitePanel({ boardId, visitorMode }: { boardId: string; vi
   );
   return (
     <section className={style.part} aria-labelledby="board-invite">
-      <h3 id="board-invite">{translate('Invite people')}</h3>
+      <h2 id="board-invite">{translate('Invite people')}</h2>
       <p>
         {translate('Anyone with the code or link joins with just a name.')} {translate('No account needed.')}
       </p>

@@ -113,6 +113,7 @@ function NewBoardDrawer({ onClose, onMade, place, chosen, onChoose }: DrawerProp
         />
         <Select
           label={translate('When it finishes, send the PDF to')}
+          hint={side && chats.length === 0 && translate('Join a channel or start a chat first.')}
           value={finishTo}
           onChange={({ target }) => onChoose(target.value)}
         >

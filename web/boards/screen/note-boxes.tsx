@@ -12,9 +12,9 @@ import { translate } from '#web/foundation/words.ts';
 import { tickLink, useBoardLinks } from '../queries.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import { votesOf } from '../store/content.ts';
-import type { BoardStoreState } from '../store/state.ts';
 import { useBoardState } from '../store/use-board-state.ts';
 import style from './note-boxes.module.css';
+import { selectedNote } from './selected-note.ts';
 
 type Props = {
   store: BoardStore;
@@ -40,12 +40,6 @@ export function NoteBoxes({ store, boardId, publicMode }: Props) {
       {link && <NoteLinkBox boardId={boardId} link={link} />}
     </BesideNote>
   );
-}
-
-function selectedNote({ selection, items, pageId }: BoardStoreState): string | null {
-  const [id = ''] = selection.size === 1 ? selection : [];
-  const item = items.get(id);
-  return item?.kind === 'note' && !item.deleted && item.pageId === pageId ? id : null;
 }
 
 /** Moves with the view, and is therefore apart. */
