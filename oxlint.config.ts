@@ -146,8 +146,6 @@ export default defineConfig({
         }),
       })),
     ),
-    // What an area may give is typed by what stands on the database, which asks the areas for their tables.
-    { files: ['server/core/**'], rules: { 'import/no-cycle': 'error' } },
     {
       files: ['server/**'],
       rules: restrict(

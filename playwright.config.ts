@@ -9,7 +9,7 @@ export default defineConfig({
   fullyParallel: true,
   forbidOnly: Boolean(process.env.CI),
   // Where a machine decides, a test that passes when it is tried again has passed; the report names it as flaky.
-  retries: process.env.CI ? 4 : 0,
+  retries: process.env.CI ? 2 : 0,
   // A busy machine takes its time; a test that passes does not wait longer for it.
   timeout: 90_000,
   expect: { timeout: 15_000 },

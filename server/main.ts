@@ -1,12 +1,12 @@
 import { createSecureServer } from 'node:http2';
 import { setTimeout } from 'node:timers/promises';
 import { serve } from '@hono/node-server';
-import { createApp } from './core/app.ts';
-import { ownCertificate } from './core/certificate.ts';
 import { moveClock } from './core/clock.ts';
 import { claimFolder, obstacleIn } from './core/data-folder.ts';
 import { closeDatabase } from './core/database.ts';
 import { onceThereIsRoom } from './core/no-room.ts';
+import { createApp } from './core/requests/app.ts';
+import { ownCertificate } from './core/requests/certificate.ts';
 import { settings } from './core/settings.ts';
 import { domains } from './domains/index.ts';
 import { openData } from './open-data.ts';

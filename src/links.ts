@@ -1,7 +1,7 @@
 /** Links of the app's own scheme, which the system or a second start of the app hands over. */
 import { takeAuthLink } from './auth.ts';
-import { open, show } from './main-window.ts';
 import { LINK_SCHEME } from './settings.ts';
+import { open, show } from './windows/main-window.ts';
 
 /** The link among a process's arguments. */
 export function linkIn(args: readonly string[]): string | undefined {

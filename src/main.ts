@@ -6,21 +6,21 @@ import { mkdirSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { app, protocol, safeStorage, session } from 'electron';
 import { forwardWith } from './api.ts';
-import { onBadge, showBadge } from './badge.ts';
 import { openChannels } from './bridge.ts';
-import { printPage } from './context-menu.ts';
-import { guardPage } from './guard.ts';
 import { linkIn, takeLink } from './links.ts';
-import { mainWindow, openMainWindow, show } from './main-window.ts';
-import { appItems, makeMenu } from './menus.ts';
-import { closePopups } from './popup-window.ts';
 import { deviceId, registerDevice } from './push-device.ts';
 import { allowPermissions, serveApp } from './serve.ts';
 import { loadSession, sessionToken } from './session.ts';
 import { isMac, isWindows, LINK_SCHEME, settings } from './settings.ts';
-import { startQuitting } from './shell.ts';
-import { makeTray } from './tray.ts';
-import { startUpdates, updateItems } from './update.ts';
+import { onBadge, showBadge } from './system/badge.ts';
+import { makeTray } from './system/tray.ts';
+import { startUpdates, updateItems } from './system/update.ts';
+import { printPage } from './windows/context-menu.ts';
+import { guardPage } from './windows/guard.ts';
+import { mainWindow, openMainWindow, show } from './windows/main-window.ts';
+import { appItems, makeMenu } from './windows/menus.ts';
+import { closePopups } from './windows/popup-window.ts';
+import { startQuitting } from './windows/shell.ts';
 
 protocol.registerSchemesAsPrivileged([
   {

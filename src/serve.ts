@@ -6,9 +6,9 @@ import { type DesktopCapturerSource, desktopCapturer, net, protocol, session } f
 import { originsAmong, type PageSources, pagePolicy } from '#shared/page-policy.ts';
 import { forward, varnoFetch } from './api.ts';
 import { fromApp, WWW } from './app-pages.ts';
-import { setBadge } from './badge.ts';
-import { tellMainPage } from './main-window.ts';
-import { closePopups } from './popup-window.ts';
+import { setBadge } from './system/badge.ts';
+import { tellMainPage } from './windows/main-window.ts';
+import { closePopups } from './windows/popup-window.ts';
 
 const PERMISSIONS: readonly string[] = [
   'notifications',

@@ -139,6 +139,12 @@ for (const browser of ['a browser that holds on to it', 'Safari']) {
     await expect(row(page, 'The kettle is on.')).toBeAttached();
     await row(page, 'Message 110').evaluate((element) => (element.style.paddingBlockEnd = '300px'));
     await expectAt(row(page, 'Message 73'), before);
+    // As a picture arrives while somebody turns the wheel.
+    await row(page, 'Message 110').evaluate((element) => {
+      element.closest('[role="log"]')?.parentElement?.parentElement?.scrollBy(0, 20);
+      element.style.paddingBlockEnd = '600px';
+    });
+    await expectAt(row(page, 'Message 73'), before - 20);
 
     await row(page, 'The kettle is on.').scrollIntoViewIfNeeded();
     await list(page).hover();

@@ -7,7 +7,7 @@ import type { Domain, Endings } from './domain.ts';
 
 let areas: readonly Domain[] = [];
 
-/** The areas that the open database belongs to. */
+/** Makes them known to each other. */
 export function setAreas(domains: readonly Domain[]): void {
   areas = domains;
 }

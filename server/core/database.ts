@@ -6,9 +6,7 @@
  * Changes happen inside `write`, one synchronous transaction.
  */
 import { DatabaseSync, type StatementSync } from 'node:sqlite';
-import { setAreas } from './areas.ts';
 import { COUNTED_CHANGES } from './counted-changes.ts';
-import type { Domain } from './domain.ts';
 
 export type Value = string | number | bigint | boolean | null | undefined | Uint8Array;
 export type Sql = { readonly text: string; readonly values: readonly Value[] };
@@ -122,10 +120,9 @@ export function whenWritten(task: () => void): void {
 /** The changes that an area made to its tables, oldest first: the SQL of each under a name of its own. */
 export type TableChanges = Readonly<Record<string, string>>;
 
-/** Opens the file (or `:memory:`) and makes the changes to its tables that it does not have yet. */
-export function openDatabase(file: string, areas: readonly Domain[]): void {
+/** Opens the file (or `:memory:`) and makes the changes to its areas' tables that it does not have yet. */
+export function openDatabase(file: string, areas: readonly { name: string; tables?: TableChanges }[]): void {
   closeDatabase();
-  setAreas(areas);
   database = new DatabaseSync(file, { enableForeignKeyConstraints: true, timeout: 5000 });
   // Full: what people were told is saved, and what has left as an e-mail, is still known after a power cut.
   database.exec('pragma journal_mode = wal; pragma synchronous = full;');

@@ -1,9 +1,9 @@
 import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
 import type { ChatCommand, MessageCards } from '#shared/records/chat.ts';
-import type { Member } from './accounts.ts';
+import type { NewsKind } from '#shared/vocabulary/notifications.ts';
+import type { Account, Member } from './accounts.ts';
 import type { Sql, TableChanges } from './database.ts';
 import type { MessageCard } from './message-card.ts';
-import type { News } from './notify.ts';
 import type { Route } from './routes.ts';
 
 /** One area of the server: a folder under `domains/` or `outside/`, whose `index.ts` exports it as `domain`. */
@@ -44,6 +44,8 @@ export type Domain = {
   takeNews?: (news: News) => void;
   /** How much news the person has not read, for the number beside "My work". */
   unreadNews?: (member: Member) => number;
+  /** A page of the person has begun to listen. Tells what cannot wait until something changes, such as a call that rings. */
+  greet?: (person: Account) => void;
   /** Part of a write: the person has read a conversation, without its threads, up to this message. */
   readMessages?: (reader: Pick<Member, 'membershipId'>, conversationId: string, seq: number) => void;
   /** Part of the write that takes an e-mail in: what becomes of it, or of the message that it reports on. */
@@ -59,13 +61,34 @@ export type Domain = {
 
 export type FileArrival = { state: 'arriving' | 'ready' | 'failed'; received: number };
 
+export type News = {
+  organizationId: string;
+  /** Whom it concerns, by membership. Whoever stands under several kinds hears of it once, as the first of them. */
+  to: { readonly [Kind in NewsKind]?: readonly string[] };
+  /** They want to be told of every message there: they get a push, and no notification that waits for them. */
+  following?: readonly string[];
+  /** Who caused it, and knows. */
+  actorId?: string | null;
+  messageId?: string;
+  ticketId?: string;
+  mailboxId?: string;
+  /** It also comes through quiet hours and pauses. */
+  urgent?: boolean;
+  /** It waits among their notifications and taps nobody on the shoulder: they were told of others just now. */
+  silent?: boolean;
+};
+
 export type Endings = {
   /** Somebody has left an organization. Their membership's row stays, and with it all that is theirs. */
   membership: { organizationId: string; membershipId: string };
+  /** Some people do not see the tickets of a mailbox any more. */
+  mailboxAccess: { mailboxId: string };
   /** A ticket is about to be erased. The database removes what refers to it; files have to be let go. */
   ticket: { ticketId: string };
   /** Somebody erases one e-mail for good, with its files. */
   email: { ticketMessageId: string };
+  /** Somebody deletes a message of team chat. Its place in the conversation stays. */
+  chatMessage: { messageId: string; deletedById: string };
   /** Somebody has a ticket that nobody had: it is new to nobody any more. */
   newTicket: { ticketId: string };
 };

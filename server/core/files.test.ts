@@ -6,9 +6,9 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { serve } from '@hono/node-server';
 import { expect, test } from 'vitest';
-import { uploadOf } from './bodies.ts';
 import { all, run, sql, write } from './database.ts';
 import { fileAnswer, files, keepFile, removeFile, removeLeftFiles, type StoredFile } from './files.ts';
+import { uploadOf } from './requests/bodies.ts';
 import { settings } from './settings.ts';
 import { openTestServer } from './testing.ts';
 

@@ -13,9 +13,9 @@ import type { LiveEvent } from '#shared/records/live-events.ts';
 import type { MemberRole } from '#shared/vocabulary/membership.ts';
 import { domains } from '../domains/index.ts';
 import { startSession } from './accounts.ts';
-import { createApp } from './app.ts';
 import { fromNow, moveClock, now } from './clock.ts';
 import { insert, openDatabase, run, sql, write } from './database.ts';
+import { createApp } from './requests/app.ts';
 import { settings } from './settings.ts';
 
 export type TestPerson = {
@@ -114,23 +114,25 @@ export function openTestServer() {
       };
     };
 
-  /** Opens the page's stream; each call of the answer waits for the next event that tells more than who is online. */
-  const listening = (token: string) => async (): Promise<() => Promise<LiveEvent>> => {
-    const response = await app.request(
-      '/api/v1/events',
-      { headers: { authorization: `Bearer ${token}` } },
-      here,
-    );
-    const reader = response.body?.pipeThrough(new TextDecoderStream()).getReader();
-    const next = async (): Promise<LiveEvent> => {
-      const { value, done = true } = (await reader?.read()) ?? {};
-      if (done) throw new Error('The stream of live events has ended.');
-      const data = /^event: varno\ndata: (.+)$/m.exec(value ?? '')?.[1];
-      const event = data && (JSON.parse(data) as LiveEvent);
-      return event && event.type !== 'presence' ? event : next();
+  /**
+   * Opens the page's stream; each call of the answer waits for the next event that tells more than who is online. `device`:
+   * the name of the desktop app whose page it is.
+   */
+  const listening =
+    (token: string) =>
+    async (device?: string): Promise<() => Promise<LiveEvent>> => {
+      const headers = { authorization: `Bearer ${token}`, ...(device && { 'x-varno-device': device }) };
+      const response = await app.request('/api/v1/events', { headers }, here);
+      const reader = response.body?.pipeThrough(new TextDecoderStream()).getReader();
+      const next = async (): Promise<LiveEvent> => {
+        const { value, done = true } = (await reader?.read()) ?? {};
+        if (done) throw new Error('The stream of live events has ended.');
+        const data = /^event: varno\ndata: (.+)$/m.exec(value ?? '')?.[1];
+        const event = data && (JSON.parse(data) as LiveEvent);
+        return event && event.type !== 'presence' ? event : next();
+      };
+      return next;
     };
-    return next;
-  };
 
   return {
     organization: makeOrganization,

@@ -5,7 +5,9 @@ import { expect, test } from 'vitest';
 import { fromAreas } from '#server/core/areas.ts';
 import { all } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
+import { makeBoard } from './boards/public/make-board.ts';
 import { makeConversation, say } from './chat/public/testing.ts';
+import { makeMailbox } from './mail/public/testing.ts';
 import { makeTicket } from './tickets/public/testing.ts';
 
 test('areas stand on each other in one direction', () => {
@@ -31,10 +33,15 @@ test('areas stand on each other in one direction', () => {
 test('an export holds the organization’s own words, nobody else’s, and no secrets', async () => {
   const server = openTestServer();
   const write = async (words: string) => {
-    const ann = server.join(server.organization(), 'Ann');
+    const ann = server.join(server.organization(), `${words} on the team`, 'owner');
+    const { organizationId, membershipId: hostId } = ann;
     await say(ann, makeConversation([ann]), `${words} in chat`);
-    makeTicket(ann.organizationId, {}, { text: `${words} by e-mail` });
-    return ann.organizationId;
+    makeTicket(organizationId, {}, { text: `${words} by e-mail` });
+    makeMailbox(organizationId, [ann], { name: `${words} for a mailbox` });
+    const pages = [{ title: '', items: () => [] }];
+    makeBoard({ organizationId, hostId, title: `${words} on a board`, format: 'blank', pages });
+    expect((await ann.ask('POST', '/categories', { name: `${words} for a category` })).status).toBe(200);
+    return organizationId;
   };
   const organizationId = await write('Ours');
   await write('Theirs');
@@ -42,8 +49,8 @@ test('an export holds the organization’s own words, nobody else’s, and no se
     Object.values(sheets).flatMap((rowsOf) => all<object>(rowsOf(organizationId))),
   );
   const text = JSON.stringify(rows);
-  expect(text).toContain('Ours in chat');
-  expect(text).toContain('Ours by e-mail');
+  const places = ['in chat', 'by e-mail', 'for a mailbox', 'for a category', 'on the team', 'on a board'];
+  expect(places.filter((place) => !text.includes(`Ours ${place}`))).toEqual([]);
   expect(text).not.toContain('Theirs');
   expect(rows.flatMap(Object.keys).filter((column) => /password|token|sealed|secret/i.test(column))).toEqual(
     [],

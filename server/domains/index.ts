@@ -3,6 +3,7 @@ import { globSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { accounts } from '#server/core/accounts.ts';
+import { setAreas } from '#server/core/areas.ts';
 import { type Domain, inOrder } from '#server/core/domain.ts';
 import { files } from '#server/core/files.ts';
 import { jobs } from '#server/core/jobs.ts';
@@ -21,3 +22,4 @@ export const domains: readonly Domain[] = [
   jobs,
   ...inOrder(found.map(({ domain }) => domain)),
 ];
+setAreas(domains);

@@ -2,7 +2,7 @@
 import '#web/foundation/look/look.css';
 import { type ComponentProps, useEffect, useState } from 'react';
 import { createRoot } from 'react-dom/client';
-import { setDeviceLook, startAppearance } from '#web/foundation/appearance.ts';
+import { setDeviceLook, startAppearance } from '#web/foundation/look/appearance.ts';
 import { MailHtmlView } from '#web/mail/public/mail-view.tsx';
 
 type Mail = ComponentProps<typeof MailHtmlView>;

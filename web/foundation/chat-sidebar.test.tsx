@@ -6,7 +6,7 @@ import type { ChatSidebar, Conversation } from '#shared/records/chat.ts';
 import type { Me } from '#shared/records/me.ts';
 import { conversationPath } from '#shared/vocabulary/paths.ts';
 import { sidebarSections, unreadConversations, useChatSidebar } from './chat-sidebar.tsx';
-import { type HomeOwner, readHomeCache, writeHomeCache } from './home-cache.ts';
+import { type HomeOwner, readHomeCache, writeHomeCache } from './device/home-cache.ts';
 import { MeProvider } from './me.tsx';
 
 const talk = (id: string, unread = 0, lastMessageAt: string | null = null) =>

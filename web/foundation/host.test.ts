@@ -126,6 +126,6 @@ test.each([
 ])('a mailbox connection that ended in %j leads on with %j', async (finish, query) => {
   answers['POST /mail-connect/finish'] = () => finish;
   await start({ connectMailbox: async () => ({ code: '1' }) });
-  const { finishDesktopMailConnect } = await import('./desktop-mail-connect.ts');
+  const { finishDesktopMailConnect } = await import('./host/desktop-mail-connect.ts');
   expect(await finishDesktopMailConnect('https://provider.example')).toEqual(query);
 });

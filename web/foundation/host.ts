@@ -5,9 +5,9 @@
 import type { DesktopBridge } from '#shared/desktop-bridge.ts';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 import { apiRequest, signInRedirect } from './api.ts';
-import type { NativeHost } from './phone-host.ts';
-import { signInInPopup } from './sign-in-popup.ts';
-import { wipeDevice } from './wipe-device.ts';
+import { wipeDevice } from './device/wipe-device.ts';
+import type { NativeHost } from './host/phone-host.ts';
+import { signInInPopup } from './host/sign-in-popup.ts';
 
 declare global {
   interface Window {

@@ -16,8 +16,12 @@ export function whenLookedAt(listener: () => void): () => void {
   };
 }
 
-type Place = { conversationId?: string | undefined; ticketId?: string | undefined };
-
 /** Whoever has the conversation or the ticket before them needs not be told what happens there. */
-export const isOnScreen = ({ conversationId, ticketId }: Place): boolean =>
+export const isOnScreen = ({
+  conversationId,
+  ticketId,
+}: {
+  conversationId?: string | undefined;
+  ticketId?: string | undefined;
+}): boolean =>
   isLookedAt() && [`/app/chat/${conversationId}`, `/app/tickets/${ticketId}`].includes(location.pathname);

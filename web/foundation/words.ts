@@ -8,7 +8,7 @@ import {
   writingDirection,
 } from '#shared/languages.ts';
 import { type LiteralText, lookUp, type Word, type WordTable, type WordValues } from '#shared/words.ts';
-import { keepOnDevice, readFromDevice } from './device-storage.ts';
+import { keepOnDevice, readFromDevice } from './device/device-storage.ts';
 import { createStore, useStore } from './store.ts';
 
 const NO_WORDS: WordTable = {};

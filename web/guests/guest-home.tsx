@@ -1,8 +1,8 @@
 import { Navigate } from 'react-router';
 import type { ChatSidebar } from '#shared/records/chat.ts';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
+import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { useMe } from '#web/foundation/me.tsx';
-import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';

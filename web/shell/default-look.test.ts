@@ -19,7 +19,7 @@ beforeEach(() => {
 });
 
 async function start() {
-  const { startAppearance } = await import('#web/foundation/appearance.ts');
+  const { startAppearance } = await import('#web/foundation/look/appearance.ts');
   const look = await import('./default-look.ts');
   look.applyDefaultLook();
   startAppearance();

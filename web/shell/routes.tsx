@@ -2,9 +2,9 @@
 import type { ReactNode } from 'react';
 import { matchPath, Route, Routes, useLocation } from 'react-router';
 import type { PageRoute } from '#web/foundation/feature.ts';
-import { onLumraHost } from '#web/foundation/lumra-host.ts';
+import { onLumraHost } from '#web/foundation/host/lumra-host.ts';
+import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { MeProvider, useIsGuest } from '#web/foundation/me.tsx';
-import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { pages, parts, standalonePages } from './features.ts';

@@ -1,10 +1,10 @@
 /** How people come to a board: members open it in the app, everybody else by a code or a link of its hosts. */
 import { createHmac, randomBytes } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
-import { callerAddress } from '#server/core/callers.ts';
 import { nowInMs } from '#server/core/clock.ts';
 import { get, run, sql, whenWritten, write } from '#server/core/database.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
+import { callerAddress } from '#server/core/requests/callers.ts';
 import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { JoinedBoard, OpenedBoard } from '#shared/records/boards.ts';
 import type { BoardRole, VisitorMode } from '#shared/vocabulary/boards.ts';

@@ -10,7 +10,7 @@ import type { NoteColour } from '#shared/vocabulary/boards.ts';
 import { itemsWhere } from './boards.ts';
 import { keepItem } from './changes.ts';
 import { linkNote } from './links.ts';
-import { busyWall, newItem, type Place } from './public/busy-wall.ts';
+import { busyWall, type ItemPlace, newItem } from './public/busy-wall.ts';
 import { makeBoard } from './public/make-board.ts';
 
 const demoId = (number: number) => `b0a2d000-0000-4000-8000-00000000000${number}`;
@@ -21,7 +21,7 @@ const WALL = demoId(3);
 export function writeDemoBoards(): void {
   const { organizationId, idOf } = demoTeam(MARLOW_FINCH);
   const common = { organizationId, hostId: idOf('Nora') };
-  const page = (title: string, items: (place: Place) => BoardItem[]) => [{ title, items }];
+  const page = (title: string, items: (place: ItemPlace) => BoardItem[]) => [{ title, items }];
   makeBoard({
     ...common,
     id: JOBS,
@@ -77,7 +77,7 @@ function linkJobs(organizationId: string): void {
   }
 }
 
-function jobs(place: Place): BoardItem[] {
+function jobs(place: ItemPlace): BoardItem[] {
   const heading = { text: 'Our work', size: 48, colour: '#111111' } as const;
   return [
     newItem(place, 'text', [100, 60, 1600, 80], 1, heading),
@@ -132,7 +132,7 @@ const COSTS: ReportData = {
   kept: [],
 };
 
-function bathroom(place: Place): BoardItem[] {
+function bathroom(place: ItemPlace): BoardItem[] {
   const report = newItem(place, 'report', [1700, 700, 1000, 620], 2, COSTS);
   const note = (text: string, colour: NoteColour, rowKey?: string) =>
     ({ text, colour, votes: {}, pin: rowKey ? { itemId: report.id, rowKey } : null }) as const;

@@ -10,9 +10,10 @@
  * live.ts               what open pages are told, and what people do right now
  * snapshot.ts           the whole board, for a page that opens it
  */
-import { readJson } from '#server/core/bodies.ts';
-import { whenWritten } from '#server/core/database.ts';
+
+import { sql, whenWritten } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { readJson } from '#server/core/requests/bodies.ts';
 import { checked, openRoute, refuseOtherSites, route, sessionToken } from '#server/core/routes.ts';
 import { nextTurn } from '#server/core/turns.ts';
 import {
@@ -49,6 +50,14 @@ export const domain: Domain = {
   demo: writeDemoBoards,
   demoFiles: addDemoPicture,
   readableFiles: readableBoardFiles,
+  exports: {
+    Boards: (organizationId) =>
+      sql`select boards.title as board, boardPages.title as page, kind, item ->> '$.data.text' as text
+          from boards join boardPages on boardPages.boardId = boards.id
+            left join boardItems on boardItems.boardId = boards.id and pageId = boardPages.id
+              and not deleted and item ->> '$.data.text' <> ''
+          where organizationId = ${organizationId} order by boards.createdAt, position`,
+  },
   atEnd: {
     membership: ({ membershipId }) => {
       const places = placesOf(membershipId);

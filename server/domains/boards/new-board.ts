@@ -9,7 +9,7 @@ import type { BoardItem } from '#shared/records/boards.ts';
 import type { NewBoardRequest } from '#shared/rules/boards.ts';
 import { calendarPages } from './calendar.ts';
 import { needLumra } from './coming.ts';
-import { newItem, type Place } from './public/busy-wall.ts';
+import { type ItemPlace, newItem } from './public/busy-wall.ts';
 import { makeBoard } from './public/make-board.ts';
 
 /** Whoever makes a board is its host. */
@@ -48,7 +48,7 @@ function pagesFor({ format, words = {}, start = now().slice(0, 10), locale }: Ne
   const calendar = format === 'calendar' ? Object.values(calendarPages(start, locale)) : [];
   return boardTemplates[format].pages.map(({ title, items }, number) => ({
     title: say(title),
-    items: (place: Place): BoardItem[] => [
+    items: (place: ItemPlace): BoardItem[] => [
       ...items.map((item, index) => {
         const box = [item.x, item.y, item.w, item.h] as const;
         if (item.kind === 'text') {

@@ -1,12 +1,12 @@
 /** What people tell the makers of Halvo Varno when something went wrong. */
 import { randomUUID } from 'node:crypto';
-import { uploadOf } from '#server/core/bodies.ts';
 import { now } from '#server/core/clock.ts';
 import { get, insert, sql, update, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { asJpeg } from '#server/core/files/pictures.ts';
 import { keepFile, removeFile, withTemporaryFile } from '#server/core/files.ts';
-import { asJpeg } from '#server/core/pictures.ts';
 import { recordOf } from '#server/core/records.ts';
+import { uploadOf } from '#server/core/requests/bodies.ts';
 import { route } from '#server/core/routes.ts';
 import type { SentBugReport } from '#shared/records/bug-reports.ts';
 import { bugReportRule } from '#shared/rules/bug-reports.ts';

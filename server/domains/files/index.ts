@@ -3,17 +3,19 @@
  *
  * public/access.ts      who may read a file, and `needFiles` for requests that name some
  * public/records.ts     `addFile` keeps one, `fileInfos` tells of them
+ * public/storage.ts     how much an organization's take, and may take
  * public/carriers.ts    what they go with: `carryFiles`, `releaseFiles`, `dropCarriers`
  * public/temp-links.ts  links under which anybody can download a large file for a while
  * copies/               how they are shown: pictures, films that every browser plays, PDFs of documents
  * arrivals.ts           large ones come in pieces; uploads.ts has the requests
  * unsent-files.ts       removes what nobody sent
  */
-import { uploadOf } from '#server/core/bodies.ts';
-import { write } from '#server/core/database.ts';
+
+import { sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { fileAnswer, type InlineType, renameFile, type StoredFile } from '#server/core/files.ts';
 import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
+import { uploadOf } from '#server/core/requests/bodies.ts';
 import { route } from '#server/core/routes.ts';
 import type { PlayInfo } from '#shared/records/files.ts';
 import {
@@ -32,8 +34,8 @@ import { makingSettled, startMaking } from './copies/making.ts';
 import { readableFile } from './public/access.ts';
 import { isCarried, removeFreeFiles } from './public/carriers.ts';
 import { addFile, fileInfo, fileInfos, pictureOf, prepareDueFiles } from './public/records.ts';
+import { needStorage, storageOf } from './public/storage.ts';
 import { tempLinkRoutes } from './public/temp-links.ts';
-import { storageOf } from './storage.ts';
 import { fileTables } from './tables.ts';
 import { keepRemovingUnsentFiles } from './unsent-files.ts';
 import { uploadRoutes } from './uploads.ts';
@@ -69,17 +71,24 @@ export const domain: Domain = {
     };
   },
   settled: makingSettled,
+  exports: {
+    Files: (organizationId) =>
+      sql`select name, size, createdAt from fileRecords join files using (id)
+          where fileRecords.organizationId = ${organizationId} order by createdAt`,
+  },
   routes: [
     route(
       'POST',
       '/files',
       { can: 'everyone', guests: true, headers: uploadHeaders },
-      ({ member, headers, request }) =>
-        addFile(uploadOf(request, MAX_FILE_BYTES), {
+      ({ member, headers, request }) => {
+        needStorage(member);
+        return addFile(uploadOf(request, MAX_FILE_BYTES), {
           organizationId: member.organizationId,
           name: headers['x-file-name'],
           uploadedById: member.membershipId,
-        }),
+        });
+      },
     ),
     route(
       'GET',
@@ -136,7 +145,7 @@ export const domain: Domain = {
       { can: 'everyone', guests: true, sees: { file: readableFile } },
       ({ file }) => write(() => removeFreeFiles([file.id])),
     ),
-    route('GET', '/storage', { can: 'varno.manage' }, ({ member }) => storageOf(member)),
+    route('GET', '/storage', { can: 'ticket.work' }, ({ member }) => storageOf(member)),
     ...uploadRoutes,
     ...tempLinkRoutes,
   ],

@@ -2,9 +2,9 @@
 import { randomUUID } from 'node:crypto';
 import { fromNow, now } from '#server/core/clock.ts';
 import { anyOf, insert, run, sql, whenWritten } from '#server/core/database.ts';
+import type { News } from '#server/core/domain.ts';
 import { schedule } from '#server/core/jobs.ts';
 import { emit } from '#server/core/live-events.ts';
-import type { News } from '#server/core/notify.ts';
 import { type NewsKind, POPUP_KINDS } from '#shared/vocabulary/notifications.ts';
 import { eventPlace } from './items.ts';
 import { waitForMissed } from './missed.ts';
@@ -54,6 +54,10 @@ export function takeNews({
     const { membershipId } = reader;
     const kind = concerned.get(membershipId);
     if (!kind) continue;
+    if (kind === 'call') {
+      pushes.push({ membershipId, kind });
+      continue;
+    }
     insert('notifications', { id, membershipId, organizationId, kind, at: now(), actorId, ...about });
     waitForMissed(reader, kind);
     if (silent || isTooMuch(membershipId)) continue;

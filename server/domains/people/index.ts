@@ -18,6 +18,12 @@ export const domain: Domain = {
   name: 'people',
   tables: { 'text size of e-mails': 'alter table users add column emailTextSize text;' },
   demo: writeDemoPeople,
+  exports: {
+    Team: (organizationId) =>
+      sql`select displayName as name, email, role, guest, memberships.createdAt as joinedAt, leftAt
+          from memberships join users on users.id = userId
+          where organizationId = ${organizationId} order by memberships.createdAt`,
+  },
   routes: [
     accountRoute('GET', '/me', {}, ({ account, request }) => meOf(account, request.url)),
     accountRoute('GET', '/me/language', {}, ({ account }): MyLanguage => {

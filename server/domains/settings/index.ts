@@ -1,4 +1,5 @@
 /** What the organization has set up for everyone in it. */
+import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import { vavadoSettingsRule } from '#shared/rules/vavado-settings.ts';
@@ -19,6 +20,17 @@ export const domain: Domain = {
     ...categoryTables,
     ...sortingRuleTables,
     ...savedReplyTables,
+  },
+  exports: {
+    Categories: (organizationId) =>
+      sql`select name, color from categories where organizationId = ${organizationId} order by position`,
+    'Sorting rules': (organizationId) =>
+      sql`select name, enabled, conditions, actions from sortingRules
+          where organizationId = ${organizationId} order by position`,
+    // The team's. What people keep for themselves stays theirs.
+    'Saved replies': (organizationId) =>
+      sql`select name, text from savedReplies
+          where organizationId = ${organizationId} and membershipId is null order by name`,
   },
   routes: [
     route('GET', '/varno-settings', {}, ({ member }) => settingsFor(member)),

@@ -5,10 +5,10 @@
  */
 import { createHash } from 'node:crypto';
 import { type Account, accountOfToken, memberOf } from '#server/core/accounts.ts';
-import { MAX_STRANGER_BYTES, readForm, readJson } from '#server/core/bodies.ts';
 import { get, sql } from '#server/core/database.ts';
 import { oneTimeValues } from '#server/core/one-time.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
+import { MAX_STRANGER_BYTES, readForm, readJson } from '#server/core/requests/bodies.ts';
 import { checked, cookieValue, openRoute, refuseOtherSites, sessionToken } from '#server/core/routes.ts';
 import { type AppSignIn, appSignInRule, appTokenRule } from '#shared/rules/app-sign-in.ts';
 import { applyRule } from '#shared/rules/form.ts';

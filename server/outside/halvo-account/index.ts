@@ -4,12 +4,12 @@
  */
 import { readFileSync } from 'node:fs';
 import { accountOfToken } from '#server/core/accounts.ts';
-import { readForm } from '#server/core/bodies.ts';
-import { callerAddress, isFromHere } from '#server/core/callers.ts';
 import { all, type Sql, sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { oneTimeValues } from '#server/core/one-time.ts';
 import { forbidden, notFound } from '#server/core/refusal.ts';
+import { readForm } from '#server/core/requests/bodies.ts';
+import { callerAddress, isFromHere } from '#server/core/requests/callers.ts';
 import { openRoute, sessionToken } from '#server/core/routes.ts';
 import { type MemberRole, ROLE_LABELS } from '#shared/vocabulary/membership.ts';
 import { signInIntentOf } from '#shared/vocabulary/sign-in.ts';

@@ -3,9 +3,9 @@
  * opens those as the browser would.
  */
 import { createDecipheriv, createECDH, type ECDH, hkdfSync, randomBytes, randomUUID } from 'node:crypto';
-import { isFromHere } from '#server/core/callers.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { notFound } from '#server/core/refusal.ts';
+import { isFromHere } from '#server/core/requests/callers.ts';
 import { openRoute } from '#server/core/routes.ts';
 import { onLoopback } from '#server/core/settings.ts';
 import type { PushPayload } from '#shared/records/live-events.ts';

@@ -18,7 +18,7 @@ import {
 } from '#shared/boards/view.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
 import { maxZoom, minZoom, worldHeight, worldWidth } from '#shared/vocabulary/boards.ts';
-import { isPhoneLayout } from '#web/foundation/narrow-layout.ts';
+import { isPhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { type BoardTool, showsHandles } from '../board-tool.ts';
 import type { Desk } from '../gestures/gesture.ts';
 import { createGlide } from '../gestures/pan.ts';

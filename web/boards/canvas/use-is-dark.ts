@@ -1,5 +1,5 @@
 import { THEMES } from '#shared/vocabulary/appearance.ts';
-import { effectiveTheme, useAppearance } from '#web/foundation/appearance.ts';
+import { effectiveTheme, useAppearance } from '#web/foundation/look/appearance.ts';
 
 /** Whether the board is dark paper. */
 export function useIsDark(): boolean {

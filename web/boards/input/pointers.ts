@@ -1,5 +1,5 @@
 /** What pens, fingers and mice tell. */
-import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 
 export type PointerSample = { x: number; y: number; pressure: number };
 export type PointerIntent = 'draw' | 'erase' | 'pan' | 'ignore';

@@ -6,7 +6,7 @@ import type { JoinRequest } from '#shared/rules/boards.ts';
 import { normalizeBoardCode } from '#shared/vocabulary/boards.ts';
 import { inEnglish } from '#shared/words.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
-import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';

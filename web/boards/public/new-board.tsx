@@ -5,7 +5,7 @@ import type { Conversation } from '#shared/records/chat.ts';
 import { type BoardFormat, boardFormats } from '#shared/vocabulary/boards.ts';
 import { conversationTitle, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { newClientKey } from '#web/foundation/client-key.ts';
-import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';

@@ -9,7 +9,7 @@ import {
   UsersRound,
 } from 'lucide-react';
 import { useNavigate } from 'react-router';
-import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
+import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Menu } from '#web/foundation/ui/menu.tsx';
 import { translate } from '#web/foundation/words.ts';

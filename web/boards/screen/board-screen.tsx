@@ -2,7 +2,7 @@ import { Minimize } from 'lucide-react';
 import { type MouseEvent, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { classes } from '#web/foundation/look/classes.ts';
-import { isPhoneLayout } from '#web/foundation/narrow-layout.ts';
+import { isPhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
 import { ToastHost } from '#web/foundation/ui/toasts.tsx';

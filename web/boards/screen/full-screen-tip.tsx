@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { useState } from 'react';
-import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './board-screen.module.css';

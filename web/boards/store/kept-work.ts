@@ -3,8 +3,8 @@
  * Signing out wipes it, as everything whose key begins so.
  */
 import type { BoardOp } from '#shared/records/boards.ts';
-import { keepOnDevice, keysOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
-import { thisPage, whenHeirOf } from '#web/foundation/page-life.ts';
+import { keepOnDevice, keysOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import { thisPage, whenHeirOf } from '#web/foundation/device/page-life.ts';
 
 export type KeptBatch = { key: string; ops: readonly BoardOp[] };
 

@@ -10,7 +10,7 @@ export const retryDelays = [400, 1000, 2000, 4000, 8000] as const;
 /** An answer that takes longer will not come. */
 const PATIENCE_MS = 30_000;
 /** Failures that pass by themselves. */
-const PASSING = [0, 408, 429, 502, 503, 504];
+const PASSING = [0, 408, 429, 502, 503, 504, 507];
 /** The host may let everyone go on while nobody tells this page. */
 const HELD_MS = 8000;
 

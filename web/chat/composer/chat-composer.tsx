@@ -10,12 +10,12 @@ import {
 } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
-import { useComposerTarget } from '#web/files/public/composer-target.tsx';
-import { useDropArea } from '#web/files/public/drop-area.ts';
-import { asTempLink, inPieces } from '#web/files/public/large-files.ts';
-import { pasteFilesHandler } from '#web/files/public/paste-files.ts';
-import { UploadTray } from '#web/files/public/upload-tray.tsx';
-import { useUploads } from '#web/files/public/uploads.ts';
+import { useComposerTarget } from '#web/files/public/sending/composer-target.tsx';
+import { useDropArea } from '#web/files/public/sending/drop-area.ts';
+import { asTempLink, inPieces } from '#web/files/public/sending/large-files.ts';
+import { pasteFilesHandler } from '#web/files/public/sending/paste-files.ts';
+import { UploadTray } from '#web/files/public/sending/upload-tray.tsx';
+import { useUploads } from '#web/files/public/sending/uploads.ts';
 import compose from '#web/foundation/compose/compose-box.module.css';
 import { FormatBar, formatByKey } from '#web/foundation/compose/format-bar.tsx';
 import { FullScreenButton, useFullScreen } from '#web/foundation/compose/full-screen.tsx';

@@ -1,8 +1,8 @@
 import { AtSign, CircleAlert, Ellipsis, Type } from 'lucide-react';
 import { type MouseEvent, type ReactNode, type RefObject, useRef, useState } from 'react';
 import type { ChatGif, GifSetup } from '#shared/records/chat.ts';
-import { AttachButton } from '#web/files/public/attach-button.tsx';
-import type { Uploads } from '#web/files/public/uploads.ts';
+import { AttachButton } from '#web/files/public/sending/attach-button.tsx';
+import type { Uploads } from '#web/files/public/sending/uploads.ts';
 import compose from '#web/foundation/compose/compose-box.module.css';
 import { editBox, insertInBox } from '#web/foundation/compose/edit-box.ts';
 import { EmojiButton } from '#web/foundation/compose/emoji-button.tsx';

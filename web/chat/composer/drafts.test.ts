@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { ChatMessage } from '#shared/records/chat.ts';
-import { wipeDevice } from '#web/foundation/wipe-device.ts';
+import { wipeDevice } from '#web/foundation/device/wipe-device.ts';
 import { saveDraft, withDraft } from './drafts.ts';
 import {
   keepOutGone,

@@ -1,6 +1,6 @@
 import { ArrowUp, Clock } from 'lucide-react';
 import { MAX_MESSAGE_FILES, MAX_MESSAGE_LINKS } from '#shared/vocabulary/files.ts';
-import type { Uploads } from '#web/files/public/uploads.ts';
+import type { Uploads } from '#web/files/public/sending/uploads.ts';
 import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
 import { useLongPressSchedule } from '#web/foundation/compose/use-long-press-schedule.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';

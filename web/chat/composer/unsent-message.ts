@@ -5,8 +5,8 @@
 import { taggedIn } from '#shared/vocabulary/chat-messages.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import type { MentionPerson } from '#web/foundation/compose/mentions.ts';
+import { unsentStore } from '#web/foundation/device/unsent.ts';
 import type { Store } from '#web/foundation/store.ts';
-import { unsentStore } from '#web/foundation/unsent.ts';
 import type { GivenAccess, WritingPlace } from '../data/pending-message.ts';
 
 export type UnsentMessage = {

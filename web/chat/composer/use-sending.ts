@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { makeQuote } from '#shared/vocabulary/chat-messages.ts';
-import type { Uploads } from '#web/files/public/uploads.ts';
+import type { Uploads } from '#web/files/public/sending/uploads.ts';
 import { dueTime } from '#web/foundation/format.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';

@@ -1,4 +1,4 @@
-import { keyboardHeight } from '#web/foundation/phone-keyboard.ts';
+import { keyboardHeight } from '#web/foundation/host/phone-keyboard.ts';
 
 /** A conversation that is less high than this cannot be read. */
 const LEAST = 200;

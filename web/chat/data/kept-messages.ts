@@ -2,7 +2,7 @@
  * The device's copy of messages that have not arrived: their words outlive the page. Signing out wipes it, as colleagues
  * may share a device.
  */
-import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import type { PendingMessage } from './pending-message.ts';
 
 const PREFIX = 'varno.unsent.message.';

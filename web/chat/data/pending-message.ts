@@ -1,5 +1,5 @@
 import type { ChatGif, MessageQuote } from '#shared/records/chat.ts';
-import type { UploadBatch } from '#web/files/public/uploads.ts';
+import type { UploadBatch } from '#web/files/public/sending/uploads.ts';
 
 /** Somebody who is tagged under a ticket gets to see it, or its whole mailbox. */
 export type GivenAccess = { membershipId: string; choice: 'ticket' | 'mailbox' };

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { MessagePage } from '#shared/records/chat.ts';
 import type { FileInfo } from '#shared/records/files.ts';
-import type { UploadBatch } from '#web/files/public/uploads.ts';
+import type { UploadBatch } from '#web/files/public/sending/uploads.ts';
+import { wipeDevice } from '#web/foundation/device/wipe-device.ts';
 import { takeNavigate } from '#web/foundation/host.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
-import { wipeDevice } from '#web/foundation/wipe-device.ts';
 import { conversationWith, messageWith } from '../testing.tsx';
 import type { PendingMessage } from './pending-message.ts';
 import { messagesQuery } from './queries.ts';

@@ -7,8 +7,8 @@ import { conversationPath } from '#shared/vocabulary/paths.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { newClientKey } from '#web/foundation/client-key.ts';
+import { thisPage, whenHeirOf } from '#web/foundation/device/page-life.ts';
 import { askNavigate } from '#web/foundation/host.ts';
-import { thisPage, whenHeirOf } from '#web/foundation/page-life.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { createStore } from '#web/foundation/store.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -25,6 +25,9 @@ type Toast = ReturnType<typeof useToast>;
 export const SEND_TIMEOUT_MS = 20_000;
 
 const LONGEST_FILES_MS = 20_000;
+
+/** Too many messages, or no room for them. */
+const TELLS_WHY = [429, 507];
 
 export class SendTimeoutError extends Error {
   override name = 'SendTimeoutError';
@@ -140,7 +143,8 @@ async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
   } catch (error) {
     fail(clientKey);
     if (!isShown(message)) tellOfFailure(message, toast);
-    if (error instanceof ApiError && error.status === 429) toast(error.message, 'error');
+    // Whoever tries again at once should know why that may fail too.
+    if (error instanceof ApiError && TELLS_WHY.includes(error.status)) toast(error.message, 'error');
   } finally {
     waiting.abort();
   }
@@ -189,16 +193,16 @@ function fail(clientKey: string): void {
 }
 
 /** The places whose messages are on the screen. */
-const shownPlaces = new Set<Place>();
-type Place = Pick<WritingPlace, 'conversationId' | 'parentId'>;
+const shownPlaces = new Set<ShownPlace>();
+type ShownPlace = Pick<WritingPlace, 'conversationId' | 'parentId'>;
 
 /** Returns what ends it. */
-export function showPlace(place: Place): () => void {
+export function showPlace(place: ShownPlace): () => void {
   shownPlaces.add(place);
   return () => void shownPlaces.delete(place);
 }
 
-const isShown = ({ conversationId, parentId }: Place) =>
+const isShown = ({ conversationId, parentId }: ShownPlace) =>
   [...shownPlaces].some((shown) => shown.conversationId === conversationId && shown.parentId === parentId);
 
 /** Whoever has gone on to something else would not see it. */

@@ -2,7 +2,7 @@ import { Copy, Download, Link2, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import type { TempLink } from '#shared/records/files.ts';
-import { useLinkArrival } from '#web/files/public/arrivals.ts';
+import { useLinkArrival } from '#web/files/public/sending/arrivals.ts';
 import { formatFileSize } from '#web/foundation/format.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import text from '#web/foundation/look/text.module.css';

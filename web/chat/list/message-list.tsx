@@ -26,7 +26,7 @@ import { usualReactionsQuery } from '../reactions/queries.ts';
 import { heldByFinger } from '../reactions/reaction-bar.tsx';
 import { MessageRow } from '../rows/message-row.tsx';
 import { PendingMessageRow } from '../rows/pending-message-row.tsx';
-import { useReplyActions } from '../rows/reply-context.tsx';
+import { useRenewedTarget, useReplyActions } from '../rows/reply-context.tsx';
 import { useRowConversation } from '../rows/row-conversation.ts';
 import { useTabStop, walkMessages } from '../rows/row-keys.ts';
 import { useSteady } from '../rows/steady.ts';
@@ -112,6 +112,7 @@ export function MessageList({
   useTabStop(newest?.id);
   useReadMark(end, conversation.id, inThread || hasNewer ? null : (newest?.seq ?? null), readSeq);
   const reply = useReplyActions();
+  useRenewedTarget(messages);
   const longPress = useLongPress(openReactionsAt, { ...heldByFinger, accepts: isOnMessage });
   useQuery({ ...usualReactionsQuery, enabled: !useIsGuest(), notifyOnChangeProps: [] });
   useSwipeToReply(scroller, (id) => {

@@ -60,13 +60,15 @@ export function useStayAtEnd(
     };
     const follow = () => {
       look();
-      place?.note();
+      place?.noteScroll();
     };
     // New messages, and pictures that arrive in older ones: both before anybody sees the change.
     const sizes = new ResizeObserver(() => {
       look();
-      if (isAtEnd.current) element.scrollTo({ top: 0 });
-      else place?.hold();
+      if (isAtEnd.current) {
+        element.scrollTo({ top: 0 });
+        place?.note();
+      } else place?.hold();
     });
     sizes.observe(column);
     element.addEventListener('scroll', follow, { passive: true });

@@ -1,5 +1,6 @@
 import { useEffect, useMemo } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
+import { makeQuote } from '#shared/vocabulary/chat-messages.ts';
 import type { PendingMessage } from '../data/pending-message.ts';
 import { forget } from '../data/sending.ts';
 
@@ -18,5 +19,17 @@ export function useWaiting(
   useEffect(() => {
     for (const { clientKey } of pending) if (loaded.has(clientKey)) forget(clientKey);
   }, [pending, loaded]);
-  return useMemo(() => pending.filter(({ clientKey }) => !loaded.has(clientKey)), [pending, loaded]);
+  return useMemo(
+    () =>
+      pending
+        .filter(({ clientKey }) => !loaded.has(clientKey))
+        .map((message) => withQuoteOfNow(message, messages)),
+    [pending, loaded, messages],
+  );
+}
+
+/** Somebody may have deleted the words that it answers. */
+function withQuoteOfNow(message: PendingMessage, messages: readonly ChatMessage[]): PendingMessage {
+  const answered = message.quote && messages.find(({ id }) => id === message.quote?.id);
+  return answered ? { ...message, quote: makeQuote(answered) } : message;
 }

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { dropAreaMark } from '#web/files/public/drop-area.ts';
+import { dropAreaMark } from '#web/files/public/sending/drop-area.ts';
 import text from '#web/foundation/look/text.module.css';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import style from '../conversation/conversation.module.css';

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { ComposerTargetProvider } from '#web/files/public/composer-target.tsx';
+import { ComposerTargetProvider } from '#web/files/public/sending/composer-target.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';

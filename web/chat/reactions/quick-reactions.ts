@@ -1,6 +1,6 @@
 /** The five emoji that are offered first. */
 import { plainEmoji } from '#shared/vocabulary/chat.ts';
-import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { usualReactionsQuery } from './queries.ts';
 

@@ -12,8 +12,8 @@ import {
 } from 'lucide-react';
 import { Fragment, useState } from 'react';
 import type { ChatMessage } from '#shared/records/chat.ts';
+import { isPhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
-import { isPhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { Menu } from '#web/foundation/ui/menu.tsx';

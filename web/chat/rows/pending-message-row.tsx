@@ -1,5 +1,5 @@
 import { Clock3 } from 'lucide-react';
-import { SendingThumbs } from '#web/files/public/sending-thumbs.tsx';
+import { SendingThumbs } from '#web/files/public/sending/sending-thumbs.tsx';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';

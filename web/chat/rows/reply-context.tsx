@@ -1,5 +1,5 @@
 /** What a list of messages, its rows and its composer share: which message is being answered, and the way to another. */
-import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import type { ChatMessage, MessageQuote } from '#shared/records/chat.ts';
 import { usePictureVersions } from '#web/foundation/people.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -11,6 +11,8 @@ import { useSteady } from './steady.ts';
 export type ReplyActions = {
   set: (message: ChatMessage) => void;
   clear: () => void;
+  /** The messages as they are now: the one that is being answered may be among them. */
+  renew: (messages: readonly ChatMessage[]) => void;
   /** Brings a quoted message into view. */
   jump: (quote: MessageQuote) => void;
 };
@@ -30,6 +32,12 @@ export function useReplyContext(): ReplyContext | null {
 
 /** For rows, which need not be drawn anew with every target. */
 export const useReplyActions = (): ReplyActions | null => useContext(Actions);
+
+/** For those who show messages: somebody may delete the words that stand above the composer. */
+export function useRenewedTarget(messages: readonly ChatMessage[]): void {
+  const reply = useReplyActions();
+  useEffect(() => reply?.renew(messages), [reply, messages]);
+}
 
 /** The versions of people's pictures. Hundreds of rows would otherwise each follow them by themselves. */
 export const useRowPictures = (): ReadonlyMap<string, string> => useContext(Pictures);
@@ -55,6 +63,7 @@ export function MessageJumpProvider({
     (): ReplyActions => ({
       set: setTarget,
       clear: () => setTarget(null),
+      renew: (messages) => setTarget((old) => old && (messages.find(({ id }) => id === old.id) ?? old)),
       jump: ({ id, seq, kind }) => {
         if (kind === 'deleted') return;
         if (id === rootId ? scrollToRow(THREAD_ROOT_ELEMENT) : scrollToMessage(id)) return;

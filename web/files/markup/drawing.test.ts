@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { InkMark, TextMark } from '../public/marks.ts';
+import type { InkMark, TextMark } from '../public/pages/marks.ts';
 import { BLANK, change, type Drawing, finishNote, redo, undo } from './drawing.ts';
 
 const line = (id: string): InkMark => ({

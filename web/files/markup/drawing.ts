@@ -1,5 +1,5 @@
 /** What was drawn so far, with the way back and forth. */
-import type { InkMark, TextMark } from '../public/marks.ts';
+import type { InkMark, TextMark } from '../public/pages/marks.ts';
 
 export type Mark = InkMark | TextMark;
 type Marks = readonly Mark[];

@@ -1,10 +1,10 @@
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
 import { lockedPdf } from '../failure-text.ts';
-import type { PageMark } from '../public/marks.ts';
-import type { PageSource } from '../public/page-stack.ts';
-import { openPdf, pdfSources } from '../public/pdf.ts';
-import type { PageMap } from '../public/write-marks.ts';
+import type { PageMark } from '../public/pages/marks.ts';
+import type { PageSource } from '../public/pages/page-stack.ts';
+import { openPdf, pdfSources } from '../public/pages/pdf.ts';
+import type { PageMap } from '../public/pages/write-marks.ts';
 
 /** What is drawn on. `name`: with the ending that its kind has. */
 export type MarkupInput = { kind: 'pdf' | 'picture'; blob: Blob; name: string };
@@ -22,7 +22,7 @@ export function openMarkupInput(input: MarkupInput): Promise<OpenedInput> {
   return input.kind === 'pdf' ? openPdfInput(input) : openPictureInput(input);
 }
 
-const writer = () => import('../public/write-marks.ts');
+const writer = () => import('../public/pages/write-marks.ts');
 
 async function openPdfInput({ blob, name }: MarkupInput): Promise<OpenedInput> {
   const bytes = await blob.arrayBuffer();

@@ -7,8 +7,8 @@ import {
   MARK_LINE_HEIGHT,
   smoothMarkPath,
   type TextMark,
-} from '../public/marks.ts';
-import type { PageSource, PageStack } from '../public/page-stack.ts';
+} from '../public/pages/marks.ts';
+import type { PageSource, PageStack } from '../public/pages/page-stack.ts';
 import { change, type Drawing, finishNote, type Mark, newMarkId } from './drawing.ts';
 import style from './markup.module.css';
 import { NoteEditor } from './note-editor.tsx';

@@ -1,6 +1,6 @@
 import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
 import { translate } from '#web/foundation/words.ts';
-import { markPalette } from '../public/marks.ts';
+import { markPalette } from '../public/pages/marks.ts';
 import style from './markup.module.css';
 import { MARK_SIZES, MARKUP_TOOLS, type Pencil } from './tools.ts';
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { translate } from '#web/foundation/words.ts';
-import { MARK_FONT, MARK_LINE_HEIGHT, measureNote, noteTop, type TextMark } from '../public/marks.ts';
+import { MARK_FONT, MARK_LINE_HEIGHT, measureNote, noteTop, type TextMark } from '../public/pages/marks.ts';
 import style from './markup.module.css';
 
 type NoteEditorProps = {

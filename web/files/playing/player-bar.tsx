@@ -1,6 +1,6 @@
 import { Maximize, Minimize, PictureInPicture2, Volume2, VolumeX } from 'lucide-react';
 import { type RefObject, useEffect, useState, useSyncExternalStore } from 'react';
-import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { Menu } from '#web/foundation/ui/menu.tsx';

@@ -1,4 +1,4 @@
-import { keepOnDevice, PERSONAL, readFromDevice } from '#web/foundation/device-storage.ts';
+import { keepOnDevice, PERSONAL, readFromDevice } from '#web/foundation/device/device-storage.ts';
 
 /** How loud a voice note is along its length, from the floor to 1. */
 export type Waveform = { bars: readonly number[]; seconds: number };

@@ -10,7 +10,7 @@ export const FileViewer = onDemand<FileViewerProps>(async () => (await load()).V
 
 /** For whoever points at a document: what draws its pages then comes while they press. */
 export function preparePages(): void {
-  Promise.all([load(), import('./pdf-view.tsx')]).catch(() => {});
+  Promise.all([load(), import('./pages/pdf-view.tsx')]).catch(() => {});
 }
 
 /** For whoever shows pictures: the first press then finds the viewer there. Returns what calls it off. */

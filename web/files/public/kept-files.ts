@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
 import { type Store, useStorePart } from '#web/foundation/store.ts';
-import { inPieces } from './large-files.ts';
-import { type Uploads, useUploads } from './uploads.ts';
+import { inPieces } from './sending/large-files.ts';
+import { type Uploads, useUploads } from './sending/uploads.ts';
 
 /** They can be renamed. */
 const asText = (files: readonly FileInfo[]) => files.map(({ id, name }) => `${id} ${name}`).join();

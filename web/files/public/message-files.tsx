@@ -20,7 +20,7 @@ import {
 import { FilePicture } from './file-picture.tsx';
 import { preparePages, prepareViewer } from './file-viewer.tsx';
 import style from './message-files.module.css';
-import { SendingTile } from './sending-tile.tsx';
+import { SendingTile } from './sending/sending-tile.tsx';
 import { Tiles } from './tiles.tsx';
 import { useFileViewer } from './viewer-place.tsx';
 

@@ -1,5 +1,5 @@
 /** Ties the voice notes on the page together: one plays at a time, and the next one that nobody has heard follows. */
-import { keepOnDevice, PERSONAL, readFromDevice } from '#web/foundation/device-storage.ts';
+import { keepOnDevice, PERSONAL, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { createStore, useStore } from '#web/foundation/store.ts';
 import type { VoiceNoteOwner } from './voice-note-owner.ts';
 

@@ -1,6 +1,6 @@
 import type { FileInfo } from '#shared/records/files.ts';
 import { translate } from '#web/foundation/words.ts';
-import { useArrivalState, useFileUpload } from '../public/arrivals.ts';
+import { useArrivalState, useFileUpload } from '../public/sending/arrivals.ts';
 import type { UploadEntry } from '../uploads/upload-store.ts';
 
 type Sending = {

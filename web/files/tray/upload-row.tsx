@@ -11,14 +11,13 @@ import { formatFileSize } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { IconButton } from '#web/foundation/ui/button.tsx';
-import { errorText } from '#web/foundation/ui/errors.ts';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
-import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { FileSign } from '../file-sign.tsx';
 import { thumbUrl } from '../public/file-addresses.ts';
 import { LocalPicture } from '../public/file-picture.tsx';
-import type { Uploads } from '../public/uploads.ts';
+import type { Uploads } from '../public/sending/uploads.ts';
 import type { UploadItem } from '../uploads/attachment.ts';
 import { FileName } from './file-name.tsx';
 import style from './upload-tray.module.css';
@@ -109,9 +108,8 @@ const LIFETIMES: Record<(typeof LINK_MINUTES_CHOICES)[number], Word> = {
 };
 
 function Lifetime({ item, uploads }: RowProps) {
-  const toast = useToast();
-  const choose = (minutes: number) =>
-    uploads.setMinutes(item.key, minutes).catch((error: unknown) => toast(errorText(error), 'error'));
+  const tellFailure = useFailureToast();
+  const choose = (minutes: number) => uploads.setMinutes(item.key, minutes).catch(tellFailure);
   return (
     <select
       aria-label={translate('Link expires after')}

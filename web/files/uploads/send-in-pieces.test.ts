@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
-import { asTempLink, inPieces } from '../public/large-files.ts';
+import { asTempLink, inPieces } from '../public/sending/large-files.ts';
 import { cancelUpload, getUpload, retryUpload, startUpload, stopUpload } from './upload-store.ts';
 
 /** A large file whose parts only say where they are in it. */

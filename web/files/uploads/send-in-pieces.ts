@@ -75,5 +75,7 @@ async function readPiece(file: File, number: number): Promise<Piece> {
     throw cannotRead();
   });
   const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', read));
+  // Gives the memory back at once. Browsers tidy up later, when they hold most of a large file.
+  read.transfer(0);
   return { bytes, sha256: Array.from(hash, (byte) => byte.toString(16).padStart(2, '0')).join('') };
 }

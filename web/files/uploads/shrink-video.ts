@@ -1,8 +1,8 @@
 /** Phones make a video smaller before it is sent. */
 import { MAX_VIDEO_BYTES } from '#shared/vocabulary/files.ts';
 import { type Word, wordKey } from '#shared/words.ts';
+import type { PhoneProgress } from '#web/foundation/host/phone-host.ts';
 import { nativeHost } from '#web/foundation/host.ts';
-import type { PhoneProgress } from '#web/foundation/phone-host.ts';
 import { translate } from '#web/foundation/words.ts';
 import { CancelledError } from '../public/video-for-phone.ts';
 import type { Prepare } from './attachment.ts';

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
+import type { NativeHost, ShrinkVideo } from '#web/foundation/host/phone-host.ts';
 import { setNativeHost } from '#web/foundation/host.ts';
-import type { NativeHost, ShrinkVideo } from '#web/foundation/phone-host.ts';
 import { cutIntoBatches } from './batches.ts';
 import { createUploadList } from './upload-list.ts';
 import type { Road } from './upload-store.ts';

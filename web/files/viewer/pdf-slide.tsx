@@ -9,7 +9,7 @@ export const waiting = (
   </span>
 );
 
-const PdfView = onDemand(async () => (await import('../public/pdf-view.tsx')).PdfView, waiting);
+const PdfView = onDemand(async () => (await import('../public/pages/pdf-view.tsx')).PdfView, waiting);
 
 type PdfSlideProps = { address: string; name: string; onZoom: (zoomed: boolean) => void };
 

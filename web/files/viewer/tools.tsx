@@ -15,7 +15,7 @@ import type { MarkupInput } from '../markup/markup-input.ts';
 import { downloadFile } from '../public/download-file.ts';
 import { fileUrl, fullViewUrl } from '../public/file-addresses.ts';
 import { canShareFiles, isMediaFile, isPictureSlide } from '../public/file-groups.ts';
-import { useSaveMarkedCopy } from '../public/save-marked-copy.ts';
+import { useSaveMarkedCopy } from '../public/pages/save-marked-copy.ts';
 import { asSaveItem } from '../saving/fetch-file.ts';
 import { offerToShare } from '../saving/save-all.ts';
 import { SaveAllButton } from '../saving/save-all-button.tsx';

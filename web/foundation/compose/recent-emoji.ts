@@ -1,5 +1,5 @@
 /** The emoji that a person used last, kept on the device. Their names are in the catalogue, which loads later. */
-import { keepOnDevice, readFromDevice } from '../device-storage.ts';
+import { keepOnDevice, readFromDevice } from '../device/device-storage.ts';
 
 const KEY = 'varno.emoji.recent';
 export const RECENT_EMOJI_MOST = 16;

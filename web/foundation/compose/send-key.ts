@@ -1,5 +1,5 @@
 /** Which key sends from a text box, as the person chose on this device. */
-import { keepOnDevice, readFromDevice } from '../device-storage.ts';
+import { keepOnDevice, readFromDevice } from '../device/device-storage.ts';
 import { createStore, useStore } from '../store.ts';
 
 /** The other one of the two makes a new line. */

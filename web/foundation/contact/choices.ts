@@ -1,5 +1,5 @@
 /** What the person chose on this device for phone numbers and addresses in texts. */
-import { keepOnDevice, readFromDevice } from '../device-storage.ts';
+import { keepOnDevice, readFromDevice } from '../device/device-storage.ts';
 import { createStore, useStore } from '../store.ts';
 import type { ContactKind } from './calling-apps.ts';
 

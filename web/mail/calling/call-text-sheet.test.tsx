@@ -1,9 +1,9 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getPreferredApp, setPreferredApp } from '#web/foundation/contact/choices.ts';
+import type { NativeHost } from '#web/foundation/host/phone-host.ts';
 import { setNativeHost } from '#web/foundation/host.ts';
 import { callNumber, textNumber } from '#web/foundation/openers.ts';
-import type { NativeHost } from '#web/foundation/phone-host.ts';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
 import { CallTextSheet } from './call-text-sheet.tsx';
 

@@ -1,10 +1,10 @@
 import { Phone } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { ContactKind } from '#web/foundation/contact/calling-apps.ts';
+import type { PhoneApp } from '#web/foundation/host/phone-host.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
-import type { PhoneApp } from '#web/foundation/phone-host.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { AlwaysBox, type ForGood } from './always-box.tsx';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { EmailDraft } from '#shared/records/emails.ts';
+import { wipeUnsent } from '#web/foundation/device/unsent.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
-import { wipeUnsent } from '#web/foundation/unsent.ts';
 import { closeComposer, composeDraft, composeEmail, composeNewEmail, composing } from './composing.ts';
 import { changeEmail, type EmailStore, sendingOf, writtenForms } from './unsent-email.ts';
 

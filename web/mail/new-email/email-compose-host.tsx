@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { registerEmailFilesHandler } from '#web/files/public/email-files.ts';
+import { registerEmailFilesHandler } from '#web/files/public/sending/email-files.ts';
 import { useCan, useMe } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { setEmailHandler } from '#web/foundation/openers.ts';

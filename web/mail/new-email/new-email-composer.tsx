@@ -1,12 +1,12 @@
 import { Clock } from 'lucide-react';
 import { type RefObject, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
 import { EMAIL_LIMITS } from '#shared/vocabulary/emails.ts';
-import { AttachButton } from '#web/files/public/attach-button.tsx';
-import { dropAreaMark, useDropArea } from '#web/files/public/drop-area.ts';
 import { useKeptFiles } from '#web/files/public/kept-files.ts';
-import { pasteFilesHandler } from '#web/files/public/paste-files.ts';
-import { UploadTray } from '#web/files/public/upload-tray.tsx';
-import { isOverEmailTotal } from '#web/files/public/uploads.ts';
+import { AttachButton } from '#web/files/public/sending/attach-button.tsx';
+import { dropAreaMark, useDropArea } from '#web/files/public/sending/drop-area.ts';
+import { pasteFilesHandler } from '#web/files/public/sending/paste-files.ts';
+import { UploadTray } from '#web/files/public/sending/upload-tray.tsx';
+import { isOverEmailTotal } from '#web/files/public/sending/uploads.ts';
 import { FullScreenButton } from '#web/foundation/compose/full-screen.tsx';
 import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
 import { useSmallTouchScreen } from '#web/foundation/compose/small-touch-screen.ts';

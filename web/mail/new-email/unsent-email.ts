@@ -5,9 +5,9 @@
 import type { EmailDraft, NewEmailResult } from '#shared/records/emails.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import type { Priority } from '#shared/vocabulary/tickets.ts';
+import { unsentKeys, unsentStore } from '#web/foundation/device/unsent.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { createStore, type Store } from '#web/foundation/store.ts';
-import { unsentKeys, unsentStore } from '#web/foundation/unsent.ts';
 import type { LinkedClient } from '#web/tickets/public/crm-client-field.tsx';
 
 export type LockedDays = 7 | 30;

@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { useNavigate } from 'react-router';
-import type { Uploads } from '#web/files/public/uploads.ts';
+import type { Uploads } from '#web/files/public/sending/uploads.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';

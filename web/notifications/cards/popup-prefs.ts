@@ -7,7 +7,7 @@ import {
   type PopupCorner,
   type PopupSize,
 } from '#shared/vocabulary/notifications.ts';
-import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { varnoDesktop } from '#web/foundation/host.ts';
 import { createStore, useStore } from '#web/foundation/store.ts';
 

@@ -1,10 +1,11 @@
 import { Bell, X } from 'lucide-react';
 import { useState } from 'react';
-import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useWebPush } from '../browser/use-web-push.ts';
 import style from './push-suggestion.module.css';
@@ -18,18 +19,11 @@ export function PushSuggestion() {
   const { available, on, permission, enable } = useWebPush();
   const toast = useToast();
   const [isPutOff, setIsPutOff] = useState(() => Number(readFromDevice(PUT_OFF)) > Date.now());
-  const [isBusy, setIsBusy] = useState(false);
+  const { mutate: turnOn, isPending } = useAction(enable, (isOn) => {
+    if (isOn) toast(translate('Notifications are on for this browser.'));
+  });
   if (isPutOff || !available || on !== false || permission !== 'default') return null;
 
-  const turnOn = async () => {
-    setIsBusy(true);
-    try {
-      if (await enable()) toast(translate('Notifications are on for this browser.'));
-    } catch (error) {
-      toast(error instanceof Error ? error.message : translate('That did not work.'), 'error');
-    }
-    setIsBusy(false);
-  };
   const putOff = () => {
     keepOnDevice(PUT_OFF, String(Date.now() + PUT_OFF_MS));
     setIsPutOff(true);
@@ -45,7 +39,7 @@ export function PushSuggestion() {
           'Get a notification when someone messages you, mentions you or assigns you a ticket, even with Halvo Varno closed.',
         )}
       </p>
-      <Button size="sm" busy={isBusy} onClick={() => void turnOn()}>
+      <Button size="sm" busy={isPending} onClick={() => turnOn()}>
         {translate('Turn on')}
       </Button>
       <IconButton size="sm" icon={<X />} label={translate('Not now')} onClick={putOff} />

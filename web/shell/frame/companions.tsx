@@ -1,6 +1,6 @@
 import { useLocation } from 'react-router';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
-import { crmEmbed } from '#web/foundation/crm-embed.ts';
+import { crmEmbed } from '#web/foundation/host/crm-embed.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.tsx';
 import { useRememberRecentConversations } from '../feature-hooks.ts';

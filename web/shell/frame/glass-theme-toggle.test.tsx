@@ -1,6 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { setDeviceLook, storedLook } from '#web/foundation/appearance.ts';
+import { setDeviceLook, storedLook } from '#web/foundation/look/appearance.ts';
 import { GlassThemeToggle } from './glass-theme-toggle.tsx';
 
 beforeEach(() => {

@@ -1,6 +1,6 @@
 import { Moon, Sun } from 'lucide-react';
 import { inEnglish } from '#shared/words.ts';
-import { effectiveTheme, setAppearance, useAppearance } from '#web/foundation/appearance.ts';
+import { effectiveTheme, setAppearance, useAppearance } from '#web/foundation/look/appearance.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './top-bar.module.css';
 

@@ -1,5 +1,5 @@
 import { useState, useSyncExternalStore } from 'react';
-import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 
 export const sidebarDefaultWidth = 268;
 export const sidebarMinWidth = 220;

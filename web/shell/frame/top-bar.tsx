@@ -1,12 +1,12 @@
 import { ChevronDown, Search } from 'lucide-react';
 import { type MouseEvent, useEffect, useState } from 'react';
 import { Link, useLocation, useNavigate } from 'react-router';
-import { effectiveTheme, useAppearance } from '#web/foundation/appearance.ts';
+import { effectiveTheme, useAppearance } from '#web/foundation/look/appearance.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
+import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
-import { usePhoneLayout } from '#web/foundation/narrow-layout.ts';
 import { PersonAvatar } from '#web/foundation/people.tsx';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { translate } from '#web/foundation/words.ts';

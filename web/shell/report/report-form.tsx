@@ -9,11 +9,11 @@ import {
 import { ApiError } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { WriteBox } from '#web/foundation/compose/write-box.tsx';
+import { setShakeToReport, shakeToReport } from '#web/foundation/host/shake-to-report.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
-import { setShakeToReport, shakeToReport } from '#web/foundation/shake-to-report.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { UserError } from '#web/foundation/ui/errors.ts';

@@ -13,7 +13,7 @@ async function openInFrame(answer: () => Promise<Response>) {
   vi.stubGlobal('fetch', answer);
   vi.resetModules();
   const { useCrmEmbed } = await import('./crm-embed-check.ts');
-  const { appHomeUrl } = await import('#web/foundation/crm-embed.ts');
+  const { appHomeUrl } = await import('#web/foundation/host/crm-embed.ts');
   const { result, rerender } = renderHook((state: SignedIn['state']) => useCrmEmbed(state), {
     initialProps: 'loading',
   });

@@ -6,7 +6,7 @@ import {
   embedRequested,
   postToCrmHost,
   startCrmEmbed,
-} from '#web/foundation/crm-embed.ts';
+} from '#web/foundation/host/crm-embed.ts';
 import type { SignedIn } from './signed-in.ts';
 
 /** Clears up whether the CRM holds this page, and tells it who is signed in. False until that is known. */

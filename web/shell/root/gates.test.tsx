@@ -1,7 +1,7 @@
 import { render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Me } from '#shared/records/me.ts';
-import type { NativeHost } from '#web/foundation/phone-host.ts';
+import type { NativeHost } from '#web/foundation/host/phone-host.ts';
 import { specialShell } from './shells.ts';
 import type { SignedIn } from './signed-in.ts';
 

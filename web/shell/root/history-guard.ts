@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { useLocation, useNavigate } from 'react-router';
-import { appHomeUrl } from '#web/foundation/crm-embed.ts';
+import { appHomeUrl } from '#web/foundation/host/crm-embed.ts';
 import { useMe } from '#web/foundation/me.tsx';
 
 /** Which organization an entry of the browser's history was shown in. */

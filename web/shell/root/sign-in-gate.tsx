@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect } from 'react';
 import type { Me } from '#shared/records/me.ts';
+import { isSignInPopup } from '#web/foundation/host/sign-in-popup.ts';
 import { askSignIn, isFramed, isHosted } from '#web/foundation/host.ts';
-import { isSignInPopup } from '#web/foundation/sign-in-popup.ts';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { EmbeddedSignInPage } from '../sign-in/embedded-sign-in-page.tsx';

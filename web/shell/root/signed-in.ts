@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { Me } from '#shared/records/me.ts';
 import { ApiError } from '#web/foundation/api.ts';
-import { wipeHomeCache } from '#web/foundation/home-cache.ts';
+import { wipeHomeCache } from '#web/foundation/device/home-cache.ts';
+import { claimDevice } from '#web/foundation/device/wipe-device.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
-import { claimDevice } from '#web/foundation/wipe-device.ts';
 import { deviceLanguage, setLanguage } from '#web/foundation/words.ts';
 import { preferServerLook } from '../default-look.ts';
 import { loadMe, loadMyLanguage, tellDeviceLanguage } from './queries.ts';

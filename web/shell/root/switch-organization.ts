@@ -1,7 +1,7 @@
 import { useCallback, useEffect } from 'react';
 import { useNavigate } from 'react-router';
 import { callStore } from '#web/foundation/call-state.ts';
-import { appHomeUrl } from '#web/foundation/crm-embed.ts';
+import { appHomeUrl } from '#web/foundation/host/crm-embed.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';

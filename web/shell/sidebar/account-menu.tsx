@@ -7,7 +7,7 @@ import {
   UserRound,
 } from 'lucide-react';
 import { Link } from 'react-router';
-import { linkTargetProps } from '#web/foundation/crm-embed.ts';
+import { linkTargetProps } from '#web/foundation/host/crm-embed.ts';
 import { askReport, isNativeApp } from '#web/foundation/host.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';

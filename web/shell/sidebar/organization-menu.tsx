@@ -8,9 +8,8 @@ import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useIsGuest, useMe } from '#web/foundation/me.tsx';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
-import { errorText } from '#web/foundation/ui/errors.ts';
 import { Menu, type MenuTrigger } from '#web/foundation/ui/menu.tsx';
-import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { placeIn, useNewsElsewhere, useUnreadMessages } from '../organizations.ts';
 import { useSwitchOrganization } from '../root/switch-organization.ts';
@@ -134,14 +133,14 @@ function OrganizationItem({ organization: { id, name, role }, isActive, unread }
 
 function useSwitch(): [boolean, (organizationId: string) => Promise<void>] {
   const switchOrganization = useSwitchOrganization();
-  const toast = useToast();
+  const tellFailure = useFailureToast();
   const [isSwitching, setSwitching] = useState(false);
   async function switchTo(organizationId: string) {
     setSwitching(true);
     try {
       await switchOrganization(organizationId);
     } catch (error) {
-      toast(errorText(error), 'error');
+      tellFailure(error);
       setSwitching(false);
     }
   }

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 
 /** A section of conversations that can be folded. */
 export type SectionKey = `g:${string}` | 'channels' | 'direct';

@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { crmEmbed } from '#web/foundation/crm-embed.ts';
+import { crmEmbed } from '#web/foundation/host/crm-embed.ts';
 import { EmbeddedSignInPage } from './embedded-sign-in-page.tsx';
 
 const MINUTE = 60_000;

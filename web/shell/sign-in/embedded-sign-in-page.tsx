@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import { postToCrmHost } from '#web/foundation/crm-embed.ts';
-import { openSignInPopup, signInGiveUpMs, signInPollMs } from '#web/foundation/sign-in-popup.ts';
+import { postToCrmHost } from '#web/foundation/host/crm-embed.ts';
+import { openSignInPopup, signInGiveUpMs, signInPollMs } from '#web/foundation/host/sign-in-popup.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { AuthCard } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';

@@ -6,7 +6,7 @@ import {
   type EmailTextSize,
 } from '#shared/vocabulary/signatures.ts';
 import { apiRequest } from '#web/foundation/api.ts';
-import { keepOnDevice, readFromDevice } from '#web/foundation/device-storage.ts';
+import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 
 const STORED = 'varno.emailTextSize';

@@ -4,6 +4,7 @@ import type { ChatSidebar } from '#shared/records/chat.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { conversationTitle, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { newClientKey } from '#web/foundation/client-key.ts';
+import { unsentStore } from '#web/foundation/device/unsent.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
@@ -13,7 +14,6 @@ import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { Select, TextArea } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { unsentStore } from '#web/foundation/unsent.ts';
 import { translate } from '#web/foundation/words.ts';
 import { shareTicket } from '../queries.ts';
 

@@ -1,8 +1,8 @@
 /** A new internal ticket that somebody writes. The device keeps it like a reply, until it is made. */
 import type { FileInfo } from '#shared/records/files.ts';
 import type { Priority } from '#shared/vocabulary/tickets.ts';
+import { unsentStore } from '#web/foundation/device/unsent.ts';
 import type { Store } from '#web/foundation/store.ts';
-import { unsentStore } from '#web/foundation/unsent.ts';
 
 export type UnsentTicket = {
   subject: string;

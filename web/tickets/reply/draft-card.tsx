@@ -3,9 +3,9 @@ import { useRef, useState } from 'react';
 import type { TicketDraft } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { AfterSending } from '#shared/vocabulary/tickets.ts';
-import { AttachButton } from '#web/files/public/attach-button.tsx';
-import { pasteFilesHandler } from '#web/files/public/paste-files.ts';
-import { UploadTray } from '#web/files/public/upload-tray.tsx';
+import { AttachButton } from '#web/files/public/sending/attach-button.tsx';
+import { pasteFilesHandler } from '#web/files/public/sending/paste-files.ts';
+import { UploadTray } from '#web/files/public/sending/upload-tray.tsx';
 import { FullScreenButton, useFullScreen } from '#web/foundation/compose/full-screen.tsx';
 import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
 import { useStore } from '#web/foundation/store.ts';
@@ -63,7 +63,11 @@ export function DraftCard({ ticket, draft, takesFocus }: DraftCardProps) {
   };
   const stopEditing = () => changeReply(store, { isOpen: false, text: '', basis: null });
   const save = async (written: string) => {
-    const saved = await saveDraft(id, { text: written, seen: draft.updatedAt });
+    const saved = await saveDraft(id, {
+      text: written,
+      seen: draft.updatedAt,
+      newestMessageId: ticket.newestMessageId,
+    });
     await applyTicket(saved);
     return saved.draft?.updatedAt;
   };

@@ -6,9 +6,9 @@ import type { Me } from '#shared/records/me.ts';
 import type { TicketDraft, TicketHold, TicketMessage } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { Reply } from '#shared/rules/tickets.ts';
+import { wipeDevice } from '#web/foundation/device/wipe-device.ts';
 import { MeProvider } from '#web/foundation/me.tsx';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
-import { wipeDevice } from '#web/foundation/wipe-device.ts';
 import { ReplyArea } from './reply-area.tsx';
 
 const [helen, tom, mia] = ['helen', 'tom', 'mia'].map((name) => `${name}@mail.example`) as [

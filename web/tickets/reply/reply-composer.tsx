@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
-import { useComposerTarget } from '#web/files/public/composer-target.tsx';
-import { useDropArea } from '#web/files/public/drop-area.ts';
+import { useComposerTarget } from '#web/files/public/sending/composer-target.tsx';
+import { useDropArea } from '#web/files/public/sending/drop-area.ts';
 import { useStorePart } from '#web/foundation/store.ts';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';

@@ -1,17 +1,17 @@
 import { type ComponentProps, type KeyboardEvent, useId, useRef, useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { AfterSending } from '#shared/vocabulary/tickets.ts';
-import { AttachButton } from '#web/files/public/attach-button.tsx';
-import { pasteFilesHandler } from '#web/files/public/paste-files.ts';
-import { UploadTray } from '#web/files/public/upload-tray.tsx';
-import type { Uploads } from '#web/files/public/uploads.ts';
+import { AttachButton } from '#web/files/public/sending/attach-button.tsx';
+import { pasteFilesHandler } from '#web/files/public/sending/paste-files.ts';
+import { UploadTray } from '#web/files/public/sending/upload-tray.tsx';
+import type { Uploads } from '#web/files/public/sending/uploads.ts';
 import { editBox } from '#web/foundation/compose/edit-box.ts';
 import { FullScreenButton, useFullScreen } from '#web/foundation/compose/full-screen.tsx';
 import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
 import { isSendKey, useEnterSends } from '#web/foundation/compose/send-key.ts';
 import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
 import controls from '#web/foundation/look/controls.module.css';
-import { useMediaQuery } from '#web/foundation/media-query.ts';
+import { useMediaQuery } from '#web/foundation/look/media-query.ts';
 import { useStorePart } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
@@ -67,7 +67,7 @@ export function ReplyForm({
   const whenDone = useId();
 
   const tellSent = useSentToast(useUndoSend(id, store));
-  const saving = useSaveDraft(id, store, uploads);
+  const saving = useSaveDraft(ticket, store, uploads);
   const sending = useSending(
     ticket,
     store,

@@ -1,5 +1,5 @@
 import type { Ticket } from '#shared/records/tickets.ts';
-import { isOverEmailTotal, type Uploads } from '#web/files/public/uploads.ts';
+import { isOverEmailTotal, type Uploads } from '#web/files/public/sending/uploads.ts';
 import { useMailboxes } from '#web/foundation/queries.ts';
 
 /** Whether a reply can take them as they are. */

@@ -6,10 +6,10 @@ import { useEffect, useEffectEvent } from 'react';
 import type { TicketHold } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { ApiError } from '#web/foundation/api.ts';
+import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import type { Store } from '#web/foundation/store.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { unsentStore } from '#web/foundation/unsent.ts';
 import { translate } from '#web/foundation/words.ts';
 import { applyTicket, undoHold } from '../queries.ts';
 

@@ -5,9 +5,9 @@
 import type { FileInfo } from '#shared/records/files.ts';
 import type { TicketHold } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
+import { unsentKeys, unsentStore } from '#web/foundation/device/unsent.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { type Store, useStorePart } from '#web/foundation/store.ts';
-import { unsentKeys, unsentStore } from '#web/foundation/unsent.ts';
 import { type Recipients, replyToAddress, usualRecipients } from './recipients.ts';
 
 export type UnsentReply = {
@@ -44,10 +44,11 @@ const NOTHING: UnsentReply = {
 
 export type ReplyStore = Store<UnsentReply>;
 
-export function useReplyStore(ticketId: string): ReplyStore {
-  const writer = useMe().me.membership?.id;
-  return unsentStore(`reply.${writer}.${ticketId}`, NOTHING);
-}
+export const replyStore = (writerId: string | undefined, ticketId: string): ReplyStore =>
+  unsentStore(`reply.${writerId}.${ticketId}`, NOTHING);
+
+export const useReplyStore = (ticketId: string): ReplyStore =>
+  replyStore(useMe().me.membership?.id, ticketId);
 
 /** What somebody makes of the team's draft, beside their own reply. */
 export const useDraftStore = (ticketId: string, draftId: string): ReplyStore =>

@@ -1,5 +1,5 @@
 import { useKeptFiles } from '#web/files/public/kept-files.ts';
-import type { Uploads } from '#web/files/public/uploads.ts';
+import type { Uploads } from '#web/files/public/sending/uploads.ts';
 import { changeReply, type ReplyStore } from './unsent-reply.ts';
 
 /** The attachments of a reply. */

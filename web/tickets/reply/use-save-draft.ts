@@ -1,5 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
-import type { Uploads } from '#web/files/public/uploads.ts';
+import type { Ticket } from '#shared/records/tickets.ts';
+import type { Uploads } from '#web/files/public/sending/uploads.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -9,14 +10,14 @@ import { type ReplyStore, withoutSent } from './unsent-reply.ts';
 import { watchText } from './use-sending.ts';
 
 /** Hands the text over to the team, as the ticket's draft. */
-export function useSaveDraft(ticketId: string, store: ReplyStore, uploads: Uploads) {
+export function useSaveDraft({ id: ticketId, newestMessageId }: Ticket, store: ReplyStore, uploads: Uploads) {
   const toast = useToast();
   return useMutation({
     mutationFn: async () => {
       const { text } = store.get();
       const files = uploads.ready;
       const isRewritten = watchText(store, text);
-      const ticket = await saveDraft(ticketId, { text, seen: null });
+      const ticket = await saveDraft(ticketId, { text, seen: null, newestMessageId });
       store.set((reply) => withoutSent(reply, { text, files }, isRewritten()));
       uploads.clear(files);
       await applyTicket(ticket);

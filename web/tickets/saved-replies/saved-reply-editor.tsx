@@ -2,6 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import { useId, useState } from 'react';
 import type { SavedReply } from '#shared/records/tickets.ts';
 import { SAVED_REPLY_LIMITS } from '#shared/vocabulary/saved-replies.ts';
+import { unsentStore } from '#web/foundation/device/unsent.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { useStore } from '#web/foundation/store.ts';
@@ -10,7 +11,6 @@ import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { TextArea, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { unsentStore } from '#web/foundation/unsent.ts';
 import { translate } from '#web/foundation/words.ts';
 import { type ReplyKind, saveReply } from './queries.ts';
 

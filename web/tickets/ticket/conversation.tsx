@@ -2,7 +2,7 @@ import { type CSSProperties, useEffect, useId, useRef } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
 import { EMAIL_TEXT_SIZE_PX } from '#shared/vocabulary/signatures.ts';
-import { dropAreaMark } from '#web/files/public/drop-area.ts';
+import { dropAreaMark } from '#web/files/public/sending/drop-area.ts';
 import { markPage } from '#web/foundation/look/mark-page.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Notice } from '#web/foundation/ui/notice.tsx';

@@ -1,7 +1,7 @@
 import { UsersRound } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useLocation } from 'react-router';
-import { dropAreaMark } from '#web/files/public/drop-area.ts';
+import { dropAreaMark } from '#web/files/public/sending/drop-area.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { onDemand } from '#web/foundation/on-demand.tsx';

@@ -1,6 +1,6 @@
 import { useParams } from 'react-router';
 import type { Ticket } from '#shared/records/tickets.ts';
-import { ComposerTargetProvider } from '#web/files/public/composer-target.tsx';
+import { ComposerTargetProvider } from '#web/files/public/sending/composer-target.tsx';
 import { wasRefused } from '#web/foundation/api.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';

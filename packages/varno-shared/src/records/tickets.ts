@@ -72,6 +72,8 @@ export type Ticket = TicketHead & {
   can: { reply: boolean; discuss: boolean; manage: boolean };
   /** Oldest first. */
   messages: TicketMessage[];
+  /** The one that came here last, whenever it was written. Whoever answers says it, and with it what they have seen. */
+  newestMessageId: string | null;
   holds: TicketHold[];
   draft: TicketDraft | null;
   /** Present while a draft waits to be checked, also for those who may not read it. */

@@ -113,6 +113,9 @@ export const ticketBulkRule = bulkFields.check(({ value, issues }) => {
     issues.push({ code: 'custom', path: [field], message, input: value });
 });
 
+/** The ticket's, as the writer's page showed it: what came here after that one they have not seen. */
+const newestMessageId = id.nullish();
+
 const sending = {
   then: z.enum(AFTER_SENDING).optional(),
   to: emailAddress.optional(),
@@ -123,6 +126,7 @@ const sending = {
   clientKey: looseClientKey.optional(),
   /** The keys of earlier attempts in other words whose answers never came: this one takes their place. */
   insteadOf: z.array(looseClientKey).max(200).optional(),
+  newestMessageId,
 };
 
 export const replyRule = z.object({ kind: z.literal('reply'), text: replyText, ...sending });
@@ -132,7 +136,11 @@ export type Reply = z.output<typeof replyRule>;
 const seen = utcTime;
 
 /** `seen` is null for who saw no draft. Without it, whatever is there is written over. */
-export const replyDraftRule = z.object({ text: replyText, seen: seen.nullable().optional() });
+export const replyDraftRule = z.object({
+  text: replyText,
+  seen: seen.nullable().optional(),
+  newestMessageId,
+});
 export type ReplyDraft = z.output<typeof replyDraftRule>;
 
 /** The text is the saved draft's. */

@@ -11,7 +11,7 @@ export function conversationPath(
   return `/app/chat/${id}${threadId ? `?thread=${threadId}` : ''}`;
 }
 
-type Place = Pick<NotificationItem, 'kind' | 'threadId' | 'offer' | 'checkin'> & {
+type NotificationPlace = Pick<NotificationItem, 'kind' | 'threadId' | 'offer' | 'checkin'> & {
   ticket: { id: string } | null;
   mailbox?: object;
   conversation: Pick<Conversation, 'id' | 'kind' | 'ticket'> | null;
@@ -19,7 +19,7 @@ type Place = Pick<NotificationItem, 'kind' | 'threadId' | 'offer' | 'checkin'> &
 };
 
 /** What a notification opens, if anything. */
-export function notificationTarget(item: Place): string | null {
+export function notificationTarget(item: NotificationPlace): string | null {
   const { kind, ticket, offer, checkin, mailbox, conversation, message, threadId } = item;
   if (ticket) return `/app/tickets/${ticket.id}`;
   if (offer) return '/app/ketto-ai?open=routing';

@@ -9,7 +9,7 @@ import {
   worldWidth,
 } from '#shared/vocabulary/boards.ts';
 
-export type Place = { pageId: string; createdBy: string };
+export type ItemPlace = { pageId: string; createdBy: string };
 
 const DAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday'];
 const JOBS = [
@@ -35,7 +35,7 @@ function sequence(): (below: number) => number {
 }
 
 export function newItem<Kind extends ItemKind>(
-  { pageId, createdBy }: Place,
+  { pageId, createdBy }: ItemPlace,
   kind: Kind,
   [x, y, w, h]: readonly [number, number, number, number],
   z: number,
@@ -60,7 +60,7 @@ export function newItem<Kind extends ItemKind>(
   return item as BoardItem;
 }
 
-export function busyWall(place: Place, count: number): BoardItem[] {
+export function busyWall(place: ItemPlace, count: number): BoardItem[] {
   const below = sequence();
   const of = <Value>(values: readonly Value[]) => values[below(values.length)] as Value;
   const width = (worldWidth - 200) / DAYS.length;

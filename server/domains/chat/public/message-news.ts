@@ -1,6 +1,7 @@
 /** Whom a new message concerns, and how: a mention comes before a reply in a thread, and that before all else. */
 import { all, get, sql } from '#server/core/database.ts';
-import { type News, notify } from '#server/core/notify.ts';
+import type { News } from '#server/core/domain.ts';
+import { notify } from '#server/core/notify.ts';
 import type { ConversationKind } from '#shared/records/chat.ts';
 import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
 import { membersIn } from './access.ts';
@@ -13,6 +14,7 @@ type Said = {
   authorId: string | undefined;
   mentions: readonly { membershipId: string }[];
   urgent: boolean | undefined;
+  concerns: News['to'] | undefined;
 };
 
 /** Part of the write that adds the message. Whoever muted the conversation only hears of mentions. */
@@ -40,6 +42,7 @@ export function tellWhomItConcerns(message: Said): void {
     messageId,
     urgent,
     to: {
+      ...message.concerns,
       mention,
       thread_reply: [...followsThread].filter(wantsToHear),
       ...(conversation?.ticketId && {

@@ -18,11 +18,11 @@ async function discussion(role: 'owner' | 'staff' = 'staff') {
   const { id } = (await ann.ask<Conversation>('GET', `/tickets/${ticketId}/discussion`)).body;
   return { ann, ben, mailboxId, ticketId, otherId, id };
 }
-type Place = Awaited<ReturnType<typeof discussion>>;
+type Discussion = Awaited<ReturnType<typeof discussion>>;
 
 const sees = async ({ ask }: Asking, ticketId: string) =>
   (await ask('GET', `/tickets/${ticketId}`)).status === 200;
-const tagBen = ({ ann, ben, id }: Place, choice?: MentionChoice, more = {}) =>
+const tagBen = ({ ann, ben, id }: Discussion, choice?: MentionChoice, more = {}) =>
   say(ann, id, '@Ben look', {
     mentions: [ben.membershipId],
     access: choice ? [{ membershipId: ben.membershipId, choice }] : [],

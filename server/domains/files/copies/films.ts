@@ -1,10 +1,10 @@
 import { createReadStream } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { get, insert, sql, update, write } from '#server/core/database.ts';
+import { shownPicture } from '#server/core/files/pictures.ts';
+import { hasProgram, runProgram } from '#server/core/files/programs.ts';
 import { pathOf, type StoredFile, withTemporaryFolder } from '#server/core/files.ts';
 import { note, onceThereIsRoom } from '#server/core/no-room.ts';
-import { shownPicture } from '#server/core/pictures.ts';
-import { hasProgram, runProgram } from '#server/core/programs.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import { AUDIO_KINDS, type FileKind, VIDEO_KINDS } from '#shared/vocabulary/files.ts';
 import { filmFacts } from './film-facts.ts';

@@ -1,5 +1,5 @@
+import { shownPicture } from '#server/core/files/pictures.ts';
 import { pathOf, type StoredFile } from '#server/core/files.ts';
-import { shownPicture } from '#server/core/pictures.ts';
 import { copyOf, keepCopy } from './kept-copies.ts';
 
 /** The longest side in pixels. Few people look so closely that they need the last. */

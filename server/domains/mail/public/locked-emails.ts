@@ -4,11 +4,11 @@
  */
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
-import { MAX_STRANGER_BYTES, readJson } from '#server/core/bodies.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, insert, run, type Sql, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
+import { MAX_STRANGER_BYTES, readJson } from '#server/core/requests/bodies.ts';
 import { checked, openRoute, refuseOtherSites } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
 import { atMost } from '#shared/at-most.ts';

@@ -13,6 +13,10 @@ export async function openSmtpServer(deliver?: (address: string, mail: Buffer) =
   const mails: TakenMail[] = [];
   /** Runs before a mail is taken, and refuses it by throwing. */
   let before = async () => {};
+  const sockets = new Set<Socket>();
+  const hangUp = () => {
+    for (const socket of sockets) socket.destroy();
+  };
   const server = new SMTPServer({
     hideSTARTTLS: true,
     allowInsecureAuth: true,
@@ -23,7 +27,8 @@ export async function openSmtpServer(deliver?: (address: string, mail: Buffer) =
       else answer(new Error('Wrong password'));
     },
     onRcptTo: ({ address }, _, answer) => {
-      answer(address.startsWith('nobody') ? new Error('No such address') : undefined);
+      if (address.startsWith('hang-up')) setTimeout(hangUp, 50);
+      else answer(address.startsWith('nobody') ? new Error('No such address') : undefined);
     },
     onData: (stream, { envelope }, answer) => {
       const take = async () => {
@@ -38,7 +43,6 @@ export async function openSmtpServer(deliver?: (address: string, mail: Buffer) =
   });
   // Clients that are cut off are not this server's fault.
   server.on('error', () => {});
-  const sockets = new Set<Socket>();
   server.server.on('connection', (socket: Socket) => {
     sockets.add(socket);
     socket.on('close', () => sockets.delete(socket));
@@ -53,9 +57,7 @@ export async function openSmtpServer(deliver?: (address: string, mail: Buffer) =
       before = work;
     },
     /** Cuts off everybody, in the middle of what they say. */
-    hangUp: () => {
-      for (const socket of sockets) socket.destroy();
-    },
+    hangUp,
     /** Lets a mailbox send through this server. */
     connect: (mailboxId: string, password = 'secret') => {
       settings.secretKey ||= 'key of the tests';

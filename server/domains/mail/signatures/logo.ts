@@ -1,12 +1,12 @@
 /** The organization's logo, as signatures show it. It travels inside the e-mails: customers cannot fetch it from here. */
 import { randomUUID } from 'node:crypto';
-import { uploadOf } from '#server/core/bodies.ts';
 import { now } from '#server/core/clock.ts';
 import { get, insert, sql, update, write } from '#server/core/database.ts';
+import { smallPicture } from '#server/core/files/pictures.ts';
 import { withTemporaryFile } from '#server/core/files.ts';
 import { emit } from '#server/core/live-events.ts';
-import { smallPicture } from '#server/core/pictures.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
+import { uploadOf } from '#server/core/requests/bodies.ts';
 import { route } from '#server/core/routes.ts';
 import type { BusinessLogo } from '#shared/records/signatures.ts';
 import { SIGNATURE_LOGO_BOX, SIGNATURE_LOGO_MAX_BYTES } from '#shared/vocabulary/signatures.ts';

@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { openSmtpServer } from '#server/domains/mail/public/smtp-testing.ts';
@@ -79,6 +79,21 @@ test('a customer hears of a reaction, by email; everyone takes back their own on
   ]);
   const removed = await ben.ask<Ticket>('DELETE', `${path}/${encodeURIComponent('❤️')}`);
   expect(removed.body.messages[0]?.reactions).toMatchObject([{ count: 1, mine: false }]);
+});
+
+test('a customer whose mail server hung up on a reaction does not hear of it again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { mailboxId, ann, id } = answered();
+  smtp.connect(mailboxId);
+  smtp.mails.length = 0;
+  smtp.beforeTaking(async () => smtp.hangUp());
+  const [email] = (await ann.ask<Ticket>('GET', `/tickets/${id}`)).body.messages;
+  const react = () =>
+    ann.ask<Ticket>('POST', `/tickets/${id}/messages/${email?.id}/reactions`, { emoji: '🎉' });
+  expect((await react()).body.messages[0]?.reactions).toMatchObject([{ emoji: '🎉' }]);
+  smtp.beforeTaking(async () => {});
+  expect((await react()).status).toBe(200);
+  await expect.poll(() => smtp.mails.length).toBe(1);
 });
 
 test('a reaction that its customer cannot hear of is not there', async () => {

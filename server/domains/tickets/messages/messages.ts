@@ -109,8 +109,8 @@ export function addMessage(ticketId: string, message: NewMessage): string {
   );
   const fileIds = attachments.flatMap(({ fileId }) => fileId ?? []);
   if (fileIds.length > 0) carryFiles(fileIds, { area: 'tickets', placeId: ticketId, id });
-  // Mail from before the mailbox was connected can be brought in later.
-  const isLatest = ticket.messageCount === 0 || at >= ticket.lastMessageAt;
+  // Mail from before the mailbox was connected can be brought in later, and an automatic reply tells nobody anything.
+  const isLatest = ticket.messageCount === 0 || (at >= ticket.lastMessageAt && !message.autoReply);
   const latest = isLatest && { lastMessageAt: at, preview: previewOf(message.text) };
   update(
     'tickets',
@@ -124,7 +124,8 @@ export function addMessage(ticketId: string, message: NewMessage): string {
 /** Part of a write that took messages away: what lists tell of the ticket is that of the others. */
 export function summarizeMessages(ticketId: string): void {
   const latest = get<{ at: string; text: string }>(
-    sql`select at, text from ticketMessages where ticketId = ${ticketId} order by at desc, rowKey desc limit 1`,
+    sql`select at, text from ticketMessages where ticketId = ${ticketId}
+        order by autoReply, at desc, rowKey desc limit 1`,
   );
   run(
     sql`update tickets set lastMessageAt = coalesce(${latest?.at}, createdAt), preview = ${previewOf(latest?.text ?? '')},
@@ -142,17 +143,22 @@ function nextRow(ticketKey: number): number {
   return (last?.rowKey ?? first) + 1;
 }
 
-/** The ticket's last message so far, for `wroteAfter`. */
-export function lastRow(ticketId: string): number | null {
-  return (
-    get<{ rowKey: number | null }>(
-      sql`select max(rowKey) as rowKey from ticketMessages where ticketId = ${ticketId}`,
-    )?.rowKey ?? null
+type Newest = { id: string; rowKey: number };
+
+/** The message that came here last, whenever it was written. */
+export const newestMessage = (ticketId: string): Newest | undefined =>
+  get(sql`select id, rowKey from ticketMessages where ticketId = ${ticketId} order by rowKey desc limit 1`);
+
+/** Up to where somebody has read a ticket whose newest message they name, for `wroteAfter`. Without one: all of it. */
+export function seenRow(ticketId: string, newestMessageId?: string | null): number | null {
+  const named = get<Newest>(
+    sql`select id, rowKey from ticketMessages where ticketId = ${ticketId} and id = ${newestMessageId}`,
   );
+  return (named ?? newestMessage(ticketId))?.rowKey ?? null;
 }
 
 /**
- * A condition on the table `ticketMessages`: what a customer wrote that was not here yet when `row` was the last message.
+ * A condition on the table `ticketMessages`: what a customer wrote that was not here yet when `row` was the newest message.
  * When their mail server got it does not matter, since nobody here could see it until it was read in.
  */
 export const wroteAfter = (row: Sql): Sql =>

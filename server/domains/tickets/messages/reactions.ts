@@ -61,7 +61,7 @@ async function tellOfReaction(
   const { subject, number, to, mailboxId, address, name } = email;
   const answered = messageIdOf(messageId);
   const text = reactionSentence(name, emoji);
-  const { delivery } = await sendEmail(mailboxId, {
+  const outcome = await sendEmail(mailboxId, {
     // The same with every attempt, so that mail apps know one again whose first answer was lost.
     messageId: newMessageId(
       address,
@@ -78,7 +78,8 @@ async function tellOfReaction(
     html: linesToHtml(text),
     files: [],
   });
-  if (delivery === 'failed') {
+  // Where the mail server hung up once it had the whole e-mail, another one would most likely be the customer's second.
+  if (outcome.delivery === 'failed' && outcome.deliveryError !== 'interrupted') {
     throw new Refusal(502, 'not_sent', 'The email about it could not be sent. Try again.');
   }
   write(() => {

@@ -5,7 +5,7 @@ import { get, insert, run, type Sql, sql, update } from '#server/core/database.t
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import type { DraftMaker, TicketDraft } from '#shared/records/messages.ts';
 import type { ReplyDraft } from '#shared/rules/tickets.ts';
-import { lastRow, wroteAfter } from '../messages/messages.ts';
+import { seenRow, wroteAfter } from '../messages/messages.ts';
 import { tellOfTicket } from '../ticket/changes.ts';
 import { type Doer, recordTicketEvent } from '../ticket/events.ts';
 
@@ -60,11 +60,19 @@ export function draftOf(ticketId: string): TicketDraft | null {
 export function saveDraft(
   ticketId: string,
   organizationId: string,
-  { text, seen }: ReplyDraft,
+  { text, seen, newestMessageId }: ReplyDraft,
   by: Doer,
 ): void {
+  const same = draftOf(ticketId);
+  // The answer to a first attempt was lost.
+  if (same?.text === text && !same.noReply && same.updatedAt !== seen) return;
   const old = needSeen(ticketId, seen);
-  const updated = { text, updatedById: by.actorId, updatedAt: now(), seenRow: lastRow(ticketId) };
+  const updated = {
+    text,
+    updatedById: by.actorId,
+    updatedAt: now(),
+    seenRow: seenRow(ticketId, newestMessageId),
+  };
   if (old && !old.noReply) {
     update('ticketDrafts', { ...updated, edited: old.madeBy === 'ketto_ai' }, sql`id = ${old.id}`);
     tellOfTicket(ticketId);

@@ -20,7 +20,7 @@ export type HoldRow = {
   draftId: string | null;
   clientKey: string | null;
   at: string;
-  /** The ticket's last message when it was written. */
+  /** The ticket's newest message as its writer had read it. */
   seenRow: number | null;
   /** Where the ticket stands has nothing to do with it. */
   keepsStatus: number;

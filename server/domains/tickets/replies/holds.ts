@@ -12,7 +12,7 @@ import type { Finder } from '#server/core/routes.ts';
 import { carryFiles, releaseFiles } from '#server/domains/files/public/carriers.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import type { TicketHold } from '#shared/records/messages.ts';
-import { lastRow } from '../messages/messages.ts';
+import { seenRow } from '../messages/messages.ts';
 import { sendingTime } from '../public/sending-time.ts';
 import { tellOfTicket } from '../ticket/changes.ts';
 import type { HoldRow } from './hold-row.ts';
@@ -33,13 +33,16 @@ export type NewHold = Pick<
   draftId?: string;
   clientKey?: string;
   keepsStatus?: boolean;
+  /** What its writer's page showed. */
+  newestMessageId?: string | null;
 };
 
 /** Part of a write: keeps an e-mail back until `sendAt`. Check who may read its files first. Answers its id. */
-export function holdReply({ cc, bcc = [], fileIds, ...hold }: NewHold): string {
+export function holdReply({ cc, bcc = [], fileIds, newestMessageId, ...hold }: NewHold): string {
   const id = randomUUID();
   const lists = { cc: JSON.stringify(cc), bcc: JSON.stringify(bcc), fileIds: JSON.stringify(fileIds) };
-  insert('ticketHolds', { id, ...hold, ...lists, at: now(), seenRow: lastRow(hold.ticketId) });
+  const seen = { at: now(), seenRow: seenRow(hold.ticketId, newestMessageId) };
+  insert('ticketHolds', { id, ...hold, ...lists, ...seen });
   carryFiles(fileIds, { area: 'tickets', placeId: hold.ticketId, id });
   if (hold.scheduled) schedule(holdIsDue, hold.sendAt, { id });
   else scheduleIn(holdIsDue, Date.parse(hold.sendAt) - nowInMs(), { id });

@@ -13,7 +13,7 @@ import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { Reply } from '#shared/rules/tickets.ts';
 import { MAX_EMAIL_FILES_BYTES } from '#shared/vocabulary/files.ts';
 import type { TicketStatus } from '#shared/vocabulary/tickets.ts';
-import { addMessage, lastRow } from '../messages/messages.ts';
+import { addMessage, seenRow } from '../messages/messages.ts';
 import { sendingTime } from '../public/sending-time.ts';
 import { finishDraft } from './drafts.ts';
 import { holdReply } from './holds.ts';
@@ -66,7 +66,7 @@ export function needAnswerable(ticketId: string): AnsweredTicket {
 }
 
 function answerAtOnce({ membershipId }: Member, ticket: AnsweredTicket, reply: NewReply): void {
-  const { text, then = 'waiting', fileIds = [], clientKey, draftId } = reply;
+  const { text, then = 'waiting', fileIds = [], clientKey, draftId, newestMessageId } = reply;
   if (ticket.product && fileIds.length > 0) throw refused('This app takes no files.', 'fileIds');
   const files = fileInfos(fileIds);
   const at = now();
@@ -82,7 +82,7 @@ function answerAtOnce({ membershipId }: Member, ticket: AnsweredTicket, reply: N
       return file ? [{ fileId: id, name: file.name, size: file.size }] : [];
     }),
   });
-  const seen = { seenRow: lastRow(ticket.id), keepsStatus: 0 };
+  const seen = { seenRow: seenRow(ticket.id, newestMessageId), keepsStatus: 0 };
   replyHasGone(ticket.id, { authorId: membershipId, then, at, ...seen });
   if (draftId) finishDraft(draftId, 'sent', { actorId: membershipId });
 }
@@ -113,6 +113,7 @@ function holdEmail(member: Member, ticket: AnsweredTicket, reply: NewReply): voi
     draftId,
     clientKey,
     keepsStatus,
+    newestMessageId: reply.newestMessageId,
     scheduled: sendAt !== undefined,
     sendAt: sendAt === undefined ? fromNow(replyHoldSeconds * 1000) : sendingTime(sendAt),
   });

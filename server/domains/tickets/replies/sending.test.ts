@@ -209,6 +209,10 @@ test('nobody claims that an email did not arrive when the mail server took it an
   expect(body.messages.at(-1)).toMatchObject({ delivery: 'failed', deliveryError: 'interrupted' });
   // It reads the e-mail on its own time, and the next test begins with none.
   await expect.poll(() => smtp.mails.length).toBe(1);
+
+  // Who hangs up before that has none.
+  const cut = await ben.ask<Ticket>('POST', `${await reply({ cc: ['hang-up@mail.example'] })}/send`);
+  expect(cut.body.messages.at(-1)).toMatchObject({ deliveryError: 'connection_failed' });
 });
 
 test('a reply that fails brings back a ticket that was put away, and one without its file is not sent', async () => {

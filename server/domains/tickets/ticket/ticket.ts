@@ -6,7 +6,7 @@ import { notFound } from '#server/core/refusal.ts';
 import { noLink } from '#server/domains/crm/public/no-link.ts';
 import { chosenPeople } from '#server/domains/mail/public/access.ts';
 import type { ChatHandOver, Ticket, TicketGuest } from '#shared/records/tickets.ts';
-import { messagesOf } from '../messages/messages.ts';
+import { messagesOf, newestMessage } from '../messages/messages.ts';
 import { visibleTickets } from '../public/access.ts';
 import { draftOf } from '../replies/drafts.ts';
 import { holdsOf } from '../replies/holds.ts';
@@ -52,6 +52,7 @@ export function ticketFor(member: Member, id: string): Ticket {
     events: eventsOf(id),
     can: { reply: works, discuss: works, manage: member.permissions.includes('varno.manage') },
     messages: messagesOf(id, member),
+    newestMessageId: newestMessage(id)?.id ?? null,
     holds: works ? holds : [],
     draft: works ? draft : null,
     ...(draftWaits && { draftBy: draft.madeBy }),

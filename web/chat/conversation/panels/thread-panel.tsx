@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { Bell, BellOff } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import type { ChatThread, Conversation } from '#shared/records/chat.ts';
-import { ComposerTargetProvider } from '#web/files/public/composer-target.tsx';
+import { ComposerTargetProvider } from '#web/files/public/sending/composer-target.tsx';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
@@ -15,7 +15,7 @@ import { useMessageSender } from '../../data/use-message-sender.ts';
 import { MessageList } from '../../list/message-list.tsx';
 import { ChatSidePanel } from '../../public/side-panel.tsx';
 import { MessageRow } from '../../rows/message-row.tsx';
-import { MessageJumpProvider } from '../../rows/reply-context.tsx';
+import { MessageJumpProvider, useRenewedTarget } from '../../rows/reply-context.tsx';
 import { THREAD_ROOT_ELEMENT } from '../../rows/scroll-to-message.ts';
 import { ChannelJoinBar, mayJoin, TakenOutBar } from '../bars.tsx';
 import style from '../conversation.module.css';
@@ -60,6 +60,7 @@ type ThreadProps = { thread: ChatThread } & Pick<ThreadPanelProps, 'around' | 'i
 function Thread({ thread, around, isOut, replyId }: ThreadProps) {
   const { conversation, root, replies } = thread;
   const sender = useMessageSender(around.id, root.id);
+  useRenewedTarget(useMemo(() => [root], [root]));
   const [show, setShow] = useState(replyId);
   useEffect(() => setShow(replyId), [replyId]);
   const rootRow = (elementId: string) => (

@@ -1,0 +1,78 @@
+/** Pictures that people send are written anew before anybody sees them: whatever hid in the old file is gone. */
+import sharp, { type Sharp } from 'sharp';
+import { atMost } from '#shared/at-most.ts';
+import { Refusal } from '../refusal.ts';
+import { isHeic, readHeic } from './heic.ts';
+
+const MOST_PIXELS = 50_000_000;
+
+// The library reads many more formats, some of them through code that was never meant for strangers' files.
+sharp.block({ operation: ['VipsForeignLoad'] });
+sharp.unblock({
+  operation: [
+    'VipsForeignLoadJpegFile',
+    'VipsForeignLoadPngFile',
+    'VipsForeignLoadWebpFile',
+    'VipsForeignLoadNsgifFile',
+    'VipsForeignLoadTiffFile',
+  ],
+});
+
+/** A file of 50 KB may hold 200 MB of pixels, and what reads files for everyone else reads pictures too. */
+const inTurn = atMost(2);
+const written = (picture: Sharp): Promise<Uint8Array> => inTurn(() => picture.toBuffer());
+
+/** The picture in the file as a JPEG, upright and without what the camera noted. */
+export async function asJpeg(path: string): Promise<Uint8Array> {
+  try {
+    return await written(sharp(path, { limitInputPixels: MOST_PIXELS }).autoOrient().jpeg({ quality: 85 }));
+  } catch {
+    throw new Refusal(422, 'not_a_picture', 'That picture could not be read.');
+  }
+}
+
+/** A PNG or JPEG no larger than the box, in its own format. Nothing when it is anything else. */
+export async function smallPicture(
+  path: string,
+  box: { width: number; height: number },
+): Promise<{ type: 'png' | 'jpeg'; width: number; height: number; content: Uint8Array } | undefined> {
+  const given = sharp(path, { limitInputPixels: box.width * box.height });
+  const { format, width, height } = await given.metadata().catch(() => ({ format: '', width: 0, height: 0 }));
+  const isSmall = width > 0 && width <= box.width && height <= box.height;
+  if (!isSmall || (format !== 'png' && format !== 'jpeg')) return undefined;
+  const anew = format === 'png' ? given.png() : given.jpeg({ quality: 90 });
+  const content = await anew.toBuffer().catch(() => undefined);
+  return content && { type: format, width, height, content };
+}
+
+/**
+ * The picture in the file as pages show it, with sides of at most so many pixels. Photos stay JPEG; everything else
+ * becomes WebP, which keeps what is see-through and what moves. Nothing when the file holds no picture.
+ */
+export async function shownPicture(
+  path: string,
+  most: number,
+): Promise<{ kind: 'jpeg' | 'webp'; content: Uint8Array } | undefined> {
+  if (await isHeic(path)) {
+    // Its pixels do not wait in memory either.
+    const content = await inTurn(async () => {
+      const { data, ...size } = await readHeic(path, MOST_PIXELS);
+      const photo = fitted(sharp(data, { raw: { ...size, channels: 4 } }).flatten(), most);
+      return photo.jpeg({ quality: 85 }).toBuffer();
+    });
+    return { kind: 'jpeg', content };
+  }
+  const options = { limitInputPixels: MOST_PIXELS };
+  const { format } = await sharp(path, options)
+    .metadata()
+    .catch(() => ({ format: undefined }));
+  if (!format) return undefined;
+  // The pages of a fax are no film.
+  const fitting = fitted(sharp(path, { ...options, animated: format !== 'tiff' }), most);
+  return format === 'jpeg'
+    ? { kind: 'jpeg', content: await written(fitting.jpeg({ quality: 85 })) }
+    : { kind: 'webp', content: await written(fitting.webp({ quality: 85 })) };
+}
+
+const fitted = (picture: Sharp, most: number) =>
+  picture.autoOrient().resize({ width: most, height: most, fit: 'inside', withoutEnlargement: true });

@@ -1,0 +1,51 @@
+/** What requests bring along. None is read further than its limit, so that nobody fills the server's memory. */
+import { Refusal } from '../refusal.ts';
+
+const MB = 1024 * 1024;
+/** The longest texts that people write take half of it. Reading more would keep everyone else waiting. */
+export const MAX_JSON_BYTES = MB / 2;
+/** Of anyone who is not signed in yet. */
+export const MAX_STRANGER_BYTES = 16 * 1024;
+
+/** The bytes of an upload. Reading them fails when there are more than `most`, or when not all of them come. */
+export async function* uploadOf(request: Request, most: number): AsyncGenerator<Uint8Array> {
+  const needRoom = (size: number) => {
+    if (size <= most) return;
+    const limit = most < MB ? `${Math.floor(most / 1024)} KB` : `${Math.floor(most / MB)} MB`;
+    throw new Refusal(413, 'too_large', `That is larger than ${limit}.`);
+  };
+  const announced = request.headers.get('content-length');
+  needRoom(Number(announced));
+  let size = 0;
+  try {
+    for await (const bytes of request.body ?? []) {
+      size += bytes.byteLength;
+      needRoom(size);
+      yield bytes;
+    }
+    // Over HTTP/2, a body that broke off before anyone read it comes as an empty one.
+    if (announced === null ? request.signal.aborted : size !== Number(announced)) throw new Error('Torn');
+  } catch (error) {
+    if (error instanceof Refusal) throw error;
+    throw new Refusal(400, 'incomplete', 'The upload broke off. Try again.');
+  }
+}
+
+export async function readForm(request: Request): Promise<URLSearchParams> {
+  return new URLSearchParams(await readText(request, MAX_STRANGER_BYTES));
+}
+
+export async function readJson(request: Request, most = MAX_JSON_BYTES): Promise<unknown> {
+  const text = await readText(request, most);
+  try {
+    return text === '' ? undefined : JSON.parse(text);
+  } catch {
+    throw new Refusal(400, 'not_json', 'That request could not be read.');
+  }
+}
+
+async function readText(request: Request, most: number): Promise<string> {
+  const parts: Uint8Array[] = [];
+  for await (const part of uploadOf(request, most)) parts.push(part);
+  return new TextDecoder().decode(Buffer.concat(parts));
+}

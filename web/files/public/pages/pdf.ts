@@ -1,0 +1,48 @@
+/** PDFs as pages to draw. Import it on demand: it brings the renderer along. */
+import {
+  GlobalWorkerOptions,
+  getDocument,
+  type PDFDocumentLoadingTask,
+  type PDFDocumentProxy,
+  PDFWorker,
+} from 'pdfjs-dist';
+// oxlint-disable-next-line import/default -- the address under which the build serves it
+import workerUrl from 'pdfjs-dist/build/pdf.worker.min.mjs?url';
+import type { PageSource } from '../../pages/page-source.ts';
+
+GlobalWorkerOptions.workerSrc = workerUrl;
+
+/** What the renderer fetches as it needs it. The build puts it beside the pages. */
+const data = (folder: string) => new URL(`/pdf-data/${folder}/`, location.href).href;
+
+/** It stays for the next document: it takes longer to start than most documents take to open. */
+let worker: PDFWorker | undefined;
+
+/** The document is its `promise`; `destroy` closes it. The bytes go to the renderer: keep a copy to use them again. */
+export function openPdf(bytes: ArrayBuffer): PDFDocumentLoadingTask {
+  worker ??= new PDFWorker();
+  return getDocument({
+    worker,
+    data: new Uint8Array(bytes),
+    enableXfa: false,
+    useSystemFonts: true,
+    wasmUrl: data('wasm'),
+    standardFontDataUrl: data('standard_fonts'),
+    cMapUrl: data('cmaps'),
+    iccUrl: data('iccs'),
+  });
+}
+
+export async function pdfSources(document: PDFDocumentProxy): Promise<PageSource[]> {
+  const numbers = Array.from({ length: document.numPages }, (_, index) => index + 1);
+  const pages = await Promise.all(numbers.map((number) => document.getPage(number)));
+  return pages.map((page) => {
+    const viewport = page.getViewport({ scale: 1 });
+    return {
+      w: viewport.width,
+      h: viewport.height,
+      viewport,
+      draw: (canvas, scale) => page.render({ canvas, viewport: page.getViewport({ scale }) }),
+    };
+  });
+}

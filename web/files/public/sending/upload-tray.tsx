@@ -1,0 +1,117 @@
+import { type ReactNode, useState } from 'react';
+import type { FileInfo } from '#shared/records/files.ts';
+import { DEFAULT_EMAIL_BYTES, MAX_EMAIL_FILES_BYTES } from '#shared/vocabulary/files.ts';
+import { formatFileSize } from '#web/foundation/format.ts';
+import text from '#web/foundation/look/text.module.css';
+import { translate } from '#web/foundation/words.ts';
+import type { DropNote } from '../../drop/folder-walk.ts';
+import { UploadRow } from '../../tray/upload-row.tsx';
+import style from '../../tray/upload-tray.module.css';
+import { isPictureSlide } from '../file-groups.ts';
+import { FileViewer } from '../file-viewer.tsx';
+import { isOverEmailTotal, type Uploads } from './uploads.ts';
+
+type UploadTrayProps = {
+  uploads: Uploads;
+  /** Where the files go into an e-mail: the largest one that its mailbox sends. */
+  email?: { limitBytes?: number };
+};
+
+/** What is attached to a text, and how each file gets on. */
+export function UploadTray({ uploads, email }: UploadTrayProps) {
+  const { items, count, failed, leftOut, note } = uploads;
+  const pictures = items.flatMap(({ state, kind, file }) =>
+    state === 'ready' && kind === 'file' && file?.viewable && isPictureSlide(file) ? [file] : [],
+  );
+  const [shown, setShown] = useState<FileInfo>();
+  if (count === 0 && leftOut === 0 && !note) return null;
+  return (
+    <div className={style.tray}>
+      {count > 0 && (
+        <>
+          <header>
+            <span>{count === 1 ? translate('1 file') : translate('{n} files', { n: count })}</span>
+            {failed && (
+              <button type="button" className={text.link} onClick={uploads.removeFailed}>
+                {translate('Remove failed')}
+              </button>
+            )}
+            <button type="button" className={text.link} onClick={uploads.removeAll}>
+              {translate('Remove all')}
+            </button>
+          </header>
+          <ul aria-label={translate('Files to send')}>
+            {items.map((item) => (
+              <UploadRow
+                key={item.key}
+                item={item}
+                uploads={uploads}
+                onShow={item.file && pictures.includes(item.file) ? () => setShown(item.file) : undefined}
+              />
+            ))}
+          </ul>
+        </>
+      )}
+      {shown && (
+        <FileViewer files={pictures} start={pictures.indexOf(shown)} onClose={() => setShown(undefined)} />
+      )}
+      {email && <EmailSize uploads={uploads} limit={email.limitBytes ?? DEFAULT_EMAIL_BYTES} />}
+      {failed && (
+        <Note>{translate('Remove the file that didn’t upload, or try it again, before you send.')}</Note>
+      )}
+      {note && <FolderNotes note={note} />}
+      {(note?.overLimit || (uploads.links && leftOut > 0)) && (
+        <Note>{translate('Only the first {n} files were added.', { n: uploads.cap })}</Note>
+      )}
+      {!uploads.links && leftOut > 0 && (
+        <Note>{translate('Send up to {n} files at a time.', { n: uploads.max })}</Note>
+      )}
+    </div>
+  );
+}
+
+const Note = ({ children }: { children: ReactNode }) => <p role="status">{children}</p>;
+
+function EmailSize({ uploads, limit }: { uploads: Uploads; limit: number }) {
+  if (isOverEmailTotal(uploads)) {
+    const n = MAX_EMAIL_FILES_BYTES / 1024 / 1024;
+    return (
+      <p role="alert" className={style.bad}>
+        {translate('Files on one email can be up to {n} MB together. Remove some to send.', { n })}
+      </p>
+    );
+  }
+  if (uploads.totalBytes <= limit) return null;
+  return (
+    <Note>
+      {translate(
+        'Together these files are {size}. This mailbox attaches up to {limit}, so they will go as a download link in the email. The link works for 7 days.',
+        { size: formatFileSize(uploads.totalBytes), limit: formatFileSize(limit) },
+      )}
+    </Note>
+  );
+}
+
+function FolderNotes({ note: { leftOut, folderOnly } }: { note: DropNote }) {
+  const reasons = [
+    leftOut.hidden > 0 && translate('{n} hidden or system', { n: leftOut.hidden }),
+    leftOut.kind > 0 && translate('{n} of a kind Halvo Varno does not keep', { n: leftOut.kind }),
+  ].filter(Boolean);
+  return (
+    <>
+      {folderOnly && (
+        <Note>
+          {translate('That is a folder. Drag the files inside it, or use a browser that can read folders.')}
+        </Note>
+      )}
+      {reasons.length > 0 && (
+        <Note>
+          {translate('{n} left out from folders: {reasons}', {
+            n: leftOut.hidden + leftOut.kind,
+            reasons: reasons.join(', '),
+          })}
+        </Note>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,64 @@
+/** The attachments of a composer, from the moment they are chosen until a message carries them. */
+import { useMemo, useState, useSyncExternalStore } from 'react';
+import type { FileInfo } from '#shared/records/files.ts';
+import { MAX_EMAIL_FILES_BYTES } from '#shared/vocabulary/files.ts';
+import type { UploadItem } from '../../uploads/attachment.ts';
+import { createUploadList, type UploadList, type UploadOptions } from '../../uploads/upload-list.ts';
+
+export type { UploadItem } from '../../uploads/attachment.ts';
+export type { UploadBatch } from '../../uploads/batches.ts';
+
+type Options = UploadOptions & {
+  /**
+   * The list's name when it has to outlive its composer: whoever comes back to it finds their files, also those that
+   * were still on their way.
+   */
+  keptAs?: string;
+};
+
+export type Uploads = ReturnType<typeof useUploads>;
+
+export function useUploads(options: Options = {}) {
+  const [opened, setOpened] = useState(() => openList(options));
+  if (opened.keptAs !== (options.keptAs ?? '')) setOpened(openList(options));
+  const { list, subscribe } = opened;
+  const state = useSyncExternalStore(subscribe, list.state.get);
+  return useMemo(() => {
+    const { state: _, ...actions } = list;
+    const { questions, ...shown } = state;
+    return { ...actions, ...shown, ...sumUp(shown.items), asking: questions[0] };
+  }, [list, state]);
+}
+
+const keptLists = new Map<string, UploadList>();
+
+function openList({ keptAs = '', ...options }: Options) {
+  const list = keptLists.get(keptAs) ?? createUploadList(options);
+  const subscribe = (listener: () => void) => {
+    if (keptAs) keptLists.set(keptAs, list);
+    const stop = list.state.subscribe(listener);
+    return () => {
+      stop();
+      const { items, questions } = list.state.get();
+      if (items.length + questions.length === 0) keptLists.delete(keptAs);
+    };
+  };
+  return { keptAs, list, subscribe };
+}
+
+function sumUp(items: readonly UploadItem[]) {
+  const sendable = items.filter(({ state }) => state !== 'failed');
+  return {
+    count: items.length,
+    sendable,
+    ready: sendable.flatMap(({ state, file }): FileInfo[] => (state === 'ready' && file ? [file] : [])),
+    failed: sendable.length < items.length,
+    /** Some are not there yet. */
+    busy: sendable.some(({ state }) => state !== 'ready'),
+    totalBytes: sendable.reduce((total, { size }) => total + size, 0),
+  };
+}
+
+/** Whether they are too much for one e-mail, even as a download link. */
+export const isOverEmailTotal = ({ totalBytes }: Pick<Uploads, 'totalBytes'>): boolean =>
+  totalBytes > MAX_EMAIL_FILES_BYTES;

@@ -1,0 +1,27 @@
+import { callStore, PARKED_CALL } from '../call-state.ts';
+import { keepOnDevice, keysOnDevice, PERSONAL, readFromDevice } from './device-storage.ts';
+import { wipeHomeCache } from './home-cache.ts';
+import { wipeUnsent } from './unsent.ts';
+
+const OWNER = 'varno.owner';
+
+/** Forgets what the device keeps of a person's work. Each way of signing out does this. */
+export function wipeDevice(): void {
+  wipeHomeCache();
+  wipeUnsent();
+  // The key to a call on hold, too.
+  keepOnDevice(PARKED_CALL, null);
+  callStore.set((state) => ({ ...state, parked: null }));
+  for (const key of keysOnDevice()) if (key.startsWith(PERSONAL)) keepOnDevice(key, null);
+}
+
+/**
+ * Somebody is signed in: what another person left here goes. Their own work is still there when their session ended by
+ * itself.
+ */
+export function claimDevice(userId: string): void {
+  const owner = readFromDevice(OWNER);
+  if (owner === userId) return;
+  if (owner !== null) wipeDevice();
+  keepOnDevice(OWNER, userId);
+}

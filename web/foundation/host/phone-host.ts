@@ -1,0 +1,87 @@
+import type { Conversation } from '#shared/records/chat.ts';
+import type { NamedPerson } from '#shared/records/people.ts';
+import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
+import type { ContactKind } from '../contact/calling-apps.ts';
+
+/** What the phone app gives its pages, installed before the first screen. */
+export type NativeHost = {
+  platform: 'ios' | 'android';
+  signIn: (intent: SignInIntent) => Promise<void>;
+  /** Ends with the page loaded anew. */
+  signOut: () => Promise<void>;
+  openStream: (path: string) => PhoneStream;
+  /** For problem reports: the app's version and the name of the phone. */
+  about: () => Promise<{ version: string; device: string }>;
+  /** A page-local address with the same bytes as an `/api/` address. */
+  localUrl: (address: string) => Promise<string>;
+  /** The same for sounds and videos, which may also play from the server. */
+  mediaUrl?: (address: string) => Promise<string>;
+  /** Offers a stored file through the system's share sheet. */
+  openFile: (address: string, name: string) => Promise<void>;
+  /** The business phone apps beside this one, and opening one with a number (a `tel:` address). */
+  texting?: {
+    apps: (kind: ContactKind) => Promise<PhoneApp[]>;
+    open: (kind: ContactKind, app: PhoneApp, tel: string) => Promise<boolean>;
+  };
+  /** The same for a file of the page's own. */
+  shareLocal: (file: File) => Promise<void>;
+  /**
+   * Saves files to the gallery and answers how many, or offers them through the share sheet and answers nothing.
+   * `onProgress` hears before each file, and at the end.
+   */
+  saveAll: (
+    files: readonly { url: string; name: string; mime: string }[],
+    onProgress: (done: number, total: number) => void,
+  ) => Promise<number | undefined>;
+  /** Keeps a sound or video that was played, so that it plays again without the network. */
+  keepMedia: (address: string, extension: string) => Promise<void>;
+  /** The system's own way to draw on a file, where it has one. Nothing comes back when nothing was drawn. */
+  markUp?: (address: string, name: string) => Promise<File | undefined>;
+  /** The system suggests the conversation whenever somebody shares something. */
+  remember?: (conversation: SuggestedConversation) => Promise<void>;
+  /** Whether the phone shows the app's notifications. */
+  pushPermission?: () => Promise<PushPermission>;
+  /** Asks the person for them, and registers the phone with the server. */
+  askForPush?: () => Promise<void>;
+  /**
+   * Opens a mail provider's page in the app's own browser and finishes when that comes back. Answers the query for the
+   * mailboxes page, or nothing when the person closed the browser.
+   */
+  connectMailbox?: (startUrl: string) => Promise<Record<string, string> | undefined>;
+  shrinkVideo?: (video: File, how: ShrinkVideo) => Promise<{ file?: File; size: number }>;
+};
+
+export type PhoneApp = { id: string; name: string };
+
+export type PushPermission = 'granted' | 'denied' | 'prompt';
+
+/** `people`: the others in it. */
+export type SuggestedConversation = Pick<Conversation, 'title' | 'kind'> & {
+  orgId?: string;
+  conversationId: string;
+  people: readonly NamedPerson[];
+};
+
+/** No file comes back when even the small copy is larger than `maxBytes`. */
+export type ShrinkVideo = {
+  maxBytes: number;
+  startMs?: number;
+  endMs?: number;
+  signal: AbortSignal;
+  onProgress: (progress: PhoneProgress) => void;
+};
+
+export type PhoneProgress = {
+  item: number;
+  items: number;
+  stage: 'download' | 'copy' | 'send' | 'shrink';
+  fraction: number;
+};
+
+/** A stream of server-sent events that reconnects by itself. */
+export type PhoneStream = {
+  onopen: (() => void) | null;
+  onerror: (() => void) | null;
+  addEventListener: (type: string, listener: (event: { data: string }) => void) => void;
+  close: () => void;
+};

@@ -1,0 +1,123 @@
+/** The look in use: one record for the whole page, kept on the device and saved to the person's account. */
+import {
+  type AppearancePrefs,
+  DENSITIES,
+  MOTIONS,
+  TEXT_SIZES,
+  THEME_IDS,
+  type ThemeId,
+} from '#shared/vocabulary/appearance.ts';
+import { apiRequest } from '../api.ts';
+import { keepOnDevice, readFromDevice } from '../device/device-storage.ts';
+import { createStore, useStore } from '../store.ts';
+
+const STORAGE_KEY = 'halvo.appearance';
+/** Devices from before the other choices existed hold the name of a theme here. */
+const OLD_THEME_KEY = 'ketto.theme';
+
+const FIRST_LOOK: AppearancePrefs = {
+  theme: 'glass',
+  followDevice: true,
+  textSize: 'normal',
+  density: 'comfortable',
+  motion: 'gentle',
+};
+
+const look = createStore(FIRST_LOOK);
+
+/** How saving to the account stands. After `failed` the look is kept on this device, and the next change tries again. */
+export type AppearanceSync = 'idle' | 'saving' | 'failed';
+const sync = createStore<AppearanceSync>('idle');
+
+export const useAppearance = (): AppearancePrefs => useStore(look);
+export const useAppearanceSync = (): AppearanceSync => useStore(sync);
+
+/** Takes a choice of the person's: shown at once, kept on the device, saved to their account. */
+export function setAppearance(change: Partial<AppearancePrefs>): void {
+  setDeviceLook(change);
+  void saveToAccount();
+}
+
+/** Changes the look on this device only: for what the person did not choose. */
+export function setDeviceLook(change: Partial<AppearancePrefs>): void {
+  look.set((old) => ({ ...old, ...change }));
+  show();
+  keepOnDevice(STORAGE_KEY, JSON.stringify(look.get()));
+}
+
+/** Takes over the look that came with the person's account; nothing changes without one. */
+export function applyAppearance(record: AppearancePrefs | null | undefined): void {
+  // A choice that has not reached the account yet is newer than what the account answers.
+  if (record && sync.get() === 'idle') setDeviceLook(record);
+}
+
+/** Called once, before the first render. */
+export function startAppearance(): void {
+  look.set(storedLook());
+  show();
+  darkDevice().addEventListener('change', () => {
+    // A new record for the same look, so that whoever shows the effective theme reads it again.
+    look.set((same) => ({ ...same }));
+    show();
+  });
+}
+
+/** The look kept on this device; what is missing or unknown in it is as on the first day. */
+export function storedLook(): AppearancePrefs {
+  const stored = readStorage();
+  const known = <Value>(values: readonly Value[], value: unknown, otherwise: Value) =>
+    values.find((one) => one === value) ?? otherwise;
+  return {
+    theme: known(THEME_IDS, stored.theme, FIRST_LOOK.theme),
+    followDevice: known([true, false], stored.followDevice, FIRST_LOOK.followDevice),
+    textSize: known(TEXT_SIZES, stored.textSize, FIRST_LOOK.textSize),
+    density: known(DENSITIES, stored.density, FIRST_LOOK.density),
+    motion: known(MOTIONS, stored.motion, FIRST_LOOK.motion),
+  };
+}
+
+function readStorage(): Partial<Record<keyof AppearancePrefs, unknown>> {
+  try {
+    return {
+      theme: readFromDevice(OLD_THEME_KEY),
+      ...JSON.parse(readFromDevice(STORAGE_KEY) ?? '{}'),
+    };
+  } catch {
+    return {};
+  }
+}
+
+/** The theme to show, which may be the dark sister of the chosen one. */
+export function effectiveTheme({ theme, followDevice }: AppearancePrefs): ThemeId {
+  if (!followDevice || !darkDevice().matches) return theme;
+  if (theme === 'evening' || theme === 'ink' || theme === 'glassnight') return theme;
+  return theme === 'glass' ? 'glassnight' : 'evening';
+}
+
+const darkDevice = () => matchMedia('(prefers-color-scheme: dark)');
+
+/** The style sheets read the look from the document element. */
+function show(): void {
+  const { textSize, density, motion } = look.get();
+  Object.assign(document.documentElement.dataset, {
+    theme: effectiveTheme(look.get()),
+    textSize,
+    density,
+    motion,
+  });
+}
+
+/** One request at a time; what was chosen meanwhile follows, whether it went well or not. */
+async function saveToAccount(): Promise<void> {
+  if (sync.get() === 'saving') return;
+  sync.set('saving');
+  const appearance = look.get();
+  const outcome = apiRequest('PUT', '/me/preferences', { appearance });
+  sync.set(
+    await outcome.then(
+      () => 'idle',
+      () => 'failed',
+    ),
+  );
+  if (look.get() !== appearance) await saveToAccount();
+}
