@@ -156,7 +156,7 @@ export const callRoutes = [
   ),
   accountRoute('POST', '/calls/:call/screen', { sees }, async ({ call }): Promise<ScreenAnswer> => {
     needToBeIn(call);
-    return { live: await screenAccess(call.call, call.member) };
+    return { live: await screenAccess(call.call.id, call.member) };
   }),
   accountRoute('POST', '/calls/:call/sound', { sees, body: callSoundRule }, ({ call, body }) =>
     keepReport(call, { sound: JSON.stringify(body) }),

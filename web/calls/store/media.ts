@@ -27,6 +27,9 @@ const MIC_NOTICES: Record<CameraFailure, Word> = {
 };
 const SCREEN_NOTICE = wordKey('The screen could not be shared.');
 
+/** What presenters draw. Whatever shows it takes it from here. */
+export const drawings = { take: (_from: string, _bytes: Uint8Array): void => {} };
+
 type Open = Pick<CallMediaOptions, 'onLost'>;
 
 /** Fails when the room cannot be joined. */
@@ -53,8 +56,7 @@ export async function openMedia({ id: callId, live }: Call, onLost: Open['onLost
     onScreenShareEnded: () => {
       if (session.media === media) void stopScreen();
     },
-    // What is drawn on files comes with presenting them.
-    onData: () => {},
+    onData: (from, bytes) => drawings.take(from, bytes),
   });
   return media;
 }
