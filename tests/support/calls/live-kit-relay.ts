@@ -2,7 +2,8 @@
 export type Relay = { sid: string } & (
   | { do: 'join'; room: string }
   | { do: 'leave' }
-  | { do: 'offer' | 'answer'; sdp: string }
+  | { do: 'offer'; sdp: string; id: number }
+  | { do: 'answer'; sdp: string }
   | { do: 'candidate'; target: 'pub' | 'sub'; candidate: string }
   | { do: 'name'; cid: string; track: string }
   | { do: 'data'; bytes: string }
@@ -115,7 +116,7 @@ export function passOn(): void {
     if (work.do === 'offer') {
       await pub.setRemoteDescription({ type: 'offer', sdp: work.sdp });
       await pub.setLocalDescription();
-      await window.toServer(work.sid, { answer: pub.localDescription?.sdp });
+      await window.toServer(work.sid, { answer: pub.localDescription?.sdp, id: work.id });
     }
     if (work.do === 'answer') {
       await sub.setRemoteDescription({ type: 'answer', sdp: work.sdp });

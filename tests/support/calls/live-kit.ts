@@ -8,6 +8,7 @@ import {
   LeaveRequest_Action,
   ParticipantInfo,
   ParticipantInfo_State,
+  ParticipantPermission,
   SignalRequest,
   SignalResponse,
   SignalTarget,
@@ -47,8 +48,8 @@ export async function openLiveKit(browser: Browser) {
   await page.exposeFunction('toServer', (sid: string, news: Record<string, never>) => {
     const place = places.get(sid);
     if (!place) return;
-    const { answer, offer, candidate, target, ended, data, speaking } = news;
-    if (answer) tell(place, { case: 'answer', value: { type: 'answer', sdp: answer } as never });
+    const { answer, id, offer, candidate, target, ended, data, speaking } = news;
+    if (answer) tell(place, { case: 'answer', value: { type: 'answer', sdp: answer, id } as never });
     if (offer) tell(place, { case: 'offer', value: { type: 'offer', sdp: offer } as never });
     if (candidate) {
       const to = target === 'pub' ? SignalTarget.PUBLISHER : SignalTarget.SUBSCRIBER;
@@ -68,7 +69,8 @@ export async function openLiveKit(browser: Browser) {
     }
     if (data) {
       const packet = DataPacket.fromBinary(Buffer.from(data, 'base64'));
-      const to = packet.destinationIdentities;
+      // The client names them where it did when that was the only kind of data.
+      const to = packet.value.case === 'user' ? packet.value.value.destinationIdentities : [];
       packet.participantIdentity = place.info.identity;
       const bytes = Buffer.from(packet.toBinary()).toString('base64');
       for (const hearer of others(place)) {
@@ -92,7 +94,19 @@ export async function openLiveKit(browser: Browser) {
       leave(twin);
     }
     const sid = `PA_${++count}`;
-    const info = new ParticipantInfo({ sid, identity, name, state: ParticipantInfo_State.ACTIVE });
+    const permission = new ParticipantPermission({
+      canPublish: true,
+      canPublishData: true,
+      canSubscribe: true,
+      canUpdateMetadata: true,
+    });
+    const info = new ParticipantInfo({
+      sid,
+      identity,
+      name,
+      permission,
+      state: ParticipantInfo_State.ACTIVE,
+    });
     const place = { sid, room, info, line };
     places.set(sid, place);
     const join = {
@@ -111,7 +125,8 @@ export async function openLiveKit(browser: Browser) {
 
   function hear(place: Place, { message }: SignalRequest): void {
     const { sid, info } = place;
-    if (message.case === 'offer') void relay({ do: 'offer', sid, sdp: message.value.sdp });
+    if (message.case === 'offer')
+      void relay({ do: 'offer', sid, sdp: message.value.sdp, id: message.value.id });
     if (message.case === 'answer') void relay({ do: 'answer', sid, sdp: message.value.sdp });
     if (message.case === 'trickle') {
       const target = message.value.target === SignalTarget.PUBLISHER ? 'pub' : 'sub';

@@ -6,6 +6,7 @@ import {
   RemoteTrackPublication,
   Room,
   RoomEvent,
+  setLogLevel,
   Track,
   type TrackPublishOptions,
   VideoPreset,
@@ -48,6 +49,7 @@ export async function joinLiveKitRoom(
   // Two connections for each page, which every server knows. What is shown, and how large, is decided above.
   const room = new Room({ dynacast: true, singlePeerConnection: false, stopLocalTrackOnUnpublish: false });
   let isClosed = false;
+  setLogLevel('warn');
 
   const changes = [
     RoomEvent.ParticipantConnected,
