@@ -40,7 +40,7 @@ export async function openLiveKit(browser: Browser) {
   const tellOf = (place: Place, alsoSelf = false) => {
     const hearers = alsoSelf ? [place, ...others(place)] : others(place);
     for (const hearer of hearers) {
-      tell(hearer, { case: 'update', value: { participants: [place.info] } as never });
+      tell(hearer, { case: 'update', value: { participants: [place.info] } });
     }
   };
   const relay = (work: Relay) => page.evaluate((work) => window.relay(work), work).catch(() => {});
@@ -49,17 +49,17 @@ export async function openLiveKit(browser: Browser) {
     const place = places.get(sid);
     if (!place) return;
     const { answer, id, offer, candidate, target, ended, data, speaking } = news;
-    if (answer) tell(place, { case: 'answer', value: { type: 'answer', sdp: answer, id } as never });
-    if (offer) tell(place, { case: 'offer', value: { type: 'offer', sdp: offer } as never });
+    if (answer) tell(place, { case: 'answer', value: { type: 'answer', sdp: answer, id } });
+    if (offer) tell(place, { case: 'offer', value: { type: 'offer', sdp: offer } });
     if (candidate) {
       const to = target === 'pub' ? SignalTarget.PUBLISHER : SignalTarget.SUBSCRIBER;
-      tell(place, { case: 'trickle', value: { candidateInit: candidate, target: to } as never });
+      tell(place, { case: 'trickle', value: { candidateInit: candidate, target: to } });
     }
     if (speaking) {
       for (const hearer of [place, ...others(place)]) {
         tell(hearer, {
           case: 'speakersChanged',
-          value: { speakers: [{ sid, active: true, level: 1 }] } as never,
+          value: { speakers: [{ sid, active: true, level: 1 }] },
         });
       }
     }
@@ -90,7 +90,7 @@ export async function openLiveKit(browser: Browser) {
     );
     if (twin) {
       const reason = DisconnectReason.DUPLICATE_IDENTITY;
-      tell(twin, { case: 'leave', value: { reason, action: LeaveRequest_Action.DISCONNECT } as never });
+      tell(twin, { case: 'leave', value: { reason, action: LeaveRequest_Action.DISCONNECT } });
       leave(twin);
     }
     const sid = `PA_${++count}`;
@@ -116,7 +116,7 @@ export async function openLiveKit(browser: Browser) {
       subscriberPrimary: true,
       serverInfo: { version: '1.9.0', protocol: 15 },
     };
-    tell(place, { case: 'join', value: join as never });
+    tell(place, { case: 'join', value: join });
     tellOf(place);
     line.onMessage((message) => hear(place, SignalRequest.fromBinary(message as Buffer)));
     line.onClose(() => leave(place));
@@ -137,7 +137,7 @@ export async function openLiveKit(browser: Browser) {
       const track = new TrackInfo({ sid: `TR_${++count}`, name, type, source, width, height });
       info.tracks.push(track);
       void relay({ do: 'name', sid, cid, track: track.sid });
-      tell(place, { case: 'trackPublished', value: { cid, track } as never });
+      tell(place, { case: 'trackPublished', value: { cid, track } });
       tellOf(place);
     }
     if (message.case === 'mute') {
