@@ -87,6 +87,8 @@ export type Endings = {
   ticket: { ticketId: string };
   /** Somebody erases one e-mail for good, with its files. */
   email: { ticketMessageId: string };
+  /** Somebody deletes a message of team chat. Its place in the conversation stays. */
+  chatMessage: { messageId: string; deletedById: string };
   /** Somebody has a ticket that nobody had: it is new to nobody any more. */
   newTicket: { ticketId: string };
 };

@@ -125,6 +125,42 @@ test('a batch that would keep everyone waiting is refused, a large one is not', 
   expect((await here.snapshot()).items[0]?.x).toBe((strokes[0]?.x ?? 0) + 2);
 });
 
+test('a full board takes nothing more until something on it is deleted', async () => {
+  const boardId = newBoard();
+  const here = await openPage(ann, boardId);
+  const points = Array.from({ length: 6000 }, (_, index) => index + 1 / 7);
+  const stroke = (deleted = false) =>
+    makeItem('ink', 0, {
+      id: randomUUID(),
+      pageId: here.pageId,
+      createdBy: here.personId,
+      deleted,
+      data: { points },
+    });
+  const keep = (count: number, deleted = false) =>
+    write(() => {
+      for (let left = count; left > 0; left -= 1) keepItem(boardId, stroke(deleted));
+    });
+  const add = (count = 1) =>
+    here.send(Array.from({ length: count }, () => ({ type: 'add', item: stroke() })));
+  keep(400);
+  keep(400, true);
+  // What lies there no more makes room, and whoever missed too much loads the board anew.
+  expect([(await add(50)).status, (await add(50)).status]).toEqual([200, 200]);
+  const { items } = await here.snapshot();
+  const left = items.filter(({ deleted }) => !deleted);
+  expect([left.length, items.length < 700]).toEqual([500, true]);
+  const late = await listen(here.key, 1);
+  await expect.poll(() => late().hasReset).toBe(true);
+
+  keep(200);
+  expect((await add()).body).toMatchObject({ error: { code: 'full' } });
+  const ids = left.slice(0, 200).map(({ id }) => id);
+  expect((await here.send([{ type: 'move', ids, dx: 1, dy: 0 }])).status).toBe(200);
+  expect((await here.send([{ type: 'delete', ids }])).status).toBe(200);
+  expect((await add()).status).toBe(200);
+});
+
 test('numbers reach only those who may see them', async () => {
   const boardId = newBoard();
   const [here, there] = [await openPage(ann, boardId), await openPage(ben, boardId)];

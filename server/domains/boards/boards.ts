@@ -65,12 +65,15 @@ export function itemsWhere(boardId: string, condition: Sql): BoardItem[] {
   return rows.map(({ item }) => JSON.parse(item) as BoardItem);
 }
 
-export function seesNumbers({ role, kind }: Pick<OnBoard, 'role' | 'kind'>, visibility: ReportVisibility) {
+/** By what it is decided which numbers somebody sees. */
+export type Sight = Pick<OnBoard, 'role' | 'kind'>;
+
+export function seesNumbers({ role, kind }: Sight, visibility: ReportVisibility) {
   return visibility === 'everyone' || role === 'host' || (visibility === 'members' && kind === 'member');
 }
 
 /** Who does not see the numbers of a card gets its title alone. */
-export function withheldFrom(reader: Pick<OnBoard, 'role' | 'kind'>, item: BoardItem): BoardItem {
+export function withheldFrom(reader: Sight, item: BoardItem): BoardItem {
   if (item.kind !== 'report') return item;
   const { title, visibility } = item.data as ReportData;
   return seesNumbers(reader, visibility) ? item : { ...item, data: { title, locked: true } };

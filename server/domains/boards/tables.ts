@@ -58,4 +58,19 @@ export const boardTables: TableChanges = {
       primary key (personId, key)
     ) strict, without rowid;
     create index boardBatchesByTime on boardBatches (at);`,
+
+  'how much lies on a board': `
+    alter table boards add column bytes integer not null default 0;            -- of its items, deleted ones too
+    update boards set bytes =
+      (select coalesce(sum(octet_length(item)), 0) from boardItems where boardId = boards.id);
+    create trigger weighNewItem after insert on boardItems begin
+      update boards set bytes = bytes + octet_length(new.item) where id = new.boardId;
+    end;
+    create trigger weighChangedItem after update of item on boardItems begin
+      update boards set bytes = bytes + octet_length(new.item) - octet_length(old.item) where id = new.boardId;
+    end;
+    create trigger weighRemovedItem after delete on boardItems begin
+      update boards set bytes = bytes - octet_length(old.item) where id = old.boardId;
+    end;
+    alter table boardItems add column changedAfter integer not null default 0; -- the board's change before its own last one`,
 };

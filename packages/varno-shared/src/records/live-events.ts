@@ -14,7 +14,10 @@ export type LiveEvent = { change?: string } & (
         | 'codes'
         | 'sidebar'
         | 'settings'
-        | 'notification';
+        | 'notification'
+        | 'approvals'
+        /** To people with tasks of theirs: one of them changed. */
+        | 'tasks';
     }
   | { type: 'sign_in_approval' }
   /** `stop`: it rings no more for the person. They hear of their calls whichever organization they work in. */

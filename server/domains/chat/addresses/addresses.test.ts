@@ -62,7 +62,7 @@ test('an e-mail to a channel’s address appears in it once, with its files', as
   await expect(send(next)).rejects.toThrow('There is no such address');
 });
 
-test('few e-mails are read at once, and those that break off make room again', async () => {
+test('senders that never end keep no other mail waiting, and one that sends from everywhere is cut off', async () => {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann', 'owner');
   const id = makeConversation([ann, server.join(organizationId, 'Ben')], { name: 'busy' });
@@ -81,8 +81,11 @@ test('few e-mails are read at once, and those that break off make room again', a
     }
     return socket;
   };
-  const begun = await Promise.all([begin(), begin(), begin()]);
-  await expect(send(address)).rejects.toMatchObject({ responseCode: 451 });
-  for (const socket of begun) socket.destroy();
+  const [one, ...others] = await Promise.all(Array.from({ length: 10 }, begin));
+  await expect(send(address)).rejects.toThrow();
+  one?.destroy();
   await expect.poll(() => send(address).then(() => 'taken', String)).toBe('taken');
+  const { messages } = (await ann.ask<MessagePage>('GET', `/chat/conversations/${id}/messages`)).body;
+  expect(messages.map(({ text }) => text)).toEqual(['Helen wants tea.']);
+  for (const socket of others) socket.destroy();
 });
