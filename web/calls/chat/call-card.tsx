@@ -2,6 +2,7 @@ import { Phone, PhoneMissed } from 'lucide-react';
 import type { CallCard } from '#shared/records/calls.ts';
 import type { CardProps } from '#web/chat/public/in-chat.ts';
 import { callStore } from '#web/foundation/call-state.ts';
+import card from '#web/foundation/look/card.module.css';
 import { classes } from '#web/foundation/look/classes.ts';
 import { useStorePart } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
@@ -11,8 +12,8 @@ import { useCallPeople } from '../queries.ts';
 import style from './call-card.module.css';
 
 /** A call in the conversation in which it began: who is there, and the way to it. */
-export function CallCardView({ message, card }: CardProps<CallCard>) {
-  const { id, status } = card;
+export function CallCardView({ message, card: shown }: CardProps<CallCard>) {
+  const { id, status } = shown;
   const isLive = status === 'live';
   const isHere = useStorePart(
     callStore,
@@ -29,7 +30,7 @@ export function CallCardView({ message, card }: CardProps<CallCard>) {
   return (
     <section
       aria-label={translate('Call: {status}', { status: statusName(status) })}
-      className={classes(style.card, isLive && style.live)}
+      className={classes(card.card, style.call, isLive && style.live)}
     >
       <Icon />
       <p>
@@ -37,7 +38,7 @@ export function CallCardView({ message, card }: CardProps<CallCard>) {
       </p>
       <p className={style.status}>
         {isLive && <i aria-hidden="true" />}
-        {statusLine(card)}
+        {statusLine(shown)}
       </p>
       {isHere && <p className={style.status}>{translate('You’re in this call')}</p>}
       {isElsewhere && <p className={style.status}>{translate('You’re in this call on another device')}</p>}
