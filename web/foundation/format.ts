@@ -131,6 +131,9 @@ export function expiresInText(time: string, now = Date.now()): string {
 /** "Ann, Ben, and Eve" */
 export const listText = (names: readonly string[]): string => nameList().format(names);
 
+/** A whole number, with its digits in groups. */
+export const formatNumber = (number: number): string => wholeNumber().format(number);
+
 export const countText = (count: number): string => (count > 99 ? '99+' : String(count));
 
 export function formatSize(bytes: number): string {

@@ -1,5 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { useRef, useState } from 'react';
+import type { VavadoSettings } from '#shared/records/settings.ts';
 import type { VavadoSettingsChange } from '#shared/rules/vavado-settings.ts';
 import { changeSettings, vavadoSettingsQuery } from './queries.ts';
 import { showAnswer } from './query-cache.ts';
@@ -8,18 +9,20 @@ import { translate } from './words.ts';
 
 /**
  * Saves each choice at once, one after the other. `chosen` has what the server has not answered yet: lists go to it
- * whole, so the next tick builds on the one before.
+ * whole, so the next tick builds on the one before. `saved`: what a toast says then.
  */
-export function useSettingsChange(saved = translate('Saved')) {
+export function useSettingsChange(
+  saved: string | ((settings: VavadoSettings, change: VavadoSettingsChange) => string) = translate('Saved'),
+) {
   const toast = useToast();
   const [chosen, setChosen] = useState<VavadoSettingsChange>({});
   const underway = useRef(0);
   const { mutate, error, isPending } = useMutation({
     mutationFn: changeSettings,
     scope: { id: 'varno-settings' },
-    onSuccess: async (settings) => {
+    onSuccess: async (settings, change) => {
       await showAnswer(vavadoSettingsQuery, settings);
-      toast(saved);
+      toast(typeof saved === 'string' ? saved : saved(settings, change));
     },
     onSettled: () => {
       underway.current -= 1;

@@ -145,7 +145,7 @@ export const domain: Domain = {
       { can: 'everyone', guests: true, sees: { file: readableFile } },
       ({ file }) => write(() => removeFreeFiles([file.id])),
     ),
-    route('GET', '/storage', { can: 'varno.manage' }, ({ member }) => storageOf(member)),
+    route('GET', '/storage', { can: 'ticket.work' }, ({ member }) => storageOf(member)),
     ...uploadRoutes,
     ...tempLinkRoutes,
   ],

@@ -8,7 +8,9 @@ import { Refusal } from '#server/core/refusal.ts';
 import type { OlderMail } from '#shared/records/mailboxes.ts';
 import type { MailError } from '#shared/records/messages.ts';
 import type { HistoryAction } from '#shared/vocabulary/mailboxes.ts';
+import type { MailboxRow } from '../mailbox-row.ts';
 import type { Folder } from '../reading/places.ts';
+import { isReachable } from './settings.ts';
 import { tellWorkers } from './work.ts';
 
 type State = OlderMail['history']['state'];
@@ -32,12 +34,8 @@ export type OlderRow = {
 type Mailbox = { id: string; organizationId: string };
 
 /** Nothing for mailboxes whose mail server is out of reach. */
-export function olderMailFrom(mailbox: {
-  id: string;
-  status: string;
-  imap: string | null;
-}): OlderMail | null {
-  if (mailbox.imap === null || mailbox.status === 'pending_approval') return null;
+export function olderMailFrom(mailbox: MailboxRow): OlderMail | null {
+  if (!isReachable(mailbox)) return null;
   const row = olderRow(mailbox.id);
   return {
     measuring: row?.measuring === 1,

@@ -3,6 +3,8 @@ import { now } from '#server/core/clock.ts';
 import { get, sql, update } from '#server/core/database.ts';
 import type { MailboxHousekeeping, MailServerSettings } from '#shared/records/mailboxes.ts';
 import type { MailboxChanges } from '#shared/rules/mailboxes.ts';
+import { serverOf } from '../connecting/mail-servers.ts';
+import type { MailboxRow } from '../mailbox-row.ts';
 
 type Chosen = Omit<MailboxHousekeeping, 'saveSentApplies' | 'pending'>;
 
@@ -11,18 +13,18 @@ const USUAL: Chosen = { afterIntake: 'leave', serverDelete: 'ask', serverDeleteD
 /** Whether the mail server keeps what goes out through it is known of these. */
 const KEEP_SENT = /(^|\.)(gmail|googlemail|office365|outlook)\.com$/i;
 
-type Row = {
-  id: string;
-  status: string;
-  connection: string;
-  imap: string | null;
-  smtp: string | null;
-  housekeeping: string | null;
-};
+type Row = Pick<
+  MailboxRow,
+  'id' | 'status' | 'address' | 'inbound' | 'connection' | 'imap' | 'smtp' | 'housekeeping'
+>;
+
+/** Whether we may do anything on its mail server. */
+export const isReachable = (row: Omit<Row, 'id' | 'housekeeping'>): boolean =>
+  row.inbound === 'imap' && row.status !== 'pending_approval' && serverOf(row, 'imap') !== undefined;
 
 /** Nothing for mailboxes whose mail server is out of reach. */
 export function housekeepingFrom(row: Row): MailboxHousekeeping | null {
-  if (row.imap === null || row.status === 'pending_approval') return null;
+  if (!isReachable(row)) return null;
   const pending = get<{ count: number }>(
     sql`select count(*) as count from serverWork
         where mailboxId = ${row.id} and (at <= ${now()} or tries > 0)`,

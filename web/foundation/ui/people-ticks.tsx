@@ -1,18 +1,18 @@
 import type { NamedPerson } from '#shared/records/people.ts';
-import controls from '#web/foundation/look/controls.module.css';
-import style from './sorting.module.css';
+import controls from '../look/controls.module.css';
+import style from './people-ticks.module.css';
 
 type PeopleTicksProps = {
   legend: string;
   people: readonly NamedPerson[];
   /** Their memberships, in the order in which they were ticked. */
   ticked: readonly string[];
-  disabled: boolean;
+  disabled?: boolean;
   onChange: (ticked: string[]) => void;
 };
 
 /** Several people of the team, each with a tick box. */
-export function PeopleTicks({ legend, people, ticked, disabled, onChange }: PeopleTicksProps) {
+export function PeopleTicks({ legend, people, ticked, disabled = false, onChange }: PeopleTicksProps) {
   return (
     <fieldset className={style.group} disabled={disabled}>
       <legend>{legend}</legend>
