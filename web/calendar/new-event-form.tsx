@@ -32,7 +32,7 @@ type Form = {
 };
 
 export function NewEventForm({ conversation, title: typed, onDone }: NewEventFormProps) {
-  const { id, kind, title: place, can, members } = conversation;
+  const { id, kind, title: place, joined, can, members } = conversation;
   const me = useMe().me.membership?.id;
   const { form, change, clientKey, clear, wasWritten } = useUnsentForm<Form>(`event.${id}.${typed}`, {
     title: typed,
@@ -43,7 +43,7 @@ export function NewEventForm({ conversation, title: typed, onDone }: NewEventFor
   const { title, day = usual.day, from = usual.from, to = usual.to, allDay, meet } = form;
   const others = members.map(({ membershipId }) => membershipId).filter((other) => other !== me);
   const invited = form.invited ?? (kind === 'channel' ? [] : others);
-  const canPost = can.post && kind !== 'ticket';
+  const canPost = can.post && joined && kind !== 'ticket';
   const posts = canPost && (form.posts ?? true);
   const toast = useToast();
   const n = invited.length;

@@ -2,6 +2,7 @@ import { CalendarDays } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import type { CalendarConnection } from '#shared/records/calendars.ts';
+import { inEnglish } from '#shared/words.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
@@ -77,7 +78,7 @@ function CalendarProviderRow({ calendar }: { calendar: CalendarConnection }) {
             {isGoogle && (
               <>
                 {' · '}
-                {translate('Type')} <kbd>/calendar</kbd>{' '}
+                {translate('Type')} <kbd>{inEnglish('/calendar')}</kbd>{' '}
                 {translate('in any conversation to see your day or make an event.')}
               </>
             )}
