@@ -117,9 +117,13 @@ function endOldSession(token: string): void {
   varnoFetch('/api/v1/session/logout', { method: 'POST', headers, token }).catch(() => {});
 }
 
+/** Providers are reached over a safe connection alone. A server on one's own computer has stand-ins for them. */
+const mayOpen = ({ protocol, origin }: URL): boolean =>
+  protocol === 'https:' || origin === new URL(settings.server).origin;
+
 /** Asks for a mail provider's consent. Answers what the provider said, or nothing when it did not come to that. */
 export async function connectMailbox(startUrl: string): Promise<Record<string, string> | null> {
-  if (!startUrl.startsWith('https://') || !URL.canParse(startUrl)) return null;
+  if (!URL.canParse(startUrl) || !mayOpen(new URL(startUrl))) return null;
   const wait = startWait('mail-connect');
   // A browser that cannot be opened brings no answer either.
   await shell.openExternal(new URL(startUrl).href).catch(() => wait.end());
