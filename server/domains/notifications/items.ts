@@ -162,6 +162,7 @@ export function popupCard(member: Member, id: string): PopupCard {
   const isNew = kind === 'new_ticket';
   return {
     notificationId: id,
+    readerId: member.membershipId,
     kind,
     who: actor,
     whoName:

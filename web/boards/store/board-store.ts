@@ -21,7 +21,7 @@ import type {
 } from '#shared/records/boards.ts';
 import { maxBatchOps } from '#shared/vocabulary/boards.ts';
 import { inEnglish } from '#shared/words.ts';
-import { ApiError } from '#web/foundation/api.ts';
+import { ApiError, wasRefused } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { boardRequest, isKeyGone } from '../board-client.ts';
 import { applyOwn, withAccepted, withPending } from './content.ts';
@@ -88,8 +88,7 @@ export function createBoardStore(key: string) {
         return;
       }
       patch({ status: 'error', error: storeErrorText(error) });
-      const isRefused = error instanceof ApiError && error.status >= 400 && error.status < 500;
-      if (isRefused) return;
+      if (wasRefused(error)) return;
       nextLoad = setTimeout(load, retryDelays[Math.min(failures, retryDelays.length - 1)]);
       failures += 1;
     }

@@ -46,7 +46,7 @@ export async function doDueWork(client: ImapFlow, mailboxId: string): Promise<bo
     else await treatMails(client, next.action, works);
   } catch (error) {
     if (!client.usable) throw error;
-    console.error(`A mail server did not do what it was asked to (${next.action}). ${error}`);
+    console.error(`A mail server did not do what it was asked to (${next.action}).`, error);
     return true;
   }
   write(() => {
