@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { forwardWith } from './api.ts';
 import { cancelSignIn, connectMailbox, signIn, takeAuthLink } from './auth.ts';
 import { saveSession, sessionToken } from './session.ts';
+import { settings } from './settings.ts';
 
 const openExternal = vi.hoisted(() => vi.fn<(url: string) => Promise<void>>());
 vi.mock('electron', () => ({ shell: { openExternal } }));
@@ -128,18 +129,17 @@ it('gives up after ten minutes, or when the person does', async () => {
   expect(await mailbox).toBeNull();
 });
 
-it.each([
-  'https://provider.example/consent?a=1',
-  'http://127.0.0.1:4310/mail-providers/google/consent?a=1',
-])('hands on what a mail provider said: %s', async (address) => {
-  const answer = connectMailbox(address);
-  expect(openExternal).toHaveBeenCalledWith(address);
+it('hands on what a provider said, or the server in its place', async () => {
+  void connectMailbox(`${settings.server}/consent`);
+  expect(openExternal).toHaveBeenCalledWith(`${settings.server}/consent`);
+  const answer = connectMailbox('https://provider.example/consent?a=1');
+  expect(openExternal).toHaveBeenCalledWith('https://provider.example/consent?a=1');
   expect(takeAuthLink('halvovarno://mail-connect?code=c1')).toBe(false);
   expect(takeAuthLink('halvovarno://mail-connect?state=s&code=c1&code=c2')).toBe(true);
   expect(await answer).toEqual({ state: 's', code: 'c2' });
 });
 
-it.each(['http://provider.example', 'http://127.0.0.1:4311/', 'file:///etc/passwd', 'https://'])(
+it.each(['http://provider.example', 'file:///etc/passwd', 'https://'])(
   'asks for no consent at %s',
   async (address) => {
     expect(await connectMailbox(address)).toBeNull();

@@ -53,6 +53,9 @@ export const atNoon = (day: string): string => `${day}T12:00:00`;
 /** "Tue, Mar 3" */
 export const shortDayText = (time: string): string => weekdayAndDay().format(new Date(time));
 
+/** "Tuesday, March 3" */
+export const wholeDayText = (time: string): string => wholeDay().format(new Date(time));
+
 /** With the month's whole name. */
 export const formatLongDate = (time: string): string => longDate().format(new Date(time));
 

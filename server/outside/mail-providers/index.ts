@@ -13,6 +13,7 @@ import { isFromHere } from '#server/core/requests/callers.ts';
 import { openRoute } from '#server/core/routes.ts';
 import { onLoopback } from '#server/core/settings.ts';
 import { CONSENT_PROVIDERS, type ConsentProvider } from '#shared/vocabulary/mailboxes.ts';
+import { answerCalendar, calendarTables, GOOGLE_EVENTS } from './calendars.ts';
 import { codeFor, giveTokens, grantOfToken, grants, tableChanges, withdraw } from './grants.ts';
 import { accountPage, consentPage } from './pages.ts';
 import { takeGraphMail } from './sent-mail.ts';
@@ -24,7 +25,7 @@ export const standInPage = (provider: ConsentProvider, home: string): string =>
 
 type Service = (request: Request) => Response | Promise<Response>;
 
-/** By the address at the provider, without its query. */
+/** By the address at the provider, without its query. One that ends with a slash answers for all that stands below it. */
 const SERVICES: Readonly<Record<string, Service>> = {
   'https://oauth2.googleapis.com/token': giveTokens,
   'https://login.microsoftonline.com/common/oauth2/v2.0/token': giveTokens,
@@ -33,18 +34,21 @@ const SERVICES: Readonly<Record<string, Service>> = {
     return Response.json({});
   },
   'https://graph.microsoft.com/v1.0/me/sendMail': takeGraphMail,
+  [GOOGLE_EVENTS]: answerCalendar,
+  [`${GOOGLE_EVENTS}/`]: answerCalendar,
 };
 
 /** What the provider would answer. */
 export async function answerInPlace(request: Request): Promise<Response> {
   const { origin, pathname } = new URL(request.url);
-  const service = SERVICES[origin + pathname];
+  const address = origin + pathname;
+  const service = SERVICES[address] ?? SERVICES[address.slice(0, address.lastIndexOf('/') + 1)];
   return service ? service(request) : new Response('This is not stood in for.', { status: 404 });
 }
 
 export const domain: Domain = {
   name: 'mail-providers',
-  tables: tableChanges,
+  tables: { ...tableChanges, ...calendarTables },
   routes: [
     openRoute('GET', `${ADDRESS}/:provider/consent`, (request, { provider }) => {
       const query = new URL(request.url).searchParams;

@@ -10,6 +10,7 @@ const SCOPES: Readonly<Record<string, string>> = {
   'https://mail.google.com/': 'Read, sort and send the email of this account',
   'https://outlook.office.com/IMAP.AccessAsUser.All': 'Read and sort the email of this account',
   'https://graph.microsoft.com/Mail.Send': 'Send email from this account',
+  'https://www.googleapis.com/auth/calendar.events': 'See and edit events in this calendar',
 };
 /** Who it is, and that it lasts: providers do not speak of these. */
 const UNSPOKEN = ['openid', 'email', 'profile', 'offline_access'];

@@ -9,7 +9,7 @@ export const retryDelays = [400, 1000, 2000, 4000, 8000] as const;
 /** An answer that takes longer will not come. */
 const PATIENCE_MS = 30_000;
 /** Failures that pass by themselves. */
-const PASSING = [0, 408, 429, 502, 503, 504];
+const PASSING = [0, 408, 429, 502, 503, 504, 507];
 
 /** `onRefused`: the server will never take this batch. */
 export function createOutbox(core: StoreCore, key: string, onRefused: (error: unknown) => Promise<void>) {

@@ -16,6 +16,8 @@ export type LiveEvent = { change?: string } & (
         | 'settings'
         | 'notification'
         | 'approvals'
+        /** To the person alone, whose own it is. */
+        | 'calendar'
         /** To people with tasks of theirs: one of them changed. */
         | 'tasks';
     }

@@ -169,7 +169,7 @@ export function checkContent(member: Member, conversation: Conversation, content
   if (gif) needGifOfService(gif);
 }
 
-function needToWrite({ kind, archived, joined, can }: Conversation): void {
+export function needToWrite({ kind, archived, joined, can }: Conversation): void {
   if (archived) throw forbidden('This channel is archived.');
   if (!can.post) throw forbidden('You cannot write in this conversation.');
   if (kind === 'channel' && !joined) throw forbidden('Join this channel to write in it.');
