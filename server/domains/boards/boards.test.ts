@@ -102,7 +102,8 @@ test('all of a batch or nothing, and nothing that the rules forbid', async () =>
 
   expect((await there.ask('PATCH', '/board', { locked: true })).status).toBe(403);
   expect((await here.ask('PATCH', '/board', { locked: true })).status).toBe(204);
-  expect((await there.send([{ type: 'add', item: noteOn(there) }])).status).toBe(403);
+  // Its page tries again until the host lets everyone go on.
+  expect((await there.send([{ type: 'add', item: noteOn(there) }])).status).toBe(423);
   expect((await here.send([{ type: 'add', item: note }])).status).toBe(200);
   // Locking stops no votes; each person has three.
   const votes = [1, 2, 3, 4].map(() => there.send([{ type: 'vote', id: note.id, delta: 1 }]));

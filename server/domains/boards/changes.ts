@@ -13,7 +13,7 @@ import {
 } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { applyBoardOp, type BoardContent, type OpResult } from '#shared/boards/apply-op.ts';
-import { boardRights, refuseWhileClosed } from '#shared/boards/rights.ts';
+import { boardRights, isHeldBack, refuseWhileClosed } from '#shared/boards/rights.ts';
 import { BoardRuleError } from '#shared/boards/rule-error.ts';
 import type { BoardEvent, BoardItem, BoardOp, BoardPageInfo, ItemPatch } from '#shared/records/boards.ts';
 import { boardRecord, boardRow, itemsWhere, pagesOf, type Sight, withheldFrom } from './boards.ts';
@@ -49,7 +49,12 @@ export function applyBatch(person: OnBoard, key: string, ops: readonly BoardOp[]
       );
       if (known) return known;
       const board = boardRow(boardId);
-      refuseWhileClosed(boardRights({ board: boardRecord(board, null), me: person }), ops);
+      const standing = { board: boardRecord(board, null), me: person };
+      // Its page keeps it and tries again: the words were written before the host stopped everyone.
+      if (isHeldBack(standing) && person.role !== 'viewer' && ops.some(({ type }) => type !== 'vote')) {
+        throw new Refusal(423, 'held', 'You cannot do that on this board.');
+      }
+      refuseWhileClosed(boardRights(standing), ops);
       let bytes = 0;
       const changes = ops.map((op, index) => {
         // A page goes whole, and only once.

@@ -4,6 +4,7 @@
  */
 import { type EventStream, eventStream, RESET_EVENT } from '#server/core/event-streams.ts';
 import type { BoardEvent, BoardPresence, BoardView, LiveInk } from '#shared/records/boards.ts';
+import type { BoardRole } from '#shared/vocabulary/boards.ts';
 import type { Sight } from './boards.ts';
 import type { OnBoard } from './people.ts';
 
@@ -51,6 +52,8 @@ function liveBoard(boardId: string): LiveBoard {
 }
 
 export const hostViewOf = (boardId: string): BoardView | null => boards.get(boardId)?.hostView ?? null;
+
+export const presentOn = (boardId: string): number => boards.get(boardId)?.present.size ?? 0;
 
 export const isPresentOn =
   (boardId: string) =>
@@ -133,6 +136,16 @@ export function takeOff(boardId: string, personId: string | null): void {
     if (personId !== null && reader.personId !== personId) continue;
     stream.send(asEvent({ type: 'removed', deleted: personId === null }));
     stream.end();
+  }
+}
+
+/** Somebody has another role. Hosts get more of the cards with numbers, so their pages read the board anew. */
+export function changeReader(boardId: string, personId: string, role: BoardRole): void {
+  for (const page of boards.get(boardId)?.pages ?? []) {
+    const { reader, stream } = page;
+    if (reader.personId !== personId) continue;
+    page.reader = { ...reader, role };
+    if ((reader.role === 'host') !== (role === 'host')) stream.send(RESET_EVENT);
   }
 }
 
