@@ -35,7 +35,10 @@ test('a colleague brings a mailbox, an Owner approves it, and only the colleague
   await add.getByLabel('Name your team sees').fill('Ben');
   // A slip beside the sheet loses nothing.
   await ben.page.mouse.click(20, 400);
-  await ben.page.getByRole('dialog', { name: 'Discard your changes?' }).getByRole('button', { name: 'Cancel' }).click();
+  await ben.page
+    .getByRole('dialog', { name: 'Discard your changes?' })
+    .getByRole('button', { name: 'Cancel' })
+    .click();
   await add.getByRole('button', { name: 'Next' }).click();
   for (const [title, port] of [
     ['Incoming mail (IMAP)', imap.port],
