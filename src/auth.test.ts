@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { forwardWith } from './api.ts';
 import { cancelSignIn, connectMailbox, signIn, takeAuthLink } from './auth.ts';
 import { saveSession, sessionToken } from './session.ts';
+import { settings } from './settings.ts';
 
 const openExternal = vi.hoisted(() => vi.fn<(url: string) => Promise<void>>());
 vi.mock('electron', () => ({ shell: { openExternal } }));
@@ -128,7 +129,9 @@ it('gives up after ten minutes, or when the person does', async () => {
   expect(await mailbox).toBeNull();
 });
 
-it('hands on what a mail provider said', async () => {
+it('hands on what a provider said, or the server in its place', async () => {
+  void connectMailbox(`${settings.server}/consent`);
+  expect(openExternal).toHaveBeenCalledWith(`${settings.server}/consent`);
   const answer = connectMailbox('https://provider.example/consent?a=1');
   expect(openExternal).toHaveBeenCalledWith('https://provider.example/consent?a=1');
   expect(takeAuthLink('halvovarno://mail-connect?code=c1')).toBe(false);

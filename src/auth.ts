@@ -117,9 +117,14 @@ function endOldSession(token: string): void {
   varnoFetch('/api/v1/session/logout', { method: 'POST', headers, token }).catch(() => {});
 }
 
-/** Asks for a mail provider's consent. Answers what the provider said, or nothing when it did not come to that. */
+/** The server itself stands in for providers where it knows none, and on one's own computer it needs no certificate. */
+const isProviderPage = (address: string) =>
+  URL.canParse(address) &&
+  (address.startsWith('https://') || new URL(address).origin === new URL(settings.server).origin);
+
+/** Asks for a provider's consent. Answers what the provider said, or nothing when it did not come to that. */
 export async function connectMailbox(startUrl: string): Promise<Record<string, string> | null> {
-  if (!startUrl.startsWith('https://') || !URL.canParse(startUrl)) return null;
+  if (!isProviderPage(startUrl)) return null;
   const wait = startWait('mail-connect');
   // A browser that cannot be opened brings no answer either.
   await shell.openExternal(new URL(startUrl).href).catch(() => wait.end());

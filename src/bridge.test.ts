@@ -1,20 +1,22 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { forwardWith } from './api.ts';
 import { openChannels } from './bridge.ts';
+import { saveSession } from './session.ts';
 
 type Hear = (sender: object, told?: unknown) => unknown;
 
-const { channels, openExternal, open, setBadge, chooseScreen, setTitleBar, page, isPopup } = vi.hoisted(
-  () => ({
+const { channels, openExternal, open, setBadge, chooseScreen, setTitleBar, showPopups, page, isPopup } =
+  vi.hoisted(() => ({
     channels: new Map<string, Hear>(),
     openExternal: vi.fn(),
     open: vi.fn(),
     setBadge: vi.fn(),
     chooseScreen: vi.fn(),
     setTitleBar: vi.fn(),
+    showPopups: vi.fn(),
     page: { id: 1 },
     isPopup: { value: false },
-  }),
-);
+  }));
 vi.mock('electron', () => ({
   ipcMain: {
     handle: (channel: string, hear: Hear) => channels.set(channel, hear),
@@ -30,7 +32,13 @@ vi.mock('./windows/title-bar.ts', async (original) => ({
   OWN_TITLE_BAR: true,
   setTitleBar,
 }));
-vi.mock('./windows/popup-window.ts', () => ({ fromPopup: () => isPopup.value, popupHold: () => {} }));
+vi.mock('./windows/popup-window.ts', () => ({
+  fromPopup: () => isPopup.value,
+  popupHold: () => {},
+  popupsRead: () => {},
+  closePopups: () => {},
+  showPopups,
+}));
 
 openChannels();
 beforeEach(() => {
@@ -99,6 +107,20 @@ it('only the main window’s page has a title bar to draw', () => {
   expect(setTitleBar).not.toHaveBeenCalled();
   tell('varno:title-bar', colours);
   expect(setTitleBar).toHaveBeenCalledOnce();
+});
+
+it('no card comes any more once somebody leaves, however long the server takes', async () => {
+  const ended = Promise.withResolvers<Response>();
+  forwardWith({ apiSession: { fetch: () => ended.promise }, deviceId: () => '', afterSwitch: () => {} });
+  await saveSession('held');
+  tell('varno:popups', {});
+  expect(showPopups).toHaveBeenCalledOnce();
+  const left = tell('varno:sign-out');
+  tell('varno:popups', {});
+  ended.resolve(new Response());
+  await left;
+  tell('varno:popups', {});
+  expect(showPopups).toHaveBeenCalledOnce();
 });
 
 it('an argument of another type changes nothing, but takes a chosen screen back', () => {

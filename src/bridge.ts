@@ -17,7 +17,7 @@ import { fromApp } from './app-pages.ts';
 import { cancelSignIn, connectMailbox, signIn } from './auth.ts';
 import { registerDevice } from './push-device.ts';
 import { chooseScreen } from './serve.ts';
-import { canKeepSession } from './session.ts';
+import { canKeepSession, sessionToken } from './session.ts';
 import { setBadge } from './system/badge.ts';
 import { showPush } from './system/notify.ts';
 import { mainWindow, open } from './windows/main-window.ts';
@@ -27,6 +27,7 @@ import {
   popupDone,
   popupHold,
   popupResize,
+  popupsRead,
   showPopups,
 } from './windows/popup-window.ts';
 import { OWN_TITLE_BAR, setTitleBar, titleBarColours } from './windows/title-bar.ts';
@@ -39,6 +40,12 @@ const trusted = (sender: Sender) => fromApp(sender.senderFrame?.url) && !trusted
 const trustedPopup = ({ sender, senderFrame }: Sender) => fromPopup(sender.id, senderFrame?.url);
 
 const isMainPage = (sender: Sender) => trusted(sender) && sender.sender === mainWindow()?.webContents;
+
+/** From pressing "Sign out" until the server has ended the session, news still come. */
+let isLeaving = false;
+
+/** Whether somebody is there whom news may be shown to: what was asked for earlier may arrive after they left. */
+const isSignedIn = () => !isLeaving && sessionToken() !== undefined;
 
 type Answer<Channel extends keyof AskChannels> = ReturnType<AskChannels[Channel]>;
 
@@ -61,10 +68,10 @@ const ASKED: {
     refused: undefined,
     answer: () => {
       // Nobody else is to read them, however long the server takes.
+      isLeaving = true;
       closePopups();
       return signOut().finally(() => {
-        // News may have come while it took its time.
-        closePopups();
+        isLeaving = false;
         setBadge(0);
       });
     },
@@ -88,7 +95,7 @@ const SENT: {
   [Channel in keyof SendChannels]: [by: (sender: Sender) => boolean, hear: (told: unknown) => void];
 } = {
   'varno:cancel-sign-in': [trusted, cancelSignIn],
-  'varno:notify': [trusted, (push) => isRecord(push) && void showPush(push, open)],
+  'varno:notify': [trusted, (push) => isRecord(push) && isSignedIn() && void showPush(push, open)],
   'varno:badge': [trusted, (count) => typeof count === 'number' && setBadge(count)],
   'varno:title-bar': [
     (sender) => OWN_TITLE_BAR && isMainPage(sender),
@@ -97,7 +104,8 @@ const SENT: {
       if (colours) setTitleBar(mainWindow(), colours);
     },
   ],
-  'varno:popups': [trusted, (news) => isRecord(news) && showPopups(news)],
+  'varno:popups': [trusted, (news) => isRecord(news) && isSignedIn() && showPopups(news)],
+  'varno:popups-read': [trusted, popupsRead],
   'varno:popup-size': [trustedPopup, (height) => typeof height === 'number' && popupResize(height)],
   'varno:popup-open': [trustedPopup, (path) => isAppPath(path) && open(path)],
   'varno:popup-done': [trustedPopup, (id) => typeof id === 'string' && popupDone(id)],

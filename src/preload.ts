@@ -33,13 +33,13 @@ function listen<Channel extends keyof PageChannels>(
   ipcRenderer.on(channel, (_event, ...told) => hear(...(told as Parameters<PageChannels[Channel]>)));
 }
 
-let navigate: ((path: string) => void) | undefined;
-/** Paths that came before the page could open them. */
-const waiting: string[] = [];
+let navigate: PageChannels['varno:open'] | undefined;
+/** What came before the page could open it. */
+const waiting: Parameters<PageChannels['varno:open']>[] = [];
 
-listen('varno:open', (path) => {
-  if (navigate) navigate(path);
-  else waiting.push(path);
+listen('varno:open', (...place) => {
+  if (navigate) navigate(...place);
+  else waiting.push(place);
 });
 listen('varno:signed-out', () => {
   const page = globalThis as unknown as EventTarget;
@@ -68,11 +68,12 @@ const bridge: DesktopBridge = {
   setBadge: send('varno:badge'),
   onOpen: (open) => {
     navigate = open;
-    for (const path of waiting.splice(0)) open(path);
+    for (const place of waiting.splice(0)) open(...place);
   },
   listScreens: ask('varno:list-screens'),
   chooseScreen: ask('varno:choose-screen'),
   showPopups: (cards, prefs) => showPopups({ cards, prefs }),
+  popupsRead: send('varno:popups-read'),
   onPopupCards: (show) => {
     listen('varno:popup-cards', show);
     if (cards) show(cards);

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { afterAll, afterEach, expect, test } from 'vitest';
+import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import { domains } from '../domains/index.ts';
 import { COUNTED_CHANGES } from './counted-changes.ts';
 import { all, closeDatabase, openDatabase, sql } from './database.ts';
@@ -46,4 +46,18 @@ test('a database from when changes were only counted opens, and gets what it lac
   old.close();
   for (const _ of ['first', 'again']) openDatabase(file, domains);
   expect(columns('users')).toContain('emailTextSize');
+});
+
+test('only the newest statements stay prepared, however differently people search', () => {
+  openDatabase(':memory:', []);
+  const prepare = vi.spyOn(DatabaseSync.prototype, 'prepare');
+  const search = (number: number) => all({ text: `select ${number}`, values: [] });
+  for (let number = 0; number < 600; number += 1) search(number);
+  prepare.mockClear();
+  search(599);
+  search(150);
+  expect(prepare).not.toHaveBeenCalled();
+  search(50);
+  expect(prepare).toHaveBeenCalledOnce();
+  prepare.mockRestore();
 });

@@ -1,7 +1,7 @@
 import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
 import type { ChatCommand, MessageCards } from '#shared/records/chat.ts';
 import type { NewsKind } from '#shared/vocabulary/notifications.ts';
-import type { Member } from './accounts.ts';
+import type { Account, Member } from './accounts.ts';
 import type { Sql, TableChanges } from './database.ts';
 import type { MessageCard } from './message-card.ts';
 import type { Route } from './routes.ts';
@@ -44,6 +44,8 @@ export type Domain = {
   takeNews?: (news: News) => void;
   /** How much news the person has not read, for the number beside "My work". */
   unreadNews?: (member: Member) => number;
+  /** A page of the person has begun to listen. Tells what cannot wait until something changes, such as a call that rings. */
+  greet?: (person: Account) => void;
   /** Part of a write: the person has read a conversation, without its threads, up to this message. */
   readMessages?: (reader: Pick<Member, 'membershipId'>, conversationId: string, seq: number) => void;
   /** Part of the write that takes an e-mail in: what becomes of it, or of the message that it reports on. */
@@ -79,10 +81,14 @@ export type News = {
 export type Endings = {
   /** Somebody has left an organization. Their membership's row stays, and with it all that is theirs. */
   membership: { organizationId: string; membershipId: string };
+  /** Some people do not see the tickets of a mailbox any more. */
+  mailboxAccess: { mailboxId: string };
   /** A ticket is about to be erased. The database removes what refers to it; files have to be let go. */
   ticket: { ticketId: string };
   /** Somebody erases one e-mail for good, with its files. */
   email: { ticketMessageId: string };
+  /** Somebody deletes a message of team chat. Its place in the conversation stays. */
+  chatMessage: { messageId: string; deletedById: string };
   /** Somebody has a ticket that nobody had: it is new to nobody any more. */
   newTicket: { ticketId: string };
 };

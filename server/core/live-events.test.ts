@@ -46,7 +46,12 @@ test.each<[string, Audience, Partial<typeof ann>, boolean]>([
   ['another organization', { organizationId: 'o2' }, {}, false],
   ['a guest, of their own channel', { membershipIds: ['m0', 'm1'] }, { guest: true }, true],
   ['somebody else', { membershipIds: ['m0'] }, {}, false],
-  ['the person, wherever they work', { userId: 'u1' }, { organizationId: 'o2', membershipId: 'm9' }, true],
+  [
+    'the person, wherever they work',
+    { userIds: ['u1', 'u2'] },
+    { organizationId: 'o2', membershipId: 'm9' },
+    true,
+  ],
 ])('tells %s: %o', async (_who, audience, change, hears) => {
   const page = openPage({ ...ann, ...change });
   emit(audience, ticket);

@@ -11,13 +11,13 @@ import { whenWritten } from './database.ts';
 import { type EventStream, eventStream, RESET_EVENT } from './event-streams.ts';
 
 /**
- * Whose pages hear an event. The whole organization means its members, not its guests. `devices`: only their desktop apps
- * with these names.
+ * Whose pages hear an event. The whole organization means its members, not its guests. A person hears it whichever of their
+ * organizations they work in; `devices`: only in their desktop apps with these names.
  */
 export type Audience =
   | { organizationId: string }
-  | { membershipIds: readonly string[]; devices?: readonly string[] }
-  | { userId: string };
+  | { membershipIds: readonly string[] }
+  | { userIds: readonly string[]; devices?: readonly string[] };
 
 type Listener = Pick<Member, 'sessionId' | 'userId' | 'organizationId' | 'membershipId' | 'guest'> & {
   /** The name of the desktop app that listens. */
@@ -68,6 +68,16 @@ export function emit(audience: Audience, event: LiveEvent): void {
   });
 }
 
+/** For a change of what people may see at all: their pages read everything again. */
+export function resetPages(audience: Audience): void {
+  whenWritten(() => {
+    remember(audience, RESET_EVENT);
+    for (const { listener, stream } of pages) {
+      if (hears(listener, audience)) stream.send(idLine(listener, lastNumber) + RESET_EVENT);
+    }
+  });
+}
+
 /**
  * Answers one page's stream. `lastEventId` is what the page heard last, when its browser reconnects by itself.
  * `whileOpen` runs once the page listens; what it returns runs when the stream has ended, however that came.
@@ -109,6 +119,10 @@ function missedSince(lastEventId: string | null, listener: Listener): string[] {
   return isOld ? [RESET_EVENT] : missed.map(({ number, text }) => idLine(listener, number) + text);
 }
 
+/** The desktop apps that are open now, by their names. */
+export const openApps = (): ReadonlySet<string> =>
+  new Set([...pages].flatMap(({ listener }) => listener.device ?? []));
+
 /**
  * An id also names the run of this server, since numbers begin anew with each, and who heard it: another page of
  * the same browser may meanwhile have signed in somebody else or chosen another organization.
@@ -119,8 +133,7 @@ function hears(listener: Listener, audience: Audience): boolean {
   if ('organizationId' in audience) {
     return listener.organizationId === audience.organizationId && !listener.guest;
   }
-  if ('userId' in audience) return listener.userId === audience.userId;
-  const { membershipIds, devices } = audience;
-  const isMeant = !devices || devices.includes(listener.device ?? '');
-  return isMeant && membershipIds.includes(listener.membershipId);
+  if ('membershipIds' in audience) return audience.membershipIds.includes(listener.membershipId);
+  const { userIds, devices } = audience;
+  return userIds.includes(listener.userId) && (!devices || devices.includes(listener.device ?? ''));
 }

@@ -1,6 +1,7 @@
 /** How an area gives cards to the messages of team chat: polls, shared tickets, calls. */
 import type { z } from 'zod';
 import type { Conversation } from '#shared/records/chat.ts';
+import type { NewsKind } from '#shared/vocabulary/notifications.ts';
 import type { Member } from './accounts.ts';
 
 export type MessageCard<Shown> = {
@@ -24,8 +25,16 @@ export type CardPost = {
   field: string;
   /** Of the whole request. */
   rule: z.ZodType<Posted>;
-  make: (member: Member, posted: Posted, conversation: Conversation) => CardContent;
+  make: MakeCard<Posted>;
 };
+
+/** `messageId`: of the message that the card is about to have. */
+type MakeCard<Given> = (
+  member: Member,
+  posted: Given,
+  conversation: Conversation,
+  messageId: string,
+) => CardContent;
 
 /** What becomes the message. Its text stands for the card in quotes, pins, search and notices. */
 export type CardContent = {
@@ -34,6 +43,8 @@ export type CardContent = {
   /** Membership ids. */
   mentions?: readonly string[];
   fileIds?: string[];
+  /** Whom it concerns in another way than other messages there: membership ids, as in `notify`. */
+  concerns?: { readonly [Kind in NewsKind]?: readonly string[] };
 };
 
 /**
@@ -43,5 +54,5 @@ export type CardContent = {
 export const cardPost = <Given extends Posted>(
   field: keyof Given & string,
   rule: z.ZodType<Given>,
-  make: (member: Member, posted: Given, conversation: Conversation) => CardContent,
+  make: MakeCard<Given>,
 ): CardPost => ({ field, rule, make: make as CardPost['make'] });

@@ -95,11 +95,7 @@ export function route<
 ): Route {
   const { can = 'everyone', guests = false }: Access = needs;
   const admit = (account: Account): Member => {
-    const member = memberOf(account);
-    if (!member) throw new Refusal(403, 'no_organization', 'Choose an organization first.');
-    if (member.authenticatorMissing) {
-      throw new Refusal(401, 'mfa_required', 'Confirm this sign-in with your authenticator app first.');
-    }
+    const member = atWork(account);
     if (member.guest && !guests) throw forbidden();
     if (can !== 'everyone' && !member.permissions.includes(can)) throw forbidden();
     return member;
@@ -107,6 +103,14 @@ export function route<
   return apiRoute(method, path, needs, admit, (member, given: Given<Sees, Body, Query, Headers>) =>
     handle({ ...given, member }),
   );
+}
+
+/** The person in the organization of their session, as far as it lets them in. */
+export function atWork(account: Account): Member {
+  const member = memberOf(account);
+  if (!member) throw new Refusal(403, 'no_organization', 'Choose an organization first.');
+  if (!member.authenticatorMissing) return member;
+  throw new Refusal(401, 'mfa_required', 'Confirm this sign-in with your authenticator app first.');
 }
 
 /** A route for everyone who is signed in, with or without an organization. */

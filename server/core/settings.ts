@@ -18,6 +18,24 @@ export const settings = {
    * own in its data folder.
    */
   secretKey: process.env.VARNO_SECRET_KEY ?? '',
+  /**
+   * What Google and Microsoft gave this server to ask people for their consent. Without it, a server for this computer alone
+   * has stand-ins; others do not offer the provider.
+   */
+  providers: {
+    google: { id: process.env.VARNO_GOOGLE_ID ?? '', secret: process.env.VARNO_GOOGLE_SECRET ?? '' },
+    microsoft: { id: process.env.VARNO_MICROSOFT_ID ?? '', secret: process.env.VARNO_MICROSOFT_SECRET ?? '' },
+  },
+  /**
+   * A public list of e-mail providers and their servers, which is asked for a domain that this server does not know. With
+   * "none" it is not asked.
+   */
+  mailDirectory: process.env.VARNO_MAIL_DIRECTORY || 'https://autoconfig.thunderbird.net/v1.1/',
+  /** The mail servers behind the stand-ins. Without them, a mailbox there gets pretended e-mails only. */
+  standInMail: {
+    imap: process.env.VARNO_STAND_IN_IMAP ?? '',
+    smtp: process.env.VARNO_STAND_IN_SMTP ?? '',
+  },
   /** An e-mail address for the first company, so that anyone can try the app with their own. */
   mailbox: {
     address: (process.env.VARNO_MAIL_ADDRESS ?? '').trim().toLowerCase(),
@@ -29,6 +47,11 @@ export const settings = {
     smtp: process.env.VARNO_MAIL_SMTP ?? '',
   },
   /**
+   * Mail servers in the network of this server that people may use for their mailboxes, by name or address and separated
+   * by spaces. Without them, they reach only those of the internet, unless the server is for this computer alone.
+   */
+  ownMailServers: (process.env.VARNO_OWN_MAIL_SERVERS ?? '').split(/\s+/).filter(Boolean),
+  /**
    * The service in which people look for GIFs: the address of its API, this company's key there, and origins of its
    * pictures besides its usual ones, separated by spaces. Without an address the server has a few GIFs of its own.
    */
@@ -36,6 +59,21 @@ export const settings = {
     api: (process.env.VARNO_GIF_API ?? '').replace(/\/+$/, ''),
     key: process.env.VARNO_GIF_KEY ?? '',
     hosts: (process.env.VARNO_GIF_HOSTS ?? '').split(/\s+/).filter(Boolean),
+  },
+  /**
+   * Servers that help the pages of a call to find a way to each other, separated by spaces: `stun:…` and `turn:…`. Inside
+   * one network none is needed. The name and the password are for all that ask for them.
+   */
+  ice: {
+    addresses: (process.env.VARNO_ICE_SERVERS ?? '').split(/\s+/).filter(Boolean),
+    user: process.env.VARNO_ICE_USER ?? '',
+    password: process.env.VARNO_ICE_PASSWORD ?? '',
+  },
+  /** A LiveKit server for calls of larger teams. Without one, sound and picture go from page to page. */
+  liveKit: {
+    url: (process.env.VARNO_LIVEKIT_URL ?? '').replace(/\/+$/, ''),
+    key: process.env.VARNO_LIVEKIT_KEY ?? '',
+    secret: process.env.VARNO_LIVEKIT_SECRET ?? '',
   },
   /** Who sends the app's own e-mails, such as invitations. Without a server they lie in the development outbox. */
   appMail: {
@@ -53,6 +91,10 @@ export const settings = {
     domain: (process.env.VARNO_CHANNEL_MAIL_DOMAIN ?? '').trim().toLowerCase(),
     port: number('VARNO_CHANNEL_MAIL_PORT', 2525),
   },
+  /** How many boards each organization may have open at once; null: as many as it likes. */
+  openBoards: number('VARNO_OPEN_BOARDS', 0) || null,
+  /** How much the files of each organization may take together, in gigabytes; 0: as much as the disk holds. */
+  storageGb: number('VARNO_STORAGE_GB', 0),
   /** Origins whose pages may hold the app in a frame, separated by spaces. */
   embedAncestors: (process.env.VARNO_EMBED_ANCESTORS ?? '').split(/\s+/).filter(Boolean),
 };

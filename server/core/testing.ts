@@ -114,23 +114,25 @@ export function openTestServer() {
       };
     };
 
-  /** Opens the page's stream; each call of the answer waits for the next event that tells more than who is online. */
-  const listening = (token: string) => async (): Promise<() => Promise<LiveEvent>> => {
-    const response = await app.request(
-      '/api/v1/events',
-      { headers: { authorization: `Bearer ${token}` } },
-      here,
-    );
-    const reader = response.body?.pipeThrough(new TextDecoderStream()).getReader();
-    const next = async (): Promise<LiveEvent> => {
-      const { value, done = true } = (await reader?.read()) ?? {};
-      if (done) throw new Error('The stream of live events has ended.');
-      const data = /^event: varno\ndata: (.+)$/m.exec(value ?? '')?.[1];
-      const event = data && (JSON.parse(data) as LiveEvent);
-      return event && event.type !== 'presence' ? event : next();
+  /**
+   * Opens the page's stream; each call of the answer waits for the next event that tells more than who is online. `device`:
+   * the name of the desktop app whose page it is.
+   */
+  const listening =
+    (token: string) =>
+    async (device?: string): Promise<() => Promise<LiveEvent>> => {
+      const headers = { authorization: `Bearer ${token}`, ...(device && { 'x-varno-device': device }) };
+      const response = await app.request('/api/v1/events', { headers }, here);
+      const reader = response.body?.pipeThrough(new TextDecoderStream()).getReader();
+      const next = async (): Promise<LiveEvent> => {
+        const { value, done = true } = (await reader?.read()) ?? {};
+        if (done) throw new Error('The stream of live events has ended.');
+        const data = /^event: varno\ndata: (.+)$/m.exec(value ?? '')?.[1];
+        const event = data && (JSON.parse(data) as LiveEvent);
+        return event && event.type !== 'presence' ? event : next();
+      };
+      return next;
     };
-    return next;
-  };
 
   return {
     organization: makeOrganization,

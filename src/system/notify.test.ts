@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { forwardWith } from '../api.ts';
+import { saveSession } from '../session.ts';
 import { showPush } from './notify.ts';
 
 type Shown = EventEmitter & { told: { title: string; body: string; silent: boolean } };
@@ -96,10 +97,20 @@ it.each([
   [['/app/tickets'], '/app'],
   [undefined, '/app'],
 ])('a click on a push with the address %j opens %s', async (url, path) => {
-  const open = vi.fn<(path: string) => void>();
-  await showPush({ url }, open);
+  const open = vi.fn<(path: string, organizationId?: string) => void>();
+  await showPush({ url, data: { orgId: 'theirs' } }, open);
   system.shown[0]?.emit('click');
-  expect(open.mock.calls).toEqual([[path]]);
+  expect(open.mock.calls).toEqual([[path, 'theirs']]);
+});
+
+it('whoever signs out while the words are fetched leaves none behind', async () => {
+  await saveSession('held');
+  answer = () => {
+    void saveSession(undefined);
+    return Response.json(preview);
+  };
+  await showPush({ ...own, preview: 'full' }, () => {});
+  expect(system.shown).toEqual([]);
 });
 
 it.each([

@@ -3,6 +3,7 @@ import { Notification } from 'electron';
 import type { PushPayload } from '#shared/records/live-events.ts';
 import { cutText, type PushLines, previewLines, type Unchecked } from '#shared/texts/push-lines.ts';
 import { varnoFetch } from '../api.ts';
+import { sessionToken } from '../session.ts';
 import { words } from '../words.ts';
 import { setBadge } from './badge.ts';
 
@@ -10,20 +11,28 @@ import { setBadge } from './badge.ts';
 const shown = new Set<Notification>();
 
 /** `open` opens the push's screen when the person clicks. */
-export async function showPush(push: Unchecked<PushPayload>, open: (path: string) => void): Promise<void> {
+export async function showPush(
+  push: Unchecked<PushPayload>,
+  open: (path: string, organizationId?: string) => void,
+): Promise<void> {
   if (!Notification.isSupported()) return;
   // Before anything is waited for, so that an older count never follows a newer one.
   if (push.badge !== undefined) setBadge(push.badge);
   const { url } = push;
   const path = typeof url === 'string' && url.startsWith('/app') ? url : '/app';
+  const { orgId } = (push.data ?? {}) as Unchecked<NonNullable<PushPayload['data']>>;
 
+  const wasSignedIn = sessionToken() !== undefined;
+  const lines = await linesOf(push);
+  // Who has signed out meanwhile leaves no words behind.
+  if (wasSignedIn && !sessionToken()) return;
   // The page plays the tone itself.
-  const notification = new Notification({ ...(await linesOf(push)), silent: true });
+  const notification = new Notification({ ...lines, silent: true });
   const forget = () => shown.delete(notification);
   shown.add(notification);
   notification.once('click', () => {
     forget();
-    open(path);
+    open(path, typeof orgId === 'string' ? orgId : undefined);
   });
   notification.once('close', forget);
   notification.once('failed', forget);

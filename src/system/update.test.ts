@@ -7,7 +7,13 @@ const updater = Object.assign(new EventEmitter(), {
 });
 const told = vi.fn<(what: object) => void>();
 
-vi.mock('electron-updater', () => ({ autoUpdater: updater }));
+let isDamaged = true;
+vi.mock('electron-updater', () => ({
+  get autoUpdater() {
+    if (isDamaged) throw new Error('The app has no version.');
+    return updater;
+  },
+}));
 vi.mock('electron', () => ({
   app: { isPackaged: true, getVersion: () => '1.0.0' },
   dialog: { showMessageBox: async (box: object) => told(box) },
@@ -32,9 +38,19 @@ afterAll(() => {
 test('it looks for itself, answers those who asked, and installs when it restarts', async () => {
   const { startUpdates, updateItems } = await import('./update.ts');
   const item = () => updateItems()[0];
-  const press = () => (item()?.click as (() => void) | undefined)?.();
+  const press = async () => {
+    (item()?.click as (() => void) | undefined)?.();
+    await vi.advanceTimersByTimeAsync(0);
+  };
   startUpdates(() => {});
+  // Whoever asks is told also where it cannot even begin.
+  await press();
   await vi.dynamicImportSettled();
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
+  expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ message: 'Could not check for updates.' }));
+  told.mockClear();
+
+  isDamaged = false;
   await vi.advanceTimersByTimeAsync(30_000);
   expect(updater.checkForUpdates).toHaveBeenCalledTimes(1);
   updater.emit('checking-for-update');
@@ -42,14 +58,14 @@ test('it looks for itself, answers those who asked, and installs when it restart
   updater.emit('update-not-available');
   expect(told).not.toHaveBeenCalled();
 
-  press();
+  await press();
   updater.emit('update-not-available');
   expect(told).toHaveBeenLastCalledWith({
     type: 'info',
     message: 'Halvo Varno is up to date.',
     detail: 'You have version 1.0.0.',
   });
-  press();
+  await press();
   updater.emit('error');
   expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ message: 'Could not check for updates.' }));
 
@@ -62,7 +78,7 @@ test('it looks for itself, answers those who asked, and installs when it restart
     expect.objectContaining({ title: 'An update for Halvo Varno is ready' }),
   );
   expect(item()?.label).toBe('Restart to Update');
-  press();
+  await press();
   expect(told).toHaveBeenLastCalledWith({ quits: true });
   expect(updater.quitAndInstall).toHaveBeenCalledOnce();
 });

@@ -26,15 +26,22 @@ const canUpdate = () =>
 export function startUpdates(onChange: () => void): void {
   changed = onChange;
   if (!canUpdate()) return;
-  // It reads the app's own files as soon as it is loaded.
-  import('electron-updater').then(
-    ({ autoUpdater }) => followUpdater(autoUpdater),
-    () => {},
-  );
+  const lookByItself = () => {
+    if (state === 'idle') void look();
+  };
+  setTimeout(lookByItself, FIRST_CHECK_MS);
+  setInterval(lookByItself, EVERY_MS);
+}
+
+/** It reads the app's own files as soon as it is loaded, and fails where they are damaged. */
+async function findUpdater(): Promise<AppUpdater> {
+  const { autoUpdater } = await import('electron-updater');
+  if (!updater) followUpdater(autoUpdater);
+  updater = autoUpdater;
+  return updater;
 }
 
 function followUpdater(found: AppUpdater): void {
-  updater = found;
   found.autoDownload = true;
   found.autoInstallOnAppQuit = true;
   found.logger = null;
@@ -54,19 +61,21 @@ function followUpdater(found: AppUpdater): void {
     });
     told.show();
   });
-  found.on('error', () => {
-    enter('idle');
-    answer('warning', 'Could not check for updates.', 'Check your connection and try again later.');
-  });
-  const lookByItself = () => {
-    if (state === 'idle') look();
-  };
-  setTimeout(lookByItself, FIRST_CHECK_MS);
-  setInterval(lookByItself, EVERY_MS);
+  found.on('error', fail);
 }
 
-function look(): void {
-  updater?.checkForUpdates().catch(() => enter('idle'));
+async function look(): Promise<void> {
+  try {
+    const found = await (await findUpdater()).checkForUpdates();
+    await found?.downloadPromise;
+  } catch {
+    fail();
+  }
+}
+
+function fail(): void {
+  enter('idle');
+  answer('warning', 'Could not check for updates.', 'Check your connection and try again later.');
 }
 
 function enter(next: State): void {
@@ -99,7 +108,7 @@ const ITEMS: Record<State, MenuItemConstructorOptions> = {
     label: 'Check for Updates…',
     click: () => {
       asked = true;
-      look();
+      void look();
     },
   },
 };

@@ -35,11 +35,11 @@ export function show(): void {
   win.focus();
 }
 
-/** Opens a path of the app in the main window. */
-export function open(path: string): void {
+/** Opens a path of the app in the main window, in the organization that it belongs to. */
+export function open(...place: Parameters<PageChannels['varno:open']>): void {
   show();
   const page = win?.webContents;
-  const send = () => tellMainPage('varno:open', path);
+  const send = () => tellMainPage('varno:open', ...place);
   // A page that is still loading has no bridge yet that could keep the path.
   if (page?.isLoadingMainFrame()) page.once('did-finish-load', send);
   else send();

@@ -54,16 +54,30 @@ export function popupResize(measured: number): void {
 }
 
 export function popupDone(notificationId: string): void {
-  if (!ID.test(notificationId)) return;
-  cards = cards.filter((card) => card.notificationId !== notificationId);
-  if (cards.length === 0) liveWindow()?.hide();
-  else tellPage();
+  if (ID.test(notificationId)) drop([notificationId]);
+}
+
+/** The person has read these somewhere else. The card in which they write stays. */
+export function popupsRead(notificationIds: unknown): void {
+  drop(idsIn(notificationIds).filter((id) => !held.includes(id)));
 }
 
 /** Somebody writes in these cards. */
 export function popupHold(notificationIds: unknown): void {
-  const ids = Array.isArray(notificationIds) ? notificationIds.slice(0, MAX_CARDS) : [];
-  held = ids.filter((id): id is string => typeof id === 'string' && ID.test(id));
+  held = idsIn(notificationIds);
+}
+
+const idsIn = (told: unknown): string[] =>
+  (Array.isArray(told) ? told.slice(0, MAX_CARDS) : []).filter(
+    (id): id is string => typeof id === 'string' && ID.test(id),
+  );
+
+function drop(notificationIds: readonly string[]): void {
+  const before = cards.length;
+  cards = cards.filter((card) => !notificationIds.includes(card.notificationId));
+  if (cards.length === before) return;
+  if (cards.length === 0) liveWindow()?.hide();
+  else tellPage();
 }
 
 /** Drops all cards and the window: before the app quits, and whenever the person leaves. */

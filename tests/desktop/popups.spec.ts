@@ -25,7 +25,7 @@ test('with the window closed a card comes over other apps, takes the answer, and
       headers,
       body: body ?? null,
     });
-    return (await answer.json()) as unknown;
+    return answer.status === 204 ? undefined : ((await answer.json()) as unknown);
   };
   const say = (text: string) =>
     ask(ben.token, `/chat/conversations/${direct}/messages`, { text, clientKey: randomUUID() });
@@ -63,6 +63,11 @@ test('with the window closed a card comes over other apps, takes the answer, and
   await expect(card.getByText('Sent')).toBeVisible();
   await expect.poll(cardWindow).toMatchObject({ visible: false });
   expect(await unread()).toEqual([0]);
+
+  await say('Read on the phone');
+  await expect.poll(cardWindow).toMatchObject({ visible: true });
+  await ask(ann.token, '/notifications/read', { all: true });
+  await expect.poll(cardWindow).toMatchObject({ visible: false });
 
   await say('One more thing');
   await expect.poll(cardWindow).toMatchObject({ visible: true });

@@ -4,12 +4,14 @@ import { once } from 'node:events';
 import {
   chmodSync,
   chownSync,
+  existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
   renameSync,
   rmSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { connect, createServer } from 'node:net';
@@ -21,10 +23,12 @@ export type MailServer = {
   port: number;
   /** Of every address. */
   password: string;
-  /** Puts an e-mail into an address's inbox. */
-  deliver: (address: string, mail: Uint8Array) => void;
+  /** Puts an e-mail into an address's inbox, or into another folder, as if it had arrived then. */
+  deliver: (address: string, mail: Uint8Array, place?: { folder?: string; at?: Date }) => void;
   /** The names of the e-mails in an address's inbox. */
   inbox: (address: string) => string[];
+  /** The e-mails in an address's inbox, or in another folder, as they are. */
+  mails: (address: string, folder?: string) => string[];
   /** Gives every e-mail of an inbox another number, as after a move to another machine. Stop it before. */
   renumber: (address: string) => void;
   /** The marks of each e-mail in an inbox; `S` for one that was seen. */
@@ -42,17 +46,31 @@ export function whyNoMailServer(): string | undefined {
   return 'Tests with a real mail server need Dovecot 2.3 (Debian: dovecot-imapd).';
 }
 
-export async function startMailServer(): Promise<MailServer> {
+/** `tokensAt`: the address that tells whose a token is, for those who sign in with one in place of a password. */
+export async function startMailServer(tokensAt?: string): Promise<MailServer> {
   const folder = newFolder();
   const owner = mailOwner();
   const port = await freePort();
   const password = 'secret';
   const config = join(folder, 'dovecot.conf');
-  writeFileSync(config, configuration(folder, port, owner.username, password));
+  const tokens = join(folder, 'tokens.conf');
+  writeFileSync(tokens, `tokeninfo_url = ${tokensAt}?access_token=\nusername_attribute = email\n`);
+  const byToken = `
+auth_mechanisms = plain login xoauth2 oauthbearer
+passdb {
+  driver = oauth2
+  mechanisms = xoauth2 oauthbearer
+  args = ${tokens}
+}`;
+  writeFileSync(
+    config,
+    configuration(folder, port, owner.username, password) + (tokensAt === undefined ? '' : byToken),
+  );
   let dovecot: ChildProcess;
   let delivered = 0;
 
-  const folderOf = (address: string) => join(folder, 'mail', address);
+  const folderOf = (address: string, name?: string) =>
+    join(folder, 'mail', address, name === undefined ? '' : `.${name}`);
   const makeOwned = (path: string) => {
     mkdirSync(path, { recursive: true });
     chownSync(path, owner.uid, owner.gid);
@@ -60,16 +78,26 @@ export async function startMailServer(): Promise<MailServer> {
   const server: MailServer = {
     port,
     password,
-    deliver: (address, mail) => {
-      for (const part of ['', 'tmp', 'new', 'cur']) makeOwned(join(folderOf(address), part));
+    deliver: (address, mail, { folder, at = new Date() } = {}) => {
+      makeOwned(folderOf(address));
+      const path = folderOf(address, folder);
+      for (const part of ['', 'tmp', 'new', 'cur']) makeOwned(join(path, part));
       delivered += 1;
       const name = `${Date.now()}.${process.pid}_${delivered}.test`;
-      const arriving = join(folderOf(address), 'tmp', name);
+      const arriving = join(path, 'tmp', name);
       writeFileSync(arriving, mail);
       chownSync(arriving, owner.uid, owner.gid);
-      renameSync(arriving, join(folderOf(address), 'new', name));
+      utimesSync(arriving, at, at);
+      renameSync(arriving, join(path, 'new', name));
     },
     inbox: (address) => ['new', 'cur'].flatMap((part) => readdirSync(join(folderOf(address), part))),
+    mails: (address, name) =>
+      ['new', 'cur'].flatMap((part) => {
+        const path = join(folderOf(address, name), part);
+        return existsSync(path)
+          ? readdirSync(path).map((file) => readFileSync(join(path, file), 'utf8'))
+          : [];
+      }),
     renumber: (address) => {
       const list = join(folderOf(address), 'dovecot-uidlist');
       const text = readFileSync(list, 'utf8').replace(
@@ -126,6 +154,17 @@ default_internal_user = ${user}
 default_login_user = ${user}
 first_valid_uid = 1
 mail_location = maildir:${folder}/mail/%u
+namespace inbox {
+  inbox = yes
+  mailbox Sent {
+    auto = create
+    special_use = \\Sent
+  }
+  mailbox Trash {
+    auto = create
+    special_use = \\Trash
+  }
+}
 passdb {
   driver = static
   args = password=${password}

@@ -33,6 +33,7 @@ const clock = keptDateFormat({ hour: 'numeric', minute: '2-digit' });
 const weekday = keptDateFormat({ weekday: 'short' });
 const dayTime = keptDateFormat({ weekday: 'short', hour: 'numeric', minute: '2-digit' });
 const wholeDay = keptDateFormat({ weekday: 'long', month: 'long', day: 'numeric' });
+const weekdayAndDay = keptDateFormat({ weekday: 'short', month: 'short', day: 'numeric' });
 const dayAndMonth = keptDateFormat({ day: 'numeric', month: 'short' });
 const dayMonthAndYear = keptDateFormat({ day: 'numeric', month: 'short', year: 'numeric' });
 const fromNow = kept((language) => new Intl.RelativeTimeFormat(language, { numeric: 'auto' }));
@@ -45,6 +46,15 @@ const exactDecimal = kept(
 const moneyFormats = kept(() => new Map<string, Intl.NumberFormat>());
 
 export const formatDate = (time: string): string => mediumDate().format(new Date(time));
+
+/** A day such as 2026-11-03, which no time zone moves to another one. */
+export const atNoon = (day: string): string => `${day}T12:00:00`;
+
+/** "Tue, Mar 3" */
+export const shortDayText = (time: string): string => weekdayAndDay().format(new Date(time));
+
+/** "Tuesday, March 3" */
+export const wholeDayText = (time: string): string => wholeDay().format(new Date(time));
 
 /** With the month's whole name. */
 export const formatLongDate = (time: string): string => longDate().format(new Date(time));
@@ -120,6 +130,9 @@ export function expiresInText(time: string, now = Date.now()): string {
 
 /** "Ann, Ben, and Eve" */
 export const listText = (names: readonly string[]): string => nameList().format(names);
+
+/** A whole number, with its digits in groups. */
+export const formatNumber = (number: number): string => wholeNumber().format(number);
 
 export const countText = (count: number): string => (count > 99 ? '99+' : String(count));
 

@@ -22,6 +22,7 @@ function createOpener<Request extends unknown[]>() {
 
 const contactChooser = createOpener<[kind: ContactKind, tel: string, shownNumber: string]>();
 const emailComposer = createOpener<[address: string]>();
+const news = createOpener<[path: string, organizationId: string]>();
 
 /** The sheet that asks how to call or text a number. */
 export const setContactChooser = contactChooser.set;
@@ -39,3 +40,7 @@ export const setEmailHandler = emailComposer.set;
 
 /** False when nobody took the address: the `mailto:` link that was pressed then opens by itself. */
 export const emailAction = emailComposer.ask;
+
+/** What opens news that may be of another organization than the one at work here. */
+export const setNewsOpener = news.set;
+export const openNews = news.ask;

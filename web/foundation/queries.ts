@@ -11,6 +11,7 @@ import type { OrganizationUnread } from '#shared/records/me.ts';
 import type { MyNickname, Person, PictureVersion, TeamNickname } from '#shared/records/people.ts';
 import type { VavadoSettings } from '#shared/records/settings.ts';
 import type { Category, InboxWhose, SavedReply, SortingRule, TicketCounts } from '#shared/records/tickets.ts';
+import type { VavadoSettingsChange } from '#shared/rules/vavado-settings.ts';
 import { apiRequest, readList } from './api.ts';
 import { type HomeOwner, readHomeCache, writeHomeCache } from './device/home-cache.ts';
 import { isNews } from './live/stale-on.ts';
@@ -140,6 +141,8 @@ export const vavadoSettingsQuery = queryOptions({
   meta: { staleOn: { settings: true, people: true } },
   queryFn: () => apiRequest<VavadoSettings>('GET', '/varno-settings'),
 });
+export const changeSettings = (change: VavadoSettingsChange) =>
+  apiRequest<VavadoSettings>('PATCH', '/varno-settings', change);
 /** Nothing for guests. */
 export const useVavadoSettings = () => useQuery({ ...vavadoSettingsQuery, enabled: !useIsGuest() });
 

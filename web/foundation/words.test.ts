@@ -34,6 +34,15 @@ test('the page turns with its language, also before that one is translated', asy
   expect(page()).toEqual({ language: 'en', lang: 'en', dir: 'ltr', save: 'Save' });
 });
 
+test('in a page from right to left, sentences without a translation keep their full stop at their end', async () => {
+  WORD_LOADERS['./ar.json'] = async () => ({ 'Team chat': 'محادثة الفريق' });
+  await setLanguage('ar');
+  const shown = [translate('Saved.'), translate('Team chat'), translate('Save')];
+  expect(shown).toEqual(['\u2066Saved.\u2069', 'محادثة الفريق', 'Save']);
+  await setLanguage('en');
+  expect(translate('Saved.')).toBe('Saved.');
+});
+
 test('of two languages asked for, the newest stays, whichever comes first', async () => {
   const german = Promise.withResolvers<Record<string, string>>();
   WORD_LOADERS['./de.json'] = () => german.promise;

@@ -6,6 +6,7 @@ import { setProduct } from '#web/foundation/api.ts';
 import { onLumraHost } from '#web/foundation/host/lumra-host.ts';
 import { askNavigate, varnoDesktop } from '#web/foundation/host.ts';
 import { startAppearance } from '#web/foundation/look/appearance.ts';
+import { openNews } from '#web/foundation/openers.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.tsx';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
@@ -21,7 +22,9 @@ applyDefaultLook();
 startAppearance();
 // The page is shown meanwhile, and in the language in use when the words do not come.
 setLanguage(startLanguage()).catch(() => {});
-varnoDesktop?.onOpen(askNavigate);
+varnoDesktop?.onOpen((path, organizationId) => {
+  if (!organizationId || !openNews(path, organizationId)) askNavigate(path);
+});
 startTitleBarTracking();
 fetchAhead(location.pathname);
 render();

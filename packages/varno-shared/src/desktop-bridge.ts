@@ -32,6 +32,8 @@ export type SendChannels = {
   'varno:badge': (count: number) => void;
   'varno:title-bar': (colours: TitleBarColours) => void;
   'varno:popups': (news: Popups) => void;
+  /** The person has read these somewhere else. */
+  'varno:popups-read': (notificationIds: string[]) => void;
   // Only from the pop-up window:
   'varno:popup-size': (height: number) => void;
   'varno:popup-open': (path: string) => void;
@@ -43,7 +45,8 @@ export type SendChannels = {
 
 /** The main process tells a page. */
 export type PageChannels = {
-  'varno:open': (path: string) => void;
+  /** `organizationId`: the one in which that is to be found, where it may be another than the one at work there. */
+  'varno:open': (path: string, organizationId?: string) => void;
   'varno:signed-out': () => void;
   'varno:popup-cards': (shown: Popups) => void;
 };
@@ -65,10 +68,11 @@ export type DesktopBridge = {
   notify: SendChannels['varno:notify'];
   setBadge: SendChannels['varno:badge'];
   /** Takes the function that opens a path in the page, and hands it those that came before. */
-  onOpen: (open: (path: string) => void) => void;
+  onOpen: (open: PageChannels['varno:open']) => void;
   listScreens: Ask<'varno:list-screens'>;
   chooseScreen: Ask<'varno:choose-screen'>;
   showPopups: (cards: PopupCard[], prefs: PopupPrefs) => void;
+  popupsRead: SendChannels['varno:popups-read'];
   /** Every call adds a listener. */
   onPopupCards: (show: PageChannels['varno:popup-cards']) => void;
   popupResize: SendChannels['varno:popup-size'];

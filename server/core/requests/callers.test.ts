@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { settings } from '../settings.ts';
-import { callerAddress, isFromHere, rememberCaller } from './callers.ts';
+import { callerAddress, isFromHere, networkOf, rememberCaller } from './callers.ts';
 
 const asSet = { ...settings };
 afterEach(() => void Object.assign(settings, asSet));
@@ -31,6 +31,16 @@ test('nobody is at this computer when the server is meant for others too, or has
   expect(isFromHere(request('127.0.0.1'))).toBe(false);
   Object.assign(settings, { url: 'http://localhost:4310', host: '0.0.0.0' });
   expect(isFromHere(request('127.0.0.1'))).toBe(false);
+});
+
+test('who can choose among many addresses is one caller', () => {
+  const home = ['2001:db8:0:7::1', '2001:0DB8::7:ab:cd:0:9', '2001:db8:0:7:ffff:ffff:ffff:ffff'];
+  expect(home.map(networkOf)).toEqual(Array(3).fill('2001:db8:0:7'));
+  expect(['2001:db8::1', '::1', '203.0.113.7'].map(networkOf)).toEqual([
+    '2001:db8:0:0',
+    '0:0:0:0',
+    '203.0.113.7',
+  ]);
 });
 
 test('only the proxies that the settings name tell for whom they ask', () => {

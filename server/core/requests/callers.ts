@@ -1,5 +1,5 @@
 /** The computer that a request comes from. */
-import { isIP } from 'node:net';
+import { isIP, isIPv6 } from 'node:net';
 import { onLoopback, settings } from '../settings.ts';
 
 /** The address at the other end of the connection, by request. */
@@ -22,6 +22,18 @@ export function callerAddress(request: Request): string | undefined {
     .map((part) => plain(part.trim()));
   const caller = passedOn.findLast((part) => !settings.proxies.includes(part));
   return caller && isIP(caller) ? caller : address;
+}
+
+/**
+ * Whom to count as one caller. Who has an address of the long kind has the 2^64 that begin like it, and could come from
+ * another one each time.
+ */
+export function networkOf(address: string): string {
+  if (!isIPv6(address)) return address;
+  const [start = [], end = []] = address.split('::').map((part) => part.split(':').filter(Boolean));
+  const left = Array.from({ length: Math.max(0, 8 - start.length - end.length) }, () => '0');
+  const groups = [...start, ...left, ...end].slice(0, 4);
+  return groups.map((group) => Number.parseInt(group, 16).toString(16)).join(':');
 }
 
 const FORWARDED = [

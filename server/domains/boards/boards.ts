@@ -28,27 +28,30 @@ export type BoardRow = BoardSettings & {
   title: string;
   seq: number;
   finishedAt: string | null;
+  timerEndsAt: string | null;
+  fromChat: boolean;
 };
 
 export function boardRow(id: string): BoardRow {
-  const row = get<BoardRow & { settings: string }>(
-    sql`select id, organizationId, title, settings, seq, finishedAt from boards where id = ${id}`,
+  const row = get<Omit<BoardRow, 'fromChat'> & { settings: string; fromChat: number }>(
+    sql`select id, organizationId, title, settings, seq, finishedAt, timerEndsAt, fromChat
+        from boards where id = ${id}`,
   );
   if (!row) throw notFound('This board is not here any more.');
-  const { settings, ...board } = row;
-  return { ...BOARD_DEFAULTS, ...(JSON.parse(settings) as Partial<BoardSettings>), ...board };
+  const { settings, fromChat, ...board } = row;
+  const chosen = JSON.parse(settings) as Partial<BoardSettings>;
+  return { ...BOARD_DEFAULTS, ...chosen, ...board, fromChat: fromChat === 1 };
 }
 
 export function boardRecord(row: BoardRow, hostView: Board['hostView']): Board {
-  const { organizationId: _, seq: _seq, finishedAt, ...board } = row;
+  const { organizationId: _, seq: _seq, finishedAt, timerEndsAt, ...board } = row;
   return {
     ...board,
     finished: finishedAt ? { pdfWanted: false, pdfPosted: false, pdfProblem: null } : null,
     hostView,
-    timer: null,
+    timer: timerEndsAt ? { endsAt: timerEndsAt } : null,
     limits: { watermark: false, tvsPerBoard: null },
     draft: false,
-    fromChat: false,
     finishTo: null,
     finishToHasGuests: false,
     minutesLeft: null,
@@ -65,12 +68,15 @@ export function itemsWhere(boardId: string, condition: Sql): BoardItem[] {
   return rows.map(({ item }) => JSON.parse(item) as BoardItem);
 }
 
-export function seesNumbers({ role, kind }: Pick<OnBoard, 'role' | 'kind'>, visibility: ReportVisibility) {
+/** By what it is decided which numbers somebody sees. */
+export type Sight = Pick<OnBoard, 'role' | 'kind'>;
+
+export function seesNumbers({ role, kind }: Sight, visibility: ReportVisibility) {
   return visibility === 'everyone' || role === 'host' || (visibility === 'members' && kind === 'member');
 }
 
 /** Who does not see the numbers of a card gets its title alone. */
-export function withheldFrom(reader: Pick<OnBoard, 'role' | 'kind'>, item: BoardItem): BoardItem {
+export function withheldFrom(reader: Sight, item: BoardItem): BoardItem {
   if (item.kind !== 'report') return item;
   const { title, visibility } = item.data as ReportData;
   return seesNumbers(reader, visibility) ? item : { ...item, data: { title, locked: true } };

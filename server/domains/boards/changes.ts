@@ -13,10 +13,11 @@ import {
 } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { applyBoardOp, type BoardContent, type OpResult } from '#shared/boards/apply-op.ts';
-import { boardRights, refuseWhileClosed } from '#shared/boards/rights.ts';
+import { boardRights, isHeldBack, refuseWhileClosed } from '#shared/boards/rights.ts';
 import { BoardRuleError } from '#shared/boards/rule-error.ts';
 import type { BoardEvent, BoardItem, BoardOp, BoardPageInfo, ItemPatch } from '#shared/records/boards.ts';
-import { boardRecord, boardRow, itemsWhere, pagesOf, withheldFrom } from './boards.ts';
+import { boardRecord, boardRow, itemsWhere, pagesOf, type Sight, withheldFrom } from './boards.ts';
+import { limits } from './limits.ts';
 import { tellChanges } from './live.ts';
 import type { OnBoard } from './people.ts';
 
@@ -25,6 +26,9 @@ import type { OnBoard } from './people.ts';
  * strokes, or three hundred of the longest.
  */
 const MOST_BYTES = 32 * 2 ** 20;
+
+/** All of them are written whenever one changes. */
+const MOST_PAGES = 1000;
 
 const STATUS = { forbidden: 403, missing: 404, illegal: 422 } as const;
 
@@ -41,7 +45,12 @@ export function applyBatch(person: OnBoard, key: string, ops: readonly BoardOp[]
       );
       if (known) return known;
       const board = boardRow(boardId);
-      refuseWhileClosed(boardRights({ board: boardRecord(board, null), me: person }), ops);
+      const standing = { board: boardRecord(board, null), me: person };
+      // Its page keeps it and tries again: the words were written before the host stopped everyone.
+      if (isHeldBack(standing) && person.role !== 'viewer' && ops.some(({ type }) => type !== 'vote')) {
+        throw new Refusal(423, 'held', 'You cannot do that on this board.');
+      }
+      refuseWhileClosed(boardRights(standing), ops);
       let bytes = 0;
       const changes = ops.map((op, index) => {
         // A page goes whole, and only once.
@@ -52,6 +61,7 @@ export function applyBatch(person: OnBoard, key: string, ops: readonly BoardOp[]
         const seq = board.seq + index + 1;
         return changeFor(person, key, seq, op, applyOne(person, op, board.votesPerPerson));
       });
+      needRoom(boardId, ops);
       const seq = board.seq + ops.length;
       run(sql`update boards set seq = ${seq}, updatedAt = ${now()} where id = ${boardId}`);
       insert('boardBatches', { personId, key, seq, at: now() });
@@ -71,6 +81,31 @@ function applyOne({ boardId, personId, role }: OnBoard, op: BoardOp, votesPerPer
   if (result.pages) keepPages(boardId, result.pages);
   return result;
 }
+
+/**
+ * Part of a write that has changed a board. What was deleted goes for good once its room is needed, the oldest first. A
+ * full board still lets people move, delete and vote.
+ */
+function needRoom(boardId: string, ops: readonly BoardOp[]): void {
+  if (ops.some(({ type }) => type === 'page_add') && pagesOf(boardId).length > MOST_PAGES) {
+    throw new Refusal(422, 'full', `A board can have up to ${MOST_PAGES} pages.`);
+  }
+  const brings = ops.some((op) => op.type === 'add' || (op.type === 'update' && op.patch.data));
+  if (!brings || spareBytes(boardId) >= 0) return;
+  // Some more than needed, or the next stroke would look through all of them again.
+  const wanted = limits.bytes / 10 - spareBytes(boardId);
+  run(
+    sql`delete from boardItems where rowid in (select rowid from
+          (select rowid, sum(octet_length(item)) over (order by changedAfter, rowid) - octet_length(item) as freed
+            from boardItems where boardId = ${boardId} and deleted)
+          where freed < ${wanted})`,
+  );
+  if (spareBytes(boardId) >= 0) return;
+  throw new Refusal(422, 'full', 'This board is full. Delete something on it, or begin another one.');
+}
+
+const spareBytes = (boardId: string): number =>
+  limits.bytes - (get<{ bytes: number }>(sql`select bytes from boards where id = ${boardId}`)?.bytes ?? 0);
 
 /** Only what the change names, and what lies in the frames among it: a board may hold thousands of items. */
 function contentFor(boardId: string, op: BoardOp): BoardContent {
@@ -114,10 +149,11 @@ function votesOf(boardId: string, personId: string): number {
 export function keepItem(boardId: string, item: BoardItem): void {
   const { id, pageId, kind, groupId, deleted } = item;
   run(
-    sql`insert into boardItems (id, boardId, pageId, kind, groupId, deleted, item)
-        values (${id}, ${boardId}, ${pageId}, ${kind}, ${groupId}, ${deleted}, ${JSON.stringify(item)})
+    sql`insert into boardItems (id, boardId, pageId, kind, groupId, deleted, item, changedAfter)
+        values (${id}, ${boardId}, ${pageId}, ${kind}, ${groupId}, ${deleted}, ${JSON.stringify(item)},
+          (select seq from boards where id = ${boardId}))
         on conflict do update set pageId = excluded.pageId, groupId = excluded.groupId,
-          deleted = excluded.deleted, item = excluded.item`,
+          deleted = excluded.deleted, item = excluded.item, changedAfter = excluded.changedAfter`,
   );
 }
 
@@ -131,7 +167,7 @@ export function keepPages(boardId: string, pages: readonly BoardPageInfo[]): voi
 function changeFor(person: OnBoard, key: string, seq: number, op: BoardOp, { items }: OpResult) {
   const [item] = items;
   const isReport = item?.kind === 'report' && (op.type === 'add' || op.type === 'update');
-  const eventFor = (reader: OnBoard): BoardEvent => ({
+  const eventFor = (reader: Sight): BoardEvent => ({
     type: 'op',
     seq,
     personId: person.personId,

@@ -4,17 +4,19 @@
  */
 import { type EventStream, eventStream, RESET_EVENT } from '#server/core/event-streams.ts';
 import type { BoardEvent, BoardPresence, BoardView, LiveInk } from '#shared/records/boards.ts';
+import type { BoardRole } from '#shared/vocabulary/boards.ts';
+import type { Sight } from './boards.ts';
+import { limits } from './limits.ts';
 import type { OnBoard } from './people.ts';
 
 const GATHERED_MS = 40;
 /** A page that is only hidden or reconnects is not announced as gone. */
 const LEAVING_MS = 5000;
-/** What pages that lost their connection catch up with. Those that missed more load the board anew. */
-const REMEMBERED_CHANGES = 2000;
+const SEES_ALL: Sight = { role: 'host', kind: 'member' };
 
 type Page = { reader: OnBoard; stream: EventStream };
 /** As JSON, for each kind of reader where they do not all get the same. */
-type Change = { seq: number; textFor: (reader: OnBoard) => string };
+type Change = { seq: number; letters: number; textFor: (reader: Sight) => string };
 
 /** Strokes come in pieces, and all of them are needed; of the rest the newest is enough. */
 type Gathered = { latest: Pick<BoardPresence, 'cursor' | 'view'>; inks: LiveInk[] };
@@ -49,6 +51,8 @@ function liveBoard(boardId: string): LiveBoard {
 }
 
 export const hostViewOf = (boardId: string): BoardView | null => boards.get(boardId)?.hostView ?? null;
+
+export const presentOn = (boardId: string): number => boards.get(boardId)?.present.size ?? 0;
 
 export const isPresentOn =
   (boardId: string) =>
@@ -100,21 +104,25 @@ function leave({ personId, boardId }: OnBoard, board: LiveBoard, tellPeople: () 
 /** Changes that are safe on disk, in their order. */
 export function tellChanges(
   boardId: string,
-  changes: readonly { seq: number; eventFor: (reader: OnBoard) => BoardEvent; isForAll: boolean }[],
+  changes: readonly { seq: number; eventFor: (reader: Sight) => BoardEvent; isForAll: boolean }[],
 ): void {
   const board = boards.get(boardId);
   if (!board) return;
   const sent = changes.map(({ seq, eventFor, isForAll }): Change => {
-    const write = (reader: OnBoard) => `id: ${seq}\n${asEvent(eventFor(reader))}`;
-    let text: string | undefined;
-    const once = (reader: OnBoard) => (text ??= write(reader));
-    return { seq, textFor: isForAll ? once : write };
+    const write = (reader: Sight) => `id: ${seq}\n${asEvent(eventFor(reader))}`;
+    const whole = write(SEES_ALL);
+    return { seq, letters: whole.length, textFor: isForAll ? () => whole : write };
   });
-  board.changes.push(...sent);
-  if (board.changes.length > REMEMBERED_CHANGES * 2) board.changes = board.changes.slice(-REMEMBERED_CHANGES);
+  board.changes = newestOf([...board.changes, ...sent]);
   for (const { reader, stream } of board.pages) {
     stream.send(sent.map(({ textFor }) => textFor(reader)).join(''));
   }
+}
+
+function newestOf(changes: Change[]): Change[] {
+  let letters = 0;
+  const tooOld = changes.findLastIndex((change) => (letters += change.letters) > limits.remembered.letters);
+  return changes.slice(Math.max(tooOld + 1, changes.length - limits.remembered.changes));
 }
 
 export function tellBoard(boardId: string, eventFor: (reader: OnBoard) => BoardEvent): void {
@@ -127,6 +135,16 @@ export function takeOff(boardId: string, personId: string | null): void {
     if (personId !== null && reader.personId !== personId) continue;
     stream.send(asEvent({ type: 'removed', deleted: personId === null }));
     stream.end();
+  }
+}
+
+/** Somebody has another role. Hosts get more of the cards with numbers, so their pages read the board anew. */
+export function changeReader(boardId: string, personId: string, role: BoardRole): void {
+  for (const page of boards.get(boardId)?.pages ?? []) {
+    const { reader, stream } = page;
+    if (reader.personId !== personId) continue;
+    page.reader = { ...reader, role };
+    if ((reader.role === 'host') !== (role === 'host')) stream.send(RESET_EVENT);
   }
 }
 

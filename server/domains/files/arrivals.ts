@@ -14,6 +14,7 @@ import { notFound, Refusal } from '#server/core/refusal.ts';
 import { uploadOf } from '#server/core/requests/bodies.ts';
 import { UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
 import { isCarried } from './public/carriers.ts';
+import { needStorage } from './public/storage.ts';
 
 type FirstPiece = { 'x-file-name': string; 'x-file-size': number; 'x-piece-sha256': string };
 
@@ -35,11 +36,13 @@ async function* listenedTo(fileId: string, content: AsyncIterable<Uint8Array>) {
 
 /** Takes the first piece and answers the file's id. `describe` writes what it is for, in the same transaction. */
 export async function beginArrival(
-  { organizationId, membershipId }: Member,
+  member: Member,
   request: Request,
   { 'x-file-name': name, 'x-file-size': size, 'x-piece-sha256': sha256 }: FirstPiece,
   describe: (file: StoredFile) => void,
 ): Promise<string> {
+  needStorage(member);
+  const { organizationId, membershipId } = member;
   const fileId = randomUUID();
   const piece = listenedTo(fileId, uploadOf(request, UPLOAD_PIECE_BYTES));
   await keepPiece(piece, { fileId, number: 0, sha256 }, (received) => {

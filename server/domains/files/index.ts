@@ -3,6 +3,7 @@
  *
  * public/access.ts      who may read a file, and `needFiles` for requests that name some
  * public/records.ts     `addFile` keeps one, `fileInfos` tells of them
+ * public/storage.ts     how much an organization's take, and may take
  * public/carriers.ts    what they go with: `carryFiles`, `releaseFiles`, `dropCarriers`
  * public/temp-links.ts  links under which anybody can download a large file for a while
  * copies/               how they are shown: pictures, films that every browser plays, PDFs of documents
@@ -33,8 +34,8 @@ import { makingSettled, startMaking } from './copies/making.ts';
 import { readableFile } from './public/access.ts';
 import { isCarried, removeFreeFiles } from './public/carriers.ts';
 import { addFile, fileInfo, fileInfos, pictureOf, prepareDueFiles } from './public/records.ts';
+import { needStorage, storageOf } from './public/storage.ts';
 import { tempLinkRoutes } from './public/temp-links.ts';
-import { storageOf } from './storage.ts';
 import { fileTables } from './tables.ts';
 import { keepRemovingUnsentFiles } from './unsent-files.ts';
 import { uploadRoutes } from './uploads.ts';
@@ -80,12 +81,14 @@ export const domain: Domain = {
       'POST',
       '/files',
       { can: 'everyone', guests: true, headers: uploadHeaders },
-      ({ member, headers, request }) =>
-        addFile(uploadOf(request, MAX_FILE_BYTES), {
+      ({ member, headers, request }) => {
+        needStorage(member);
+        return addFile(uploadOf(request, MAX_FILE_BYTES), {
           organizationId: member.organizationId,
           name: headers['x-file-name'],
           uploadedById: member.membershipId,
-        }),
+        });
+      },
     ),
     route(
       'GET',
@@ -142,7 +145,7 @@ export const domain: Domain = {
       { can: 'everyone', guests: true, sees: { file: readableFile } },
       ({ file }) => write(() => removeFreeFiles([file.id])),
     ),
-    route('GET', '/storage', { can: 'varno.manage' }, ({ member }) => storageOf(member)),
+    route('GET', '/storage', { can: 'ticket.work' }, ({ member }) => storageOf(member)),
     ...uploadRoutes,
     ...tempLinkRoutes,
   ],

@@ -1,4 +1,5 @@
 /** The stream of live events, who is there and who types. */
+import { fromAreas } from '#server/core/areas.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { startKeepAlive } from '#server/core/event-streams.ts';
 import { emit, openStream } from '#server/core/live-events.ts';
@@ -18,7 +19,10 @@ export const domain: Domain = {
       // A page that takes the stream over from another one cannot send the header.
       const after = new URL(request.url).searchParams.get('after');
       const listener = { ...member, device: request.headers.get('x-varno-device') };
-      return openStream(listener, request.headers.get('last-event-id') ?? after, () => arrive(member));
+      return openStream(listener, request.headers.get('last-event-id') ?? after, () => {
+        for (const [, greet] of fromAreas('greet')) greet(member);
+        return arrive(member);
+      });
     }),
     route('GET', '/chat/presence', {}, ({ member }) => ({ online: onlineIn(member.organizationId) })),
     route(

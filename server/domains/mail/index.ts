@@ -5,9 +5,11 @@
  *              SMTP or into the development outbox; files that go as a link, since they are too large for an e-mail
  *              locked-emails.ts: those that are read behind a password
  * signatures/  what people end their e-mails with, and the company's logo in it
- * connecting/  the mail servers of a mailbox, and providers' consent
- * reading/     imap-connections.ts → imap-inbox.ts → take-in.ts, which reads an e-mail with read-mail.ts and
+ * connecting/  how a mailbox is added (add-routes.ts by password or forwarding, consent-routes.ts), approved and changed;
+ *              sign-in.ts lets us in to its mail servers, discovery/ finds them
+ * reading/     imap-connections.ts → imap-folders.ts → take-in.ts, which reads an e-mail with read-mail.ts and
  *              clean-html.ts and gives it to the areas that take mail. Pretended mail joins at take-in.ts
+ * housekeeping/ what is changed on mail servers, over a connection of its own; older e-mail, counted and brought in
  * sending/     what hands an e-mail to a mail server
  */
 
@@ -17,16 +19,23 @@ import { onceThereIsRoom } from '#server/core/no-room.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { isFromHere } from '#server/core/requests/callers.ts';
 import { route } from '#server/core/routes.ts';
-import { devEmailRule, finishMailConnectRule } from '#shared/rules/mailboxes.ts';
-import { consentProblem } from './connecting/consents.ts';
+import { devEmailRule } from '#shared/rules/mailboxes.ts';
+import { addRoutes } from './connecting/add-routes.ts';
+import { consentRoutes } from './connecting/consent-routes.ts';
+import { pauseForLeaver } from './connecting/leavers.ts';
+import { manageRoutes } from './connecting/manage-routes.ts';
 import { setUpOwnMailbox } from './connecting/own-mailbox.ts';
 import { writeDemoMailboxes } from './demo.ts';
+import { startServerWork } from './housekeeping/connections.ts';
+import { housekeepingRoutes } from './housekeeping/requests.ts';
+import { forgetServerMails } from './housekeeping/server-mails.ts';
 import { mailboxesFor } from './mailboxes.ts';
 import { visibleMailbox } from './public/access.ts';
 import { assignmentRoute } from './public/assignment.ts';
 import { codeRoutes } from './public/codes.ts';
 import { fileLinkRoutes } from './public/file-links.ts';
 import { lockedEmailRoutes } from './public/locked-emails.ts';
+import { goOnWithKeptMails } from './reading/forwarded-mail.ts';
 import { startReadingMail } from './reading/imap-connections.ts';
 import { takePretendMail } from './reading/pretend-mail.ts';
 import { logoRoutes } from './signatures/logo.ts';
@@ -38,12 +47,22 @@ const PRETENDED_MAIL_BYTES = 4 * 1024 * 1024;
 
 export const domain: Domain = {
   name: 'mail',
-  after: ['people'],
+  after: ['people', 'consents'],
   tables: mailTables,
   demo: writeDemoMailboxes,
   start: () => {
     void onceThereIsRoom(setUpOwnMailbox);
-    return startReadingMail();
+    goOnWithKeptMails();
+    const ends = [startReadingMail(), startServerWork()];
+    return () => {
+      for (const end of ends) end();
+    };
+  },
+  atEnd: {
+    membership: ({ membershipId }) => pauseForLeaver(membershipId),
+    ticket: ({ ticketId }) =>
+      forgetServerMails(sql`ticketMessageId in (select id from ticketMessages where ticketId = ${ticketId})`),
+    email: ({ ticketMessageId }) => forgetServerMails(sql`ticketMessageId = ${ticketMessageId}`),
   },
   exports: {
     Mailboxes: (organizationId) =>
@@ -67,16 +86,11 @@ export const domain: Domain = {
         return takePretendMail(mailbox, body);
       },
     ),
-    route(
-      'POST',
-      '/mail-connect/finish',
-      { can: 'everyone', body: finishMailConnectRule },
-      ({ member, body }) => ({
-        // No provider is set up that would take the code.
-        connectError: consentProblem(member, body) ?? 'not_set_up',
-      }),
-    ),
+    ...addRoutes,
+    ...manageRoutes,
+    ...consentRoutes,
     assignmentRoute,
+    ...housekeepingRoutes,
     ...codeRoutes,
     ...fileLinkRoutes,
     ...lockedEmailRoutes,

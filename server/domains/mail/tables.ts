@@ -133,4 +133,122 @@ export const mailTables = {
     membershipId text primary key references memberships on delete cascade,
     eraseOnClear integer not null
   ) strict, without rowid;`,
+
+  'mailboxes that people connect themselves': `
+  alter table mailboxes add column addedById text references memberships;
+  alter table mailboxes add column consentId text references consents on delete set null;
+  alter table mailboxes add column forwardTo text;        -- where the provider of its mail passes it on to us
+  create unique index forwardingAddresses on mailboxes (forwardTo) where forwardTo is not null;
+  create table mailboxRequests (              -- of those who need an approval
+    mailboxId text primary key references mailboxes on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    requestedById text not null references memberships,
+    requestedAt text not null,
+    access text not null,                     -- what they asked for
+    people text not null,                     -- besides them, as JSON
+    approvedAt text,
+    declined integer not null default 0,
+    reason text,                              -- why
+    pausedForLeaver integer not null default 0
+  ) strict, without rowid;
+  create table keptMails (                    -- passed on to us while the mailbox was paused
+    id integer primary key,
+    mailboxId text not null references mailboxes on delete cascade,
+    source blob not null,
+    at text not null
+  ) strict;
+  create index keptMailsOfMailbox on keptMails (mailboxId);`,
+
+  'several folders on mail servers': `
+  create table folderPlaces (
+    mailboxId text not null references mailboxes on delete cascade,
+    folder text not null,                     -- inbox, sent
+    uidValidity text not null,                -- another one when the server has numbered the e-mails anew
+    lastUid integer not null,
+    since text not null,                      -- what came before is not ours, unless somebody brings it in
+    olderUid integer,                         -- the first number that was free then; null: only the times tell
+    broughtUid integer,                       -- what came before is here from this number on; null: none of it
+    primary key (mailboxId, folder)
+  ) strict, without rowid;
+  insert into folderPlaces (mailboxId, folder, uidValidity, lastUid, since)
+    select mailboxId, 'inbox', uidValidity, lastUid, since from mailPlaces;
+  drop table mailPlaces;
+  alter table folderPlaces rename to mailPlaces;
+  create table waitingInFolders (
+    mailboxId text not null references mailboxes on delete cascade,
+    folder text not null,
+    uid integer not null,
+    tries integer not null default 0,
+    at text not null,
+    primary key (mailboxId, folder, uid)
+  ) strict, without rowid;
+  insert into waitingInFolders select mailboxId, 'inbox', uid, tries, at from waitingMails;
+  drop table waitingMails;
+  alter table waitingInFolders rename to waitingMails;
+
+  -- Another name of the message: its mail server gave it one, or it is that of a short e-mail about it.
+  alter table emails add column alias integer not null default 0;`,
+
+  'work on mail servers': `
+  alter table mailboxes add column housekeeping text;     -- as JSON: what differs from the usual
+  alter table mailboxes add column quota text;            -- as JSON, as the mail server tells it
+  create table serverMails (                  -- where the e-mails that were taken in lie on their mail server
+    id integer primary key,
+    mailboxId text not null references mailboxes on delete cascade,
+    ticketMessageId text unique,              -- which may have been erased, while the server is still to hear of it
+    folder text not null,                     -- inbox, sent, moved
+    uidValidity text,
+    uid integer,                              -- null: its Message-ID finds it
+    messageId text,
+    mark text,
+    at text not null
+  ) strict;
+  create index serverMailsByAge on serverMails (mailboxId, at);
+  create table serverWork (
+    id integer primary key,
+    mailboxId text not null references mailboxes on delete cascade,
+    action text not null,                     -- seen, move, trash, copy
+    mailId integer references serverMails on delete cascade,
+    ticketId text,                            -- that was deleted: restoring it calls this off
+    email text,                               -- of which a copy goes to Sent, as JSON
+    tries integer not null default 0,
+    at text not null                          -- when it is its turn
+  ) strict;
+  create index dueServerWork on serverWork (mailboxId, at);
+  create unique index serverWorkOnce on serverWork (mailId, action);
+  create index serverWorkOfTicket on serverWork (ticketId) where ticketId is not null;`,
+
+  'e-mail from before a mailbox was connected': `
+  create table olderMail (
+    mailboxId text primary key references mailboxes on delete cascade,
+    measuring integer not null default 0,
+    error text,
+    count integer,
+    sentCount integer,
+    bytes integer,
+    sentBytes integer,
+    storeBytes integer,                       -- of what would be stored as files
+    sentStoreBytes integer,
+    state text not null default 'none',       -- of bringing it in
+    done integer not null default 0,
+    total integer,
+    folder text,                              -- that is being brought in
+    historyError text
+  ) strict, without rowid;
+  create table namedMails (                   -- that e-mails refer to, and that may come later than those
+    mailboxId text not null references mailboxes on delete cascade,
+    messageId text not null,
+    ticketId text not null references tickets (id) on delete cascade,
+    primary key (mailboxId, messageId, ticketId)
+  ) strict, without rowid;
+  create index namedOnTicket on namedMails (ticketId);`,
+
+  'automatic replies of mailboxes': `
+  alter table mailboxes add column acknowledgement text;  -- as JSON
+  create table acknowledged (                 -- who got one, and when last
+    mailboxId text not null references mailboxes on delete cascade,
+    address text not null,
+    at text not null,
+    primary key (mailboxId, address)
+  ) strict, without rowid;`,
 };

@@ -11,8 +11,7 @@ import { all, run, sql, update, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { emit } from '#server/core/live-events.ts';
 import { recordOf } from '#server/core/records.ts';
-import { route } from '#server/core/routes.ts';
-import { readableMessage } from '#server/domains/chat/public/access.ts';
+import { accountRoute, route } from '#server/core/routes.ts';
 import { sidebarOf } from '#server/domains/chat/public/sidebar.ts';
 import type { PushDevice, WebPushSetup } from '#shared/records/notifications.ts';
 import { markReadRule, notificationSettingsRule } from '#shared/rules/notifications.ts';
@@ -28,7 +27,7 @@ import {
 } from './items.ts';
 import { keepPushDevice, keepWebPush, pushTables } from './public/push-devices.ts';
 import { pushKeys } from './pushing/keys.ts';
-import { pushPreview } from './pushing/preview.ts';
+import { pushPreview, toldTo } from './pushing/preview.ts';
 import { allPushed } from './pushing/web-push.ts';
 import { changeSettings, settingsOf } from './settings.ts';
 import { notificationTables } from './tables.ts';
@@ -80,16 +79,16 @@ export const domain: Domain = {
       ({ member, body }) =>
         write(() => {
           changeSettings(member, body);
-          emit({ userId: member.userId }, { type: 'settings' });
+          emit({ userIds: [member.userId] }, { type: 'settings' });
           return settingsOf(member);
         }),
     ),
 
-    route(
+    accountRoute(
       'GET',
       '/chat/messages/:message/push-preview',
-      { guests: true, sees: { message: readableMessage } },
-      ({ member, message }) => pushPreview(member, message.id),
+      { sees: { message: toldTo } },
+      ({ message }) => pushPreview(message),
     ),
     route('GET', '/push/badge', { guests: true }, ({ member }) => {
       const { channels, direct } = sidebarOf(member);

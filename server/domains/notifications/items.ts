@@ -7,6 +7,7 @@ import { recordOf } from '#server/core/records.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { readableMessages } from '#server/domains/chat/public/access.ts';
 import { markSeen, toldMessages } from '#server/domains/chat/public/told-messages.ts';
+import { decisionOn } from '#server/domains/mail/public/requests.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import type { ChatMessage, Conversation } from '#shared/records/chat.ts';
 import type { LiveEvent } from '#shared/records/live-events.ts';
@@ -63,6 +64,7 @@ type Row = {
   number: number;
   subject: string;
   product: ReportProduct | null;
+  mailboxId: string | null;
   mailbox: string | null;
 };
 
@@ -91,7 +93,13 @@ export function notificationsOf(member: Member, which: Sql = sql`true`): Notific
       conversation: conversation ?? null,
       message: message ?? null,
       threadId: message?.parentId ?? null,
-      ...(mailbox !== null && ticketId === null && { mailbox: { name: mailbox } }),
+      ...(mailbox !== null &&
+        ticketId === null && {
+          mailbox: {
+            name: mailbox,
+            ...(kind === 'mailbox_decided' && { decision: decisionOn(row.mailboxId) }),
+          },
+        }),
     };
   });
 }
@@ -154,6 +162,7 @@ export function popupCard(member: Member, id: string): PopupCard {
   const isNew = kind === 'new_ticket';
   return {
     notificationId: id,
+    readerId: member.membershipId,
     kind,
     who: actor,
     whoName:

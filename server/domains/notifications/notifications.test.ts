@@ -220,6 +220,28 @@ test('a push tells no words; a browser that is gone is forgotten', async () => {
   await expect.poll(devices).toEqual([]);
 });
 
+test('news of another organization than the one at work reach the app and the browser all the same', async () => {
+  const [ann, ben] = teamOf('Ann', 'Ben');
+  const direct = makeConversation([ann, ben], { kind: 'direct' });
+  const there = server.join(server.organization(), 'Ann', 'staff', ann.userId);
+  const addApp = ({ ask }: Person, token: string) =>
+    ask('PUT', '/push/devices', { platform: 'desktop', token, appVersion: '1.0.0' });
+  const [open, closed] = ['o'.repeat(43), 'c'.repeat(43)];
+  await Promise.all([addApp(there, open), addApp(ann, closed), atWork(there)]);
+  const browser = await addBrowser(there);
+  const next = await there.listen(open);
+  const { id } = (await say(ben, direct, 'The boiler has come')).body;
+  const push = { url: `/app/chat/${direct}#msg-${id}`, data: { orgId: ann.organizationId, messageId: id } };
+  expect(await next()).toMatchObject({ type: 'push', push });
+  await allSent();
+  // No card tells of it there.
+  expect(pushesFor(browser)).toMatchObject([push]);
+  const preview = await there.ask('GET', `/chat/messages/${id}/push-preview`);
+  expect(preview.body).toMatchObject({ senderName: 'Ben', body: 'The boiler has come' });
+  const devices = (await there.ask<{ data: PushDevice[] }>('GET', '/push/devices')).body.data;
+  expect(devices.map(({ lastPushAt }) => lastPushAt !== null)).toEqual([true, false, true]);
+});
+
 /** E-mails of the app to the person. */
 function outboxFor({ userId }: Person): string[] {
   const folder = outboxFolder();

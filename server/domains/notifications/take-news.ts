@@ -54,6 +54,10 @@ export function takeNews({
     const { membershipId } = reader;
     const kind = concerned.get(membershipId);
     if (!kind) continue;
+    if (kind === 'call') {
+      pushes.push({ membershipId, kind });
+      continue;
+    }
     insert('notifications', { id, membershipId, organizationId, kind, at: now(), actorId, ...about });
     waitForMissed(reader, kind);
     if (silent || isTooMuch(membershipId)) continue;

@@ -11,8 +11,10 @@
  * replies/   once.ts: each reply goes once, however often it comes; `sendReply`; drafts.ts: the ticket's one reply draft; holds.ts: replies that wait for their time;
  *            sending.ts takes them to the mail server; `recordDelivery`: what became of them there
  */
+import { now } from '#server/core/clock.ts';
 import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { schedule } from '#server/core/jobs.ts';
 import { route } from '#server/core/routes.ts';
 import type { InboxWhose } from '#shared/records/tickets.ts';
 import { customerSuggestQuery } from '#shared/rules/emails.ts';
@@ -42,6 +44,7 @@ import { editRoutes } from './ticket/edit-routes.ts';
 import { guestRoutes } from './ticket/guest-routes.ts';
 import { laterRoutes } from './ticket/later-routes.ts';
 import { newTicketRoute } from './ticket/new-internal.ts';
+import { takeBackTickets } from './ticket/take-back-tickets.ts';
 import { ticketFor } from './ticket/ticket.ts';
 
 const unsaved: InboxWhose = { whose: 'me', people: [], unassigned: false };
@@ -67,7 +70,10 @@ export const domain: Domain = {
           from ticketMessages join tickets on tickets.id = ticketId
           where tickets.organizationId = ${organizationId} order by number, at`,
   },
-  atEnd: { email: ({ ticketMessageId }) => eraseEmail(ticketMessageId) },
+  atEnd: {
+    email: ({ ticketMessageId }) => eraseEmail(ticketMessageId),
+    mailboxAccess: ({ mailboxId }) => schedule(takeBackTickets, now(), { mailboxId }),
+  },
   readableFiles: (member) =>
     sql`exists (select 1 from tickets where tickets.id = fileCarriers.placeId and ${visibleTickets(member)})`,
   messageCards: { ticket: ticketCard, createdTicket: createdTicketCard },

@@ -262,4 +262,9 @@ export const ticketTables = {
   'the list of sent e-mails': `
   create index sentEmails on ticketMessages (organizationId, at, id)
     where kind = 'out' and via = 'email' and autoReply = 0;`,
+
+  'where e-mails lie that came in before that was noted': `
+  insert or ignore into serverMails (mailboxId, ticketMessageId, folder, messageId, at)
+    select mailboxId, ticketMessageId, 'inbox', messageId, at
+    from emails join ticketMessages on id = ticketMessageId where kind = 'in';`,
 };

@@ -1,10 +1,9 @@
 import { html } from 'hono/html';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
+import { type Content, card } from './card.ts';
 import { SHORTEST_PASSWORD } from './passwords.ts';
 
 export type AccountPerson = { id: string; name: string; email: string; about: string };
-
-type Content = ReturnType<typeof html>;
 
 /** What the app wants, and by which word it knows its own visit. */
 export type Visit = { state: string; intent: SignInIntent };
@@ -102,33 +101,10 @@ function aboutPerson({ name, about }: AccountPerson, more: Content | '' = '') {
 const hidden = ({ state, intent }: Visit) =>
   html`<input type="hidden" name="state" value="${state}" /><input type="hidden" name="intent" value="${intent}" />`;
 
-function page(title: string, content: Content) {
-  return html`<!doctype html>
-    <html lang="en" data-theme="glass">
-      <head>
-        <meta charset="utf-8" />
-        <meta name="viewport" content="width=device-width, initial-scale=1" />
-        <title>${title} · Halvo Account</title>
-        <link rel="icon" href="/brand/varno-logo-light.svg" />
-        <link rel="stylesheet" href="/halvo-account/look.css" />
-        <script>
-          if (matchMedia('(prefers-color-scheme: dark)').matches) document.documentElement.dataset.theme = 'glassnight';
-        </script>
-      </head>
-      <body>
-        <main>
-          <div class="card">
-            <span class="wordmark">
-              <svg viewBox="0 0 24 24" aria-hidden="true">
-                <path d="M7.2 2.3h9.6a5.2 5.2 0 0 1 5.2 5.2v5.8a5.2 5.2 0 0 1-5.2 5.2h-3.7l-4.7 3.7c-.75.6-1.8.07-1.8-.85v-2.9A5.2 5.2 0 0 1 2 13.3V7.5a5.2 5.2 0 0 1 5.2-5.2Z" />
-                <path d="m7.3 8.3 3.7 3.7a1.4 1.4 0 0 0 2 0l3.7-3.7" />
-              </svg>
-              <span>Halvo <span>Account</span></span>
-            </span>
-            <h1>${title}</h1>
-            ${content}
-          </div>
-        </main>
-      </body>
-    </html>`;
-}
+const page = (title: string, content: Content) => card('Halvo Account', title, content, SIGN);
+
+const SIGN = html`<svg viewBox="0 0 24 24" aria-hidden="true">
+    <path d="M7.2 2.3h9.6a5.2 5.2 0 0 1 5.2 5.2v5.8a5.2 5.2 0 0 1-5.2 5.2h-3.7l-4.7 3.7c-.75.6-1.8.07-1.8-.85v-2.9A5.2 5.2 0 0 1 2 13.3V7.5a5.2 5.2 0 0 1 5.2-5.2Z" />
+    <path d="m7.3 8.3 3.7 3.7a1.4 1.4 0 0 0 2 0l3.7-3.7" />
+  </svg>
+  <span>Halvo <span>Account</span></span>`;

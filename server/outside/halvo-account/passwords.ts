@@ -4,6 +4,7 @@ import { promisify } from 'node:util';
 import { now, nowInMs } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update, whenWritten, write } from '#server/core/database.ts';
 import { closeStreamsOf } from '#server/core/event-streams.ts';
+import { networkOf } from '#server/core/requests/callers.ts';
 import { emailAddress } from '#shared/rules/form.ts';
 
 export const SHORTEST_PASSWORD = 8;
@@ -29,14 +30,19 @@ export type Signed = { userId: string; problem?: undefined } | { problem: string
 const TRIES = 30;
 const TRIES_MS = 15 * 60_000;
 const TOO_MANY = { problem: 'Too many attempts. Wait a quarter of an hour, then try again.' };
-/** Of each network address: nobody guesses for long, or keeps the server busy with it. */
+/** Of each network: nobody guesses for long, or keeps the server busy with it. */
 const tries = new Map<string, { count: number; since: number }>();
 
-function mayTry(caller: string): boolean {
+export function mayTry(caller: string): boolean {
   for (const [key, { since }] of tries) if (since < nowInMs() - TRIES_MS) tries.delete(key);
-  const { count, since } = tries.get(caller) ?? { count: 0, since: nowInMs() };
-  tries.set(caller, { count: count + 1, since });
-  return count < TRIES;
+  return countTry(caller, 1) <= TRIES;
+}
+
+function countTry(caller: string, change: 1 | -1): number {
+  const network = networkOf(caller);
+  const { count, since } = tries.get(network) ?? { count: 0, since: nowInMs() };
+  tries.set(network, { count: count + change, since });
+  return count + change;
 }
 
 /** What is compared where there is no account: it takes as long, so that nobody learns who has one. */
@@ -50,7 +56,8 @@ export async function signInWithPassword(caller: string, typed: string, password
   );
   const isRight = await fits(password.slice(0, LONGEST_PASSWORD), account?.password ?? NOBODYS);
   if (!account || !isRight) return { problem: 'The email address or the password is not right.' };
-  tries.delete(caller);
+  // Only this one does not count: or who has an account could guess at others without end.
+  countTry(caller, -1);
   return { userId: account.userId };
 }
 

@@ -3,6 +3,7 @@ import type { Conversation } from '#shared/records/chat.ts';
 import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { GuestReaders } from '../public/guest-readers.tsx';
 
 /** Who will read what is written there. */
 export function Audience({ conversation }: { conversation: Conversation }): ReactNode {
@@ -28,12 +29,7 @@ export function Audience({ conversation }: { conversation: Conversation }): Reac
       {guests > 0 && (
         <>
           {' · '}
-          <b>
-            {guests === 1
-              ? translate('a guest from outside your company')
-              : translate('{n} guests from outside your company', { n: guests })}
-          </b>{' '}
-          {translate('can read this')}
+          <GuestReaders guests={guests} />
         </>
       )}
     </>

@@ -1,3 +1,4 @@
+import { useMutation } from '@tanstack/react-query';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Link, useParams } from 'react-router';
 import type { Conversation } from '#shared/records/chat.ts';
@@ -9,6 +10,7 @@ import { conversationTitle, useChatSidebar } from '#web/foundation/chat-sidebar.
 import { onLiveEvent } from '#web/foundation/live/live-events.ts';
 import { ReconnectingNotice } from '#web/foundation/live/live-status.tsx';
 import text from '#web/foundation/look/text.module.css';
+import { Button } from '#web/foundation/ui/button.tsx';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
@@ -54,7 +56,7 @@ function OpenConversation({ id }: { id: string }) {
 
   const isOut = wasRefused(error);
 
-  if (!conversation) return isPending ? <SkeletonRows /> : <NotThere error={error} />;
+  if (!conversation) return isPending ? <SkeletonRows /> : <NotThere {...{ error, refetch }} />;
   return (
     <div ref={aboveKeyboard} className={style.screen}>
       <ComposerTargetProvider>
@@ -129,7 +131,8 @@ function useFollowConversation(id: string, refetch: () => void): void {
   );
 }
 
-function NotThere({ error }: { error: unknown }) {
+function NotThere({ error, refetch }: { error: unknown; refetch: () => Promise<unknown> }) {
+  const again = useMutation({ mutationFn: refetch });
   return (
     <div className={style.notThere}>
       <Link to="/app/chat" className={text.link}>
@@ -137,6 +140,11 @@ function NotThere({ error }: { error: unknown }) {
       </Link>
       <h1 className={text.hidden}>{translate('Conversation')}</h1>
       <ErrorNotice error={error} />
+      {!wasRefused(error) && (
+        <Button variant="secondary" busy={again.isPending} onClick={() => again.mutate()}>
+          {translate('Try again')}
+        </Button>
+      )}
     </div>
   );
 }

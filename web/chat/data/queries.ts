@@ -11,6 +11,7 @@ import type {
   SentMessage,
 } from '#shared/records/chat.ts';
 import type { CreatedTicket } from '#shared/records/ticket-card.ts';
+import type { NewCard } from '#shared/rules/chat.ts';
 import type { Priority } from '#shared/vocabulary/tickets.ts';
 import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import type { GivenAccess, WritingPlace } from './pending-message.ts';
@@ -101,7 +102,7 @@ export type NewMessage = {
 };
 
 /** Its answer counts however late it comes. */
-export const postMessage = (conversationId: string, message: NewMessage) =>
+export const postMessage = (conversationId: string, message: NewMessage | NewCard) =>
   apiRequest<SentMessage>('POST', `/chat/conversations/${conversationId}/messages`, message, {
     patience: LONG_PATIENCE_MS,
   });

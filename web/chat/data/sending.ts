@@ -26,6 +26,9 @@ export const SEND_TIMEOUT_MS = 20_000;
 
 const LONGEST_FILES_MS = 20_000;
 
+/** Too many messages, or no room for them. */
+const TELLS_WHY = [429, 507];
+
 export class SendTimeoutError extends Error {
   override name = 'SendTimeoutError';
 }
@@ -140,7 +143,8 @@ async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
   } catch (error) {
     fail(clientKey);
     if (!isShown(message)) tellOfFailure(message, toast);
-    if (error instanceof ApiError && error.status === 429) toast(error.message, 'error');
+    // Whoever tries again at once should know why that may fail too.
+    if (error instanceof ApiError && TELLS_WHY.includes(error.status)) toast(error.message, 'error');
   } finally {
     waiting.abort();
   }

@@ -1,13 +1,49 @@
-import { act } from '@testing-library/react';
+import { act, cleanup, screen } from '@testing-library/react';
 import { useState } from 'react';
-import { expect, test } from 'vitest';
-import type { ChatMessage } from '#shared/records/chat.ts';
+import { expect, test, vi } from 'vitest';
+import type { ChatMessage, Conversation } from '#shared/records/chat.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
 import { MessageJumpProvider } from '../rows/reply-context.tsx';
 import { conversationWith, messageWith, renderInChat } from '../testing.tsx';
 import { MessageList } from './message-list.tsx';
 
 const sender = { parentId: null, pending: [] } as unknown as MessageSender;
+
+/** Answers what brings another message. */
+function showList(conversation: Conversation, first: readonly ChatMessage[]) {
+  let add = (_message: ChatMessage) => {};
+  function Screen() {
+    const [messages, setMessages] = useState(first);
+    add = (message) => setMessages((old) => [...old, message]);
+    return (
+      <MessageJumpProvider onJump={() => {}}>
+        <MessageList {...{ conversation, messages, sender }} onOpenThread={() => {}} />
+      </MessageJumpProvider>
+    );
+  }
+  renderInChat(<Screen />);
+  return (message: ChatMessage) => act(() => add(message));
+}
+
+const said = (seq: number) => messageWith({ id: `m${seq}`, seq, text: `Message ${seq}` });
+/** The message above which the line stands. */
+const firstNew = () =>
+  /Message \d/.exec(screen.queryByText('New messages')?.nextSibling?.textContent ?? '')?.[0];
+
+test('“New messages” stands above what came while nobody looked, and above nothing else', () => {
+  showList(conversationWith({ unread: 2, lastReadSeq: 1 }), [said(1), said(2), said(3)]);
+  expect(firstNew()).toBe('Message 2');
+  cleanup();
+
+  const add = showList(conversationWith({ lastReadSeq: 2 }), [said(1), said(2)]);
+  add(said(3));
+  expect(firstNew()).toBeUndefined();
+  const hidden = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+  add(said(4));
+  hidden.mockRestore();
+  add(said(5));
+  expect(firstNew()).toBe('Message 4');
+});
 
 test('a new message draws no other row anew', () => {
   let draws = 0;

@@ -3,6 +3,7 @@ import type { Conversation } from '#shared/records/chat.ts';
 import { readList } from '#web/foundation/api.ts';
 
 export { readMentionAccessAgain } from '../composer/queries.ts';
+export { refreshMessage } from '../data/refresh-message.ts';
 
 const channelsQuery = queryOptions({
   queryKey: ['varno', 'chat', 'channels'],

@@ -9,6 +9,7 @@ import { QuickReactBar } from '../reactions/quick-react-bar.tsx';
 import { authorName } from './author-name.ts';
 import { MessageActions } from './message-actions.tsx';
 import { MessageBody } from './message-body.tsx';
+import { isSaidByCard } from './message-cards.tsx';
 import { MessageHead, UrgentBadge } from './message-head.tsx';
 import style from './message-row.module.css';
 import { QuotedMessage } from './quoted-message.tsx';
@@ -35,7 +36,8 @@ export type MessageRowProps = {
 
 /** One message with everything that it carries. It is drawn anew only when something of it changes. */
 export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
-  return props.message.kind === 'system' ? (
+  // A call is told by the system too, and yet somebody's: its card says the rest.
+  return props.message.kind === 'system' && !isSaidByCard(props.message) ? (
     <SystemMessageRow message={props.message} conversation={props.conversation} />
   ) : (
     <WrittenRow {...props} />

@@ -1,8 +1,9 @@
 import { Clock } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
 import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
+import { useAskToLeave } from '../ui/ask-to-leave.tsx';
 import { Button } from '../ui/button.tsx';
-import { ConfirmDialog, Drawer } from '../ui/dialogs.tsx';
+import { Drawer } from '../ui/dialogs.tsx';
 import { TextArea, TextField } from '../ui/fields.tsx';
 import { ErrorNotice } from '../ui/notice.tsx';
 import { translate } from '../words.ts';
@@ -48,7 +49,6 @@ function OpenDialog({
   // A date, not the text of the field: when the clocks go back, one text stands for two times.
   const [time, setTime] = useState(() => (at ? atWholeMinute(new Date(at)) : null));
   const [message, setMessage] = useState(text ?? '');
-  const [leaving, setLeaving] = useState(false);
   const isWritten = text === undefined || message.trim() !== '';
   const isValid = time !== null && isValidScheduleTime(time, now);
   const { earliest, latest } = scheduleBounds(opened);
@@ -63,11 +63,12 @@ function OpenDialog({
     if (!time || !isWritten || !isValidScheduleTime(time, pressed)) return;
     onChoose(time.toISOString(), text === undefined ? undefined : message.trim());
   }
-  function close() {
-    if (busy) return;
-    if (message === (text ?? '')) onClose();
-    else setLeaving(true);
-  }
+  const leaving = useAskToLeave({
+    isChanged: message !== (text ?? ''),
+    text: translate('What you changed in this message is lost.'),
+    onLeave: onClose,
+  });
+  const close = () => !busy && leaving.close();
 
   return (
     <Drawer
@@ -138,15 +139,7 @@ function OpenDialog({
         {children}
         <ErrorNotice error={error} />
       </form>
-      <ConfirmDialog
-        open={leaving}
-        title={translate('Discard your changes?')}
-        text={translate('What you changed in this message is lost.')}
-        confirmLabel={translate('Discard')}
-        danger
-        onConfirm={onClose}
-        onCancel={() => setLeaving(false)}
-      />
+      {leaving.question}
     </Drawer>
   );
 }

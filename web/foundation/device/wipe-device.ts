@@ -1,3 +1,4 @@
+import { callStore, PARKED_CALL } from '../call-state.ts';
 import { keepOnDevice, keysOnDevice, PERSONAL, readFromDevice } from './device-storage.ts';
 import { wipeHomeCache } from './home-cache.ts';
 import { wipeUnsent } from './unsent.ts';
@@ -8,6 +9,9 @@ const OWNER = 'varno.owner';
 export function wipeDevice(): void {
   wipeHomeCache();
   wipeUnsent();
+  // The key to a call on hold, too.
+  keepOnDevice(PARKED_CALL, null);
+  callStore.set((state) => ({ ...state, parked: null }));
   for (const key of keysOnDevice()) if (key.startsWith(PERSONAL)) keepOnDevice(key, null);
 }
 

@@ -43,6 +43,11 @@ export type NativeHost = {
   pushPermission?: () => Promise<PushPermission>;
   /** Asks the person for them, and registers the phone with the server. */
   askForPush?: () => Promise<void>;
+  /**
+   * Opens a mail provider's page in the app's own browser and finishes when that comes back. Answers the query for the
+   * mailboxes page, or nothing when the person closed the browser.
+   */
+  connectMailbox?: (startUrl: string) => Promise<Record<string, string> | undefined>;
   shrinkVideo?: (video: File, how: ShrinkVideo) => Promise<{ file?: File; size: number }>;
 };
 

@@ -32,15 +32,19 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
+const mention = { kind: 'mention', orgId: 'ours' };
+const reminder = { kind: 'reminder', orgId: 'ours' };
+
 test.each([
-  ['what a card tells only counts', true, { data: { kind: 'mention' }, sound: true, tone: 'pop' }, 0, 0],
-  ['what no card tells is shown', true, { data: { kind: 'reminder' }, sound: true, tone: 'pop' }, 1, 1],
-  ['without cards all is shown', false, { data: { kind: 'mention' }, sound: true, tone: 'pop' }, 1, 1],
-  ['an unknown tone is silent', false, { sound: true, tone: '../secret' }, 1, 0],
-  ['sounds can be off', false, { sound: false, tone: 'pop' }, 1, 0],
-])('%s', async (_what, ownPopups, push, shown, sounded) => {
+  ['what a card tells only counts', 'ours', { data: mention, sound: true, tone: 'pop' }, 0, 0],
+  ['no card tells of another organization', 'theirs', { data: mention, sound: true, tone: 'pop' }, 1, 1],
+  ['what no card tells is shown', 'ours', { data: reminder, sound: true, tone: 'pop' }, 1, 1],
+  ['without cards all is shown', null, { data: mention, sound: true, tone: 'pop' }, 1, 1],
+  ['an unknown tone is silent', null, { sound: true, tone: '../secret' }, 1, 0],
+  ['sounds can be off', null, { sound: false, tone: 'pop' }, 1, 0],
+])('%s', async (_what, active, push, shown, sounded) => {
   const { setAppActive, showDesktopPush } = await desktopPage();
-  setAppActive(ownPopups);
+  setAppActive(active);
   showDesktopPush(push);
   expect(notify).toHaveBeenCalledTimes(shown);
   expect(play).toHaveBeenCalledTimes(sounded);

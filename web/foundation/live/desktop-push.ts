@@ -9,18 +9,19 @@ import { readBadge } from './queries.ts';
 
 const BADGE_DELAY_MS = 1500;
 
-let hasOwnPopups = false;
+let tellsOf: string | null = null;
 let badgeTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Whether the page's own pop-up cards tell the news that they can. */
-export function setAppActive(on: boolean): void {
-  hasOwnPopups = on;
+/** Of which organization the page's own pop-up cards tell the news that they can; null while they tell none. */
+export function setAppActive(organizationId: string | null): void {
+  tellsOf = organizationId;
 }
 
 export function showDesktopPush(push: PushPayload): void {
   if (!varnoDesktop) return;
-  const isTold = hasOwnPopups && POPUP_KINDS.some((kind) => kind === push.data?.kind);
-  if (isTold || isOnScreen(push.data ?? {})) {
+  const { data = {} } = push;
+  const isTold = tellsOf !== null && tellsOf === data.orgId && POPUP_KINDS.some((kind) => kind === data.kind);
+  if (isTold || isOnScreen(data)) {
     refreshDesktopBadge(0);
     return;
   }

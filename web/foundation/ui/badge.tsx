@@ -8,7 +8,8 @@ export type Tone = 'good' | 'warn' | 'bad' | Tint;
 export type Tint = 'sky' | 'mint' | 'peach' | 'lilac' | 'lemon' | 'rose';
 
 type BadgeProps = {
-  tone: Tone;
+  /** Absent for what is over and concerns nobody. */
+  tone?: Tone | undefined;
   dot?: boolean;
   /** Without the filled ground: for categories, beside which a state stands out. */
   quiet?: boolean | undefined;
@@ -17,7 +18,7 @@ type BadgeProps = {
 
 export function Badge({ tone, dot = false, quiet = false, children }: BadgeProps) {
   return (
-    <span className={classes(style.badge, tones[tone], quiet && style.quiet)}>
+    <span className={classes(style.badge, tone ? tones[tone] : style.plain, quiet && style.quiet)}>
       {dot && <i />}
       {children}
     </span>

@@ -65,6 +65,16 @@ test('a placeholder appears only when one has to wait', () => {
   expect(rows()).toBe(2);
 });
 
+test('whoever waits without a connection is told, until it is back', () => {
+  const connection = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  render(<SkeletonRows />);
+  pass(300);
+  expect(screen.getByText(/^You are offline\./)).toBeTruthy();
+  connection.mockRestore();
+  act(() => void dispatchEvent(new Event('online')));
+  expect(screen.queryByText(/^You are offline\./)).toBeNull();
+});
+
 test.each([
   ['', ['ArrowRight', 'ArrowRight', 'ArrowLeft'], ['b', 'a', 'b']],
   ['rtl', ['ArrowLeft', 'ArrowRight', 'ArrowRight'], ['b', 'a', 'b']],

@@ -10,6 +10,7 @@ import {
   MAIL_ELEMENTS,
   MAIL_LINK_SCHEMES,
   MAIL_SILENT_ELEMENTS,
+  MOST_SELECTORS,
   PICTURE_MARKS,
 } from '#shared/vocabulary/mail-html.ts';
 import { cleanDeclarations, cleanRules } from './clean-styles.ts';
@@ -74,13 +75,17 @@ function limitSpans(cell: HTMLTableCellElement): void {
   cell.setAttribute('rowspan', rowspan);
 }
 
+/** Browsers hold each element against each selector. Newsletters stay far below this. */
+const MOST_COMPARED = 5_000_000;
+
 function takeStyles(body: HTMLElement): CSSStyleSheet {
   const elements = [...body.querySelectorAll('style')];
   for (const element of elements) element.remove();
   const sheet = new CSSStyleSheet();
   try {
     sheet.replaceSync(neutraliseColourScheme(elements.map(({ textContent }) => textContent).join('\n')));
-    cleanRules(sheet);
+    const { length } = body.querySelectorAll('*');
+    cleanRules(sheet, { selectors: Math.min(MOST_SELECTORS, Math.ceil(MOST_COMPARED / length)) });
     return sheet;
   } catch {
     // The e-mail shows without its own styles.

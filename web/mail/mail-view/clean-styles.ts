@@ -1,19 +1,11 @@
 /** Checks styles as the browser has understood them: however an address was written, it now reads `url(`. */
-import {
-  isEndlessLayout,
-  isEndlessSelector,
-  MAIL_STYLE_FUNCTIONS,
-  MOST_SELECTORS,
-} from '#shared/vocabulary/mail-html.ts';
+import { isEndlessLayout, isEndlessSelector, MAIL_STYLE_FUNCTIONS } from '#shared/vocabulary/mail-html.ts';
 
 /** Selectors that reach out of the e-mail, and those of the view's own buttons. */
 const REACHES_OUT = /:host|::slotted|::part|halvo-/i;
 
 /** `left` counts down to where there are too many. */
-export function cleanRules(
-  list: CSSStyleSheet | CSSGroupingRule,
-  left: { selectors: number } = { selectors: MOST_SELECTORS },
-): void {
+export function cleanRules(list: CSSStyleSheet | CSSGroupingRule, left: { selectors: number }): void {
   const isKept = Array.from(list.cssRules, (rule) => {
     if (rule instanceof CSSMediaRule) {
       cleanRules(rule, left);

@@ -10,6 +10,9 @@ import {
 /** An e-mail with less text is laid out at once. */
 const SHORT_MAIL = 10_000;
 const BLOCK_CLASS = 'halvo-block';
+/** Each piece of text takes as long as some letters, however short it is: thousands of elements may hold one each. */
+const SHORTEST_PIECE = 5;
+const lengthOf = (text: Text) => Math.max(text.length, SHORTEST_PIECE);
 
 const IN_LINE = new Set(
   (
@@ -25,7 +28,7 @@ export function layOutLongTexts(mail: HTMLElement): void {
     const text = walker.currentNode as Text;
     const shown = withFewMarks(text.data);
     if (shown !== text.data) text.data = shown;
-    length += shown.length;
+    length += lengthOf(text);
   }
   if (length > SHORT_MAIL) partLines(mail);
 }
@@ -46,7 +49,7 @@ function partLines(parent: Element): number {
       child.replaceWith(...textBlocks(child.data).map((text) => blockOf(text)));
       continue;
     }
-    const inside = child instanceof Element ? partLines(child) : (child as Text).length;
+    const inside = child instanceof Element ? partLines(child) : lengthOf(child as Text);
     if (child instanceof Element && !IN_LINE.has(child.nodeName)) {
       // It ends the line by itself.
       if (length > BLOCK_LENGTH) closeBlock();

@@ -1,7 +1,7 @@
 import { AppWindow, type LucideIcon, Monitor, Smartphone, X } from 'lucide-react';
 import { useState } from 'react';
 import type { PushDevice } from '#shared/records/notifications.ts';
-import { agoText } from '#web/foundation/format.ts';
+import { useAgoText } from '#web/foundation/ago.tsx';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -41,11 +41,7 @@ export function PushDevicesSection() {
               <span className={style.name}>
                 {name}
                 {thisSession && translate(' (this one)')}
-                <small>
-                  {lastPushAt
-                    ? translate('Last notified {when}', { when: agoText(lastPushAt) })
-                    : translate('Not notified yet')}
-                </small>
+                <small>{lastPushAt ? <LastNotified at={lastPushAt} /> : translate('Not notified yet')}</small>
               </span>
               <IconButton
                 size="sm"
@@ -60,6 +56,8 @@ export function PushDevicesSection() {
     </Section>
   );
 }
+
+const LastNotified = ({ at }: { at: string }) => translate('Last notified {when}', { when: useAgoText(at) });
 
 function nameOf({ label, platform }: PushDevice): string {
   if (label) return label;

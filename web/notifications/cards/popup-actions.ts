@@ -5,6 +5,7 @@ import { newClientKey } from '#web/foundation/client-key.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { answerMessage, answerTicket, markNewsRead, takeTicket } from '../queries.ts';
+import { answeredThread } from './keep-answer.ts';
 import { isTestPopup, popupStore } from './popup-store.ts';
 
 export type PopupActions = {
@@ -93,7 +94,7 @@ export function popupActions(
 const attempts = new Map<string, { text: string; clientKey: string }>();
 
 async function send(card: PopupCard, text: string): Promise<boolean> {
-  const { notificationId, kind, ticketId, conversationId, threadId } = card;
+  const { notificationId, kind, ticketId, conversationId } = card;
   const earlier = attempts.get(notificationId);
   const attempt = earlier?.text === text ? earlier : { text, clientKey: newClientKey() };
   attempts.set(notificationId, attempt);
@@ -102,8 +103,8 @@ async function send(card: PopupCard, text: string): Promise<boolean> {
     await answerTicket(ticketId, text, attempt.clientKey);
   } else {
     if (!conversationId) return false;
-    const isInThread = kind === 'thread_reply' && threadId !== null;
-    await answerMessage(conversationId, { ...attempt, ...(isInThread && { parentId: threadId }) });
+    const parentId = answeredThread(card);
+    await answerMessage(conversationId, { ...attempt, ...(parentId !== null && { parentId }) });
   }
   return true;
 }

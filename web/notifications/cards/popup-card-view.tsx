@@ -1,5 +1,5 @@
 import { Check, Send, X } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { PopupPrefs } from '#shared/records/popups.ts';
 import { shortTimeText } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -7,6 +7,7 @@ import text from '#web/foundation/look/text.module.css';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { keepAnswer } from './keep-answer.ts';
 import type { PopupActions } from './popup-actions.ts';
 import style from './popup-cards.module.css';
 import { type PopupEntry, popupStore } from './popup-store.ts';
@@ -42,16 +43,27 @@ export function PopupCardView({ entry, prefs, actions, avatar }: Props) {
     if (does === 'reply') change('reply');
     else void actions[does](card);
   };
+  const isThere = useRef(true);
+  const keepWords = useEffectEvent(() => {
+    // What is on its way is kept only once it has failed.
+    if (state !== 'sending') keepAnswer(card, written);
+  });
+  useEffect(() => {
+    isThere.current = true;
+    return () => {
+      isThere.current = false;
+      keepWords();
+    };
+  }, []);
   const send = async () => {
     setState('sending');
-    if (!(await actions.reply(card, written))) {
-      setState('reply');
-      return;
-    }
-    setState('sent');
-    setTimeout(close, SENT_MS);
+    if (await actions.reply(card, written)) {
+      setWritten('');
+      setState('sent');
+      setTimeout(close, SENT_MS);
+    } else if (isThere.current) setState('reply');
+    else keepAnswer(card, written);
   };
-  // Opening closes the card, with what is being written in it.
   const openWhenIdle = () => {
     if (state === 'idle') void actions.open(card);
   };

@@ -23,6 +23,7 @@ const news = (notificationId: string, more: Partial<PopupCard> = {}) =>
   act(() =>
     popupStore.add({
       notificationId,
+      readerId: 'me',
       kind: 'direct',
       who: null,
       whoName: 'Ben',
@@ -39,14 +40,17 @@ const news = (notificationId: string, more: Partial<PopupCard> = {}) =>
     }),
   );
 
+/** Answers what makes the window narrow. */
 function show(staySec: 0 | 5) {
   const actions = popupActions(() => {}, { toast, meId: async () => 'me' });
-  render(
+  const stack = (isNarrow: boolean) => (
     <PopupStack
       prefs={{ corner: 'bottom-right', size: 'compact', staySec, fullScreen: true }}
-      actions={actions}
-    />,
+      {...{ actions, isNarrow }}
+    />
   );
+  const { rerender } = render(stack(false));
+  return () => rerender(stack(true));
 }
 
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
@@ -94,6 +98,37 @@ test('a folded answer stays with its card, which stays too, and only a card at r
   await pass(20_000);
   reply();
   expect(box().value).toBe('Nearly');
+});
+
+test.each([
+  ['opened by its words', { conversationId: 'c7' }, () => fireEvent.click(screen.getByText('x1')), 'c7.'],
+  [
+    'closed',
+    { kind: 'thread_reply', threadId: 't7' },
+    () => fireEvent.click(screen.getByRole('button', { name: 'Close' })),
+    'c1.t7',
+  ],
+] as const)('what was begun on a card that is %s goes on in the box there', async (_, card, leave, place) => {
+  show(0);
+  news('x1', card);
+  fireEvent.click(screen.getByRole('button', { name: 'Reply' }));
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Nearly' } });
+  fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Escape' });
+  leave();
+  await pass(0);
+  expect(shown()).toEqual([]);
+  expect(localStorage.getItem(`varno.unsent.chat.me.${place}`)).toContain('"text":"Nearly"');
+});
+
+test('a window that gets narrow keeps the card in which somebody writes, and no other', () => {
+  const narrow = show(0);
+  for (const id of ['x1', 'x2']) news(id);
+  fireEvent.click(screen.getAllByRole('button', { name: 'Reply' })[1] as HTMLElement);
+  const box = screen.getByRole<HTMLInputElement>('textbox');
+  fireEvent.change(box, { target: { value: 'Nearly' } });
+  narrow();
+  expect(shown()).toEqual(['x1']);
+  expect(screen.getByRole('textbox')).toBe(box);
 });
 
 test('an answer goes to its thread, once however often it is tried, and anew when its text changes', async () => {

@@ -7,16 +7,24 @@ import { type PopupAvatar, PopupCardView } from './popup-card-view.tsx';
 import style from './popup-cards.module.css';
 import { popupStore, shownEntries, usePopupEntries } from './popup-store.ts';
 
-type Props = { prefs: PopupPrefs; actions: PopupActions; avatar?: PopupAvatar };
+type Props = {
+  prefs: PopupPrefs;
+  actions: PopupActions;
+  avatar?: PopupAvatar;
+  /** There is no room for any but those in which somebody writes. */
+  isNarrow?: boolean;
+};
 
 /** The newest card is always nearest to its corner of the screen. */
-export function PopupStack({ prefs, actions, avatar }: Props) {
-  const entries = usePopupEntries();
+export function PopupStack({ prefs, actions, avatar, isNarrow = false }: Props) {
+  const all = usePopupEntries();
+  const entries = isNarrow ? all.filter(({ isHeld }) => isHeld) : all;
   const shown = shownEntries(entries);
   const more = entries.length - shown.length;
   const clear = () => {
     for (const { card, isHeld } of popupStore.list()) if (!isHeld) actions.close(card);
   };
+  if (isNarrow && entries.length === 0) return null;
   return (
     <section
       aria-label={translate('Notifications')}

@@ -38,9 +38,6 @@ export const popupStore = {
       if (!entry || entry.isHeld === isHeld) return list;
       return list.map((other) => (other === entry ? { ...entry, isHeld } : other));
     }),
-  /** All but those in which somebody writes. */
-  clear: (): void =>
-    entries.set((list) => (list.every(({ isHeld }) => isHeld) ? list : list.filter(({ isHeld }) => isHeld))),
   list: entries.get,
   subscribe: entries.subscribe,
 };

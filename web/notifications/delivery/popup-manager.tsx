@@ -21,14 +21,13 @@ import { popupPrefs, usePopupPrefsVersion } from '../cards/popup-prefs.ts';
 import { PopupStack } from '../cards/popup-stack.tsx';
 import { popupStore } from '../cards/popup-store.ts';
 import { markNewsRead, notificationSettingsQuery, readCard } from '../queries.ts';
+import { hasCardWindow, showInWindow } from './card-window.ts';
 import { dropReadCards, useReadOnScreen } from './read-on-screen.ts';
+
+type PopupNews = Extract<LiveEvent, { type: 'popup' }>;
 
 /** There is no room for cards beside what one reads. */
 const narrowWindowQuery = '(max-width: 760px)';
-/** Before it the desktop app had no window for cards. */
-const WINDOW_VERSION = 2;
-
-const hasCardWindow = (varnoDesktop?.bridgeVersion ?? 1) >= WINDOW_VERSION && varnoDesktop?.showPopups;
 
 const picture: PopupAvatar = ({ membershipId, name }, size) => (
   <PersonAvatar membershipId={membershipId} name={name} size={size} />
@@ -37,16 +36,17 @@ const picture: PopupAvatar = ({ membershipId, name }, size) => (
 /** Turns news into cards: on this page, or in the desktop app's window of cards while nobody looks at this one. */
 export function PopupManager() {
   const settings = useQuery(notificationSettingsQuery).data;
+  const organizationId = useMe().me.organization?.id ?? null;
   const isNarrow = useMediaQuery(narrowWindowQuery);
   const hasOwnCards = Boolean(settings?.popups && settings.popupStyle === 'own' && !isNarrow);
   useReadOnScreen();
 
   useEffect(() => {
-    setAppActive(hasOwnCards && Boolean(hasCardWindow));
-    return () => setAppActive(false);
-  }, [hasOwnCards]);
+    setAppActive(hasOwnCards && hasCardWindow ? organizationId : null);
+    return () => setAppActive(null);
+  }, [hasOwnCards, organizationId]);
 
-  const hear = useEffectEvent((event: LiveEvent) => {
+  const hear = useEffectEvent((event: LiveEvent, gone: AbortSignal) => {
     if (event.type === 'notification') void dropReadCards();
     if (event.type !== 'popup') return;
     if (isOnScreen(event)) {
@@ -54,22 +54,24 @@ export function PopupManager() {
       if (!event.conversationId) markNewsRead({ ids: [event.notificationId] }).catch(() => {});
       return;
     }
-    if (settings && hasOwnCards) void showCard(event.notificationId, settings);
+    if (settings && hasOwnCards) void showCard(event, settings, gone);
   });
-  useEffect(() => onLiveEvent((event) => hear(event)), []);
-  // The next person at this page has no business with these.
-  useEffect(
-    () => () => {
+  useEffect(() => {
+    const leaving = new AbortController();
+    const stop = onLiveEvent((event) => hear(event, leaving.signal));
+    return () => {
+      stop();
+      // The next person at this page has no business with these, nor with those that are being fetched.
+      leaving.abort();
       for (const { card } of popupStore.list()) popupStore.remove(card.notificationId);
-    },
-    [],
-  );
+    };
+  }, []);
 
-  if (!settings || isNarrow) return null;
-  return createPortal(<PageStack settings={settings} />, document.body);
+  if (!settings) return null;
+  return createPortal(<PageStack settings={settings} isNarrow={isNarrow} />, document.body);
 }
 
-function PageStack({ settings }: { settings: NotificationSettings }) {
+function PageStack({ settings, isNarrow }: { settings: NotificationSettings; isNarrow: boolean }) {
   usePopupPrefsVersion();
   const navigate = useNavigate();
   const toast = useToast();
@@ -78,11 +80,13 @@ function PageStack({ settings }: { settings: NotificationSettings }) {
     () => popupActions(navigate, { toast, meId: async () => membershipId }),
     [navigate, toast, membershipId],
   );
-  return <PopupStack prefs={popupPrefs(settings)} actions={actions} avatar={picture} />;
+  return <PopupStack prefs={popupPrefs(settings)} {...{ actions, isNarrow }} avatar={picture} />;
 }
 
-async function showCard(notificationId: string, settings: NotificationSettings): Promise<void> {
-  const card = await readCard(notificationId).catch(() => undefined);
+async function showCard(news: PopupNews, settings: NotificationSettings, gone: AbortSignal): Promise<void> {
+  const card = await readCard(news.notificationId).catch(() => undefined);
+  // The person may have left meanwhile, or have gone to see it.
+  if (gone.aborted || isOnScreen(news)) return;
   if (card && placeCard(card, settings) && settings.sound) soundTone(toneForKind(card.kind, settings));
 }
 
@@ -91,7 +95,7 @@ function placeCard(card: PopupCard, settings: NotificationSettings): boolean {
   const isVisible = document.visibilityState === 'visible';
   if (varnoDesktop && !(isVisible && document.hasFocus())) {
     if (!hasCardWindow) return false;
-    varnoDesktop.showPopups([card], popupPrefs(settings));
+    showInWindow(card, popupPrefs(settings));
     return true;
   }
   if (isVisible) popupStore.add(card);

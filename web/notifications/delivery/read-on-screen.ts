@@ -4,6 +4,7 @@ import type { NotificationItem } from '#shared/records/notifications.ts';
 import { isLookedAt, whenLookedAt } from '#web/foundation/looking.ts';
 import { popupStore } from '../cards/popup-store.ts';
 import { markNewsRead, readNotifications } from '../queries.ts';
+import { cardsInWindow, dropFromWindow } from './card-window.ts';
 
 /** What the person has before them is no news. Conversations have marks of their own; tickets and threads have none. */
 export function useReadOnScreen(): void {
@@ -36,10 +37,11 @@ const isAt = ({ ticket, threadId }: NotificationItem, place: UnmarkedPlace): boo
 
 /** Cards of what the person has read meanwhile, wherever they did. */
 export async function dropReadCards(): Promise<void> {
-  if (popupStore.list().length === 0) return;
+  if (popupStore.list().length + cardsInWindow().length === 0) return;
   const items = await readNotifications().catch(() => []);
   const read = new Set(items.filter((item) => item.read).map(({ id }) => id));
   for (const { card, isHeld } of popupStore.list()) {
     if (!isHeld && read.has(card.notificationId)) popupStore.remove(card.notificationId);
   }
+  dropFromWindow(cardsInWindow().filter((id) => read.has(id)));
 }

@@ -29,6 +29,7 @@ const STAYS: Record<PopupStaySeconds, Word> = {
 export function showTestPopup(): void {
   popupStore.add({
     notificationId: testPopupId(),
+    readerId: '',
     kind: 'direct',
     who: null,
     whoName: translate('Halvo Varno'),

@@ -1,17 +1,19 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useNavigate } from 'react-router';
 import { useMe } from '#web/foundation/me.tsx';
+import { setNewsOpener } from '#web/foundation/openers.ts';
 import { activateOrganization } from './queries.ts';
 import { isInCall, useSwitchOrganization } from './switch-organization.ts';
 
-/** Opens what a notification of the browser told of, when the person clicked it and this page was there already. */
+/** Opens what a notification told of, when the person clicked it and this page was there already. */
 export function useNotificationOpen(): void {
   const navigate = useNavigate();
   const switchOrganization = useSwitchOrganization();
   const active = useMe().me.organization?.id;
 
-  const open = useEffectEvent(async (path: string, organizationId: string | null) => {
-    if (!organizationId || organizationId === active) {
+  const open = useEffectEvent(async (path: string, organizationId: unknown) => {
+    const isId = typeof organizationId === 'string' && /^[\da-f-]{36}$/i.test(organizationId);
+    if (!isId || organizationId === active) {
       await navigate(path);
     } else if (isInCall()) {
       // The call lives in this page. When the organization stays, so does the page.
@@ -30,11 +32,15 @@ export function useNotificationOpen(): void {
     const hear = ({ data }: MessageEvent<unknown>) => {
       const { type, url, orgId } = (data ?? {}) as Partial<Record<'type' | 'url' | 'orgId', unknown>>;
       if (type !== 'varno:notification-open' || typeof url !== 'string' || !url.startsWith('/app')) return;
-      const isId = typeof orgId === 'string' && /^[\da-f-]{36}$/i.test(orgId);
-      open(url, isId ? orgId : null).catch(() => {});
+      open(url, orgId).catch(() => {});
     };
     worker?.addEventListener('message', hear);
     worker?.startMessages();
-    return () => worker?.removeEventListener('message', hear);
+    // The desktop app shows notifications by itself.
+    const forget = setNewsOpener((path, organizationId) => void open(path, organizationId).catch(() => {}));
+    return () => {
+      worker?.removeEventListener('message', hear);
+      forget();
+    };
   }, []);
 }

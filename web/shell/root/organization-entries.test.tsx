@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { BrowserRouter } from 'react-router';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Me } from '#shared/records/me.ts';
-import { callStore } from '#web/foundation/call-state.ts';
+import { callStore, NO_CALL } from '#web/foundation/call-state.ts';
 import { MeProvider } from '#web/foundation/me.tsx';
 import { useOrgHistoryGuard } from './history-guard.ts';
 import { useNotificationOpen } from './notification-open.ts';
@@ -32,7 +32,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.unstubAllGlobals();
-  callStore.set({ phase: 'idle', call: null, parked: null });
+  callStore.set(NO_CALL);
 });
 
 test('an entry of another organization leads to the start page, one without a name gets ours', async () => {
@@ -54,7 +54,7 @@ test.each([
     1,
   ],
 ])('a clicked notification %s', async (_, message, path, asked) => {
-  callStore.set({ phase: 'live', call: { id: 'c1' }, parked: null });
+  callStore.set({ ...NO_CALL, phase: 'live' });
   open(useNotificationOpen);
   const data = { type: 'varno:notification-open', ...message };
   await act(async () => void worker.dispatchEvent(new MessageEvent('message', { data })));

@@ -2,7 +2,7 @@ import { act, renderHook } from '@testing-library/react';
 import { MemoryRouter, useLocation } from 'react-router';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Me } from '#shared/records/me.ts';
-import { type CallState, callStore } from '#web/foundation/call-state.ts';
+import { type CallState, callStore, NO_CALL } from '#web/foundation/call-state.ts';
 import { MeProvider } from '#web/foundation/me.tsx';
 import { useSwitchOrganization } from './switch-organization.ts';
 
@@ -18,7 +18,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.unstubAllGlobals();
-  callStore.set({ phase: 'idle', call: null, parked: null });
+  callStore.set(NO_CALL);
 });
 
 function start() {
@@ -40,11 +40,11 @@ test('another organization begins with a new page', async () => {
   expect(refresh).not.toHaveBeenCalled();
 });
 
-test.each<CallState>([
-  { phase: 'live', call: { id: 'c1' }, parked: null },
-  { phase: 'idle', call: null, parked: { callId: 'c1' } },
+test.each<Partial<CallState>>([
+  { phase: 'live' },
+  { parked: { callId: 'c1', orgId: 'o1', deviceKey: null, title: 'Ann', video: false, at: 0 } },
 ])('a call keeps its page: %j', async (call) => {
-  callStore.set(call);
+  callStore.set({ ...NO_CALL, ...call });
   const page = start();
   await act(() => page.current.switchTo('o2'));
   expect(loadAnew).not.toHaveBeenCalled();

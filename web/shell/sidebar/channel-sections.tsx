@@ -19,11 +19,21 @@ type GroupSectionProps = SidebarSections['groups'][number] & {
   isFirst: boolean;
   isLast: boolean;
   folding: Folding;
+  /** What is listed as unread never hides. */
+  unreadIds: ReadonlySet<string>;
   actions: ChannelActions;
 };
 
 /** Channels that the person keeps together. */
-export function GroupSection({ group, channels, isFirst, isLast, folding, actions }: GroupSectionProps) {
+export function GroupSection({
+  group,
+  channels,
+  isFirst,
+  isLast,
+  folding,
+  unreadIds,
+  actions,
+}: GroupSectionProps) {
   const { ChannelGroupMenu } = parts;
   const isGuest = useIsGuest();
   return (
@@ -44,8 +54,7 @@ export function GroupSection({ group, channels, isFirst, isLast, folding, action
       }
     >
       {channels
-        // What is unread never hides.
-        .filter(({ unread }) => !folding.isFolded || unread > 0)
+        .filter(({ id }) => !folding.isFolded || unreadIds.has(id))
         .map((channel) => (
           <ChannelRow key={channel.id} channel={channel} {...actions} />
         ))}

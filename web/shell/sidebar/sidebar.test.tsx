@@ -13,7 +13,16 @@ import { Sidebar } from './sidebar.tsx';
 const { openDialog } = vi.hoisted(() => ({ openDialog: vi.fn() }));
 vi.mock('../frame/dialogs.tsx', () => ({ openDialog }));
 vi.mock('../features.ts', () => {
-  const parts: FrameParts = { MoveToGroupDialog: () => null, ChannelGroupEditor: () => null };
+  const parts: FrameParts = {
+    MoveToGroupDialog: () => null,
+    ChannelGroupEditor: () => null,
+    SwipeRow: ({ label, children }) => (
+      <>
+        {children}
+        <button type="button">{`Archive ${label}`}</button>
+      </>
+    ),
+  };
   return { parts, pages: [] };
 });
 
@@ -75,6 +84,28 @@ test('a folded group still shows what is unread; of the direct messages the firs
   expect(links('Team chat')).toEqual(['vans3', 'vans, 3 unread', 'tea', 'Browse channels', ...people]);
   fireEvent.click(screen.getByRole('button', { name: 'Direct messages' }));
   expect(links('Team chat')).toHaveLength(4);
+});
+
+test('Tab stops once in the conversations; arrows lead from row to row and to what a row offers', async () => {
+  await open();
+  const chat = screen.getByRole('navigation', { name: 'Team chat' });
+  const stops = () =>
+    [...chat.querySelectorAll<HTMLElement>('li :is(a, button)')]
+      .filter(({ tabIndex }) => tabIndex === 0)
+      .map(({ textContent }) => textContent);
+  expect(stops()).toEqual(['vans3']);
+  const press = (key: string) => {
+    fireEvent.keyDown(document.activeElement ?? chat, { key });
+    return document.activeElement?.textContent;
+  };
+  within(chat).getAllByRole('link')[0]?.focus();
+  expect(['ArrowDown', 'ArrowRight', 'ArrowDown', 'ArrowUp'].map(press)).toEqual([
+    'on-call',
+    'Archive #on-call',
+    'vans, 3 unread',
+    'on-call',
+  ]);
+  expect(stops()).toEqual(['on-call']);
 });
 
 test.each([

@@ -67,14 +67,15 @@ function Conversations({ side, onArchive }: ConversationsProps) {
   );
   // What fills the screen comes first, and the rest right after it.
   const most = useDeferredValue(Number.POSITIVE_INFINITY, Math.ceil(innerHeight / ROW_PX));
-  const { unread, direct, hold, letGo } = useHeldRows({
-    unread: unreadConversations(side).slice(0, most),
-    direct: side.direct,
-  });
+  const { unread, direct, hold, letGo } = useHeldRows(
+    { unread: unreadConversations(side).slice(0, most), direct: side.direct },
+    side,
+  );
+  const unreadIds = new Set(unread.map(({ id }) => id));
   return (
     <div
       ref={walkConversations}
-      onPointerEnter={({ pointerType }) => pointerType === 'mouse' && hold()}
+      onPointerMove={({ pointerType }) => pointerType === 'mouse' && hold()}
       onPointerLeave={letGo}
     >
       {unread.length > 0 && <Section title={translate('Unread')}>{unread.map(counted)}</Section>}
@@ -85,6 +86,7 @@ function Conversations({ side, onArchive }: ConversationsProps) {
           isFirst={place === 0}
           isLast={place === sections.groups.length - 1}
           folding={foldingOf(`g:${section.group.id}`)}
+          unreadIds={unreadIds}
           actions={{ isMovable, onArchive }}
         />
       ))}

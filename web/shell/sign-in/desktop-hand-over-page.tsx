@@ -10,20 +10,24 @@ import { BesideIcon } from './beside-icon.tsx';
 import { desktopHandOverLink, type HandOver } from './desktop-hand-over.ts';
 import style from './sign-in.module.css';
 
-/** Where the browser's part of a sign-in or of a mailbox consent ends: it opens the desktop app. */
-export function DesktopHandOverPage({ kind }: { kind: HandOver }) {
+/** What is handed over. A calendar comes the way of the mailboxes. */
+type Matter = HandOver | 'calendar';
+
+/** Where the browser's part of a sign-in or of a provider's consent ends: it opens the desktop app. */
+export function DesktopHandOverPage({ kind: way }: { kind: HandOver }) {
   const { search } = useLocation();
-  const link = desktopHandOverLink(kind, search);
+  const link = desktopHandOverLink(way, search);
+  const kind = new URLSearchParams(search).has('calendar') ? 'calendar' : way;
   return link ? <OpeningPage kind={kind} link={link} search={search} /> : <LostPage kind={kind} />;
 }
 
-function OpeningPage({ kind, link, search }: { kind: HandOver; link: string; search: string }) {
+function OpeningPage({ kind, link, search }: { kind: Matter; link: string; search: string }) {
   const isCancelled = Boolean(new URLSearchParams(search).get('error'));
   useEffect(() => location.assign(link), [link]);
   return (
     <AuthCard title={isCancelled ? translate('Back to Halvo Varno') : translate('Opening Halvo Varno…')}>
       <BesideIcon icon={<AppWindow />}>
-        {isCancelled ? cancelledText(kind) : doneText(kind)} {translate('If your browser asks, choose')}{' '}
+        {isCancelled ? cancelledText(kind) : doneTexts[kind]()} {translate('If your browser asks, choose')}{' '}
         <b>{translate('Open Halvo Varno')}</b>.
       </BesideIcon>
       <a href={link} className={buttonLook({ size: 'lg', block: true })}>
@@ -37,7 +41,7 @@ function OpeningPage({ kind, link, search }: { kind: HandOver; link: string; sea
 }
 
 /** Without an answer that the app could take. */
-function LostPage({ kind }: { kind: HandOver }) {
+function LostPage({ kind }: { kind: Matter }) {
   return (
     <AuthCard title={translate('Finish in the Halvo Varno app')}>
       <p>
@@ -45,7 +49,7 @@ function LostPage({ kind }: { kind: HandOver }) {
           'This page hands {what} over to the Halvo Varno app on your computer. If the app did not open, go back to it and',
           { what: whatOf(kind) },
         )}
-        {kind === 'auth' ? translate(' sign in') : translate(' connect the mailbox')}
+        {againText[kind]()}
         {translate(' again.')}
       </p>
       <Link to="/app" className={buttonLook({ variant: 'secondary', size: 'lg', block: true })}>
@@ -55,15 +59,26 @@ function LostPage({ kind }: { kind: HandOver }) {
   );
 }
 
-const whatOf = (kind: HandOver) =>
-  kind === 'auth' ? translate('signing in') : translate('connecting the mailbox');
+const againText: Record<Matter, () => string> = {
+  auth: () => translate(' sign in'),
+  mail: () => translate(' connect the mailbox'),
+  calendar: () => translate(' connect the calendar'),
+};
 
-const cancelledText = (kind: HandOver) =>
+const whatTexts: Record<Matter, () => string> = {
+  auth: () => translate('signing in'),
+  mail: () => translate('connecting the mailbox'),
+  calendar: () => translate('connecting the calendar'),
+};
+const whatOf = (kind: Matter) => whatTexts[kind]();
+
+const cancelledText = (kind: Matter) =>
   translate('Nothing was changed. Halvo Varno on your computer is told that {what} was cancelled.', {
     what: whatOf(kind),
   });
 
-const doneText = (kind: HandOver) =>
-  kind === 'auth'
-    ? translate('You are signed in. Halvo Varno on your computer takes it from here.')
-    : translate('The mailbox is being added in Halvo Varno on your computer.');
+const doneTexts: Record<Matter, () => string> = {
+  auth: () => translate('You are signed in. Halvo Varno on your computer takes it from here.'),
+  mail: () => translate('The mailbox is being added in Halvo Varno on your computer.'),
+  calendar: () => translate('The calendar is being connected in Halvo Varno on your computer.'),
+};

@@ -1,5 +1,5 @@
 import type { TicketMessage } from '#shared/records/messages.ts';
-import { agoText } from '#web/foundation/format.ts';
+import { useAgoText } from '#web/foundation/ago.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { secureLinkStateText } from './message-texts.ts';
 import { Note } from './note.tsx';
@@ -9,6 +9,11 @@ function afterRecall({ locked, recalled }: TicketMessage): string {
   // The follow-up may still wait, or never have been written.
   if (!recalled?.followedUp) return translate('The customer still has the email.');
   return translate('The customer still has the email; the follow-up asked them to disregard it.');
+}
+
+function WhoRecalled({ at, by }: NonNullable<TicketMessage['recalled']>) {
+  const when = useAgoText(at);
+  return translate('Recalled by {name} {when}.', { name: by?.name ?? translate('Former member'), when });
 }
 
 /** What one should know of a sent message beside its words. */
@@ -23,11 +28,7 @@ export function OutgoingNotes({ message }: { message: TicketMessage }) {
       )}
       {recalled && (
         <Note tone="warn" badge={translate('Recalled')}>
-          {translate('Recalled by {name} {when}.', {
-            name: recalled.by?.name ?? translate('Former member'),
-            when: agoText(recalled.at),
-          })}{' '}
-          {afterRecall(message)}
+          <WhoRecalled {...recalled} /> {afterRecall(message)}
         </Note>
       )}
       {sentOutside && (

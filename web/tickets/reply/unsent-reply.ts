@@ -44,10 +44,11 @@ const NOTHING: UnsentReply = {
 
 export type ReplyStore = Store<UnsentReply>;
 
-export function useReplyStore(ticketId: string): ReplyStore {
-  const writer = useMe().me.membership?.id;
-  return unsentStore(`reply.${writer}.${ticketId}`, NOTHING);
-}
+export const replyStore = (writerId: string | undefined, ticketId: string): ReplyStore =>
+  unsentStore(`reply.${writerId}.${ticketId}`, NOTHING);
+
+export const useReplyStore = (ticketId: string): ReplyStore =>
+  replyStore(useMe().me.membership?.id, ticketId);
 
 /** What somebody makes of the team's draft, beside their own reply. */
 export const useDraftStore = (ticketId: string, draftId: string): ReplyStore =>

@@ -29,12 +29,6 @@ export type Sent = Sending & {
 export type SendingBody = Omit<SendDraft, 'seen'>;
 
 /**
- * Signed out, without the right, too slow or too often: the server never looked at the reply, which may have arrived
- * before. It keeps its key.
- */
-const TURNED_AWAY: readonly number[] = [401, 403, 408, 429];
-
-/**
  * Sends what is in the store, also when its writer leaves the page meanwhile. What they type after pressing the button
  * stays theirs.
  */
@@ -62,8 +56,8 @@ export function useSending(
         ...(earlierKeys.length > 0 && { insteadOf: [...earlierKeys] }),
       };
       const answer = await post(body, text).catch((error: unknown) => {
-        if (wasRefused(error) && !TURNED_AWAY.includes(error.status))
-          forgetAttempt(store, clientKey, error.code === 'sent');
+        // Who may not send any more is told so before anybody looks at the reply, which may have arrived before.
+        if (wasRefused(error) && error.status !== 403) forgetAttempt(store, clientKey, error.code === 'sent');
         throw error;
       });
       store.set((reply) => withoutSent(reply, { text, files }, isRewritten()));

@@ -7,10 +7,10 @@ import { useVavadoSettings } from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useSettingsChange } from '#web/foundation/use-settings-change.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { CardProps } from './sharing-card.tsx';
 import style from './sorting.module.css';
-import { useSettingsChange } from './use-settings-change.ts';
 
 const USUAL: VavadoHours = { days: [1, 2, 3, 4, 5], start: '09:00', end: '17:00' };
 

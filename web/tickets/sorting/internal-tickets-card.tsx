@@ -4,11 +4,11 @@ import panel from '#web/foundation/look/panel.module.css';
 import { usePeople, useVavadoSettings } from '#web/foundation/queries.ts';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { PeopleTicks } from '#web/foundation/ui/people-ticks.tsx';
+import { useSettingsChange } from '#web/foundation/use-settings-change.ts';
 import { translate } from '#web/foundation/words.ts';
-import { PeopleTicks } from './people-ticks.tsx';
 import type { CardProps } from './sharing-card.tsx';
 import style from './sorting.module.css';
-import { useSettingsChange } from './use-settings-change.ts';
 
 const CHOICES = {
   everyone: () => translate('Everyone who works with tickets (Staff and above)'),

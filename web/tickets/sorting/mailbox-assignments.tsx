@@ -10,10 +10,10 @@ import {
 import { useMailboxes } from '#web/foundation/queries.ts';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { PeopleTicks } from '#web/foundation/ui/people-ticks.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useFocusBack } from '../use-focus-back.ts';
-import { PeopleTicks } from './people-ticks.tsx';
 import { saveAssignment } from './queries.ts';
 import style from './sorting.module.css';
 

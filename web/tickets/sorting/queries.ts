@@ -1,18 +1,13 @@
 /** What "Sorting and sharing" asks of the server. */
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { MailboxAssignment } from '#shared/records/mailboxes.ts';
-import type { VavadoSettings } from '#shared/records/settings.ts';
 import type { Category, SharedOut, WaitingUnassigned } from '#shared/records/tickets.ts';
 import type { NewCategory } from '#shared/rules/categories.ts';
 import type { NewSortingRule, SortingRuleChange } from '#shared/rules/sorting-rules.ts';
-import type { VavadoSettingsChange } from '#shared/rules/vavado-settings.ts';
 import type { StarterSet } from '#shared/vocabulary/sorting-rules.ts';
 import { apiRequest, LONG_PATIENCE_MS, queryString } from '#web/foundation/api.ts';
 import { mailboxesQuery } from '#web/foundation/queries.ts';
 import { appQueryCache, noteShown } from '#web/foundation/query-cache.ts';
-
-export const changeSettings = (change: VavadoSettingsChange) =>
-  apiRequest<VavadoSettings>('PATCH', '/varno-settings', change);
 
 /** Who takes the new tickets of one mailbox. */
 export async function saveAssignment(mailboxId: string, { mode, people, person }: MailboxAssignment) {

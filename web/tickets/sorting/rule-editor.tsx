@@ -13,8 +13,9 @@ import { PRIORITIES, PRIORITY_LABELS, type Priority } from '#shared/vocabulary/t
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import { useCategories, usePeople } from '#web/foundation/queries.ts';
+import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { ConfirmDialog, Drawer } from '#web/foundation/ui/dialogs.tsx';
+import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -45,7 +46,6 @@ export function SortingRuleEditor({ rule, onClose }: { rule: SortingRule | null;
   const formId = useId();
   const [began] = useState(() => startOf(rule));
   const [form, setForm] = useState(began);
-  const [isLeaving, setLeaving] = useState(false);
   const { name, conditions, actions, keepChecking, runsOn } = form;
   const change = (changed: Partial<NewSortingRule>) => setForm((before) => ({ ...before, ...changed }));
   const act = (changed: RuleActions) => change({ actions: { ...actions, ...changed } });
@@ -60,11 +60,12 @@ export function SortingRuleEditor({ rule, onClose }: { rule: SortingRule | null;
     name.trim() !== '' &&
     conditions.every(({ value }) => value.trim() !== '') &&
     Object.values(actions).some(Boolean);
-  const close = () => {
-    if (saving.isPending) return;
-    if (JSON.stringify(form) === JSON.stringify(began)) onClose();
-    else setLeaving(true);
-  };
+  const leaving = useAskToLeave({
+    isChanged: JSON.stringify(form) !== JSON.stringify(began),
+    text: translate('What you changed in this rule is lost.'),
+    onLeave: onClose,
+  });
+  const close = () => !saving.isPending && leaving.close();
   return (
     <Drawer
       open
@@ -137,15 +138,7 @@ export function SortingRuleEditor({ rule, onClose }: { rule: SortingRule | null;
           <span>{translate('Keep checking the rules below after this one matches')}</span>
         </label>
       </form>
-      <ConfirmDialog
-        open={isLeaving}
-        title={translate('Discard your changes?')}
-        text={translate('What you changed in this rule is lost.')}
-        confirmLabel={translate('Discard')}
-        danger
-        onConfirm={onClose}
-        onCancel={() => setLeaving(false)}
-      />
+      {leaving.question}
     </Drawer>
   );
 }

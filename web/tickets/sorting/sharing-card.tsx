@@ -5,11 +5,11 @@ import { usePeople, useVavadoSettings } from '#web/foundation/queries.ts';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { PeopleTicks } from '#web/foundation/ui/people-ticks.tsx';
+import { useSettingsChange } from '#web/foundation/use-settings-change.ts';
 import { translate } from '#web/foundation/words.ts';
 import { MailboxAssignments } from './mailbox-assignments.tsx';
-import { PeopleTicks } from './people-ticks.tsx';
 import style from './sorting.module.css';
-import { useSettingsChange } from './use-settings-change.ts';
 import { WaitingTickets } from './waiting-tickets.tsx';
 
 /** What a card of the page is given: whether the person may change anything. */

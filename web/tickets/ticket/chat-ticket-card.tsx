@@ -4,6 +4,7 @@ import type { TicketCard } from '#shared/records/ticket-card.ts';
 import { PRIORITY_LABELS } from '#shared/vocabulary/tickets.ts';
 import type { CardProps } from '#web/chat/public/in-chat.ts';
 import { PRIORITY_TONES, StatusBadge } from '#web/foundation/badges.tsx';
+import look from '#web/foundation/look/card.module.css';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
@@ -28,9 +29,9 @@ export function ChatTicketCard({ card, onOpenDiscussion }: ChatTicketCardProps) 
   return (
     <article
       aria-label={translate('Ticket #{number}: {subject}', { number, subject })}
-      className={classes(style.card, status === 'done' && style.done)}
+      className={classes(look.card, style.card, status === 'done' && style.done)}
     >
-      <p className={style.title}>
+      <p className={classes(look.title, style.title)}>
         <TicketIcon />
         <Link to={`/app/tickets/${id}`} dir="auto">
           {subject}

@@ -14,10 +14,16 @@ export type LiveEvent = { change?: string } & (
         | 'codes'
         | 'sidebar'
         | 'settings'
-        | 'notification';
+        | 'notification'
+        | 'approvals'
+        /** To the person alone, whose own it is. */
+        | 'calendar'
+        /** To people with tasks of theirs: one of them changed. */
+        | 'tasks';
     }
   | { type: 'sign_in_approval' }
-  | { type: 'call'; callId: string; action: string; conversationId: string }
+  /** `stop`: it rings no more for the person. They hear of their calls whichever organization they work in. */
+  | { type: 'call'; callId: string; action: 'ring' | 'stop' | 'changed'; conversationId: string }
   | { type: 'presence'; membershipId: string; online: boolean }
   /** To the person alone: their text has gone from some box of theirs, and leaves the others. */
   | { type: 'draft_sent'; draftKey: string }

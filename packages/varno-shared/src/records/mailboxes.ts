@@ -87,6 +87,34 @@ export type Mailbox = {
   assignment: MailboxAssignment;
 };
 
+export type DiscoveredServer = Omit<MailServerSettings, 'username'> & {
+  /** The user name is the part before the @, or the whole address. */
+  username: 'local_part' | 'address';
+};
+
+/** POST /mailboxes/discover: where an address's mail lives, and what to do there before it can be connected. */
+export type MailboxDiscovery = {
+  /** `guessed` and `unknown`: nobody could tell who runs it. */
+  kind: 'provider' | 'guessed' | 'unknown';
+  provider: string | null;
+  domain: string;
+  source: 'list' | 'mx' | 'directory' | 'guess';
+  imap: DiscoveredServer | null;
+  smtp: DiscoveredServer | null;
+  /** It can be connected by consent, without a password. */
+  connect: ConsentProvider | null;
+  password: 'app_password' | 'not_supported' | 'normal';
+  note: string | null;
+  steps: string[];
+  links: { url: string; label: string }[];
+};
+
+/** GET /mail-connect/providers: what this server offers. */
+export type MailProviders = Record<ConsentProvider, boolean> & {
+  /** Whether forwarded mail can reach it. */
+  forwarding: boolean;
+};
+
 /** GET /email-files/{key}: what the link in an e-mail leads to. There are no files once its time is over. */
 export type EmailFiles = {
   /** The company that sent them. */

@@ -3,6 +3,8 @@ import type { PopupCorner, PopupKind, PopupSize, PopupStaySeconds } from '../voc
 /** GET /notifications/:id/popup: one piece of news, to be read and answered without leaving one's work. */
 export type PopupCard = {
   notificationId: string;
+  /** Whom it tells, by membership. */
+  readerId: string;
   kind: PopupKind;
   who: { membershipId: string; name: string } | null;
   whoName: string | null;

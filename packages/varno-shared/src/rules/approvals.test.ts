@@ -6,7 +6,7 @@ import { applyRule } from './form.ts';
 const type = (...fields: object[]) => ({ name: 'Uniform', fields });
 const size = { key: 'size', label: 'Size', kind: 'choice', choices: ['S', 'M'] };
 const dates = { key: 'dates', label: 'Dates', kind: 'date_range' };
-const suggestion = { action: 'suggest_dates', from: '2026-11-03', to: '2026-11-04' };
+const suggestion = { version: 1, action: 'suggest_dates', from: '2026-11-03', to: '2026-11-04' };
 
 test.each<[string, z.ZodType, unknown, string, string]>([
   [
@@ -38,7 +38,13 @@ test.each<[string, z.ZodType, unknown, string, string]>([
     'fields',
     'Only one date range per type.',
   ],
-  ['no reason for changes', approvalDecisionRule, { action: 'changes', reason: ' ' }, 'reason', 'Say why.'],
+  [
+    'no reason for changes',
+    approvalDecisionRule,
+    { version: 1, action: 'changes', reason: ' ' },
+    'reason',
+    'Say why.',
+  ],
   [
     'a day that is none',
     approvalDecisionRule,

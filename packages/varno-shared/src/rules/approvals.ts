@@ -29,13 +29,22 @@ export const newApprovalRule = z.object({
 });
 export type NewApproval = z.output<typeof newApprovalRule>;
 
-/** An approver's answer. */
+/**
+ * An approver's answer. It goes for the request that they saw: since then the requester may have sent another version, or
+ * taken over other dates.
+ */
+const answerTo = {
+  version: z.int().min(1),
+  dates: z.object({ from: approvalDay, to: approvalDay }).nullish(),
+};
+
 export const approvalDecisionRule = z.discriminatedUnion('action', [
-  z.object({ action: z.literal('approve') }),
-  z.object({ action: z.literal('decline'), reason: reason.optional() }),
-  z.object({ action: z.literal('changes'), reason }),
+  z.object({ ...answerTo, action: z.literal('approve') }),
+  z.object({ ...answerTo, action: z.literal('decline'), reason: reason.optional() }),
+  z.object({ ...answerTo, action: z.literal('changes'), reason }),
   z
     .object({
+      ...answerTo,
       action: z.literal('suggest_dates'),
       from: approvalDay,
       to: approvalDay,
@@ -46,16 +55,17 @@ export const approvalDecisionRule = z.discriminatedUnion('action', [
       path: ['to'],
       message: inEnglish('The last day cannot be before the first.'),
     }),
-  z.object({ action: z.literal('withdraw') }),
+  z.object({ ...answerTo, action: z.literal('withdraw') }),
 ]);
 export type ApprovalDecision = z.output<typeof approvalDecisionRule>;
 
 /** What the requester does with an own request. */
 export const approvalRequesterRule = z.discriminatedUnion('action', [
   z.object({ action: z.literal('cancel') }),
-  z.object({ action: z.literal('accept_dates') }),
+  /** The days that the requester saw. */
+  z.object({ action: z.literal('accept_dates'), from: approvalDay, to: approvalDay }),
   z.object({ action: z.literal('keep_dates') }),
-  z.object({ action: z.literal('resend'), title, values }),
+  z.object({ action: z.literal('resend'), title, values, version: z.int().min(1) }),
 ]);
 export type ApprovalRequesterAction = z.output<typeof approvalRequesterRule>;
 

@@ -6,6 +6,11 @@ import { id, neededText, text, trimmedText } from './form.ts';
 /** The calendar to connect, or to disconnect. */
 export const calendarProviderRule = z.object({ provider: z.enum(CALENDAR_PROVIDERS).default('google') });
 
+export const calendarConnectRule = calendarProviderRule.extend({
+  /** The desktop app has the consent in the system's browser, where nobody may be signed in. */
+  client: z.literal('desktop').optional(),
+});
+
 const zoneName = text(0, 64);
 
 export const calendarEventListQuery = z.object({
@@ -27,5 +32,10 @@ export const newCalendarEventRule = z.object({
   meet: z.boolean().default(false),
   /** The conversation to post it in. */
   shareIn: id.optional(),
+  /** Sent twice it is one event. It is also the event's id at the provider, who takes no other letters. */
+  clientKey: z
+    .string()
+    .regex(/^[0-9a-v]{8,64}$/)
+    .optional(),
 });
 export type NewCalendarEvent = z.output<typeof newCalendarEventRule>;

@@ -1,5 +1,5 @@
 import { z } from 'zod';
-import { CALL_DEVICE_KEY, CALL_PLATFORMS, SOUND_OUTPUTS } from '../vocabulary/calls.ts';
+import { CALL_DEVICE_KEY, CALL_PLATFORMS, MOST_IN_CALL, SOUND_OUTPUTS } from '../vocabulary/calls.ts';
 import { id } from './form.ts';
 
 export const newCallRule = z.object({
@@ -7,9 +7,15 @@ export const newCallRule = z.object({
   /** The phone itself carries the call's sound. */
   nativeAudio: z.boolean().optional(),
   /** The members to ring; without a list it rings for everyone. */
-  ring: z.array(id).max(49).optional(),
+  ring: z
+    .array(id)
+    .max(MOST_IN_CALL - 1)
+    .optional(),
 });
 export type NewCall = z.output<typeof newCallRule>;
+
+/** GET /calls and GET /calls/ringable */
+export const callOfConversationRule = z.object({ conversationId: id });
 
 /** Pages may join and leave without a body. */
 export const joinCallRule = z.object({ nativeAudio: z.boolean().optional() }).default({});
@@ -29,7 +35,7 @@ export const holdCallByKeyRule = holdCallRule.extend({ deviceKey });
 /** The call that is merged into this one. */
 export const mergeCallRule = z.object({ from: id });
 
-export const ringPeopleRule = z.object({ membershipIds: z.array(id).min(1).max(50) });
+export const ringPeopleRule = z.object({ membershipIds: z.array(id).min(1).max(MOST_IN_CALL) });
 
 /** Whether people hear each other, as a device finds it. */
 export const callSoundRule = z.object({

@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { taskLimits } from '../vocabulary/tasks.ts';
 import { inEnglish } from '../words.ts';
-import { id, lengthWithin } from './form.ts';
+import { clientKey, id, lengthWithin } from './form.ts';
 
 /** Text of one line: every run of white space becomes one space. */
 const taskText = (most: number) =>
@@ -21,6 +21,7 @@ export const newTaskRule = z.object({
     .object({ crmId: id, name: taskText(200) })
     .nullable()
     .default(null),
+  clientKey: clientKey.optional(),
 });
 export type TaskCreateRequest = z.output<typeof newTaskRule>;
 

@@ -27,6 +27,24 @@ export const APPROVAL_STATES = [
 ] as const;
 export type ApprovalState = (typeof APPROVAL_STATES)[number];
 
+/** Those in which it still waits for somebody. */
+export const OPEN_APPROVAL_STATES: readonly ApprovalState[] = ['waiting', 'changes_asked', 'dates_suggested'];
+
+/** What happens to a request. */
+export const APPROVAL_EVENTS = [
+  'asked',
+  'approved',
+  'declined',
+  'changes_asked',
+  'resent',
+  'dates_suggested',
+  'suggestion_withdrawn',
+  'dates_accepted',
+  'dates_kept',
+  'cancelled',
+] as const;
+export type ApprovalEventKind = (typeof APPROVAL_EVENTS)[number];
+
 /** Whether one approver decides or every approver must approve. */
 export const APPROVAL_RULES = ['any', 'all'] as const;
 export type ApprovalRule = (typeof APPROVAL_RULES)[number];

@@ -42,6 +42,8 @@ export const MAKE_ROOM_BATCH = 5000;
 /** Bringing in the mail from before the mailbox was connected. */
 export const HISTORY_ACTIONS = ['start', 'pause', 'resume', 'stop'] as const;
 export type HistoryAction = (typeof HISTORY_ACTIONS)[number];
+/** About how many e-mails of it come in. */
+export const HISTORY_PER_MINUTE = 50;
 
 /** Longest texts. */
 export const MAILBOX_LIMITS = {

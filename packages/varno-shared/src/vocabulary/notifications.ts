@@ -28,6 +28,8 @@ export const NEWS_KINDS = [
   'approval_update',
   'game',
   'drafts_ready',
+  /** It rings for them now. What they missed is told as the message that it began with. */
+  'call',
 ] as const;
 export type NewsKind = (typeof NEWS_KINDS)[number];
 

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { connect } from 'node:net';
 import { createTransport } from 'nodemailer';
@@ -5,6 +6,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import type { Conversation, MessagePage } from '#shared/records/chat.ts';
+import type { Mailbox } from '#shared/records/mailboxes.ts';
+import type { TicketListItem } from '#shared/records/tickets.ts';
 import { makeConversation } from '../public/testing.ts';
 import { startReceiver } from './receiver.ts';
 
@@ -62,7 +65,33 @@ test('an e-mail to a channel’s address appears in it once, with its files', as
   await expect(send(next)).rejects.toThrow('There is no such address');
 });
 
-test('few e-mails are read at once, and those that break off make room again', async () => {
+test('what a mail provider forwards becomes a ticket, also what came while the mailbox was paused', async () => {
+  const ann = server.join(server.organization(), 'Ann', 'owner');
+  settings.channelMail.domain = 'in.test.example';
+  const { body: added } = await ann.ask<{ id: string }>('POST', '/mailboxes', {
+    name: 'Info',
+    address: 'info@test.example',
+    inbound: 'forwarding',
+  });
+  const [mailbox] = (await ann.ask<{ data: Mailbox[] }>('GET', '/mailboxes')).body.data;
+  settings.channelMail.domain = '';
+  const forward = (subject: string) =>
+    send(mailbox?.forwardTo ?? '', { subject, messageId: `<${randomUUID()}@mail.example>` });
+  const subjects = async () =>
+    (await ann.ask<{ data: TicketListItem[] }>('GET', '/tickets')).body.data.map(({ subject }) => subject);
+  await forward('First');
+  expect(await subjects()).toEqual(['First']);
+  const pause = (paused: boolean) => ann.ask('PATCH', `/mailboxes/${added.id}`, { paused });
+  await pause(true);
+  await forward('Second');
+  expect(await subjects()).toEqual(['First']);
+  await pause(false);
+  await expect.poll(subjects).toEqual(['Second', 'First']);
+  await ann.ask('DELETE', `/mailboxes/${added.id}`);
+  await expect(forward('Third')).rejects.toThrow('There is no such address');
+});
+
+test('senders that never end keep no other mail waiting, and one that sends from everywhere is cut off', async () => {
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann', 'owner');
   const id = makeConversation([ann, server.join(organizationId, 'Ben')], { name: 'busy' });
@@ -81,8 +110,11 @@ test('few e-mails are read at once, and those that break off make room again', a
     }
     return socket;
   };
-  const begun = await Promise.all([begin(), begin(), begin()]);
-  await expect(send(address)).rejects.toMatchObject({ responseCode: 451 });
-  for (const socket of begun) socket.destroy();
+  const [one, ...others] = await Promise.all(Array.from({ length: 10 }, begin));
+  await expect(send(address)).rejects.toThrow();
+  one?.destroy();
   await expect.poll(() => send(address).then(() => 'taken', String)).toBe('taken');
+  const { messages } = (await ann.ask<MessagePage>('GET', `/chat/conversations/${id}/messages`)).body;
+  expect(messages.map(({ text }) => text)).toEqual(['Helen wants tea.']);
+  for (const socket of others) socket.destroy();
 });

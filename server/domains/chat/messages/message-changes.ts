@@ -1,4 +1,5 @@
 /** What becomes of a message once it is there. */
+import { tellOfEnd } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { anyOf, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
@@ -32,13 +33,14 @@ export const messageChangeRoutes = [
     'DELETE',
     '/chat/messages/:message',
     { can: 'chat.use', guests: true, sees: { message: messageWith('delete') } },
-    ({ message }) =>
+    ({ member, message }) =>
       write(() => {
         const nothing = { text: '', quoteId: null, fileIds: '[]', linkIds: '[]', extras: '{}' };
         update('messages', { ...nothing, deletedAt: now(), pinnedAt: null }, sql`id = ${message.id}`);
         for (const table of [sql`mentions`, sql`messageCards`]) {
           run(sql`delete from ${table} where messageId = ${message.id}`);
         }
+        tellOfEnd('chatMessage', { messageId: message.id, deletedById: member.membershipId });
         dropCarriers([message.id]);
         expireLinksOf(message.id);
         tellOfChange(message);

@@ -1,6 +1,8 @@
 /** People's own messages. */
+import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { get, type Sql, sql, write } from '#server/core/database.ts';
+import type { CardContent } from '#server/core/message-card.ts';
 import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { needFiles } from '#server/domains/files/public/access.ts';
@@ -72,7 +74,7 @@ type Content = Pick<NewScheduledMessage, 'text' | 'mentions'> &
   Partial<Pick<NewScheduledMessage, 'parentId' | 'quoteId' | 'fileIds' | 'linkIds' | 'gif' | 'urgent'>> & {
     /** The record of another area that it shows. */
     card?: Carried;
-  };
+  } & Pick<CardContent, 'concerns'>;
 
 /**
  * The same client key is one message, and its repetition answers the first. So is the same text: it may stand in another
@@ -94,7 +96,8 @@ export function postMessage(
     if (earlier) return asSent(member, earlier, conversation);
 
     needToWrite(conversation);
-    const content = contentOf(member, conversation, message);
+    const id = randomUUID();
+    const content = contentOf(member, conversation, message, id);
     checkContent(member, conversation, content);
     const { gif } = content;
     const tagged = mentionedPeople(member, conversation, content.mentions);
@@ -104,8 +107,9 @@ export function postMessage(
       tagged,
       'access' in message ? message.access : [],
     );
-    const id = addMessage(conversationId, {
+    addMessage(conversationId, {
       ...content,
+      id,
       authorId,
       clientKey,
       mentions,
@@ -128,12 +132,17 @@ export const postedWith = (member: Member, conversationId: string, clientKey: st
         where authorId = ${member.membershipId} and clientKey = ${clientKey} and conversationId = ${conversationId}`,
   )?.id;
 
-function contentOf(member: Member, conversation: Conversation, message: NewTextMessage | NewCard): Content {
+function contentOf(
+  member: Member,
+  conversation: Conversation,
+  message: NewTextMessage | NewCard,
+  messageId: string,
+): Content {
   const post = cardPosts()
     .entries()
     .find(([field]) => field in message)?.[1];
   if (post) {
-    const { recordId, mentions = [], ...content } = post.make(member, message, conversation);
+    const { recordId, mentions = [], ...content } = post.make(member, message, conversation, messageId);
     return { ...content, mentions: [...mentions], card: { name: post.name, recordId } };
   }
   // Taking only the words would lose the rest.
@@ -160,7 +169,7 @@ export function checkContent(member: Member, conversation: Conversation, content
   if (gif) needGifOfService(gif);
 }
 
-function needToWrite({ kind, archived, joined, can }: Conversation): void {
+export function needToWrite({ kind, archived, joined, can }: Conversation): void {
   if (archived) throw forbidden('This channel is archived.');
   if (!can.post) throw forbidden('You cannot write in this conversation.');
   if (kind === 'channel' && !joined) throw forbidden('Join this channel to write in it.');

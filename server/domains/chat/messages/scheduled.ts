@@ -162,7 +162,8 @@ function keep(
   removeFreeFiles((JSON.parse(row.message) as Content).fileIds.filter((fileId) => !fileIds.includes(fileId)));
   renewLinks(linkIds, sendAt);
   const at = new Date(sendAt).toISOString();
-  update('scheduledMessages', { message: JSON.stringify(message), sendAt: at }, sql`id = ${id}`);
+  const changed = { message: JSON.stringify(message), sendAt: at, failReason: null };
+  update('scheduledMessages', changed, sql`id = ${id}`);
   schedule(sendWhenDue, at, { id });
   tellWriter(member.membershipId);
   const [scheduled] = scheduledFor(member, sql`id = ${id}`);

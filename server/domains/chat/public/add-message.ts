@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
 import { anyOf, get, insert, run, sql } from '#server/core/database.ts';
+import type { News } from '#server/core/domain.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { carryLinks } from '#server/domains/files/public/temp-links.ts';
@@ -28,6 +29,8 @@ export type StoredExtras = Omit<MessageExtras, 'joined' | 'forwarded' | 'source'
 };
 
 export type NewMessage = {
+  /** Where something else has to know it before. */
+  id?: string;
   kind?: ChatMessage['kind'];
   text?: string;
   authorId?: string;
@@ -41,6 +44,8 @@ export type NewMessage = {
   linkIds?: readonly string[];
   extras?: StoredExtras;
   urgent?: boolean | undefined;
+  /** Whom it concerns in another way than by being there. */
+  concerns?: News['to'] | undefined;
   /** For what was said before: it is no news. */
   at?: string;
 };
@@ -51,6 +56,7 @@ export type NewMessage = {
  */
 export function addMessage(conversationId: string, message: NewMessage): string {
   const {
+    id = randomUUID(),
     text = '',
     parentId = null,
     mentions = [],
@@ -59,7 +65,6 @@ export function addMessage(conversationId: string, message: NewMessage): string 
     extras = {},
     at = now(),
   } = message;
-  const id = randomUUID();
   const place = get<{ organizationId: string; lastSeq: number }>(
     sql`update conversations set lastSeq = lastSeq + 1, lastMessageAt = ${at}
         where id = ${conversationId} returning organizationId, lastSeq`,
@@ -95,8 +100,17 @@ export function addMessage(conversationId: string, message: NewMessage): string 
   }
   tellOfMessage({ id, conversationId, parentId });
   if (message.kind !== 'system' && !message.at) {
-    const { authorId, urgent } = message;
-    tellWhomItConcerns({ id, organizationId, conversationId, parentId, authorId, mentions, urgent });
+    const { authorId, urgent, concerns } = message;
+    tellWhomItConcerns({
+      id,
+      organizationId,
+      conversationId,
+      parentId,
+      authorId,
+      mentions,
+      urgent,
+      concerns,
+    });
   }
   return id;
 }

@@ -1,6 +1,6 @@
 /** The cards that messages carry of other areas, which say what readers get of them (`messageCards` of their `Domain`). */
 import type { Member } from '#server/core/accounts.ts';
-import { all, get, insert, sql } from '#server/core/database.ts';
+import { all, get, insert, sql, update } from '#server/core/database.ts';
 import type { MessageCards } from '#shared/records/chat.ts';
 import { readableMessages } from './access.ts';
 import { tellOfChange } from './news.ts';
@@ -21,6 +21,11 @@ export function tellOfCard({ name, recordId }: Carried): void {
         where name = ${name} and recordId = ${recordId}`,
   );
   messages.forEach(tellOfChange);
+}
+
+/** Part of a write: the words that stand for the card in quotes, pins, search and notices. */
+export function setCardText(messageId: string, text: string): void {
+  update('messages', { text }, sql`id = ${messageId}`);
 }
 
 /** Whether the person reads a message that shows the record. */

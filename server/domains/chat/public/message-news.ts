@@ -14,6 +14,7 @@ type Said = {
   authorId: string | undefined;
   mentions: readonly { membershipId: string }[];
   urgent: boolean | undefined;
+  concerns: News['to'] | undefined;
 };
 
 /** Part of the write that adds the message. Whoever muted the conversation only hears of mentions. */
@@ -41,6 +42,7 @@ export function tellWhomItConcerns(message: Said): void {
     messageId,
     urgent,
     to: {
+      ...message.concerns,
       mention,
       thread_reply: [...followsThread].filter(wantsToHear),
       ...(conversation?.ticketId && {

@@ -1,6 +1,7 @@
 /** Tells the open pages of everyone concerned what happened. Each is part of a write. */
 import { all, get, sql, whenWritten } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
+import { paced } from '#server/core/paced.ts';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import { membersIn } from './access.ts';
 import { hearersOf } from './onlookers.ts';
@@ -14,30 +15,12 @@ export function tellOfMessage(message: Told): void {
 
 /** Every page that shows a message reads it again at each change, and a hundred people may react at once. */
 const CHANGES_APART_MS = 500;
+const tellPaced = paced(CHANGES_APART_MS);
 
-/** Messages of whose changes pages heard a moment ago, each with what happened since. */
-const justChanged = new Map<string, (() => void) | null>();
-
-/** A message that was there before is different now. The first change is told at once, those right after it together. */
+/** A message that was there before is different now. */
 export function tellOfChange(message: Told): void {
-  const { id } = message;
   const audience = { membershipIds: hearersOf(message.conversationId) };
-  const tell = () => emit(audience, { ...eventOf(message), onlyChanged: true });
-  const tellNext = () => {
-    const next = justChanged.get(id);
-    if (!next) {
-      justChanged.delete(id);
-      return;
-    }
-    justChanged.set(id, null);
-    next();
-    setTimeout(tellNext, CHANGES_APART_MS).unref();
-  };
-  whenWritten(() => {
-    const isQuiet = !justChanged.has(id);
-    justChanged.set(id, tell);
-    if (isQuiet) tellNext();
-  });
+  whenWritten(() => tellPaced(message.id, () => emit(audience, { ...eventOf(message), onlyChanged: true })));
 }
 
 function eventOf({ id: messageId, conversationId, parentId }: Told): Extract<LiveEvent, { type: 'message' }> {

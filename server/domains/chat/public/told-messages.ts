@@ -7,6 +7,8 @@ import { conversationsAmong } from '../conversations/conversations.ts';
 import { messagesWhere } from '../messages/message-records.ts';
 import { readableMessages } from './access.ts';
 
+export { conversationNames } from '../conversations/conversations.ts';
+
 export type ToldMessage = { message: ChatMessage; conversation: Conversation };
 
 /** Those that the person reads, by their ids. What was deleted is told nowhere. */

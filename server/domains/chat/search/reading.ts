@@ -3,6 +3,7 @@
  * index; they are read soon after, a few at a time, so that nobody waits for it.
  */
 import { all, anyOf, get, insert, run, sql, write } from '#server/core/database.ts';
+import { isNoRoom } from '#server/core/no-room.ts';
 import type { MessageExtras } from '#shared/records/chat.ts';
 import { linksIn } from '#shared/texts/links-in.ts';
 import type { StoredExtras } from '../public/add-message.ts';
@@ -36,7 +37,15 @@ function readSome(): number {
   }
 }
 
-export const readNewest = () => readMessages(MOST_BEFORE_SEARCH);
+/** For who is about to search. While the disk is full, they find all but the newest. Answers how many it read. */
+export function readNewest(): number {
+  try {
+    return readMessages(MOST_BEFORE_SEARCH);
+  } catch (error) {
+    if (isNoRoom(error)) return 0;
+    throw error;
+  }
+}
 
 type Row = {
   rowKey: number;

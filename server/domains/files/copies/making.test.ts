@@ -6,6 +6,9 @@ import { askForCopy, copyMaker, makingSettled, makingState, startMaking } from '
 
 const server = openTestServer();
 
+const newFile = async (organizationId: string) =>
+  (await addFile([Buffer.from('film')], { organizationId, name: 'a.txt', uploadedById: null })).id;
+
 test('what takes longer than the server runs is made in the end', async () => {
   let isQuick = false;
   const maker = copyMaker({
@@ -18,8 +21,7 @@ test('what takes longer than the server runs is made in the end', async () => {
         signal.addEventListener('abort', () => reject(new Error('ended')));
       }),
   });
-  const organizationId = server.organization();
-  const { id } = await addFile([Buffer.from('film')], { organizationId, name: 'a.txt', uploadedById: null });
+  const id = await newFile(server.organization());
   write(() => askForCopy(maker, id));
   for (let start = 1; start <= 5; start += 1) {
     const stop = startMaking();
@@ -33,4 +35,31 @@ test('what takes longer than the server runs is made in the end', async () => {
   await makingSettled();
   stop();
   expect(makingState(maker, id)).toBe('ready');
+});
+
+test('nobody waits for all the films of another organization', async () => {
+  const made: string[] = [];
+  const busy = server.organization();
+  const ends: (() => void)[] = [];
+  const maker = copyMaker({
+    name: 'turns' as 'film',
+    program: 'sh',
+    without: '',
+    make: async ({ id, organizationId }) => {
+      made.push(id);
+      if (organizationId === busy) await new Promise<void>((resolve) => ends.push(resolve));
+    },
+  });
+  const [first, second] = [await newFile(busy), await newFile(busy)];
+  const others = await Promise.all([1, 2, 3].map(() => newFile(server.organization())));
+  write(() => {
+    for (const id of [first, second, ...others]) askForCopy(maker, id);
+  });
+  const stop = startMaking();
+  await expect.poll(() => made.toSorted()).toEqual([first, ...others].toSorted());
+  ends[0]?.();
+  await expect.poll(() => made.at(-1)).toBe(second);
+  ends[1]?.();
+  await makingSettled();
+  stop();
 });

@@ -6,7 +6,7 @@
  *   askForCopy(film, fileId);       // inside of `write`
  */
 import { now } from '#server/core/clock.ts';
-import { get, run, sql, update, whenWritten, write } from '#server/core/database.ts';
+import { all, anyOf, get, run, sql, update, whenWritten, write } from '#server/core/database.ts';
 import { hasProgram } from '#server/core/files/programs.ts';
 import type { StoredFile } from '#server/core/files.ts';
 import { note } from '#server/core/no-room.ts';
@@ -25,8 +25,16 @@ export type MakingState = 'waiting' | 'ready' | 'failed';
 const MOST_TRIES = 3;
 
 const makers: Maker[] = [];
-/** Each program works on one file at a time: somebody who waits for a page does not wait for a film. */
-const working = new Map<Maker, Promise<void>>();
+/**
+ * On so many files each program works at once, each of another organization: somebody who waits for a page does not wait
+ * for a film, and nobody waits for all the films of others.
+ */
+const AT_ONCE = 3;
+
+type Work = { maker: Maker; organizationId: string; done: Promise<void> };
+const underway = new Set<Work>();
+/** The organizations, whose turn was longest ago first. */
+const turns = new Set<string>();
 let stopping: AbortController | undefined;
 
 export function copyMaker(maker: Maker): Maker {
@@ -46,7 +54,7 @@ export function startMaking(): () => void {
 
 /** Resolves once no program is at work. */
 export async function makingSettled(): Promise<void> {
-  await Promise.all(working.values());
+  await Promise.all([...underway].map(({ done }) => done));
 }
 
 /** Part of a write. Asked again, it changes nothing: what could not be made once is not tried again. */
@@ -63,17 +71,34 @@ export const makingState = ({ name }: Maker, fileId: string): MakingState | unde
     ?.state;
 
 function goOn(maker: Maker): void {
-  if (!stopping || stopping.signal.aborted || working.has(maker)) return;
+  if (!stopping || stopping.signal.aborted) return;
+  const busy = [...underway].filter((work) => work.maker === maker).map((work) => work.organizationId);
+  const organizationId = busy.length < AT_ONCE ? nextInTurn(maker, busy) : undefined;
+  if (organizationId === undefined) return;
   const next = get<StoredFile & { tries: number }>(
     sql`select files.*, tries from fileCopies join files on files.id = fileId
-        where copy = ${maker.name} and state = 'waiting' order by askedAt limit 1`,
+        where copy = ${maker.name} and state = 'waiting' and organizationId = ${organizationId}
+        order by askedAt limit 1`,
   );
   if (!next) return;
-  const work = makeOne(maker, next, stopping.signal).finally(() => {
-    working.delete(maker);
+  turns.delete(organizationId);
+  turns.add(organizationId);
+  const done = makeOne(maker, next, stopping.signal).finally(() => {
+    underway.delete(work);
     goOn(maker);
   });
-  working.set(maker, work);
+  const work = { maker, organizationId, done };
+  underway.add(work);
+  goOn(maker);
+}
+
+function nextInTurn({ name }: Maker, busy: readonly string[]): string | undefined {
+  const waiting = all<{ organizationId: string }>(
+    sql`select organizationId from fileCopies join files on files.id = fileId
+        where copy = ${name} and state = 'waiting' and organizationId not in ${anyOf(busy)}
+        group by organizationId order by min(askedAt)`,
+  ).map(({ organizationId }) => organizationId);
+  return waiting.find((id) => !turns.has(id)) ?? [...turns].find((id) => waiting.includes(id));
 }
 
 async function makeOne(

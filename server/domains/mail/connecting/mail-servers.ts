@@ -1,44 +1,69 @@
-/** The mail servers of a mailbox. Their passwords are sealed, and nothing but this file opens them. */
+/**
+ * The mail servers of a mailbox, and what lets us in there. Passwords are sealed, and nothing but this file opens them.
+ */
 import { get, insert, run, sql, update } from '#server/core/database.ts';
 import { seal, unseal } from '#server/core/secrets.ts';
-import type { MailServerSettings } from '#shared/records/mailboxes.ts';
+import { forgetTokens } from '#server/domains/consents/public/tokens.ts';
+import type { Mailbox, MailServerSettings } from '#shared/records/mailboxes.ts';
+import { mailToken, providerServer } from './provider-mail.ts';
+import type { MailWay } from './server-from.ts';
 
-/** `imap` brings mail in, `smtp` takes it out. */
-export type MailWay = 'imap' | 'smtp';
-export type MailLogin = MailServerSettings & { password: string };
+export type PasswordLogin = MailServerSettings & { password: string };
+/** A provider that lets us in by consent gives a token in place of a password. */
+export type MailLogin = PasswordLogin | (MailServerSettings & { accessToken: string });
 
 /** Part of a write. */
-export function saveMailServer(mailboxId: string, way: MailWay, login: MailLogin | null): void {
+export function saveMailServer(mailboxId: string, way: MailWay, login: PasswordLogin | null): void {
   run(sql`delete from mailPasswords where mailboxId = ${mailboxId} and way = ${way}`);
   if (login) insert('mailPasswords', { mailboxId, way, sealed: seal(login.password) });
   const settings = login && { ...login, password: undefined };
   update('mailboxes', { [way]: settings && JSON.stringify(settings) }, sql`id = ${mailboxId}`);
 }
 
+type Row = Record<MailWay, string | null> & {
+  address: string;
+  connection: Mailbox['connection'];
+  consentId: string | null;
+};
+
+const rowOf = (mailboxId: string) =>
+  get<Row>(sql`select address, connection, consentId, imap, smtp from mailboxes where id = ${mailboxId}`);
+
 export function mailServer(mailboxId: string, way: MailWay): MailServerSettings | undefined {
-  const row = get<Record<MailWay, string | null>>(
-    sql`select imap, smtp from mailboxes where id = ${mailboxId}`,
-  );
-  const settings = row?.[way];
+  const row = rowOf(mailboxId);
+  return row && serverOf(row, way);
+}
+
+export function serverOf(
+  { connection, address, ...servers }: Pick<Row, 'connection' | 'address' | MailWay>,
+  way: MailWay,
+): MailServerSettings | undefined {
+  if (connection !== 'password') return providerServer(connection, way, address);
+  const settings = servers[way];
   return settings ? (JSON.parse(settings) as MailServerSettings) : undefined;
 }
 
-/** Nothing where the mailbox has no such server, or where its password was sealed with another key. */
-export function mailLogin(mailboxId: string, way: MailWay): MailLogin | undefined {
-  const row = get<{ imap: string | null; smtp: string | null; sealed: string }>(
-    sql`select imap, smtp, sealed from mailboxes join mailPasswords on mailboxId = id
-        where id = ${mailboxId} and way = ${way}`,
+/**
+ * Nothing where the mailbox has no such server, where its password was sealed with another key, or where its owner has
+ * taken their consent back.
+ */
+export async function mailLogin(mailboxId: string, way: MailWay): Promise<MailLogin | undefined> {
+  const row = rowOf(mailboxId);
+  const server = row && serverOf(row, way);
+  if (!server) return undefined;
+  if (row.connection !== 'password') {
+    const accessToken = row.consentId && (await mailToken(row.connection, row.consentId, way));
+    return accessToken ? { ...server, accessToken } : undefined;
+  }
+  const saved = get<{ sealed: string }>(
+    sql`select sealed from mailPasswords where mailboxId = ${mailboxId} and way = ${way}`,
   );
-  const settings = row?.[way];
-  const password = row && unseal(row.sealed);
-  return settings && password !== undefined
-    ? { ...(JSON.parse(settings) as MailServerSettings), password }
-    : undefined;
+  const password = saved && unseal(saved.sealed);
+  return password === undefined ? undefined : { ...server, password };
 }
 
-/** Reads `imap.example.com` or `localhost:1143`. Ports without TLS from the start turn to it once connected. */
-export function serverFrom(text: string, way: MailWay): Pick<MailServerSettings, 'host' | 'port' | 'secure'> {
-  const [host = '', port] = text.trim().split(':');
-  const securePort = way === 'imap' ? 993 : 465;
-  return { host, port: Number(port ?? securePort), secure: Number(port ?? securePort) === securePort };
+/** For one that did not work: the next is a new one. */
+export function forgetTokensOf(mailboxId: string): void {
+  const consentId = rowOf(mailboxId)?.consentId;
+  if (consentId) forgetTokens(consentId);
 }

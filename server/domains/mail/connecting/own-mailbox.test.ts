@@ -32,7 +32,7 @@ test('the mailbox that the settings name is there while they do, and nobody read
     imap: { host: imap, port: 993, secure: true, username: 'info@test.example' },
     smtp: { port: 587, secure: false },
   });
-  expect(mailLogin(mailbox?.id ?? '', 'imap')?.password).toBe(password);
+  expect(await mailLogin(mailbox?.id ?? '', 'imap')).toMatchObject({ password });
   const stored = all<{ sealed: string }>(sql`select * from mailboxes join mailPasswords on mailboxId = id`);
   expect(JSON.stringify([mailbox, stored])).not.toContain(password);
   settings.secretKey = 'another key';

@@ -3,7 +3,8 @@ import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
 import { get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
-import { type MailWay, saveMailServer, serverFrom } from './mail-servers.ts';
+import { saveMailServer } from './mail-servers.ts';
+import { type MailWay, serverFrom } from './server-from.ts';
 
 export function setUpOwnMailbox(): void {
   const { address, imap, password } = settings.mailbox;
@@ -34,7 +35,8 @@ function keepMailbox(address: string): string {
         order by removedAt is not null limit 1`,
   );
   const id = known?.id ?? randomUUID();
-  if (known) update('mailboxes', { removedAt: null, fromSettings: true }, sql`id = ${id}`);
+  const how = { inbound: 'imap', connection: 'password', consentId: null, forwardTo: null };
+  if (known) update('mailboxes', { removedAt: null, fromSettings: true, ...how }, sql`id = ${id}`);
   else {
     const name = address.split('@')[0] ?? address;
     insert('mailboxes', { id, organizationId, name, address, fromSettings: true, createdAt: now() });

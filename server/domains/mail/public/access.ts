@@ -17,7 +17,9 @@ export function hiddenMailboxes({ organizationId, membershipId }: Member): strin
 /** A mailbox that is in use, for those who see its tickets. */
 export const visibleMailbox = recordOf<{ organizationId: string; address: string }>(
   sql`mailboxes`,
-  (member) => sql`organizationId = ${member.organizationId} and removedAt is null
+  (
+    member,
+  ) => sql`organizationId = ${member.organizationId} and removedAt is null and status <> 'pending_approval'
       and id not in ${anyOf(hiddenMailboxes(member))}`,
   'This mailbox is not here any more.',
 );

@@ -2,7 +2,7 @@
 import { Refusal } from '#server/core/refusal.ts';
 import { settings } from '#server/core/settings.ts';
 import { linesToHtml } from '#shared/vocabulary/signatures.ts';
-import { serverFrom } from '../connecting/mail-servers.ts';
+import { appMailServer } from '../sending/app-mail-server.ts';
 import { sendBySmtp } from '../sending/smtp.ts';
 import { keepInOutbox } from './outbox.ts';
 import { newMessageId } from './send-email.ts';
@@ -11,7 +11,7 @@ type AppEmail = { to: string; subject: string; text: string };
 
 /** Fails when the mail server does not take it. */
 export async function sendAppEmail({ to, subject, text }: AppEmail): Promise<void> {
-  const { address, smtp, user, password } = settings.appMail;
+  const { address, smtp } = settings.appMail;
   const mail = {
     messageId: `<${newMessageId(address)}>`,
     from: { name: 'Halvo Varno', address },
@@ -26,8 +26,7 @@ export async function sendAppEmail({ to, subject, text }: AppEmail): Promise<voi
     await keepInOutbox(mail);
     return;
   }
-  const server = { ...serverFrom(smtp, 'smtp'), username: user || address, password };
-  const { delivery } = await sendBySmtp(server, mail);
+  const { delivery } = await sendBySmtp(appMailServer(), mail);
   if (delivery === 'sent') return;
   throw new Refusal(502, 'not_sent', 'The email could not be sent. Check the address and try again.');
 }

@@ -1,12 +1,12 @@
 /** Who takes the new tickets of a mailbox, as it has been set up. */
 import { get, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
-import { ofOrganization, recordOf } from '#server/core/records.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { thoseWho } from '#server/domains/people/public/members.ts';
 import type { MailboxAssignment } from '#shared/records/mailboxes.ts';
 import { type MailboxAssignmentChange, mailboxAssignmentRule } from '#shared/rules/mailboxes.ts';
+import { managedMailbox } from '../connecting/managed.ts';
 import { chosenPeople } from './access.ts';
 
 const AS_THE_VAVADO: MailboxAssignment = { mode: 'vavado', people: [], person: null };
@@ -35,13 +35,6 @@ export function takersAmong(mailboxId: string | null, membershipIds: readonly st
   const chosen = chosenPeople(mailboxId);
   return thoseWho('ticket.work', membershipIds).filter((id) => chosen?.includes(id) ?? true);
 }
-
-/** Whoever manages the organization sets up all its mailboxes, also those whose tickets they do not see. */
-const managedMailbox = recordOf(
-  sql`mailboxes`,
-  (member) => sql`${ofOrganization(member)} and removedAt is null`,
-  'This mailbox is not here any more.',
-);
 
 export const assignmentRoute = route(
   'PUT',

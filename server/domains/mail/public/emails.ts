@@ -3,16 +3,59 @@
  * e-mail that came in or goes out is remembered, so that none is taken in twice, answers find their ticket and
  * delivery reports the message they are about.
  */
-import { all, get, run, sql } from '#server/core/database.ts';
+import { all, anyOf, get, run, sql } from '#server/core/database.ts';
+import { linkServerMail } from '../housekeeping/server-mails.ts';
+import type { IncomingMail } from './incoming-mail.ts';
 
-type Email = { organizationId: string; mailboxId: string; messageId: string; ticketMessageId: string };
+type Email = {
+  organizationId: string;
+  mailboxId: string;
+  messageId: string;
+  ticketMessageId: string;
+  /** Another name of the message: its mail server gave it one, or it is that of a short e-mail about it. */
+  alias?: boolean;
+};
 
 /** Part of a write. A name that some other e-mail has already stays with that one. */
 export function rememberEmail(email: Email): void {
-  const { organizationId, mailboxId, messageId, ticketMessageId } = email;
+  const { organizationId, mailboxId, messageId, ticketMessageId, alias = false } = email;
   run(
-    sql`insert into emails (organizationId, mailboxId, messageId, ticketMessageId)
-        values (${organizationId}, ${mailboxId}, ${messageId}, ${ticketMessageId}) on conflict do nothing`,
+    sql`insert into emails (organizationId, mailboxId, messageId, ticketMessageId, alias)
+        values (${organizationId}, ${mailboxId}, ${messageId}, ${ticketMessageId}, ${alias}) on conflict do nothing`,
+  );
+}
+
+/** An e-mail refers to others, and older ones can come later than it. */
+const MOST_NAMED = 100;
+
+/** Part of the write that puts an e-mail of the mail server on its ticket. */
+export function rememberMail(mail: IncomingMail, ticketId: string, ticketMessageId: string): void {
+  const { mailbox, messageId, references, serverMailId } = mail;
+  const { id: mailboxId, organizationId } = mailbox;
+  if (messageId) rememberEmail({ organizationId, mailboxId, messageId, ticketMessageId });
+  if (serverMailId !== undefined) linkServerMail(serverMailId, ticketMessageId);
+  run(
+    sql`insert into namedMails select ${mailboxId}, value, ${ticketId} from ${anyOf(references.slice(-MOST_NAMED))}
+        where not exists (select 1 from emails where mailboxId = ${mailboxId} and messageId = value)
+        on conflict do nothing`,
+  );
+}
+
+/** Tickets whose e-mails refer to one of these, which was not here then. */
+export function ticketsNaming(mailboxId: string, messageIds: readonly string[]): string[] {
+  const rows = all<{ ticketId: string }>(
+    sql`select distinct ticketId from namedMails where mailboxId = ${mailboxId} and messageId in ${anyOf(messageIds)}`,
+  );
+  return rows.map(({ ticketId }) => ticketId);
+}
+
+export type KnownMessage = { id: string; kind: 'in' | 'out'; fromEmail: string | null; alias: number };
+
+/** The message that mail servers know by one of these names. */
+export function knownMessage(mailboxId: string, messageIds: readonly string[]): KnownMessage | undefined {
+  return get(
+    sql`select id, kind, fromEmail, alias from emails join ticketMessages on id = ticketMessageId
+        where mailboxId = ${mailboxId} and messageId in ${anyOf(messageIds)} order by alias limit 1`,
   );
 }
 
@@ -47,7 +90,7 @@ const MOST_REFERENCES = 50;
 export function referencesOf(ticketId: string): string[] {
   const emails = all<{ messageId: string; kind: 'in' | 'out' }>(
     sql`select messageId, kind from emails join ticketMessages on id = ticketMessageId
-        where ticketId = ${ticketId} group by messageId order by at`,
+        where ticketId = ${ticketId} and not (alias and kind = 'in') group by messageId order by at`,
   ).slice(-MOST_REFERENCES);
   const answered = emails.findLast(({ kind }) => kind === 'in');
   const others = emails.filter((email) => email !== answered);
@@ -57,6 +100,6 @@ export function referencesOf(ticketId: string): string[] {
 /** The Message-ID under which one of ours went out. */
 export function messageIdOf(ticketMessageId: string): string | undefined {
   return get<{ messageId: string }>(
-    sql`select messageId from emails where ticketMessageId = ${ticketMessageId}`,
+    sql`select messageId from emails where ticketMessageId = ${ticketMessageId} and not alias`,
   )?.messageId;
 }

@@ -12,4 +12,12 @@ export type IncomingMail = Omit<Mail, 'mark' | 'html' | 'files'> & {
   /** Clean, with the ids of the files that it shows. */
   html: string | null;
   attachments: KeptFile[];
+  /** By which the mail server finds it again. */
+  serverMailId?: number | undefined;
+  /** The team wrote it, in the mailbox's own e-mail app. */
+  isSent: boolean;
+  /** It was copied to the mailbox, and is on its ticket as this message already. */
+  copyOf?: string;
+  /** It was there before the mailbox was connected. */
+  isHistoric: boolean;
 };

@@ -16,10 +16,7 @@ import { ownSignature } from '../signatures/personal.ts';
 
 export function signatureFor(mailboxId: string, membershipId: string): MailBody {
   const own = ownSignature(membershipId);
-  if (!own) {
-    const text = mailboxSignature(mailboxId, membershipId);
-    return { text, html: linesToHtml(text) };
-  }
+  if (!own) return mailboxSignature(mailboxId, nameOf(membershipId));
   const business = get<{ id: string; name: string }>(
     sql`select organizations.id, name from memberships join organizations on organizations.id = organizationId
         where memberships.id = ${membershipId}`,
@@ -32,20 +29,24 @@ export function signatureFor(mailboxId: string, membershipId: string): MailBody 
   );
 }
 
-function mailboxSignature(mailboxId: string, membershipId: string): string {
+const nameOf = (membershipId: string): string =>
+  get<{ name: string }>(
+    sql`select displayName as name from memberships join users on users.id = userId
+        where memberships.id = ${membershipId}`,
+  )?.name ?? '';
+
+/** `sender`: whose name it has, where nobody wrote the e-mail that of the mailbox. */
+export function mailboxSignature(mailboxId: string, sender: string): MailBody {
   const mailbox = get<{ signature: string | null }>(
     sql`select signature from mailboxes where id = ${mailboxId}`,
   );
-  const people = all<{ id: string; name: string }>(
-    sql`select memberships.id, displayName as name from memberships join users on users.id = userId
+  const people = all<{ name: string }>(
+    sql`select displayName as name from memberships join users on users.id = userId
         where organizationId = (select organizationId from mailboxes where id = ${mailboxId})`,
   );
-  const sender = people.find(({ id }) => id === membershipId)?.name ?? '';
-  return signedBy(
-    sender,
-    mailbox?.signature ?? '',
-    people.map(({ name }) => name),
-  );
+  const names = people.map(({ name }) => name);
+  const text = signedBy(sender, mailbox?.signature ?? '', names);
+  return { text, html: linesToHtml(text) };
 }
 
 /** Nobody signs as the colleague who once typed their own name into the shared signature. */

@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
 import { insert, type Value, write } from '#server/core/database.ts';
+import type { Folder } from '../reading/places.ts';
 import { takeIn } from '../reading/take-in.ts';
 import type { Receiver } from './incoming-mail.ts';
 
@@ -34,4 +35,20 @@ export function rawMail(headers: Readonly<Record<string, string>>, text = 'Hello
 }
 
 /** Brings it in as if the mailbox had just received it. */
-export const receive = (mailbox: Receiver, mail: Buffer): Promise<void> => takeIn(mailbox, mail, now());
+export const receive = (mailbox: Receiver, mail: Buffer): Promise<boolean> => takeIn(mailbox, mail, now());
+
+let lastUid = 0;
+
+/** The same for what lies in its folder of sent e-mails, or has been there for long. */
+export function findMail(
+  mailbox: Receiver,
+  mail: Buffer,
+  {
+    folder = 'inbox',
+    at = now(),
+    isHistoric = false,
+  }: { folder?: Folder; at?: string; isHistoric?: boolean },
+): Promise<boolean> {
+  lastUid += 1;
+  return takeIn(mailbox, mail, at, { place: { folder, uidValidity: '1', uid: lastUid }, isHistoric });
+}

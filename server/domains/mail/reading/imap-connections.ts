@@ -2,27 +2,35 @@
  * Keeps a connection to the mail server of each mailbox that has one, over which the server tells at once when an e-mail
  * has come. Connections that break come back by themselves.
  */
-import { setTimeout } from 'node:timers/promises';
-import { ImapFlow, type ImapFlowError } from 'imapflow';
-import { now, whenClockMoves } from '#server/core/clock.ts';
+import type { ImapFlow } from 'imapflow';
+import { now, steadyInMs, whenClockMoves } from '#server/core/clock.ts';
 import { all, get, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
-import { isThisComputer } from '#server/core/settings.ts';
-import { type MailLogin, mailLogin } from '../connecting/mail-servers.ts';
+import type { Mailbox } from '#shared/records/mailboxes.ts';
+import { type Bell, makeBell, pause } from '../connecting/bell.ts';
+import { reasonOf } from '../connecting/mail-server-error.ts';
+import { serverOf } from '../connecting/mail-servers.ts';
+import { openImap } from '../connecting/sign-in.ts';
+import { noteQuota } from '../housekeeping/quota.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
-import { findNewMails, takeWaitingMails } from './imap-inbox.ts';
+import { findNewMails, hasNews, takeWaitingMails } from './imap-folders.ts';
+import { numberingOf, pathOf } from './places.ts';
 
 /** Servers that tell nothing are asked this often, and connections that died unnoticed are found. */
 const CHECK_MS = 60_000;
+/** How much room there is. */
+const QUOTA_MS = 60 * 60_000;
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 5 * 60_000;
 
-type Connection = { settings: string; end: () => void; look: () => void };
+type Connection = { settings: string; end: () => void; look: () => void; hurry: () => void };
 const connections = new Map<string, Connection>();
+let isReading = false;
 
 /** Returns what ends all connections. */
 export function startReadingMail(): () => void {
+  isReading = true;
   const look = () => {
     connectMailboxes();
     for (const connection of connections.values()) connection.look();
@@ -31,6 +39,7 @@ export function startReadingMail(): () => void {
   const timer = setInterval(connectMailboxes, CHECK_MS);
   const forget = whenClockMoves(look);
   return () => {
+    isReading = false;
     clearInterval(timer);
     forget();
     for (const { end } of connections.values()) end();
@@ -38,26 +47,62 @@ export function startReadingMail(): () => void {
   };
 }
 
+/** For mailboxes that were just added, or changed. */
+export function readWhatIsNew(): void {
+  if (isReading) connectMailboxes();
+}
+
+/** Those who wait until a mailbox has been looked into, by its id. */
+const lookers = new Map<string, PromiseWithResolvers<void>>();
+
+/** Resolves once everything that is there by now has been taken in. Fails as the connection does. */
+export async function checkNow(mailboxId: string): Promise<void> {
+  readWhatIsNew();
+  // Whatever came after the first look had begun is found by the second.
+  for (let looks = 0; looks < 2; looks += 1) {
+    const connection = connections.get(mailboxId);
+    if (!connection) return;
+    const looker = lookers.get(mailboxId) ?? Promise.withResolvers<void>();
+    lookers.set(mailboxId, looker);
+    connection.hurry();
+    // oxlint-disable-next-line no-await-in-loop
+    await looker.promise;
+  }
+}
+
+function tellLookers(mailboxId: string, error?: unknown): void {
+  const looker = lookers.get(mailboxId);
+  lookers.delete(mailboxId);
+  if (error === undefined) looker?.resolve();
+  else looker?.reject(error);
+}
+
+type ReadMailbox = Receiver & Pick<Mailbox, 'connection'> & { settings: string; imap: string | null };
+
 /** Mailboxes come, go, and get other servers while this runs. */
 function connectMailboxes(): void {
-  const mailboxes = all<Receiver & { settings: string }>(
-    sql`select id, organizationId, address, imap || sealed as settings
-        from mailboxes join mailPasswords on mailboxId = id and way = 'imap'
-        where imap is not null and removedAt is null and status not in ('paused', 'pending_approval')`,
-  );
+  const mailboxes = all<ReadMailbox>(
+    sql`select mailboxes.id, mailboxes.organizationId, address, connection, imap,
+          coalesce(imap || mailPasswords.sealed, connection || consentId || consents.at) as settings
+        from mailboxes left join mailPasswords on mailboxId = mailboxes.id and way = 'imap'
+          left join consents on consents.id = consentId
+        where inbound = 'imap' and removedAt is null and status not in ('paused', 'pending_approval')`,
+  ).filter((mailbox) => mailbox.settings !== null && serverOf({ ...mailbox, smtp: null }, 'imap'));
   for (const [id, { settings, end }] of connections) {
     if (mailboxes.some((mailbox) => mailbox.id === id && mailbox.settings === settings)) continue;
     end();
     connections.delete(id);
+    tellLookers(id);
   }
   for (const { settings, ...mailbox } of mailboxes) {
     if (!connections.has(mailbox.id)) connections.set(mailbox.id, { settings, ...keepConnected(mailbox) });
   }
 }
 
-function keepConnected(mailbox: Receiver): Pick<Connection, 'end' | 'look'> {
+function keepConnected(mailbox: Receiver): Omit<Connection, 'settings'> {
   const ending = new AbortController();
   const bell = makeBell();
+  let hurrying = new AbortController();
   ending.signal.addEventListener('abort', bell.ring);
   void (async () => {
     let failures = 0;
@@ -66,23 +111,31 @@ function keepConnected(mailbox: Receiver): Pick<Connection, 'end' | 'look'> {
         // oxlint-disable-next-line no-await-in-loop -- one connection after the other
         await readWhileConnected(mailbox, bell, ending.signal, () => {
           failures = 0;
+          tellLookers(mailbox.id);
         });
       } catch (error) {
         if (ending.signal.aborted) return;
         failures += 1;
-        const reason = reasonOf(error as ImapFlowError);
+        const reason = reasonOf(error);
         console.error(`${mailbox.address} could not be read: ${reason}`);
+        tellLookers(mailbox.id, error);
         // A connection may break once without anything being wrong.
         if (failures > 1 || reason === 'auth_failed') {
           // oxlint-disable-next-line no-await-in-loop -- without room, no e-mail could be taken in either
           await onceThereIsRoom(() => noteState(mailbox, reason)).catch(console.error);
         }
       }
+      hurrying = new AbortController();
+      const shortened = AbortSignal.any([ending.signal, hurrying.signal]);
       // oxlint-disable-next-line no-await-in-loop
-      await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS), ending.signal);
+      await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS), shortened);
     }
   })();
-  return { end: () => ending.abort(), look: bell.ring };
+  const hurry = () => {
+    bell.ring();
+    hurrying.abort();
+  };
+  return { end: () => ending.abort(), look: bell.ring, hurry };
 }
 
 async function readWhileConnected(
@@ -91,50 +144,47 @@ async function readWhileConnected(
   ending: AbortSignal,
   onWorking: () => void,
 ): Promise<void> {
-  const login = mailLogin(mailbox.id, 'imap');
-  if (!login) throw Object.assign(new Error('The password cannot be opened.'), { code: 'NoPassword' });
-  const client = clientFor(login);
-  const close = () => client.close();
+  const client = await openImap(mailbox.id, ending);
   client.on('exists', bell.ring);
   client.on('close', bell.ring);
-  // The connection closes after it, and says so.
-  client.on('error', () => {});
-  ending.addEventListener('abort', close);
   try {
-    await client.connect();
     await client.mailboxOpen('INBOX', { readOnly: true });
+    let sent: string | undefined;
+    let quotaAt = steadyInMs();
     while (client.usable) {
       // oxlint-disable-next-line no-await-in-loop -- whatever came meanwhile is found in the next round
-      await findNewMails(client, mailbox.id);
-      // oxlint-disable-next-line no-await-in-loop
-      const isAnyWaiting = await takeWaitingMails(client, mailbox);
+      await findNewMails(client, mailbox.id, 'inbox');
+      // oxlint-disable-next-line no-await-in-loop -- some have it only once something was sent
+      sent ??= await pathOf(client, 'sent');
+      // An answer finds its ticket only once what it answers is there.
+      const isAnyWaiting =
+        // oxlint-disable-next-line no-await-in-loop
+        (await takeWaitingMails(client, mailbox, 'inbox')) || (await readSent(client, mailbox, sent));
       noteState(mailbox, isAnyWaiting ? 'ingest_failed' : null);
       onWorking();
+      if (steadyInMs() >= quotaAt) {
+        quotaAt += QUOTA_MS;
+        // oxlint-disable-next-line no-await-in-loop
+        await noteQuota(client, mailbox.id);
+      }
       client.idle().catch(() => {});
       // oxlint-disable-next-line no-await-in-loop
       await bell.wait(CHECK_MS);
     }
   } finally {
-    ending.removeEventListener('abort', close);
     client.close();
   }
 }
 
-function clientFor({ host, port, secure, username, password }: MailLogin): ImapFlow {
-  const isLocal = isThisComputer(host);
-  return new ImapFlow({
-    host,
-    port,
-    secure,
-    auth: { user: username, pass: password },
-    // Its entries would tell what customers write.
-    logger: false,
-    doSTARTTLS: secure || isLocal ? undefined : true,
-    tls: { rejectUnauthorized: !isLocal },
-    connectionTimeout: 30_000,
-    // A line that is silent for so long is asked whether it lives, and given up when it is silent once more.
-    socketTimeout: 20_000,
-  });
+/** What people wrote in the mailbox's own e-mail app. Afterwards the inbox is open again. */
+async function readSent(client: ImapFlow, mailbox: Receiver, path: string | undefined): Promise<boolean> {
+  const numbering = path && (await numberingOf(client, path));
+  if (!path || !numbering || !hasNews(mailbox.id, 'sent', numbering)) return false;
+  await client.mailboxOpen(path, { readOnly: true });
+  await findNewMails(client, mailbox.id, 'sent');
+  const isAnyWaiting = await takeWaitingMails(client, mailbox, 'sent');
+  await client.mailboxOpen('INBOX', { readOnly: true });
+  return isAnyWaiting;
 }
 
 function noteState({ id, organizationId }: Receiver, lastError: string | null): void {
@@ -146,39 +196,4 @@ function noteState({ id, organizationId }: Receiver, lastError: string | null): 
     update('mailboxes', { status: lastError ? 'failing' : 'working', lastError, lastCheckedAt }, mailbox);
     if (before && before.lastError !== lastError) emit({ organizationId }, { type: 'settings' });
   });
-}
-
-/** By the codes of the mail client, of its connection and of what secures that. */
-const REASONS: readonly [RegExp, string][] = [
-  [/^NoPassword$/, 'reconnect_needed'],
-  [/^NotFound$/, 'mailbox_missing'],
-  [/TIMEOUT|ETIMEDOUT/, 'timeout'],
-  [/CERT|TLS|SSL|SIGNED|SIGNATURE/, 'tls_failed'],
-];
-
-function reasonOf(error: ImapFlowError & { authenticationFailed?: boolean; tlsFailed?: boolean }): string {
-  if (error.authenticationFailed) return 'auth_failed';
-  if (error.tlsFailed) return 'tls_failed';
-  return REASONS.find(([codes]) => codes.test(error.code ?? ''))?.[1] ?? 'connection_failed';
-}
-
-const pause = (ms: number, signal: AbortSignal) => setTimeout(ms, undefined, { signal }).catch(() => {});
-
-type Bell = ReturnType<typeof makeBell>;
-
-/** Waits for a while, or until it rings. One that rang while nobody waited ends the next wait at once. */
-function makeBell() {
-  let hasRung = false;
-  let waiting = new AbortController();
-  return {
-    ring: () => {
-      hasRung = true;
-      waiting.abort();
-    },
-    wait: async (most: number): Promise<void> => {
-      waiting = new AbortController();
-      if (!hasRung) await pause(most, waiting.signal);
-      hasRung = false;
-    },
-  };
 }

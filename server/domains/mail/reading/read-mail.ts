@@ -15,6 +15,8 @@ export type Mail = {
   mark: string;
   /** Without its angle brackets, as all of these. */
   messageId: string | null;
+  /** What it was called before its mail server gave it that name. */
+  formerIds: string[];
   /** What it answers comes last. */
   references: string[];
   subject: string | null;
@@ -22,6 +24,8 @@ export type Mail = {
   replyTo: Person | null;
   to: string[];
   cc: string[];
+  /** Of one that we sent. */
+  bcc: string[];
   text: string;
   html: CleanHtml | null;
   files: MailFile[];
@@ -38,6 +42,8 @@ const LONGEST_HEAD = 100_000;
 const MOST_HEAD_LINES = 1000;
 /** Of one e-mail. */
 export const MOST_FILES = 100;
+/** Some providers name the e-mails anew that go out through them. */
+const FORMER_IDS = ['x-microsoft-original-message-id', 'x-google-original-message-id'];
 
 /** `whole`: the e-mail as it came, where `source` is only a part of it. */
 export async function readMail(source: Buffer, ownAddress: string, whole = source): Promise<Mail> {
@@ -61,12 +67,17 @@ export async function readMail(source: Buffer, ownAddress: string, whole = sourc
   return {
     mark: markOf(mail, whole),
     messageId: mail.messageId ? bare(mail.messageId) : null,
+    formerIds: FORMER_IDS.flatMap((name) => {
+      const id = mail.headers.get(name);
+      return typeof id === 'string' ? bare(id.trim()) : [];
+    }),
     references: [mail.references ?? [], mail.inReplyTo ?? []].flat().map(bare),
     subject: oneLine(mail.subject ?? '', LONGEST_SUBJECT) || null,
     from,
     replyTo,
     to: addressesIn(mail.to),
     cc: addressesIn(mail.cc),
+    bcc: addressesIn(mail.bcc),
     text: text.slice(0, LONGEST_TEXT).replaceAll('\0', '').toWellFormed(),
     html: html ?? null,
     files: isWhole ? files : [...files, wholeMail(source)],

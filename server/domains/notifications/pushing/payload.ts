@@ -13,7 +13,10 @@ export type Subject = Omit<Parameters<typeof notificationTarget>[0], 'kind' | 't
   ticket: { id: string; number: number; subject: string } | null;
 };
 
-const TITLES: { readonly [Name in Kind]?: string } = {
+/** For kinds that have no words of their own yet. */
+const GENERAL = 'New in Halvo Varno';
+
+const TITLES: Readonly<Record<Kind, string>> = {
   mention: 'New mention',
   direct: 'New direct message',
   thread_reply: 'New reply in a thread you follow',
@@ -33,6 +36,10 @@ const TITLES: { readonly [Name in Kind]?: string } = {
   mailbox_full: 'About your mailbox',
   approval: 'Approval needed',
   approval_update: 'About your request',
+  product_report: GENERAL,
+  product_message: GENERAL,
+  game: GENERAL,
+  call: 'Incoming call',
 };
 
 export function payloadFor(
@@ -41,7 +48,7 @@ export function payloadFor(
   notificationId: string,
   { organizationId, urgent, ticket, conversation, message, threadId, ...subject }: Subject,
 ): PushPayload {
-  const title = ts(language, TITLES[kind] ?? 'New in Halvo Varno');
+  const title = ts(language, TITLES[kind]);
   const place = conversation
     ? `chat-${threadId ?? conversation.id}`
     : `${kind}-${ticket?.id ?? membershipId}`;

@@ -9,7 +9,7 @@ const system = { popups: true, popupStyle: 'system' } as const;
 function devices(isAway: boolean): Device[] {
   const [lately, longAgo] = [fromNow(-20_000), fromNow(-600_000)];
   const atWorkAt = isAway ? longAgo : lately;
-  const device = { userId: 'ann', token: '', subscription: null, atWorkAt };
+  const device = { userId: 'ann', token: '', subscription: null, atWorkAt, showsOrganization: 1 };
   return [
     { ...device, id: 'here', platform: 'web', usedAt: atWorkAt },
     { ...device, id: 'home', platform: 'web', usedAt: null },
@@ -29,6 +29,12 @@ test.each([
   const plan = planFor({ ...cards, whileActive }, devices(isAway), hasWaited, 'direct');
   const ids = (list: Device[]) => list.map(({ id }) => id).join(' ');
   expect([ids(plan.apps), ids(plan.browsers), ids(plan.later)]).toEqual([apps, browsers, later]);
+});
+
+test('a page of another organization has no card to tell it with', () => {
+  const elsewhere = devices(false).map((device) => ({ ...device, showsOrganization: 0 }));
+  const { browsers, later } = planFor({ ...own, whileActive: 'wait' }, elsewhere, false, 'direct');
+  expect([browsers, later].map((list) => list.map(({ id }) => id))).toEqual([['here'], ['home']]);
 });
 
 test.each([

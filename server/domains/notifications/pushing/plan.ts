@@ -12,6 +12,8 @@ export type Device = {
   /** When the person last did something in the app on it, and on any of their screens. */
   usedAt: string | null;
   atWorkAt: string | null;
+  /** 1: its pages show the organization that the news are of. Those of another one tell nothing of them. */
+  showsOrganization: number | null;
 };
 
 /** Pages tell twice a minute that somebody is at work in them. */
@@ -40,9 +42,12 @@ export function planFor(
   const mayBeRead = hasOwnStyle && TALK.includes(kind);
 
   const when = (device: Device): 'browsers' | 'later' | null => {
+    // It rings in every open page, and is over before anybody could look again.
+    if (kind === 'call') return isHere(device) || (isAtWork && whileActive !== 'now') ? null : 'browsers';
+    const isInFront = isHere(device) && device.showsOrganization === 1;
     // The page in front of them shows a card, unless they want the browser's own notifications.
-    if (isHere(device) && hasCard) return hasWaited ? null : 'later';
-    if (isHere(device) && mayBeRead && !hasWaited) return 'later';
+    if (isInFront && hasCard) return hasWaited ? null : 'later';
+    if (isInFront && mayBeRead && !hasWaited) return 'later';
     if (isHere(device) || !isAtWork || hasWaited) return 'browsers';
     return { now: 'browsers', wait: 'later', never: null }[whileActive] as 'browsers' | 'later' | null;
   };

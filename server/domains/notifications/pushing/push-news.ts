@@ -6,7 +6,7 @@ import { now } from '#server/core/clock.ts';
 import { all, anyOf, get, run, sql, whenWritten } from '#server/core/database.ts';
 import type { News } from '#server/core/domain.ts';
 import { dueJob, scheduleIn } from '#server/core/jobs.ts';
-import { emit } from '#server/core/live-events.ts';
+import { emit, openApps } from '#server/core/live-events.ts';
 import type { ConversationKind } from '#shared/records/chat.ts';
 import { mayReach, type Reader, readersAmong } from '../settings.ts';
 import { type PushedTo, payloadFor, type Subject, wordsFor } from './payload.ts';
@@ -27,10 +27,11 @@ export const pushNews = dueJob('push-news', (news: Pushed) => {
   const people = [...kinds.keys()];
   const open = waited ? stillUnread(news, people) : new Set(people);
   const readers = readersAmong([...open]);
-  const devices = devicesOf(readers, waited);
+  const devices = devicesOf(readers, news.organizationId, waited);
   if (devices.length === 0) return;
 
   const subject = subjectOf(news);
+  const isOpen = openApps();
   const notified: string[] = [];
   const waiting: { to: PushedTo[]; devices: string[] } = { to: [], devices: [] };
   const pushes: Push[] = [];
@@ -43,13 +44,15 @@ export const pushNews = dueJob('push-news', (news: Pushed) => {
     const push = payloadFor(reader, kind, id, subject);
     if (plan.apps.length > 0) {
       const tokens = plan.apps.map(({ token }) => token);
+      // Whichever of their organizations they work in there.
       emit(
-        { membershipIds: [membershipId], devices: tokens },
+        { userIds: [userId], devices: tokens },
         { type: 'push', push: { ...push, ...wordsFor(reader, subject) } },
       );
     }
     pushes.push(...plan.browsers.map((device) => ({ device, push })));
-    notified.push(...[...plan.apps, ...plan.browsers].map((device) => device.id));
+    const heard = [...plan.apps.filter(({ token }) => isOpen.has(token)), ...plan.browsers];
+    notified.push(...heard.map((device) => device.id));
     if (plan.later.length > 0) {
       waiting.to.push({ membershipId, kind });
       waiting.devices.push(...plan.later.map((device) => device.id));
@@ -62,12 +65,17 @@ export const pushNews = dueJob('push-news', (news: Pushed) => {
   if (pushes.length > 0) whenWritten(() => sendToBrowsers(pushes, urgent));
 });
 
-/** Of those who are signed in there. `atWorkAt`: when they last did something in the app, there and anywhere. */
-function devicesOf(readers: readonly Reader[], among?: readonly string[]): Device[] {
+/** Of those who are signed in there. */
+function devicesOf(
+  readers: readonly Reader[],
+  organizationId: string,
+  among: readonly string[] | undefined,
+): Device[] {
   const users = anyOf(readers.map(({ userId }) => userId));
   const chosen = among ? sql`pushDevices.id in ${anyOf(among)}` : sql`true`;
   return all(
     sql`select pushDevices.id, pushDevices.userId, platform, token, subscription, lastSeenAt as usedAt,
+          sessions.organizationId = ${organizationId} as showsOrganization,
           (select max(lastSeenAt) from sessions as anywhere where anywhere.userId = pushDevices.userId) as atWorkAt
         from pushDevices join sessions on sessions.id = sessionId
         where pushDevices.userId in ${users} and active and ${chosen}`,

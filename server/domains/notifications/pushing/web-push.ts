@@ -12,8 +12,9 @@ import type { Device } from './plan.ts';
 
 export type Push = { device: Pick<Device, 'id' | 'subscription'>; push: PushPayload };
 
-/** What is older than a day is no news. */
+/** What is older than a day is no news, and no call rings longer than a minute. */
 const TTL_SECONDS = 24 * 60 * 60;
+const CALL_TTL_SECONDS = 60;
 const RETRY_MS = [5000, 60_000];
 
 const underway = new Set<Promise<void>>();
@@ -48,7 +49,7 @@ async function attempt({ device, push }: Push, keys: PushKeys, urgent: boolean):
     JSON.stringify(push),
     {
       vapidDetails: { subject: `mailto:${settings.appMail.address}`, ...keys },
-      TTL: TTL_SECONDS,
+      TTL: push.data?.kind === 'call' ? CALL_TTL_SECONDS : TTL_SECONDS,
       urgency: urgent ? 'high' : 'normal',
     },
   );

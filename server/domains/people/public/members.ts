@@ -16,10 +16,22 @@ export function namedMembers(
   );
 }
 
+const notOnTheTeam = (field: string) =>
+  new Refusal(422, 'invalid', 'Someone you chose is not on the team any more.', [field]);
+
 /** For requests that name people: `field` is where they do. */
 export function needMembers(organizationId: string, membershipIds: readonly string[], field: string): void {
-  if (namedMembers(organizationId, membershipIds).length === membershipIds.length) return;
-  throw new Refusal(422, 'invalid', 'Someone you chose is not on the team any more.', [field]);
+  if (namedMembers(organizationId, membershipIds).length !== membershipIds.length) throw notOnTheTeam(field);
+}
+
+/** The same where guests cannot be chosen. */
+export function needColleagues(
+  organizationId: string,
+  membershipIds: readonly string[],
+  field: string,
+): void {
+  needMembers(organizationId, membershipIds, field);
+  if (thoseWho('chat.use', membershipIds).length !== membershipIds.length) throw notOnTheTeam(field);
 }
 
 /** A condition on the view `members`: those who may do this. */
@@ -33,6 +45,13 @@ export function thoseWho(can: Permission, membershipIds: readonly string[]): str
   const rows = all<{ id: string }>(
     sql`select members.id from json_each(${JSON.stringify(membershipIds)}) join members on members.id = value
         where ${membersWho(can)} order by key`,
+  );
+  return rows.map(({ id }) => id);
+}
+
+export function everyoneWho(can: Permission, organizationId: string): string[] {
+  const rows = all<{ id: string }>(
+    sql`select id from members where organizationId = ${organizationId} and ${membersWho(can)}`,
   );
   return rows.map(({ id }) => id);
 }

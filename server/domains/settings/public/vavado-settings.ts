@@ -96,7 +96,8 @@ export function changeSettings({ organizationId }: Member, change: VavadoSetting
   });
 }
 
-function timezoneOf(organizationId: string): string {
+/** By whose clocks the organization works. */
+export function timezoneOf(organizationId: string): string {
   const row = get<{ timezone: string }>(sql`select timezone from organizations where id = ${organizationId}`);
   return row?.timezone ?? 'UTC';
 }

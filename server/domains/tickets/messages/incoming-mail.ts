@@ -1,21 +1,26 @@
 /** Puts the words of an e-mail on their ticket, which may be a new one, and what mail servers report on its message. */
 import { get, sql } from '#server/core/database.ts';
 import { keepCode } from '#server/domains/mail/public/codes.ts';
-import { referredMessage, rememberEmail } from '#server/domains/mail/public/emails.ts';
+import { referredMessage, rememberMail } from '#server/domains/mail/public/emails.ts';
 import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
-import { isNoReplyAddress } from '#shared/vocabulary/emails.ts';
 import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
+import { acknowledge } from '../replies/acknowledge.ts';
 import { recordDelivery } from '../replies/deliveries.ts';
 import type { SortedEmail } from '../sorting/matching.ts';
 import { sortNewTicket, sortReply } from '../sorting/sorting.ts';
 import { tellOfNewTicket } from '../ticket/new-ticket-news.ts';
 import { openTicket } from '../ticket/open-ticket.ts';
 import { customerWrote } from './customer-wrote.ts';
+import { takeHistoricMail } from './historic-mail.ts';
+import { customerOf, messageFrom } from './mail-message.ts';
 import { addMessage, type NewMessage } from './messages.ts';
+import { takeOutsideAnswer } from './outside-answers.ts';
 
 /** Part of a write. */
 export function takeMail(mail: IncomingMail): void {
-  if (mail.report) markMessage(mail.mailbox, mail.report);
+  if (mail.isHistoric) takeHistoricMail(mail);
+  else if (mail.report) markMessage(mail.mailbox, mail.report);
+  else if (mail.isSent) takeOutsideAnswer(mail);
   else putOnTicket(mail);
 }
 
@@ -38,35 +43,24 @@ function markMessage(
 }
 
 function putOnTicket(mail: IncomingMail): void {
-  const { mailbox, at, subject, from, replyTo, to, cc, text, html, attachments, messageId } = mail;
-  const isElsewhere = replyTo?.email && replyTo.email !== from.email;
-  const message: NewMessage = {
-    kind: 'in',
-    via: 'email',
-    at,
-    subject,
-    from,
-    replyTo: isElsewhere ? replyTo.email : null,
-    to,
-    cc,
-    text,
-    html,
-    attachments,
-  };
-  const ticketId = ticketOf(mail);
-  const id = ticketId ? continueTicket(ticketId, message, mail) : beginTicket(message, mail);
-  const { id: mailboxId, organizationId } = mailbox;
-  if (messageId) rememberEmail({ organizationId, mailboxId, messageId, ticketMessageId: id });
+  const message = messageFrom(mail);
+  const known = ticketOf(mail);
+  const { ticketId, id } = known ? continueTicket(known, message, mail) : beginTicket(message, mail);
+  rememberMail(mail, ticketId, id);
   keepCode(mail, id);
 }
 
+type Put = { ticketId: string; id: string };
+
 /** Nobody has to answer somebody's holiday. */
-function continueTicket(ticketId: string, message: NewMessage, mail: IncomingMail): string {
-  if (mail.isAutomaticAnswer) return addMessage(ticketId, { ...message, automaticAnswer: true });
+function continueTicket(ticketId: string, message: NewMessage, mail: IncomingMail): Put {
+  if (mail.isAutomaticAnswer) {
+    return { ticketId, id: addMessage(ticketId, { ...message, automaticAnswer: true }) };
+  }
   const id = customerWrote(ticketId, message, { byMachine: mail.isAutomatic });
   // Below it may stand our own words.
   sortReply(ticketId, sortedBy(mail, splitQuoted(mail.text).fresh));
-  return id;
+  return { ticketId, id };
 }
 
 const sortedBy = ({ mailbox, from, subject }: IncomingMail, text: string): SortedEmail => ({
@@ -76,7 +70,7 @@ const sortedBy = ({ mailbox, from, subject }: IncomingMail, text: string): Sorte
   text,
 });
 
-function beginTicket(message: NewMessage, mail: IncomingMail): string {
+function beginTicket(message: NewMessage, mail: IncomingMail): Put {
   const customer = customerOf(mail);
   const ticketId = openTicket(
     {
@@ -94,13 +88,8 @@ function beginTicket(message: NewMessage, mail: IncomingMail): string {
   const id = addMessage(ticketId, message);
   sortNewTicket(ticketId, sortedBy(mail, mail.text));
   tellOfNewTicket(ticketId);
-  return id;
-}
-
-/** Forms on websites write for somebody else. */
-function customerOf({ from, replyTo }: IncomingMail): IncomingMail['from'] {
-  const isForm = from.email !== null && isNoReplyAddress(from.email) && replyTo?.email;
-  return isForm ? replyTo : from;
+  acknowledge(ticketId, mail);
+  return { ticketId, id };
 }
 
 /**

@@ -109,8 +109,8 @@ export function addMessage(ticketId: string, message: NewMessage): string {
   );
   const fileIds = attachments.flatMap(({ fileId }) => fileId ?? []);
   if (fileIds.length > 0) carryFiles(fileIds, { area: 'tickets', placeId: ticketId, id });
-  // Mail from before the mailbox was connected can be brought in later.
-  const isLatest = ticket.messageCount === 0 || at >= ticket.lastMessageAt;
+  // Mail from before the mailbox was connected can be brought in later, and an automatic reply tells nobody anything.
+  const isLatest = ticket.messageCount === 0 || (at >= ticket.lastMessageAt && !message.autoReply);
   const latest = isLatest && { lastMessageAt: at, preview: previewOf(message.text) };
   update(
     'tickets',
@@ -124,7 +124,8 @@ export function addMessage(ticketId: string, message: NewMessage): string {
 /** Part of a write that took messages away: what lists tell of the ticket is that of the others. */
 export function summarizeMessages(ticketId: string): void {
   const latest = get<{ at: string; text: string }>(
-    sql`select at, text from ticketMessages where ticketId = ${ticketId} order by at desc, rowKey desc limit 1`,
+    sql`select at, text from ticketMessages where ticketId = ${ticketId}
+        order by autoReply, at desc, rowKey desc limit 1`,
   );
   run(
     sql`update tickets set lastMessageAt = coalesce(${latest?.at}, createdAt), preview = ${previewOf(latest?.text ?? '')},
@@ -162,6 +163,10 @@ export function seenRow(ticketId: string, newestMessageId?: string | null): numb
  */
 export const wroteAfter = (row: Sql): Sql =>
   sql`kind = 'in' and not historic and not automaticAnswer and rowKey > ${row}`;
+
+export const hasWrittenAfter = (ticketId: string, row: number | null): boolean =>
+  get(sql`select 1 from ticketMessages where ticketId = ${ticketId} and ${wroteAfter(sql`${row}`)}`) !==
+  undefined;
 
 export function previewOf(text: string): string {
   const words = (splitQuoted(text).fresh || text)

@@ -1,16 +1,13 @@
 /** A ticket that begins with an e-mail of the team's. */
-import { randomUUID } from 'node:crypto';
-import { now } from '#server/core/clock.ts';
-import { get, insert, sql } from '#server/core/database.ts';
-import { rememberEmail } from '#server/domains/mail/public/emails.ts';
+import { get, sql } from '#server/core/database.ts';
 import { lockEmail } from '#server/domains/mail/public/locked-emails.ts';
-import { newMessageId } from '#server/domains/mail/public/send-email.ts';
 import { signatureFor } from '#server/domains/mail/public/signatures.ts';
 import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { chatTextToMail } from '#shared/texts/chat-text-mail.ts';
 import type { Priority } from '#shared/vocabulary/tickets.ts';
 import { attachmentsFrom } from '../messages/attachments.ts';
-import { addMessage, seenRow } from '../messages/messages.ts';
+import type { NewMessage } from '../messages/messages.ts';
+import { depart } from '../replies/depart.ts';
 import { markedSubject } from '../replies/reply-email.ts';
 import { openTicket } from '../ticket/open-ticket.ts';
 
@@ -42,8 +39,8 @@ type FirstEmail = {
 export function openWithEmail(email: FirstEmail): { ticketId: string; messageId: string } {
   const { organizationId, mailboxId, authorId, subject, priority, customerName, fileIds, password } = email;
   const writer = get<{ id: string }>(sql`select id from members where id = ${authorId}`);
-  const mailbox = get<{ address: string; business: string }>(
-    sql`select address, organizations.name as business from mailboxes
+  const mailbox = get<{ business: string }>(
+    sql`select organizations.name as business from mailboxes
           join organizations on organizations.id = organizationId
         where mailboxes.id = ${mailboxId}`,
   );
@@ -60,7 +57,7 @@ export function openWithEmail(email: FirstEmail): { ticketId: string; messageId:
   // Later replies repeat the message's subject, so it tells no more than the e-mail may.
   const shown = password === null ? subject : `Confidential email from ${mailbox.business}`;
   const words = chatTextToMail(email.text);
-  const messageId = addMessage(ticketId, {
+  const message: NewMessage = {
     kind: 'out',
     via: 'email',
     subject: markedSubject(shown, number),
@@ -71,31 +68,9 @@ export function openWithEmail(email: FirstEmail): { ticketId: string; messageId:
     authorId,
     clientKey: email.clientKey,
     attachments: attachmentsFrom(fileIds),
-  });
-  if (password !== null) lockEmail(messageId, { subject, password, days: email.lockedDays ?? 7 });
-  rememberEmail({
-    organizationId,
-    mailboxId,
-    messageId: newMessageId(mailbox.address),
-    ticketMessageId: messageId,
-  });
+  };
   const signature = signatureFor(mailboxId, authorId);
-  insert('ticketHolds', {
-    id: randomUUID(),
-    organizationId,
-    ticketId,
-    scheduled: false,
-    sendAt: now(),
-    to,
-    text: words.text,
-    signature: signature.text,
-    signatureHtml: signature.html,
-    fileIds: JSON.stringify(fileIds),
-    then: 'waiting',
-    authorId,
-    at: now(),
-    seenRow: seenRow(ticketId),
-    messageId,
-  });
+  const messageId = depart(ticketId, message, { signature, fileIds, then: 'waiting' });
+  if (password !== null) lockEmail(messageId, { subject, password, days: email.lockedDays ?? 7 });
   return { ticketId, messageId };
 }

@@ -8,10 +8,12 @@ import { replyDidNotArrive, replyHasGone } from './reply-effects.ts';
 /** What became of an e-mail: the mail server tells at once, delivery reports tell later. */
 export type Outcome = { delivery: Delivery; deliveryError?: string | null };
 
+type Sent = { ticketId: string; organizationId: string; authorId: string | null; autoReply: number };
+
 /** Part of a write. */
 export function recordDelivery(messageId: string, { delivery, deliveryError = null }: Outcome): void {
-  const message = get<Outcome & { ticketId: string; organizationId: string; authorId: string | null }>(
-    sql`select ticketId, organizationId, authorId, delivery, deliveryError
+  const message = get<Outcome & Sent>(
+    sql`select ticketId, organizationId, authorId, autoReply, delivery, deliveryError
         from ticketMessages where id = ${messageId}`,
   );
   // The ticket may have been erased.
@@ -20,6 +22,11 @@ export function recordDelivery(messageId: string, { delivery, deliveryError = nu
   tellOfTicket(message.ticketId);
 
   const hold = get<HoldRow>(sql`select * from ticketHolds where messageId = ${messageId}`);
+  // An automatic reply is nobody's answer.
+  if (message.autoReply) {
+    if (delivery !== 'failed') run(sql`delete from ticketHolds where messageId = ${messageId}`);
+    return;
+  }
   if (isMissed({ delivery, deliveryError })) {
     const { organizationId, ticketId, authorId } = message;
     replyDidNotArrive(ticketId);

@@ -67,8 +67,9 @@ type Departing = {
   fileIds: string;
   signature: string | null;
   signatureHtml: string | null;
-  /** Null once they have left the team. */
+  /** Null once they have left the team, and where nobody wrote it. */
   authorName: string | null;
+  autoReply: number;
   status: TicketStatus;
   deletedAt: string | null;
   mailboxId: string;
@@ -81,7 +82,7 @@ type Departing = {
 async function attempt(messageId: string): Promise<Outcome> {
   const email = get<Departing>(
     sql`select ticketHolds.ticketId, fileIds, ticketHolds.signature, signatureHtml, ticketMessages.subject, ticketMessages.text, html,
-          ticketMessages."to", ticketMessages.cc, ticketMessages.bcc, displayName as authorName, tickets.status, deletedAt, mailboxId,
+          ticketMessages."to", ticketMessages.cc, ticketMessages.bcc, autoReply, displayName as authorName, tickets.status, deletedAt, mailboxId,
           mailboxes.name as mailboxName, address, maxEmailBytes, removedAt
         from ticketHolds join ticketMessages on ticketMessages.id = messageId
           join tickets on tickets.id = ticketHolds.ticketId join mailboxes on mailboxes.id = mailboxId
@@ -105,7 +106,8 @@ async function attempt(messageId: string): Promise<Outcome> {
     html: email.signatureHtml ?? linesToHtml(email.signature ?? ''),
   };
   const lock = write(() => startLock(messageId));
-  const writer = email.authorName ?? email.mailboxName;
+  const isAutomatic = email.autoReply === 1;
+  const writer = (isAutomatic ? null : email.authorName) ?? email.mailboxName;
   const [to, cc, bcc] = [email.to, email.cc, email.bcc].map((list) => JSON.parse(list) as string[]);
   const ownId = messageIdOf(messageId) ?? newMessageId(address);
   const noteTurn = () =>
@@ -120,13 +122,20 @@ async function attempt(messageId: string): Promise<Outcome> {
     subject,
     ...(lock ? lockedBody(writer, lock, signature) : replyBody({ text, html, signature, fileLink })),
     files: isTooLarge ? [] : files,
+    isAutomatic,
   };
   return sendEmail(mailboxId, mail, noteTurn);
 }
 
-function obstacleTo({ deletedAt, status, removedAt, authorName }: Departing): MailError | undefined {
+function obstacleTo({
+  deletedAt,
+  status,
+  removedAt,
+  authorName,
+  autoReply,
+}: Departing): MailError | undefined {
   if (deletedAt) return 'ticket_deleted';
   if (status === 'spam') return 'no_address';
   if (removedAt) return 'mailbox_removed';
-  return authorName === null ? 'author_left' : undefined;
+  return authorName === null && !autoReply ? 'author_left' : undefined;
 }

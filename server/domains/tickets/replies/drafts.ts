@@ -63,6 +63,9 @@ export function saveDraft(
   { text, seen, newestMessageId }: ReplyDraft,
   by: Doer,
 ): void {
+  const same = draftOf(ticketId);
+  // The answer to a first attempt was lost.
+  if (same?.text === text && !same.noReply && same.updatedAt !== seen) return;
   const old = needSeen(ticketId, seen);
   const updated = {
     text,

@@ -42,7 +42,8 @@ test('a reply waits for Undo, with its writer’s own name under it, and is stor
       then: 'done',
     },
   ]);
-  const wait = Date.parse(body.holds[0]?.sendAt ?? '') - Date.parse(now());
+  const [hold] = body.holds;
+  const wait = Date.parse(hold?.sendAt ?? '') - Date.parse(hold?.at ?? '');
   expect(wait / 1000).toBeCloseTo(10, 0);
 
   const later = await send(ben, id, { sendAt: fromNow(3_600_000), clientKey: 'key-of-another' });
@@ -175,8 +176,11 @@ test('a customer’s email that the writer’s page did not show yet still needs
     const { draft, holds } = (await send(ann, id, { then: 'done', newestMessageId })).body;
     for (const hold of holds) await ann.ask('POST', `/tickets/${id}/holds/${hold.id}/send`);
     const { body } = await ann.ask<Ticket>('GET', `/tickets/${id}`);
-    // oxlint-enable no-await-in-loop
     expect([draft?.outdated, body.messages.length, body.status]).toEqual([true, 3, 'needs_reply']);
+    const putAway = async (shown: string | null) =>
+      (await ann.ask('PATCH', `/tickets/${id}`, { status: 'done', newestMessageId: shown })).status;
+    expect([await putAway(newestMessageId), await putAway(body.newestMessageId)]).toEqual([409, 200]);
+    // oxlint-enable no-await-in-loop
   }
 });
 
@@ -209,6 +213,8 @@ test('a draft is everyone’s, and nobody’s words are written over or sent unr
   const first = (await save(ann, 'Hello Helen', null)).body.draft;
   expect(first).toMatchObject({ text: 'Hello Helen', updatedBy: { name: 'Ann' }, edited: false });
   expect((await save(ben, 'Dear Helen', null)).status).toBe(409);
+  // The answer was lost.
+  expect((await save(ann, 'Hello Helen', null)).status).toBe(200);
   moveClock(1000);
   const second = (await save(ben, 'Dear Helen', first?.updatedAt)).body.draft;
   expect((await save(ann, 'Hi', first?.updatedAt)).status).toBe(409);

@@ -37,12 +37,24 @@ export function changeTicket(id: string, columns: Partial<TicketColumns>): void 
 
 /** Since pages were told last. */
 const changed = new Set<string>();
+let isQuiet = false;
+
+/** Part of a write that no open page has to hear of at once: lists ask by themselves now and then. */
+export function quietly<Result>(work: () => Result): Result {
+  isQuiet = true;
+  try {
+    return work();
+  } finally {
+    isQuiet = false;
+  }
+}
 
 /**
  * Part of a write that changes what a ticket's page or row shows. Tickets that change in one write, up to hundreds, are
  * told of in one event.
  */
 export function tellOfTicket(id: string): void {
+  if (isQuiet) return;
   changed.add(id);
   whenWritten(tellOfAll);
 }

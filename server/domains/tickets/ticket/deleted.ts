@@ -5,6 +5,7 @@ import { get, run, sql } from '#server/core/database.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
 import { emit } from '#server/core/live-events.ts';
 import { dropCarriers, dropCarriersIn } from '#server/domains/files/public/carriers.ts';
+import { keepEmailsOf, trashEmailsOf } from '#server/domains/mail/public/deleted-tickets.ts';
 import { DELETED_DAYS } from '#shared/vocabulary/tickets.ts';
 import { summarizeMessages } from '../messages/messages.ts';
 import { audienceOf } from '../public/access.ts';
@@ -18,6 +19,7 @@ export function deleteTicket(id: string, by: Doer): boolean {
   changeTicket(id, { deletedAt, deletedById: by.actorId ?? null });
   recordTicketEvent(id, { kind: 'deleted', detail: {} }, by);
   planErasure(id, deletedAt);
+  trashEmailsOf(id, deletedAt);
   return true;
 }
 
@@ -32,6 +34,7 @@ export function restoreTicket(id: string, by: Doer): boolean {
   if (!isDeleted(id)) return false;
   changeTicket(id, { deletedAt: null, deletedById: null });
   recordTicketEvent(id, { kind: 'restored', detail: {} }, by);
+  keepEmailsOf(id);
   return true;
 }
 

@@ -1,5 +1,6 @@
 import type { ChatMessage, JoinedNote } from '#shared/records/chat.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
+import { Ago } from '#web/foundation/ago.tsx';
 import { listText } from '#web/foundation/format.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
@@ -8,7 +9,6 @@ import { currentLanguage, translate } from '#web/foundation/words.ts';
 import { sayHi } from '../../data/queries.ts';
 import { refreshMessage } from '../../data/refresh-message.ts';
 import type { RowConversation } from '../row-conversation.ts';
-import { SystemTime } from './system-time.tsx';
 
 type JoinedLineProps = { message: ChatMessage; joined: JoinedNote; conversation: RowConversation };
 
@@ -20,7 +20,7 @@ export function JoinedLine({ message, joined, conversation }: JoinedLineProps) {
   );
   return (
     <p>
-      {joinedText(joined, conversation.title, ownId)} <SystemTime at={message.at} />
+      {joinedText(joined, conversation.title, ownId)} <Ago time={message.at} />
       {joined.canSayHi && (
         <Button variant="secondary" size="sm" busy={greeting.isPending} onClick={() => greeting.mutate()}>
           {translate('Say hi')} 👋

@@ -1,10 +1,10 @@
 import type { ChatMessage, ReportNote } from '#shared/records/chat.ts';
 import { wordKey } from '#shared/words.ts';
 import { MessageFiles } from '#web/files/public/message-files.tsx';
+import { Ago } from '#web/foundation/ago.tsx';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './system-message.module.css';
-import { SystemTime } from './system-time.tsx';
 
 const REPORT_PLATFORM_LABELS = {
   ios: wordKey('iPhone app'),
@@ -23,7 +23,7 @@ export function ProblemReport({ message, report }: { message: ChatMessage; repor
         <b dir="auto">
           {by.name} ({by.email})
         </b>{' '}
-        {translate('of')} <b dir="auto">{organization.name}</b> <SystemTime at={at} />
+        {translate('of')} <b dir="auto">{organization.name}</b> <Ago time={at} />
       </p>
       <blockquote>
         {text ? <ChatText text={text} mentions={[]} /> : translate('Nothing written; see the screenshot.')}

@@ -1,5 +1,6 @@
 import { Link } from 'react-router';
 import type { ChatMessage } from '#shared/records/chat.ts';
+import { Ago } from '#web/foundation/ago.tsx';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
 import look from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
@@ -8,7 +9,6 @@ import { messageElementId } from '../scroll-to-message.ts';
 import { JoinedLine } from './joined-line.tsx';
 import { ProblemReport } from './problem-report.tsx';
 import style from './system-message.module.css';
-import { SystemTime } from './system-time.tsx';
 
 /** What nobody wrote into the conversation: who came, a reported problem, where a ticket came from. */
 export function SystemMessageRow({
@@ -52,7 +52,7 @@ function MadeFrom({ message: { source, text, at } }: { message: ChatMessage }) {
         ) : (
           translate('a team chat message')
         )}{' '}
-        <SystemTime at={at} />
+        <Ago time={at} />
       </p>
       {text && (
         <blockquote>

@@ -1,0 +1,32 @@
+import type { CalendarProvider } from '../vocabulary/calendars.ts';
+
+/** A person's own calendar at a provider. Nobody else of the organization reads it. */
+export type CalendarConnection = {
+  provider: CalendarProvider;
+  /** This server can connect it. */
+  available: boolean;
+  connected: boolean;
+  email: string | null;
+  /** Why it has to be connected again. */
+  problem: string | null;
+};
+/** GET /calendar */
+export type CalendarStatus = { providers: CalendarConnection[] };
+
+/** GET /calendar/events. Times have their offset; what lasts all day begins and ends on a day such as 2026-11-03. */
+export type CalendarEvent = {
+  id: string;
+  title: string;
+  start: string;
+  end: string;
+  allDay: boolean;
+  location: string | null;
+  /** The video call. */
+  meet: string | null;
+  /** At the provider. */
+  link: string | null;
+};
+
+/** Why connecting came to nothing. */
+export type CalendarConnectError =
+  'denied' | 'expired' | 'wrong_person' | 'exchange_failed' | 'no_calendar' | 'signed_out';

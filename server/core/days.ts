@@ -1,0 +1,43 @@
+/** Days such as 2026-11-03, as people in a time zone count them. */
+import { Refusal } from './refusal.ts';
+
+const DAY_MS = 24 * 60 * 60_000;
+const clocks = new Map<string, Intl.DateTimeFormat>();
+const MOST_CLOCKS = 100;
+
+function clockIn(timeZone: string): Intl.DateTimeFormat {
+  const known = clocks.get(timeZone);
+  if (known) return known;
+  const numbers = { month: '2-digit', day: '2-digit', hour: '2-digit', minute: '2-digit' } as const;
+  try {
+    // The one language that writes 2026-11-03 14:05.
+    const clock = new Intl.DateTimeFormat('sv-SE', {
+      timeZone,
+      year: 'numeric',
+      ...numbers,
+      second: '2-digit',
+    });
+    if (clocks.size >= MOST_CLOCKS) clocks.clear();
+    clocks.set(timeZone, clock);
+    return clock;
+  } catch {
+    throw new Refusal(422, 'invalid', 'That is not a time zone.', ['timeZone']);
+  }
+}
+
+/** What the clocks there show, as if it were UTC. */
+const shownAt = (ms: number, timeZone: string) =>
+  Date.parse(`${clockIn(timeZone).format(ms).replace(' ', 'T')}Z`);
+
+export const dayAt = (ms: number, timeZone: string): string => clockIn(timeZone).format(ms).slice(0, 10);
+
+/** The moment in which the day begins there. */
+export function startOfDay(day: string, timeZone: string): number {
+  const midnight = Date.parse(`${day}T00:00:00Z`);
+  const about = midnight - (shownAt(midnight, timeZone) - midnight);
+  // The clocks may have changed in between.
+  return about - (shownAt(about, timeZone) - midnight);
+}
+
+export const daysAfter = (day: string, days: number): string =>
+  new Date(Date.parse(`${day}T00:00:00Z`) + days * DAY_MS).toISOString().slice(0, 10);

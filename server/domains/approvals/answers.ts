@@ -1,0 +1,214 @@
+/** What approvers and requesters do with a request. Everything here is part of a write. */
+import type { Member } from '#server/core/accounts.ts';
+import { now } from '#server/core/clock.ts';
+import { all, anyOf, get, sql, update } from '#server/core/database.ts';
+import { notify } from '#server/core/notify.ts';
+import { forbidden, Refusal } from '#server/core/refusal.ts';
+import { setCardText, tellOfCard } from '#server/domains/chat/public/cards.ts';
+import type { ApproverAnswer } from '#shared/records/approvals.ts';
+import type { ApprovalDecision, ApprovalRequesterAction } from '#shared/rules/approvals.ts';
+import {
+  type ApprovalDates,
+  type ApprovalEventKind,
+  type ApprovalRule,
+  type ApprovalState,
+  type FilledApprovalField,
+  OPEN_APPROVAL_STATES,
+} from '#shared/vocabulary/approvals.ts';
+import { noteEvent, tellOfApprovals } from './events.ts';
+import { isOpen, rightsTo, type StoredApproval, storedApproval, typeOf } from './requests.ts';
+import { checkedFields } from './types.ts';
+
+/** How a request stands by what its approvers answered. */
+export function stateBy(
+  rule: ApprovalRule,
+  answers: readonly (ApproverAnswer | null)[],
+): Exclude<ApprovalState, 'cancelled'> {
+  const [some, every] = [
+    (answer: ApproverAnswer) => answers.includes(answer),
+    (answer: ApproverAnswer) => answers.every((one) => one === answer),
+  ];
+  if (rule === 'any' ? some('approved') : every('approved')) return 'approved';
+  if (rule === 'any' ? every('declined') : some('declined')) return 'declined';
+  if (some('dates')) return 'dates_suggested';
+  return some('changes') ? 'changes_asked' : 'waiting';
+}
+
+type Answer = {
+  right: keyof ReturnType<typeof rightsTo>;
+  answer: ApproverAnswer | null;
+  event: ApprovalEventKind;
+};
+const ANSWERS: Record<ApprovalDecision['action'], Answer> = {
+  approve: { right: 'approve', answer: 'approved', event: 'approved' },
+  decline: { right: 'decline', answer: 'declined', event: 'declined' },
+  changes: { right: 'changes', answer: 'changes', event: 'changes_asked' },
+  suggest_dates: { right: 'suggestDates', answer: 'dates', event: 'dates_suggested' },
+  withdraw: { right: 'withdraw', answer: null, event: 'suggestion_withdrawn' },
+};
+
+const NO_SUGGESTION = {
+  suggestedById: null,
+  suggestedFrom: null,
+  suggestedTo: null,
+  suggestedNote: null,
+};
+const NO_ANSWER = { answer: null, reason: null, answeredAt: null };
+
+const areSame = (a: ApprovalDates | null, b: ApprovalDates | null) => a?.from === b?.from && a?.to === b?.to;
+const changedSince = () =>
+  new Refusal(409, 'changed', 'This request has changed since you opened it. Look at it again.');
+
+export function decide(member: Member, id: string, decision: ApprovalDecision): void {
+  const approval = storedApproval(id);
+  const { membershipId } = member;
+  const mine = approval.approvers.find(({ person }) => person.membershipId === membershipId);
+  if (!mine) throw forbidden('Only those who were asked can answer.');
+  const { right, answer, event } = ANSWERS[decision.action];
+  // The answer to a first attempt was lost.
+  if (mine.answer === answer) return;
+  const hasChanged =
+    decision.version !== approval.version || (decision.dates && !areSame(decision.dates, approval.dates));
+  if (hasChanged || !rightsTo(approval, member)[right]) throw changedSince();
+
+  const reason = reasonOf(decision);
+  const given = { answer, reason, answeredAt: answer && now() };
+  update('approvers', given, sql`approvalId = ${id} and membershipId = ${membershipId}`);
+  if (decision.action === 'suggest_dates') {
+    const { from, to } = decision;
+    const suggestion = { suggestedFrom: from, suggestedTo: to, suggestedNote: reason };
+    update('approvals', { suggestedById: membershipId, ...suggestion }, sql`id = ${id}`);
+  } else if (decision.action === 'withdraw') {
+    update('approvals', NO_SUGGESTION, sql`id = ${id}`);
+  }
+  noteEvent(approval, event, membershipId, reason);
+  settle(approval);
+  if (answer) tell(approval, membershipId, { approval_update: [approval.requesterId] });
+}
+
+function reasonOf(decision: ApprovalDecision): string | null {
+  if (decision.action === 'suggest_dates') return decision.note || null;
+  return 'reason' in decision ? (decision.reason ?? null) : null;
+}
+
+export function actAsRequester(member: Member, id: string, what: ApprovalRequesterAction): void {
+  const approval = storedApproval(id);
+  if (approval.requesterId !== member.membershipId) throw forbidden('Only who asked can do that.');
+  const can = rightsTo(approval, member);
+  switch (what.action) {
+    case 'cancel':
+      if (approval.state === 'cancelled') return;
+      if (!can.cancel) throw changedSince();
+      cancel(approval, member.membershipId);
+      return;
+    case 'accept_dates':
+      // The answer to a first attempt was lost.
+      if (!approval.suggested && areSame(approval.dates, what)) return;
+      if (!can.acceptDates || !areSame(approval.suggested, what)) throw changedSince();
+      acceptDates(approval, what);
+      return;
+    case 'keep_dates':
+      if (!approval.suggested && isOpen(approval)) return;
+      if (!can.keepDates) throw changedSince();
+      keepDates(approval);
+      return;
+    case 'resend':
+      resend(approval, can.resend, what);
+  }
+}
+
+/** They count as the yes of whoever suggested them. All others who have to agree said yes to other days. */
+function acceptDates(approval: StoredApproval, { from, to }: ApprovalDates): void {
+  const { id, requesterId, suggestedById, rule } = approval;
+  const fields = approval.fields.map(
+    (field): FilledApprovalField => (field.kind === 'date_range' ? { ...field, value: { from, to } } : field),
+  );
+  update('approvals', { fields: JSON.stringify(fields), ...NO_SUGGESTION }, sql`id = ${id}`);
+  if (rule === 'all') update('approvers', NO_ANSWER, sql`approvalId = ${id}`);
+  update(
+    'approvers',
+    { answer: 'approved', reason: null, answeredAt: now() },
+    sql`approvalId = ${id} and membershipId = ${suggestedById}`,
+  );
+  noteEvent(approval, 'dates_accepted', requesterId);
+  settle(approval);
+  askAgain(approval);
+}
+
+/** Whoever suggested others has to answer for these. */
+function keepDates(approval: StoredApproval): void {
+  const { id, requesterId, suggestedById } = approval;
+  update('approvals', NO_SUGGESTION, sql`id = ${id}`);
+  update('approvers', NO_ANSWER, sql`approvalId = ${id} and membershipId = ${suggestedById}`);
+  noteEvent(approval, 'dates_kept', requesterId);
+  settle(approval);
+  tell(approval, requesterId, { approval: suggestedById ? [suggestedById] : [] });
+}
+
+type Resending = Extract<ApprovalRequesterAction, { action: 'resend' }>;
+
+/** With other words, for which nobody has answered yet. */
+function resend(approval: StoredApproval, canResend: boolean, { title, values, version }: Resending): void {
+  const { id, requesterId } = approval;
+  const type = typeOf(approval);
+  const fields = type && JSON.stringify(checkedFields(type, values));
+  const isThere = title === approval.title && fields === JSON.stringify(approval.fields);
+  if (isThere && version === approval.version - 1) return;
+  if (!fields || !canResend || version !== approval.version) throw changedSince();
+  update('approvals', { title, fields, version: version + 1, ...NO_SUGGESTION }, sql`id = ${id}`);
+  update('approvers', NO_ANSWER, sql`approvalId = ${id}`);
+  setCardText(id, title);
+  noteEvent(approval, 'resent', requesterId);
+  settle(approval);
+  askAgain(approval);
+}
+
+function cancel(approval: StoredApproval, actorId: string): void {
+  const over = { state: 'cancelled', decidedAt: now(), ...NO_SUGGESTION };
+  update('approvals', over, sql`id = ${approval.id}`);
+  noteEvent(approval, 'cancelled', actorId);
+  tellOfCard({ name: 'approval', recordId: approval.id });
+  tellOfApprovals(approval.organizationId);
+}
+
+/** Nobody can answer what is not there any more. */
+export function cancelDeleted(messageId: string, deletedById: string): void {
+  if (!get(sql`select 1 from approvals where id = ${messageId}`)) return;
+  const approval = storedApproval(messageId);
+  if (isOpen(approval)) cancel(approval, deletedById);
+}
+
+/** Somebody has left the team, and needs no answer. */
+export function cancelRequestsOf(membershipId: string): void {
+  const open = all<{ id: string }>(
+    sql`select id from approvals
+        where requesterId = ${membershipId} and state in ${anyOf(OPEN_APPROVAL_STATES)}`,
+  );
+  for (const { id } of open) cancel(storedApproval(id), membershipId);
+}
+
+/** Brings the state in line with the answers. A decision ends what was suggested besides. */
+function settle({ id, rule, organizationId }: StoredApproval): void {
+  const { approvers } = storedApproval(id);
+  const state = stateBy(
+    rule,
+    approvers.map(({ answer }) => answer),
+  );
+  const isOver = !OPEN_APPROVAL_STATES.includes(state);
+  update('approvals', { state, ...(isOver && { decidedAt: now(), ...NO_SUGGESTION }) }, sql`id = ${id}`);
+  tellOfCard({ name: 'approval', recordId: id });
+  tellOfApprovals(organizationId);
+}
+
+function askAgain({ id, requesterId }: StoredApproval): void {
+  const approval = storedApproval(id);
+  if (!isOpen(approval)) return;
+  const waiting = approval.approvers.filter(({ answer }) => answer === null);
+  tell(approval, requesterId, { approval: waiting.map(({ person }) => person.membershipId) });
+}
+
+const tell = (
+  { id: messageId, organizationId }: StoredApproval,
+  actorId: string,
+  to: Parameters<typeof notify>[0]['to'],
+) => notify({ organizationId, actorId, messageId, to });

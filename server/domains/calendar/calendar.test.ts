@@ -1,0 +1,141 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { settings } from '#server/core/settings.ts';
+import { openTestServer } from '#server/core/testing.ts';
+import { type Asking, makeConversation } from '#server/domains/chat/public/testing.ts';
+import { endMembership } from '#server/domains/people/public/end-membership.ts';
+import { grants, withdraw } from '#server/outside/mail-providers/grants.ts';
+import type { CalendarEvent, CalendarStatus } from '#shared/records/calendars.ts';
+import type { MessagePage } from '#shared/records/chat.ts';
+
+const server = openTestServer();
+settings.secretKey = 'a key for tests';
+
+function team() {
+  const organizationId = server.organization();
+  const [ann, ben] = [server.join(organizationId, 'Ann'), server.join(organizationId, 'Ben')];
+  return { ann, ben, place: makeConversation([ann, ben], { private: true }) };
+}
+type Person = ReturnType<typeof team>['ann'];
+
+const google = async ({ ask }: Asking) =>
+  (await ask<CalendarStatus>('GET', '/calendar')).body.providers.find(
+    ({ provider }) => provider === 'google',
+  );
+
+/** What somebody does on Google's page; answers where its answer is to go. */
+async function decide({ ask }: Asking, account: string, decision: string, more: object = {}, scope?: string) {
+  const { body } = await ask<{ url: string }>('POST', '/calendar/connect', { provider: 'google', ...more });
+  const page = new URL(body.url);
+  if (scope !== undefined) page.searchParams.set('scope', scope);
+  const form = new URLSearchParams({ visit: page.searchParams.toString(), account, decision });
+  const answer = await server.fetch(page.pathname, { method: 'POST', body: form });
+  return new URL(answer.headers.get('location') ?? '', 'http://localhost');
+}
+
+const comeBack = async ({ token }: Pick<Person, 'token'>, back: URL) =>
+  (
+    await server.fetch(back.pathname + back.search, { headers: { cookie: `varno_session=${token}` } })
+  ).headers.get('location');
+
+async function connect(person: Person, account: string) {
+  return comeBack(person, await decide(person, account, 'allow'));
+}
+
+const events = async ({ ask }: Asking, query = 'range=week&tz=America/Toronto') =>
+  (await ask<{ data: CalendarEvent[] }>('GET', `/calendar/events?${query}`)).body.data;
+
+const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString().slice(0, 10);
+const visit = (more: object = {}) => ({
+  title: 'Site visit',
+  start: `${inDays(2)}T14:00:00-05:00`,
+  end: `${inDays(2)}T15:00:00-05:00`,
+  timeZone: 'America/Toronto',
+  clientKey: crypto.randomUUID().replaceAll('-', ''),
+  ...more,
+});
+
+test('a calendar is its person’s own, and what comes back belongs to who began', async () => {
+  const { ann, ben } = team();
+  expect(await connect(ann, 'ann@cal.example')).toBe('/app/integrations?calendar=connected');
+  expect(await google(ann)).toMatchObject({ connected: true, email: 'ann@cal.example', problem: null });
+  expect(await google(ben)).toMatchObject({ available: true, connected: false, email: null });
+  expect((await ben.ask('GET', '/calendar/events')).status).toBe(409);
+
+  const error = async (person: Pick<Person, 'token'>, back: URL) =>
+    new URL((await comeBack(person, back)) ?? '', 'http://localhost').searchParams.get('calendar_error');
+  expect(await error(ben, await decide(ben, 'ben@cal.example', 'refuse'))).toBe('denied');
+  expect(await error(ann, await decide(ben, 'ben@cal.example', 'allow'))).toBe('wrong_person');
+  expect(await error({ token: 'none' }, await decide(ben, 'ben@cal.example', 'allow'))).toBe('signed_out');
+  expect(await error(ben, await decide(ben, 'ben@cal.example', 'allow', {}, 'openid email'))).toBe(
+    'no_calendar',
+  );
+  expect((await ben.ask('POST', '/calendar/connect', { provider: 'microsoft' })).status).toBe(409);
+});
+
+test('the desktop app takes the answer of the system’s browser along, where nobody is signed in', async () => {
+  const { ann } = team();
+  const back = await decide(ann, 'desk@cal.example', 'allow', { client: 'desktop' });
+  const page = new URL((await comeBack({ token: 'none' }, back)) ?? '', 'http://localhost');
+  expect(page.pathname).toBe('/app/desktop-mail-connect');
+  const { calendar: _, ...answer } = Object.fromEntries(page.searchParams);
+  expect((await ann.ask('POST', '/calendar/finish', answer)).body).toEqual({ connected: 'google' });
+  expect((await ann.ask('POST', '/calendar/finish', answer)).body).toEqual({ connectError: 'expired' });
+});
+
+test('an event sent twice is one, invites once, and the conversation shows it', async () => {
+  const { ann, ben, place } = team();
+  await connect(ann, 'events@cal.example');
+  const sent = visit({ shareIn: place, invite: [ben.membershipId], meet: true });
+  const make = () => ann.ask<{ event: CalendarEvent }>('POST', '/calendar/events', sent);
+  const { body } = await make();
+  expect(body.event.meet).toMatch(/^https:/);
+  expect((await make()).body.event.id).toBe(body.event.id);
+  expect(await events(ann)).toMatchObject([{ title: 'Site visit', allDay: false }]);
+  const { messages } = (await ben.ask<MessagePage>('GET', `/chat/conversations/${place}/messages`)).body;
+  expect(messages.map(({ text }) => text)).toEqual([
+    expect.stringMatching(/^📅 Site visit\n.*2:00\s–\s3:00.*E[SD]T\nhttps:/),
+  ]);
+  const outbox = join(settings.data, 'outbox');
+  const mails = readdirSync(outbox).map((name) => readFileSync(join(outbox, name), 'utf8'));
+  expect(mails.filter((mail) => mail.includes('Invitation: Site visit'))).toHaveLength(1);
+});
+
+test('nothing is made that could not be posted, or that ends before it begins', async () => {
+  const { ann, ben } = team();
+  await connect(ann, 'checks@cal.example');
+  const refused = async (more: object) => (await ann.ask('POST', '/calendar/events', visit(more))).status;
+  expect(await refused({ shareIn: makeConversation([ben], { private: true }) })).toBe(404);
+  expect(await refused({ shareIn: makeConversation([ann], { archived: true }) })).toBe(403);
+  expect(await refused({ end: `${inDays(2)}T13:00:00-05:00` })).toBe(422);
+  expect(await refused({ timeZone: 'Moon/Sea' })).toBe(422);
+  expect(await events(ann)).toEqual([]);
+});
+
+test('a whole day stays that day', async () => {
+  const { ann } = team();
+  await connect(ann, 'days@cal.example');
+  const day = inDays(3);
+  await ann.ask('POST', '/calendar/events', visit({ start: day, end: day, allDay: true }));
+  expect(await events(ann)).toMatchObject([{ start: day, end: day, allDay: true }]);
+  expect(await events(ann, 'range=today')).toEqual([]);
+});
+
+test('a consent that was taken back is told, and disconnecting takes it back', async () => {
+  const { ann } = team();
+  await connect(ann, 'over@cal.example');
+  withdraw('over@cal.example');
+  expect((await ann.ask('GET', '/calendar/events')).status).toBe(409);
+  expect((await google(ann))?.problem).toMatch(/Connect it again/);
+  await connect(ann, 'over@cal.example');
+  expect((await google(ann))?.problem).toBeNull();
+  await ann.ask('DELETE', '/calendar?provider=google');
+  expect((await google(ann))?.connected).toBe(false);
+  const isLeft = () => grants('google').some(({ account }) => account === 'over@cal.example');
+  await expect.poll(isLeft).toBe(false);
+
+  await connect(ann, 'over@cal.example');
+  endMembership(ann.membershipId);
+  await expect.poll(isLeft).toBe(false);
+});

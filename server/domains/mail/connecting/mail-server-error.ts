@@ -1,0 +1,40 @@
+import type { MailError } from '#shared/records/messages.ts';
+
+/** Why a mail server could not be used, in the one list of reasons that pages have words for. */
+export class MailServerError extends Error {
+  readonly reason: MailError;
+
+  constructor(reason: MailError, options?: ErrorOptions) {
+    super(reason, options);
+    this.reason = reason;
+  }
+}
+
+/** What libraries, sockets and TLS tell of a failure. */
+type Failure = Error & {
+  code?: string;
+  responseCode?: number;
+  authenticationFailed?: boolean;
+  tlsFailed?: boolean;
+};
+
+const REASONS: readonly [RegExp, MailError][] = [
+  [/^(EAUTH|ENOAUTH|EOAUTH2)$/, 'auth_failed'],
+  [/^NotFound$/, 'mailbox_missing'],
+  [/TIMEOUT|ETIMEDOUT/, 'timeout'],
+  [/CERT|TLS|SSL|SIGNED|SIGNATURE/, 'tls_failed'],
+  [/^(EENVELOPE|EMESSAGE)$/, 'rejected'],
+  [
+    /^(ECONN|EHOST|ENET|ENOTFOUND|EAI_|EDNS|EPIPE|ESOCKET|NoConnection|ClosedAfter|StateLogout)/i,
+    'connection_failed',
+  ],
+];
+
+export function reasonOf(error: unknown): MailError {
+  if (error instanceof MailServerError) return error.reason;
+  const { code = '', responseCode, authenticationFailed, tlsFailed, message } = error as Failure;
+  if (authenticationFailed) return 'auth_failed';
+  if (responseCode === 552 || message.startsWith('Message size larger')) return 'too_big';
+  if (tlsFailed || (code === 'ESOCKET' && /certificate|\b(ssl|tls)\b/i.test(message))) return 'tls_failed';
+  return REASONS.find(([codes]) => codes.test(code))?.[1] ?? 'unknown';
+}

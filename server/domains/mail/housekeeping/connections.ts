@@ -1,0 +1,117 @@
+/**
+ * Works on mail servers, over a connection of its own for each mailbox: the one that reads stays read-only. It is there
+ * only while there is something to do. What waits for it is in the tables `serverWork` and `olderMail`.
+ */
+import { whenClockMoves } from '#server/core/clock.ts';
+import { all, anyOf, sql } from '#server/core/database.ts';
+import { type Bell, makeBell, pause } from '../connecting/bell.ts';
+import { reasonOf } from '../connecting/mail-server-error.ts';
+import { openImap } from '../connecting/sign-in.ts';
+import type { Receiver } from '../public/incoming-mail.ts';
+import { olderMailBringer } from './bring-in.ts';
+import { countOlderMail } from './count-older.ts';
+import { doDueWork } from './do-work.ts';
+import { giveUpOlderMail, hasOlderWork, mailboxesWithOlderWork } from './older-mail.ts';
+import { hasDueWork, mailboxesWithDueWork, onServerWork } from './work.ts';
+
+const LOOK_MS = 15_000;
+/** The next e-mail may come soon, and a new connection takes longer than all of the work. */
+const LINGER_MS = 10_000;
+const FIRST_PAUSE_MS = 1000;
+const LONGEST_PAUSE_MS = 5 * 60_000;
+/** Somebody waits for an answer about older mail: after so many failures in a row they are told. */
+const MOST_FAILURES = 4;
+
+type Worker = { bell: Bell; ending: AbortController };
+const workers = new Map<string, Worker>();
+
+/** Returns what ends all of it. */
+export function startServerWork(): () => void {
+  look();
+  onServerWork(look);
+  const timer = setInterval(look, LOOK_MS);
+  const forget = whenClockMoves(look);
+  return () => {
+    onServerWork(() => {});
+    clearInterval(timer);
+    forget();
+    for (const { ending } of workers.values()) ending.abort();
+    workers.clear();
+  };
+}
+
+function look(): void {
+  const waiting = [...mailboxesWithDueWork(), ...mailboxesWithOlderWork()];
+  const mailboxes =
+    waiting.length === 0
+      ? []
+      : all<Receiver>(
+          sql`select id, organizationId, address from mailboxes where id in ${anyOf(waiting)} and ${isConnected}`,
+        );
+  for (const mailbox of mailboxes) {
+    const worker = workers.get(mailbox.id);
+    if (worker) worker.bell.ring();
+    else void employ(mailbox);
+  }
+}
+
+const isConnected = sql`removedAt is null and status not in ('paused', 'pending_approval')`;
+
+const hasWork = ({ id }: Receiver): boolean =>
+  (hasDueWork(id) || hasOlderWork(id)) &&
+  all(sql`select 1 from mailboxes where id = ${id} and ${isConnected}`).length > 0;
+
+async function employ(mailbox: Receiver): Promise<void> {
+  const worker = { bell: makeBell(), ending: new AbortController() };
+  const { signal } = worker.ending;
+  workers.set(mailbox.id, worker);
+  signal.addEventListener('abort', worker.bell.ring);
+  let failures = 0;
+  while (!signal.aborted && hasWork(mailbox)) {
+    try {
+      // oxlint-disable-next-line no-await-in-loop -- one connection after the other
+      await workWhileConnected(mailbox, worker, () => {
+        failures = 0;
+      });
+    } catch (error) {
+      if (signal.aborted) return;
+      failures += 1;
+      const reason = reasonOf(error);
+      console.error(`The work on the mail server of ${mailbox.address} broke off: ${reason}`);
+      if (failures >= MOST_FAILURES || reason === 'auth_failed' || reason === 'reconnect_needed') {
+        giveUpOlderMail(mailbox, reason);
+      }
+    }
+    // oxlint-disable-next-line no-await-in-loop
+    if (hasWork(mailbox)) await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS), signal);
+  }
+  if (workers.get(mailbox.id) === worker) workers.delete(mailbox.id);
+}
+
+async function workWhileConnected(
+  mailbox: Receiver,
+  { bell, ending }: Worker,
+  onWorking: () => void,
+): Promise<void> {
+  const client = await openImap(mailbox.id, ending.signal);
+  client.on('close', bell.ring);
+  const bringInNext = olderMailBringer(client, mailbox);
+  /** Answers how long there is nothing more to do, in ms. */
+  const doNext = async () => {
+    if (!hasWork(mailbox)) return Number.POSITIVE_INFINITY;
+    const isBusy = (await doDueWork(client, mailbox.id)) || (await countOlderMail(client, mailbox));
+    return isBusy ? 0 : bringInNext();
+  };
+  try {
+    while (client.usable) {
+      // oxlint-disable-next-line no-await-in-loop -- one step after the other
+      const rest = await doNext();
+      onWorking();
+      // oxlint-disable-next-line no-await-in-loop
+      if (rest > 0) await bell.wait(Math.min(rest, LINGER_MS));
+      if (rest > LINGER_MS && !hasWork(mailbox)) return;
+    }
+  } finally {
+    client.close();
+  }
+}

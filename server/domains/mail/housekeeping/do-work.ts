@@ -1,0 +1,175 @@
+/** Does what waits for a mail server, as many e-mails at once as want the same. */
+import type { ImapFlow } from 'imapflow';
+import { fromNow } from '#server/core/clock.ts';
+import { all, anyOf, get, run, sql, update, write } from '#server/core/database.ts';
+import { MARKING_HEADERS, markOnServer, openFolder } from '../reading/imap-folders.ts';
+import { asMail, composed } from '../sending/compose.ts';
+import { foldersOn, type ServerFolder } from './server-folders.ts';
+import { forgetServerMails } from './server-mails.ts';
+import { dueWork, type SentEmail, type ServerAction } from './work.ts';
+
+const MOST_AT_ONCE = 100;
+const FIRST_WAIT_MS = 60_000;
+const MOST_TRIES = 8;
+
+type Work = {
+  id: number;
+  action: ServerAction;
+  email: string | null;
+  tries: number;
+  /** Of an e-mail that lies there. */
+  mailId: number;
+  folder: ServerFolder;
+  uidValidity: string | null;
+  uid: number | null;
+  messageId: string | null;
+  mark: string | null;
+};
+
+/** Answers whether there was anything to do. */
+export async function doDueWork(client: ImapFlow, mailboxId: string): Promise<boolean> {
+  const due = dueWork(sql`${mailboxId}`);
+  const source = sql`serverWork left join serverMails on serverMails.id = mailId`;
+  const next = get<Pick<Work, 'action' | 'folder'>>(
+    sql`select action, folder from ${source} where ${due} order by serverWork.at, serverWork.id limit 1`,
+  );
+  if (!next) return false;
+  const works = all<Work>(
+    sql`select serverWork.id, action, email, tries, mailId, folder, uidValidity, uid, messageId, mark
+        from ${source} where ${due} and action = ${next.action} and folder is ${next.folder}
+        order by serverWork.at, serverWork.id limit ${next.action === 'copy' ? 1 : MOST_AT_ONCE}`,
+  );
+  // Before it is tried: some servers break off at a certain e-mail each time.
+  write(() => postpone(works));
+  try {
+    if (next.action === 'copy') await saveCopies(client, works);
+    else await treatMails(client, next.action, works);
+  } catch (error) {
+    if (!client.usable) throw error;
+    console.error(`A mail server did not do what it was asked to (${next.action}).`, error);
+    return true;
+  }
+  write(() => {
+    run(sql`delete from serverWork where id in ${idsOf(works)}`);
+    const isGone = sql`not exists (select 1 from ticketMessages where id = ticketMessageId)`;
+    forgetServerMails(sql`id in ${anyOf(works.flatMap(({ mailId }) => mailId ?? []))} and ${isGone}`);
+  });
+  return true;
+}
+
+const idsOf = (works: readonly Work[]) => anyOf(works.map(({ id }) => id));
+
+function postpone(works: readonly Work[]): void {
+  for (const { id, tries } of works) {
+    if (tries >= MOST_TRIES) run(sql`delete from serverWork where id = ${id}`);
+    else update('serverWork', { tries: tries + 1, at: fromNow(FIRST_WAIT_MS * 2 ** tries) }, sql`id = ${id}`);
+  }
+}
+
+async function saveCopies(client: ImapFlow, works: readonly Work[]): Promise<void> {
+  const path = await foldersOn(client)('sent');
+  for (const { email: json } of works) {
+    const { email, sentAt } = JSON.parse(json ?? '') as SentEmail;
+    // oxlint-disable-next-line no-await-in-loop -- over one connection
+    await client.mailboxOpen(path, { readOnly: true });
+    // The server may keep one by itself, or have taken ours without our hearing of it.
+    // oxlint-disable-next-line no-await-in-loop
+    if ((await findByName(client, email.messageId)) !== undefined) continue;
+    // oxlint-disable-next-line no-await-in-loop
+    await client.append(path, await composed(asMail(email, sentAt)), ['\\Seen'], sentAt);
+  }
+}
+
+/** Where else an e-mail may lie that is not where it was. */
+const ELSEWHERE: Partial<Record<ServerFolder, readonly ServerFolder[]>> = {
+  inbox: ['moved'],
+  moved: ['inbox'],
+};
+
+/** Those that are nowhere any more need nothing. */
+async function treatMails(client: ImapFlow, action: ServerAction, works: readonly Work[]): Promise<void> {
+  const pathTo = foldersOn(client);
+  const [first] = works;
+  if (!first) return;
+  let left = works;
+  for (const folder of [first.folder, ...(ELSEWHERE[first.folder] ?? [])]) {
+    if (left.length === 0) return;
+    // oxlint-disable-next-line no-await-in-loop -- over one connection
+    await client.mailboxOpen(await pathTo(folder));
+    // oxlint-disable-next-line no-await-in-loop
+    const found = await findMails(client, left);
+    // oxlint-disable-next-line no-await-in-loop
+    await treat(client, action, folder, found, pathTo);
+    left = left.filter((work) => !found.has(work));
+  }
+}
+
+/** The numbers that the e-mails have in the open folder. */
+async function findMails(client: ImapFlow, works: readonly Work[]): Promise<Map<Work, number>> {
+  const uidValidity = String(openFolder(client).uidValidity);
+  const found = new Map<Work, number>();
+  const numbered = new Map(
+    works.flatMap((work) =>
+      work.uid && work.uidValidity === uidValidity ? [[work.uid, work] as const] : [],
+    ),
+  );
+  const mails =
+    numbered.size === 0
+      ? []
+      : await client.fetchAll([...numbered.keys()], { uid: true, headers: MARKING_HEADERS }, { uid: true });
+  for (const mail of mails) {
+    const work = numbered.get(mail.uid);
+    // oxlint-disable-next-line no-await-in-loop -- some have to be fetched whole
+    if (work && (await markOnServer(client, mail)) === work.mark) found.set(work, mail.uid);
+  }
+  for (const work of works) {
+    if (found.has(work) || !work.messageId) continue;
+    // oxlint-disable-next-line no-await-in-loop -- over one connection
+    const uid = await findByName(client, work.messageId);
+    if (uid !== undefined) found.set(work, uid);
+  }
+  return found;
+}
+
+async function findByName(client: ImapFlow, messageId: string): Promise<number | undefined> {
+  const found = await client.search({ header: { 'message-id': `<${messageId}>` } }, { uid: true });
+  return found ? found[0] : undefined;
+}
+
+const GOES_TO: Partial<Record<ServerAction, ServerFolder>> = { move: 'moved', trash: 'trash' };
+
+async function treat(
+  client: ImapFlow,
+  action: ServerAction,
+  folder: ServerFolder,
+  found: ReadonlyMap<Work, number>,
+  pathTo: (folder: ServerFolder) => Promise<string>,
+): Promise<void> {
+  const to = GOES_TO[action];
+  const target = to && to !== folder ? await pathTo(to) : undefined;
+  // A ticket may have been restored meanwhile.
+  const wanted = all<{ id: number }>(sql`select id from serverWork where id in ${idsOf([...found.keys()])}`);
+  const works = [...found].filter(([{ id }]) => wanted.some((work) => work.id === id));
+  const uids = works.map(([, uid]) => uid);
+  if (uids.length === 0) return;
+  if (action !== 'trash') need(await client.messageFlagsAdd(uids, ['\\Seen'], { uid: true }));
+  if (target === undefined) return;
+  const moved = need(await client.messageMove(uids, target, { uid: true }));
+  write(() => {
+    for (const [{ mailId }, uid] of works) {
+      if (action === 'trash') run(sql`delete from serverMails where id = ${mailId}`);
+      else {
+        const place = {
+          uidValidity: moved.uidValidity?.toString() ?? null,
+          uid: moved.uidMap?.get(uid) ?? null,
+        };
+        update('serverMails', { folder: 'moved', ...place }, sql`id = ${mailId}`);
+      }
+    }
+  });
+}
+
+function need<Answer>(answer: Answer | false): Answer {
+  if (answer === false) throw new Error('It refused.');
+  return answer;
+}

@@ -1,0 +1,62 @@
+/** What becomes of a mailbox's e-mails on its mail server, as it has been set up. */
+import { now } from '#server/core/clock.ts';
+import { get, sql, update } from '#server/core/database.ts';
+import type { MailboxHousekeeping, MailServerSettings } from '#shared/records/mailboxes.ts';
+import type { MailboxChanges } from '#shared/rules/mailboxes.ts';
+import { serverOf } from '../connecting/mail-servers.ts';
+import type { MailboxRow } from '../mailbox-row.ts';
+
+type Chosen = Omit<MailboxHousekeeping, 'saveSentApplies' | 'pending'>;
+
+const USUAL: Chosen = { afterIntake: 'leave', serverDelete: 'ask', serverDeleteDays: 15, saveSent: true };
+
+/** Whether the mail server keeps what goes out through it is known of these. */
+const KEEP_SENT = /(^|\.)(gmail|googlemail|office365|outlook)\.com$/i;
+
+type Row = Pick<
+  MailboxRow,
+  'id' | 'status' | 'address' | 'inbound' | 'connection' | 'imap' | 'smtp' | 'housekeeping'
+>;
+
+/** Whether we may do anything on its mail server. */
+export const isReachable = (row: Omit<Row, 'id' | 'housekeeping'>): boolean =>
+  row.inbound === 'imap' && row.status !== 'pending_approval' && serverOf(row, 'imap') !== undefined;
+
+/** Nothing for mailboxes whose mail server is out of reach. */
+export function housekeepingFrom(row: Row): MailboxHousekeeping | null {
+  if (!isReachable(row)) return null;
+  const pending = get<{ count: number }>(
+    sql`select count(*) as count from serverWork
+        where mailboxId = ${row.id} and (at <= ${now()} or tries > 0)`,
+  );
+  return { ...chosenIn(row.housekeeping), saveSentApplies: !keepsSent(row), pending: pending?.count ?? 0 };
+}
+
+export function housekeepingOf(mailboxId: string): Chosen & { savesCopies: boolean } {
+  const row = get<Row>(sql`select * from mailboxes where id = ${mailboxId}`);
+  const chosen = chosenIn(row?.housekeeping ?? null);
+  return {
+    ...chosen,
+    savesCopies: chosen.saveSent && row !== undefined && row.imap !== null && !keepsSent(row),
+  };
+}
+
+const chosenIn = (json: string | null): Chosen => ({
+  ...USUAL,
+  ...(json === null ? {} : (JSON.parse(json) as Partial<Chosen>)),
+});
+
+function keepsSent({ connection, smtp }: Row): boolean {
+  if (connection !== 'password') return true;
+  return smtp !== null && KEEP_SENT.test((JSON.parse(smtp) as MailServerSettings).host);
+}
+
+/** Part of a write. What the change does not name stays as it is. */
+export function changeHousekeeping(
+  mailboxId: string,
+  change: NonNullable<MailboxChanges['housekeeping']>,
+): void {
+  const { savesCopies: _, ...chosen } = housekeepingOf(mailboxId);
+  const changed = JSON.stringify({ ...chosen, ...change });
+  update('mailboxes', { housekeeping: changed }, sql`id = ${mailboxId}`);
+}

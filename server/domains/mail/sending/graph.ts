@@ -1,0 +1,31 @@
+/**
+ * Microsoft's own way to send: the whole e-mail in one request. It reads there who gets it, and takes out the line with those of
+ * whom nobody else is to learn.
+ */
+import { askProvider } from '#server/domains/consents/public/asking.ts';
+import { reasonOf } from '../connecting/mail-server-error.ts';
+import { composed } from './compose.ts';
+import type { AddressedMail, SmtpOutcome } from './smtp.ts';
+
+const ADDRESS = 'https://graph.microsoft.com/v1.0/me/sendMail';
+
+export async function sendByGraph(token: string, mail: AddressedMail): Promise<SmtpOutcome> {
+  let status: number;
+  try {
+    const answer = await askProvider('microsoft', ADDRESS, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'text/plain' },
+      body: (await composed(mail)).toString('base64'),
+    });
+    status = answer.status;
+  } catch (error) {
+    // It may have the whole e-mail, and never told what it did with it.
+    const reason = reasonOf(error);
+    return { delivery: 'failed', deliveryError: reason === 'timeout' ? 'interrupted' : reason };
+  }
+  if (status < 300) return { delivery: 'sent' };
+  console.error(`An e-mail was not taken by Microsoft: ${status}`);
+  if (status === 401 || status === 403) return { delivery: 'failed', deliveryError: 'auth_failed' };
+  if (status === 413) return { delivery: 'failed', deliveryError: 'too_big' };
+  return { delivery: 'failed', deliveryError: status < 500 ? 'rejected' : 'connection_failed' };
+}

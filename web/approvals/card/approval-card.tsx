@@ -1,0 +1,188 @@
+import { BadgeCheck } from 'lucide-react';
+import { type ReactNode, useRef, useState } from 'react';
+import type { ApprovalRequest, Approver, ApproverAnswer } from '#shared/records/approvals.ts';
+import type { CardProps } from '#web/chat/public/in-chat.ts';
+import { refreshMessage } from '#web/chat/public/queries.ts';
+import look from '#web/foundation/look/card.module.css';
+import { classes } from '#web/foundation/look/classes.ts';
+import text from '#web/foundation/look/text.module.css';
+import { useAnswered } from '#web/foundation/own-changes.ts';
+import { Badge, type Tone } from '#web/foundation/ui/badge.tsx';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { useAction } from '#web/foundation/ui/use-action.ts';
+import { translate } from '#web/foundation/words.ts';
+import { actAsRequester, type Decision, decide } from '../queries.ts';
+import { ApprovalRequestDialog } from '../request/approval-request-dialog.tsx';
+import {
+  answerText,
+  approvalStateTones,
+  approvalStatusText,
+  approvalTypeName,
+  approvalValueText,
+} from '../words.ts';
+import style from './approval-card.module.css';
+import { History } from './history.tsx';
+import { ApprovalReasonDialog } from './reason-dialog.tsx';
+import { SuggestDatesDialog } from './suggest-dates-dialog.tsx';
+
+type ApprovalCardProps = Pick<CardProps<ApprovalRequest>, 'card' | 'message' | 'conversation'>;
+type Sheet = 'decline' | 'changes' | 'dates' | 'resend';
+
+/** A request in the conversation, as it stands, with what the reader may do with it. */
+export function ApprovalCard({ card, message, conversation }: ApprovalCardProps) {
+  const [request, showAnswer] = useAnswered(card);
+  const { title, type, state, requester, approvers, rule, fields, can } = request;
+  const [sheet, setSheet] = useState<Sheet | null>(null);
+  const close = () => setSheet(null);
+  const frame = useRef<HTMLElement>(null);
+
+  const acting = useAction(
+    async (send: () => Promise<ApprovalRequest>) => {
+      try {
+        return await send();
+      } catch (error) {
+        // It may be another request by now than the one on the screen.
+        refreshMessage(message);
+        throw error;
+      }
+    },
+    (answer) => {
+      showAnswer(answer);
+      close();
+      // The button that was pressed has gone.
+      requestAnimationFrame(() => {
+        if (document.activeElement === document.body) frame.current?.focus({ preventScroll: true });
+      });
+    },
+  );
+  const answer = (decision: Decision) => acting.mutate(() => decide(message.id, request, decision));
+  const settle = (action: Parameters<typeof actAsRequester>[1]) =>
+    acting.mutate(() => actAsRequester(message.id, action));
+
+  const isQuestion = type.kind === 'question';
+  const { suggested } = request;
+  const action = (label: string, onClick: () => void, variant: 'primary' | 'secondary' = 'secondary') => (
+    <Button size="sm" variant={variant} disabled={acting.isPending} onClick={onClick}>
+      {label}
+    </Button>
+  );
+  return (
+    <article
+      ref={frame}
+      tabIndex={-1}
+      aria-label={translate('Approval: {title}', { title })}
+      className={classes(look.card, style.approval, !isWaiting(request) && style.closed)}
+    >
+      <header className={style.head}>
+        <p className={look.title}>
+          <BadgeCheck />
+          <span dir="auto">{title}</span>
+        </p>
+        <Badge tone={approvalStateTones[state]} dot>
+          <span className={style.status}>{approvalStatusText(request)}</span>
+        </Badge>
+        <p className={style.about}>
+          {approvalTypeName(type)} · {translate('asked by {name}', { name: requester.name })}
+          {rule === 'all' && approvers.length > 1 && translate(' · all must approve')}
+        </p>
+      </header>
+      {fields.length > 0 && (
+        <dl className={style.fields}>
+          {fields.map((field) => (
+            <div key={field.key}>
+              <dt>{field.label}</dt>
+              <dd dir="auto" className={classes(field.value === null && text.muted)}>
+                {approvalValueText(field)}
+              </dd>
+            </div>
+          ))}
+        </dl>
+      )}
+      <Approvers approvers={approvers} type={type} />
+      {Object.values(can).includes(true) && (
+        <div className={style.actions}>
+          {can.approve &&
+            action(
+              isQuestion ? translate('Yes') : translate('Approve'),
+              () => answer({ action: 'approve' }),
+              'primary',
+            )}
+          {can.decline &&
+            action(isQuestion ? translate('No') : translate('Decline'), () =>
+              isQuestion ? answer({ action: 'decline' }) : setSheet('decline'),
+            )}
+          {can.changes && action(translate('Ask for changes'), () => setSheet('changes'))}
+          {can.suggestDates && action(translate('Suggest other dates'), () => setSheet('dates'))}
+          {can.acceptDates &&
+            suggested &&
+            action(
+              translate('Accept these dates'),
+              () => settle({ action: 'accept_dates', from: suggested.from, to: suggested.to }),
+              'primary',
+            )}
+          {can.keepDates && action(translate('Keep my dates'), () => settle({ action: 'keep_dates' }))}
+          {can.withdraw && action(translate('Withdraw suggestion'), () => answer({ action: 'withdraw' }))}
+          {can.resend && action(translate('Edit and send again'), () => setSheet('resend'))}
+          {can.cancel && action(translate('Cancel request'), () => settle({ action: 'cancel' }))}
+        </div>
+      )}
+      <History request={request} />
+      {(sheet === 'decline' || sheet === 'changes') && (
+        <ApprovalReasonDialog
+          messageId={message.id}
+          action={sheet}
+          isBusy={acting.isPending}
+          onSend={(reason) => answer({ action: sheet, reason })}
+          onClose={close}
+        />
+      )}
+      {sheet === 'dates' && (
+        <SuggestDatesDialog
+          messageId={message.id}
+          dates={request.dates}
+          isBusy={acting.isPending}
+          onSend={(suggestion) => answer({ action: 'suggest_dates', ...suggestion })}
+          onClose={close}
+        />
+      )}
+      {sheet === 'resend' && (
+        <ApprovalRequestDialog
+          conversation={conversation}
+          resend={{ messageId: message.id, request, onSent: showAnswer }}
+          onClose={close}
+        />
+      )}
+    </article>
+  );
+}
+
+const isWaiting = ({ decidedAt }: ApprovalRequest) => decidedAt === null;
+
+const ANSWER_TONES: Record<ApproverAnswer, Tone> = {
+  approved: 'good',
+  declined: 'bad',
+  changes: 'warn',
+  dates: 'warn',
+};
+
+function Approvers({ approvers, type }: Pick<ApprovalRequest, 'approvers' | 'type'>): ReactNode {
+  const answerOf = ({ answer }: Approver) =>
+    answer === null ? (
+      <small>{translate('Not answered')}</small>
+    ) : (
+      <Badge tone={ANSWER_TONES[answer]}>{answerText(answer, type)}</Badge>
+    );
+  return (
+    <section className={style.approvers} aria-label={translate('Who was asked')}>
+      <h4>{translate('Who was asked')}</h4>
+      <ul>
+        {approvers.map((approver) => (
+          <li key={approver.person.membershipId}>
+            <span dir="auto">{approver.person.name}</span>
+            {answerOf(approver)}
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}

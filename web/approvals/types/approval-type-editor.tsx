@@ -1,0 +1,140 @@
+import { useMutation } from '@tanstack/react-query';
+import { useId, useState } from 'react';
+import type { ApprovalType } from '#shared/records/approvals.ts';
+import { APPROVAL_RULES } from '#shared/vocabulary/approvals.ts';
+import controls from '#web/foundation/look/controls.module.css';
+import panel from '#web/foundation/look/panel.module.css';
+import text from '#web/foundation/look/text.module.css';
+import { usePeople } from '#web/foundation/queries.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { Drawer } from '#web/foundation/ui/dialogs.tsx';
+import { RadioChoices, TextField } from '#web/foundation/ui/fields.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { saveType } from '../queries.ts';
+import { MOST_APPROVERS } from '../request/approver-choice.tsx';
+import { approvalRuleTexts } from '../words.ts';
+import { FieldsEditor } from './fields-editor.tsx';
+import { approvalTypeForm, type EditedType, readType } from './type-form.ts';
+import style from './types.module.css';
+
+type ApprovalTypeEditorProps = { existing?: ApprovalType | undefined; onClose: () => void };
+
+export function ApprovalTypeEditor({ existing, onClose }: ApprovalTypeEditorProps) {
+  const [type, setType] = useState(() => approvalTypeForm(existing));
+  const change = (next: Partial<EditedType>) => setType((old) => ({ ...old, ...next }));
+  const { name, fields, attachments, approverIds, rule } = type;
+  const formId = useId();
+  const toast = useToast();
+  const saving = useMutation({
+    mutationFn: async () => saveType(existing?.id, readType(type)),
+    onSuccess: () => {
+      toast(translate('Type saved'));
+      onClose();
+    },
+  });
+  return (
+    <Drawer
+      open
+      wide
+      onClose={onClose}
+      title={existing ? translate('Edit {name}', { name: existing.name }) : translate('Add a type')}
+      footer={
+        <>
+          <Button type="submit" form={formId} busy={saving.isPending}>
+            {translate('Save')}
+          </Button>
+          <Button variant="secondary" onClick={onClose}>
+            {translate('Cancel')}
+          </Button>
+        </>
+      }
+    >
+      <form
+        id={formId}
+        noValidate
+        className={panel.column}
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (!saving.isPending) saving.mutate();
+        }}
+      >
+        <ErrorNotice error={saving.error} />
+        <TextField
+          autoFocus
+          dir="auto"
+          label={translate('Name of the type')}
+          hint={translate('What people see when they ask, such as Uniform order or Room booking.')}
+          maxLength={60}
+          value={name}
+          onChange={({ target }) => change({ name: target.value })}
+        />
+        <FieldsEditor fields={fields} onChange={(next) => change({ fields: next })} />
+        <label className={controls.choice}>
+          <input
+            type="checkbox"
+            checked={attachments}
+            onChange={({ target }) => change({ attachments: target.checked })}
+          />
+          <span>{translate('Allow files to be attached, such as a receipt or a quote')}</span>
+        </label>
+        <DefaultApprovers approverIds={approverIds} onChange={(next) => change({ approverIds: next })} />
+        <RadioChoices
+          legend={translate('When there are several approvers')}
+          name={`${formId}-rule`}
+          value={rule}
+          onChange={(next) => change({ rule: next })}
+          options={APPROVAL_RULES.map((value) => ({
+            value,
+            label: (
+              <>
+                {translate(approvalRuleTexts[value].title)}
+                <small>{translate(approvalRuleTexts[value].text)}</small>
+              </>
+            ),
+          }))}
+        />
+      </form>
+    </Drawer>
+  );
+}
+
+type DefaultApproversProps = {
+  approverIds: readonly string[];
+  onChange: (approverIds: readonly string[]) => void;
+};
+
+function DefaultApprovers({ approverIds, onChange }: DefaultApproversProps) {
+  const people = usePeople().data?.filter(({ guest }) => !guest);
+  const isFull = approverIds.length >= MOST_APPROVERS;
+  return (
+    <fieldset>
+      <legend className={style.legend}>{translate('Default approvers')}</legend>
+      <p className={text.small}>
+        {translate(
+          'Asked every time someone uses this type. They can still change who is asked on each request.',
+        )}
+      </p>
+      {people?.length === 0 && <p className={text.muted}>{translate('Nobody is on the team yet.')}</p>}
+      <div className={controls.choices}>
+        {people?.map(({ membershipId: id, name }) => {
+          const isChosen = approverIds.includes(id);
+          return (
+            <label key={id} className={controls.choice}>
+              <input
+                type="checkbox"
+                checked={isChosen}
+                disabled={isFull && !isChosen}
+                onChange={() =>
+                  onChange(isChosen ? approverIds.filter((one) => one !== id) : [...approverIds, id])
+                }
+              />
+              <span dir="auto">{name}</span>
+            </label>
+          );
+        })}
+      </div>
+    </fieldset>
+  );
+}

@@ -1,0 +1,34 @@
+import type { CalendarProvider } from '#shared/vocabulary/calendars.ts';
+import { openUrl } from '#web/foundation/host/crm-embed.ts';
+import { varnoDesktop } from '#web/foundation/host.ts';
+import { UserError } from '#web/foundation/ui/errors.ts';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useAction } from '#web/foundation/ui/use-action.ts';
+import { translate } from '#web/foundation/words.ts';
+import { connectErrorText } from './connect-errors.ts';
+import { finishConnect, startConnect } from './queries.ts';
+
+/**
+ * Asks for the person's calendar on the provider's page. A browser goes there and comes back to the calendars under
+ * "Apps and API"; the desktop app waits for what its person says in the system's browser.
+ */
+export function useConnectCalendar() {
+  const toast = useToast();
+  return useAction(connectCalendar, (isConnected) => {
+    if (isConnected) toast(translate('Calendar connected'));
+  });
+}
+
+/** Whether it is connected by now. */
+async function connectCalendar(provider: CalendarProvider): Promise<boolean> {
+  const { url } = await startConnect(provider, varnoDesktop ? 'desktop' : undefined);
+  if (!varnoDesktop) {
+    openUrl(url);
+    return false;
+  }
+  const answer = await varnoDesktop.connectMailbox(url);
+  if (!answer) return false;
+  const finished = await finishConnect(answer);
+  if ('connectError' in finished) throw new UserError(connectErrorText(finished.connectError));
+  return true;
+}

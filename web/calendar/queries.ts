@@ -1,0 +1,58 @@
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import type {
+  CalendarConnectError,
+  CalendarConnection,
+  CalendarEvent,
+  CalendarStatus,
+} from '#shared/records/calendars.ts';
+import type { NewCalendarEvent } from '#shared/rules/calendars.ts';
+import type { CalendarProvider, CalendarRange } from '#shared/vocabulary/calendars.ts';
+import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+
+/** Older servers tell of the one at Google alone. */
+type OlderStatus = Omit<CalendarConnection, 'provider'>;
+
+const calendarQuery = queryOptions({
+  queryKey: ['varno', 'calendar'],
+  meta: { staleOn: { calendar: true } },
+  queryFn: async (): Promise<CalendarConnection[]> => {
+    const status = await apiRequest<CalendarStatus | OlderStatus>('GET', '/calendar');
+    return 'providers' in status ? status.providers : [{ provider: 'google', ...status }];
+  },
+});
+/** The person's own calendars, connected or not. */
+export const useCalendarStatus = () => useQuery(calendarQuery);
+
+/** The device's: days begin and end by its clocks. */
+export const ownTimeZone = (): string => Intl.DateTimeFormat().resolvedOptions().timeZone;
+
+const eventsQuery = (range: CalendarRange) =>
+  queryOptions({
+    queryKey: ['varno', 'calendar', 'events', range],
+    meta: { staleOn: { calendar: true } },
+    queryFn: () => readList<CalendarEvent>(`/calendar/events${queryString({ range, tz: ownTimeZone() })}`),
+  });
+export const useCalendarEvents = (range: CalendarRange) => useQuery(eventsQuery(range));
+
+/** Answers the provider's page. */
+export const startConnect = (provider: CalendarProvider, client?: 'desktop') =>
+  apiRequest<{ url: string }>('POST', '/calendar/connect', { provider, client });
+
+/** `answer`: what the provider said. */
+export const finishConnect = (answer: Readonly<Record<string, string>>) =>
+  apiRequest<{ connected: CalendarProvider } | { connectError: CalendarConnectError }>(
+    'POST',
+    '/calendar/finish',
+    answer,
+    { patience: LONG_PATIENCE_MS },
+  );
+
+export const disconnect = (provider: CalendarProvider) =>
+  apiRequest('DELETE', `/calendar${queryString({ provider })}`);
+
+export async function makeEvent(event: Partial<NewCalendarEvent>): Promise<void> {
+  await apiRequest('POST', '/calendar/events', event, { patience: LONG_PATIENCE_MS });
+  // The provider tells nobody.
+  void appQueryCache.invalidateQueries({ queryKey: ['varno', 'calendar', 'events'] });
+}

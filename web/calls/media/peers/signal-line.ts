@@ -1,0 +1,97 @@
+/** The line over which a page hears who is in its room and finds the others. It may break: what is connected stays so. */
+import type { RoomEvent, RoomSignal } from '#shared/records/media-rooms.ts';
+
+export type SignalLine = {
+  /** Keeps trying while the server does not answer. */
+  say: (to: number, signal: RoomSignal) => void;
+  close: () => void;
+};
+
+type Hearer = {
+  onEvent: (event: RoomEvent) => void;
+  onStatus: (isOpen: boolean) => void;
+  /** The server does not know this place any more. */
+  onRefused: () => void;
+};
+
+const RETRY_MS = 1000;
+
+export function openSignalLine(address: string, hearer: Hearer): SignalLine {
+  let isClosed = false;
+  let stream: EventSource;
+  let reopening: ReturnType<typeof setTimeout> | undefined;
+
+  const open = () => {
+    stream = new EventSource(address);
+    stream.addEventListener('open', () => hearer.onStatus(true));
+    stream.addEventListener('room', ({ data }: MessageEvent<string>) => {
+      if (!isClosed) hearer.onEvent(JSON.parse(data) as RoomEvent);
+    });
+    stream.addEventListener('error', () => {
+      if (isClosed) return;
+      hearer.onStatus(false);
+      // The browser tries again by itself, unless it got an answer that is no stream.
+      if (stream.readyState === EventSource.CLOSED) void askWhy();
+    });
+  };
+  /** A proxy may answer in place of a server that starts anew. */
+  const askWhy = async () => {
+    const status = await fetch(address.replace(/\/signals$/, ''), { credentials: 'omit' }).then(
+      (answer) => answer.status,
+      () => 0,
+    );
+    if (isClosed) return;
+    if (status === 403) hearer.onRefused();
+    else reopening = setTimeout(open, RETRY_MS);
+  };
+
+  /** For each page what it has not been told yet. One request after the other, so that nothing comes out of order. */
+  const unsaid = new Map<number, RoomSignal[]>();
+  let isSaying = false;
+  const sayAll = async () => {
+    if (isSaying) return;
+    isSaying = true;
+    for (;;) {
+      const [next] = unsaid;
+      if (!next || isClosed) break;
+      const [to, signals] = next;
+      unsaid.delete(to);
+      // oxlint-disable-next-line no-await-in-loop
+      const isSaid = await post(address, { to, signals });
+      if (isSaid) continue;
+      const since = unsaid.get(to) ?? [];
+      const latest = Math.max(...[...signals, ...since].map(({ attempt }) => attempt));
+      unsaid.set(
+        to,
+        [...signals, ...since].filter(({ attempt }) => attempt === latest),
+      );
+      // oxlint-disable-next-line no-await-in-loop
+      await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+    }
+    isSaying = false;
+  };
+
+  open();
+  return {
+    say: (to, signal) => {
+      unsaid.set(to, [...(unsaid.get(to) ?? []), signal]);
+      void sayAll();
+    },
+    close: () => {
+      isClosed = true;
+      clearTimeout(reopening);
+      stream.close();
+    },
+  };
+}
+
+/** Whether the server has taken it, or never will. */
+async function post(address: string, body: object): Promise<boolean> {
+  const headers = { 'X-Ketto-Request': '1', 'Content-Type': 'application/json' };
+  const request = { method: 'POST', headers, body: JSON.stringify(body), credentials: 'omit' } as const;
+  const status = await fetch(address, request).then(
+    (answer) => answer.status,
+    () => 0,
+  );
+  return status > 0 && status < 500;
+}

@@ -1,0 +1,108 @@
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import type { Call, CallBeat, LiveCall, PresentAnswer, RingablePeople } from '#shared/records/calls.ts';
+import type { Me } from '#shared/records/me.ts';
+import type { callSoundRule, callVideoRule, PresentInCall } from '#shared/rules/calls.ts';
+import { apiRequest, wasRefused } from '#web/foundation/api.ts';
+
+const LIVE_EVERY_MS = 15_000;
+/** People wait for these with the phone at their ear. */
+const PATIENCE = { patience: 10_000 };
+
+/** The call that runs in a conversation. */
+export const liveCallQuery = (conversationId: string) =>
+  queryOptions({
+    queryKey: ['varno', 'calls', 'live', conversationId],
+    queryFn: () => apiRequest<LiveCall>('GET', `/calls?conversationId=${conversationId}`),
+    meta: { staleOn: { call: (event) => event.conversationId === conversationId } },
+    refetchInterval: LIVE_EVERY_MS,
+  });
+
+/** Who is in a call, for its card. */
+export const callPeopleQuery = (id: string) =>
+  queryOptions({
+    queryKey: ['varno', 'calls', 'card', id, 'people'],
+    queryFn: () => readCall(id),
+    meta: { staleOn: { call: ({ callId }) => callId === id } },
+    staleTime: LIVE_EVERY_MS,
+  });
+export const useCallPeople = (id: string, enabled: boolean) => useQuery({ ...callPeopleQuery(id), enabled });
+
+export const readRingable = (conversationId: string): Promise<RingablePeople> =>
+  apiRequest('GET', `/calls/ringable?conversationId=${conversationId}`);
+
+export const readCall = (id: string): Promise<Call> => apiRequest('GET', `/calls/${id}`);
+
+/** Both are the same when they come twice, so an answer that gets lost does not leave somebody ringing alone. */
+export const postCall = (conversationId: string, ring: readonly string[]): Promise<Call> =>
+  twice(() => apiRequest('POST', '/calls', { conversationId, ...(ring.length > 0 && { ring }) }, PATIENCE));
+export const joinCall = (id: string): Promise<Call> =>
+  twice(() => apiRequest('POST', `/calls/${id}/join`, {}, PATIENCE));
+
+async function twice<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+  try {
+    return await ask();
+  } catch (error) {
+    if (wasRefused(error)) throw error;
+    return await ask();
+  }
+}
+
+export const declineCall = (id: string): Promise<void> => apiRequest('POST', `/calls/${id}/decline`);
+export const ringMore = (id: string, membershipIds: readonly string[]): Promise<Call> =>
+  apiRequest('POST', `/calls/${id}/people`, { membershipIds });
+export const mergeCalls = (id: string, from: string): Promise<Call> =>
+  apiRequest('POST', `/calls/${id}/merge`, { from });
+export const presentInCall = (id: string, what: PresentInCall): Promise<PresentAnswer> =>
+  apiRequest('POST', `/calls/${id}/present`, what);
+export const reportSound = (id: string, report: Readonly<typeof callSoundRule._output>): Promise<void> =>
+  apiRequest('POST', `/calls/${id}/sound`, report);
+export const reportVideo = (id: string, report: Readonly<typeof callVideoRule._output>): Promise<void> =>
+  apiRequest('POST', `/calls/${id}/video`, report);
+
+/** Makes the organization the active one, if it is another. Answers whether it was. */
+export async function workIn(organizationId: string): Promise<boolean> {
+  const { organization } = await apiRequest<Me>('GET', '/me');
+  if (organization?.id === organizationId) return false;
+  await apiRequest('POST', '/me/active-organization', { organizationId });
+  return true;
+}
+
+/**
+ * What a device asks in its call. With its own key it needs no sign-in, so these go on while the person works in another
+ * organization.
+ */
+export type CallPlace = { callId: string; deviceKey: string | null };
+
+export const readOwnCall = ({ callId, deviceKey }: CallPlace): Promise<Call> =>
+  deviceKey ? keyed('GET', deviceKey) : readCall(callId);
+
+export async function beat({ callId, deviceKey }: CallPlace, camera: boolean): Promise<CallBeat> {
+  if (!deviceKey) return await apiRequest('POST', `/calls/${callId}/heartbeat`, { camera });
+  const answer = await keyed<CallBeat | undefined>('POST', `${deviceKey}/beat`, { camera });
+  if (!answer) throw new Error('An empty answer is none.');
+  return answer;
+}
+
+export const leaveCall = ({ callId, deviceKey }: CallPlace, hangUp: boolean): Promise<void> =>
+  deviceKey
+    ? keyed('POST', `${deviceKey}/leave`, hangUp ? { hangUp } : {})
+    : apiRequest('POST', `/calls/${callId}/leave`, hangUp ? { hangUp } : undefined);
+
+export const holdCall = ({ callId, deviceKey }: CallPlace): Promise<void> =>
+  deviceKey
+    ? keyed('POST', `${deviceKey}/hold`, { on: true })
+    : apiRequest('POST', `/calls/${callId}/hold`, { on: true });
+
+async function keyed<Answer>(method: 'GET' | 'POST', path: string, body?: object): Promise<Answer> {
+  const response = await fetch(`/api/c/${path}`, {
+    method,
+    ...(body && {
+      headers: { 'X-Ketto-Request': '1', 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+    }),
+    credentials: 'omit',
+    signal: AbortSignal.timeout(PATIENCE.patience),
+  });
+  if (!response.ok) throw new Error('keyed request failed');
+  return (response.status === 204 ? undefined : await response.json()) as Answer;
+}

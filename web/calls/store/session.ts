@@ -1,0 +1,52 @@
+/** What the page holds of its current call. Screens read the state; only the files beside this one change it. */
+import type { Call } from '#shared/records/calls.ts';
+import type { CallPlatform } from '#shared/vocabulary/calls.ts';
+import { wordKey } from '#shared/words.ts';
+import { type CallState, callStore } from '#web/foundation/call-state.ts';
+import { isNativeApp, nativeHost, varnoDesktop } from '#web/foundation/host.ts';
+import { isPhoneLayout } from '#web/foundation/look/narrow-layout.ts';
+import type { CallMedia } from '../media/call-media.ts';
+import type { CallPlace } from '../queries.ts';
+
+type Session = {
+  media: CallMedia | null;
+  /** This device's own key to the call. */
+  deviceKey: string | null;
+  /** The person wants to be seen, also when the connection is made anew. */
+  wantsCamera: boolean;
+};
+
+export const session: Session = { media: null, deviceKey: null, wantsCamera: false };
+
+/** Calls that this page ended, declined or dropped never ring here again. */
+export const finished = new Set<string>();
+
+export const NOT_CONNECTED = wordKey('The call could not be connected. Check your connection and try again.');
+
+export function change(fields: Partial<CallState>): void {
+  callStore.set((state) => ({ ...state, ...fields }));
+}
+
+export const isCurrent = (callId: string): boolean => callStore.get().call?.id === callId;
+
+export function isInCall(): boolean {
+  const { phase } = callStore.get();
+  return phase === 'connecting' || phase === 'live';
+}
+
+/** For what asks after each wait whether its call is still the one. */
+export const isStillIn = (callId: string): boolean => isInCall() && isCurrent(callId);
+
+export const placeOf = (callId: string): CallPlace => ({ callId, deviceKey: session.deviceKey });
+
+/** Takes over what somebody else read of the current call. Answers may cross on their way, and no older one wins. */
+export function applyCall(next: Call): void {
+  const { call } = callStore.get();
+  if (call?.id !== next.id || next.endedAt !== null || next.changes < call.changes) return;
+  change({ call: { ...next, live: call.live } });
+}
+
+/** A window as wide as a phone counts as one. */
+export const isPhone = (): boolean => isNativeApp() || isPhoneLayout();
+
+export const platform = (): CallPlatform => nativeHost?.platform ?? (varnoDesktop ? 'desktop' : 'web');

@@ -1,0 +1,51 @@
+import { useState } from 'react';
+import { newClientKey } from './client-key.ts';
+import { unsentStore } from './device/unsent.ts';
+import text from './look/text.module.css';
+import { useMe } from './me.tsx';
+import { useStore } from './store.ts';
+import { translate } from './words.ts';
+
+/**
+ * What somebody fills in on a sheet. The device keeps it until it is sent, so it is there again when the sheet was closed
+ * in between. `place` names the sheet and all that it was opened with; `start` follows from that alone.
+ *
+ * `clientKey` makes a second attempt the same post, when the answer to the first was lost. Other words are another post.
+ */
+export function useUnsentForm<Form extends object>(place: string, start: Form) {
+  const writer = useMe().me.membership?.id ?? '';
+  const keptAs = `${place}.${writer}`;
+  const store = unsentStore(keptAs, start);
+  const form = useStore(store);
+  const isStart = JSON.stringify(form) === JSON.stringify(start);
+  const [wasWritten, setWasWritten] = useState(!isStart);
+  const [clientKey, setClientKey] = useState(newClientKey);
+  return {
+    form,
+    change: (change: Partial<Form>) => {
+      setClientKey(newClientKey());
+      store.set((written) => ({ ...written, ...change }));
+    },
+    clientKey,
+    /** Once it was sent, or to begin again. */
+    clear: () => {
+      setWasWritten(false);
+      store.set(start);
+    },
+    /** It was begun when the sheet was open before. */
+    wasWritten: wasWritten && !isStart,
+    /** For what is kept beside it, such as files. */
+    store,
+    keptAs,
+  };
+}
+
+/** Tells why a sheet that was just opened is filled in. */
+export const BegunEarlier = ({ onAfresh }: { onAfresh: () => void }) => (
+  <p className={text.small}>
+    {translate('You began this earlier.')}{' '}
+    <button type="button" className={text.link} onClick={onAfresh}>
+      {translate('Start afresh')}
+    </button>
+  </p>
+);

@@ -1,0 +1,23 @@
+import { areAllDifferent, POLL_LIMITS } from '#shared/vocabulary/polls.ts';
+
+export type PollStart = { question: string; options: readonly string[] };
+
+/** What is typed behind "/poll": the question ends with its mark, and the answers are parted by commas or bars. */
+export function parsePollText(text: string): PollStart {
+  const end = text.indexOf('?') + 1;
+  if (end === 0) return { question: text.trim(), options: ['', ''] };
+  const options = answersIn(text.slice(end).split(/[,|]/)).slice(0, POLL_LIMITS.options);
+  return {
+    question: text.slice(0, end).trim(),
+    options: [...options, '', ''].slice(0, Math.max(2, options.length)),
+  };
+}
+
+/** Without the fields that were left empty. */
+export const answersIn = (fields: readonly string[]): string[] =>
+  fields.map((field) => field.trim()).filter(Boolean);
+
+export function isPollReady({ question, options }: PollStart): boolean {
+  const answers = answersIn(options);
+  return question.trim() !== '' && answers.length >= 2 && areAllDifferent(answers);
+}

@@ -1,0 +1,34 @@
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import type { MyTasks, Task } from '#shared/records/tasks.ts';
+import type { StepChangeRequest, TaskChangeRequest } from '#shared/rules/tasks.ts';
+import { apiRequest } from '#web/foundation/api.ts';
+import { useIsGuest } from '#web/foundation/me.tsx';
+
+export type NewTask = {
+  title: string;
+  steps: readonly string[];
+  assigneeId: string | null;
+  /** In the CRM. */
+  client: { crmId: string; name: string } | null;
+  /** New with every task, and the same when it is sent again. */
+  clientKey: string;
+};
+
+/** Each change answers the task as it is then. */
+export const tasksApi = {
+  mine: () => apiRequest<MyTasks>('GET', '/tasks/mine'),
+  create: (task: NewTask) => apiRequest<Task>('POST', '/tasks', task),
+  patch: (id: string, change: TaskChangeRequest) => apiRequest<Task>('PATCH', `/tasks/${id}`, change),
+  addStep: (id: string, text: string) => apiRequest<Task>('POST', `/tasks/${id}/steps`, { text }),
+  patchStep: (id: string, stepId: string, change: StepChangeRequest) =>
+    apiRequest<Task>('PATCH', `/tasks/${id}/steps/${stepId}`, change),
+};
+
+export const myTasksQuery = queryOptions({
+  queryKey: ['varno', 'my-work', 'tasks'],
+  meta: { staleOn: { tasks: true } },
+  queryFn: tasksApi.mine,
+  refetchInterval: 30_000,
+});
+/** What the person has to do, and for a minute what they have just done. Nothing for guests. */
+export const useMyTasks = () => useQuery({ ...myTasksQuery, enabled: !useIsGuest() });
