@@ -1,0 +1,2 @@
+/** While the person works on other screens. */
+export const MinimizedCall = () => null;
