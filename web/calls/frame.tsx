@@ -26,6 +26,10 @@ export const parts: FrameParts = {
     ({ phase }) => phase === 'incoming',
     async () => (await import('./ringing/incoming-call.tsx')).IncomingCall,
   ),
+  HeldCallBar: during(
+    ({ parked }) => parked !== null,
+    async () => (await import('./minimized/held-call.tsx')).HeldCallBar,
+  ),
   CallWaiting: during(
     ({ waiting }) => waiting !== null,
     async () => (await import('./ringing/call-waiting.tsx')).CallWaiting,

@@ -8,6 +8,7 @@ import text from '#web/foundation/look/text.module.css';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { HeldCallPanel } from '../minimized/held-call.tsx';
 import { calls } from '../store/calls.ts';
 import { isWaitingForAnswer } from '../store/waiting-for-answer.ts';
 import { CallKeys } from './call-keys.tsx';
@@ -77,6 +78,7 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
             />
           )}
         </header>
+        <HeldCallPanel />
         <CallNotes call={call} state={state} />
         <Stage layout={layout} call={call} state={state} onPin={setPinned} onShowSame={showSame} />
         <footer className={style.foot}>

@@ -29,6 +29,7 @@ export function SoloStage({ call, state, main, self }: SoloStageProps) {
     <div className={style.stage}>
       {large ? (
         <section aria-label={large === self ? translate('Your camera') : large.name} className={style.camera}>
+          <PersonAvatar membershipId={large.identity} name={large.name} size={172} />
           <CallVideo key={large.identity} tile={large} />
         </section>
       ) : (

@@ -99,11 +99,9 @@ export function CallTile({ tile, avatarSize, className, pick }: CallTileProps) {
       className={classes(style.tile, speaking && style.speaking, className)}
       style={callTileColours(identity)}
     >
-      {showsCamera(tile) ? (
-        <CallVideo tile={tile} />
-      ) : (
-        <PersonAvatar membershipId={identity} name={name} size={avatarSize} className={style.face} />
-      )}
+      {/* Until the first picture comes, too. */}
+      <PersonAvatar membershipId={identity} name={name} size={avatarSize} className={style.face} />
+      {showsCamera(tile) && <CallVideo tile={tile} />}
       <p className={style.name}>
         <span dir="auto" className={text.clip} title={shownName}>
           {shownName}
