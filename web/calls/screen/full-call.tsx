@@ -1,4 +1,4 @@
-import { ChevronsDownUp, Eye, EyeOff, SwitchCamera } from 'lucide-react';
+import { Eye, EyeOff, Minimize2, SwitchCamera } from 'lucide-react';
 import { useEffect, useEffectEvent, useId, useState } from 'react';
 import type { Call } from '#shared/records/calls.ts';
 import { type CallState, useCallStore } from '#web/foundation/call-state.ts';
@@ -63,7 +63,7 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
           {translate('Call: {title}', { title: call.title })}
         </h2>
         <header className={style.head}>
-          <IconButton label={translate('Minimize')} icon={<ChevronsDownUp />} onClick={onMinimize} />
+          <IconButton label={translate('Minimize')} icon={<Minimize2 />} onClick={onMinimize} />
           {canHide && (
             <IconButton label={translate('Hide controls')} icon={<EyeOff />} onClick={hideControls} />
           )}
