@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import type { Call } from '#shared/records/calls.ts';
+import { inEnglish } from '#shared/words.ts';
 import { useCallStore } from '#web/foundation/call-state.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
@@ -58,7 +59,7 @@ export function ReadyCard({ title = translate('Ready to present') }: { title?: s
     <section role="status" aria-label={title} className={style.ready}>
       <img src="/brand/varno-logo-light.svg" alt="" />
       <h3>{title}</h3>
-      <p>Halvo Varno</p>
+      <p>{inEnglish('Halvo Varno')}</p>
     </section>
   );
 }
