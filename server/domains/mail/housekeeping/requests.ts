@@ -1,26 +1,21 @@
 /** What people ask to be done on a mailbox's mail server. */
 import { fromNow, now } from '#server/core/clock.ts';
-import { all, run, sql, write } from '#server/core/database.ts';
+import { all, sql, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
-import { ofOrganization, recordOf } from '#server/core/records.ts';
+import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { mailHistoryRule, makeRoomRule } from '#shared/rules/mailboxes.ts';
 import { MAKE_ROOM_BATCH } from '#shared/vocabulary/mailboxes.ts';
+import { managedMailbox } from '../connecting/managed.ts';
+import type { MailboxRow } from '../mailbox-row.ts';
 import { trashEmailsOf } from '../public/deleted-tickets.ts';
 import { changeHistory, measureOlder } from './older-mail.ts';
-import { housekeepingOf } from './settings.ts';
+import { housekeepingOf, isReachable } from './settings.ts';
 import { queueWork } from './work.ts';
 
 type Mailbox = { id: string; organizationId: string };
 
-/** Also for those who do not see the mailbox's tickets. */
-const managed = recordOf<Mailbox>(
-  sql`mailboxes`,
-  (member) => sql`${ofOrganization(member)} and removedAt is null`,
-  'This mailbox is not here any more.',
-);
-
-const onMailbox = { can: 'varno.manage', sees: { managed } } as const;
+const onMailbox = { can: 'varno.manage', sees: { managed: managedMailbox } } as const;
 
 export const housekeepingRoutes = [
   route('POST', '/mailboxes/:managed/tidy', onMailbox, ({ managed }) =>
@@ -29,13 +24,30 @@ export const housekeepingRoutes = [
   route('POST', '/mailboxes/:managed/make-room', { ...onMailbox, body: makeRoomRule }, ({ managed, body }) =>
     write(() => told(managed, { queued: makeRoom(managed, body.olderThanMonths) })),
   ),
-  route('POST', '/mailboxes/:managed/older/measure', onMailbox, ({ managed }) =>
-    write(() => measureOlder(managed)),
-  ),
-  route('POST', '/mailboxes/:managed/history', { ...onMailbox, body: mailHistoryRule }, ({ managed, body }) =>
-    write(() => changeHistory(managed, body.action)),
+  route('POST', '/mailboxes/:managed/older/measure', onMailbox, ({ managed }) => {
+    needRead(managed);
+    write(() => measureOlder(managed));
+  }),
+  route(
+    'POST',
+    '/mailboxes/:managed/history',
+    { ...onMailbox, body: mailHistoryRule },
+    ({ managed, body }) => {
+      if (body.action === 'start' || body.action === 'resume') needRead(managed);
+      write(() => changeHistory(managed, body.action));
+    },
   ),
 ];
+
+/** Nobody would answer whoever waits. */
+function needRead(mailbox: MailboxRow): void {
+  if (mailbox.status === 'paused') {
+    throw new Refusal(409, 'paused', 'This mailbox is paused. Resume it first.');
+  }
+  if (!isReachable(mailbox)) {
+    throw new Refusal(409, 'not_read', 'Halvo Varno does not read this mailbox on its mail server.');
+  }
+}
 
 /** The mailbox tells how much is still to do. */
 function told<Answer>({ organizationId }: Mailbox, answer: Answer): Answer {
@@ -61,19 +73,18 @@ function tidy({ id }: Mailbox): number {
 }
 
 /**
- * Part of a write: old e-mails go to the server's Trash, if all that they brought is here. Answers how many; those that are
- * left go the next time.
+ * Part of a write: old e-mails go to the server's Trash, if all that they brought is here and stays. Answers how many;
+ * those that are left go the next time.
  */
 function makeRoom({ id }: Mailbox, months: number): number {
   const before = new Date(now());
   before.setUTCMonth(before.getUTCMonth() - months);
-  const old = sql`select serverMails.id, mailboxId, ${now()} as due from serverMails
+  const old = sql`select serverMails.id, serverMails.mailboxId, ${now()} as due from serverMails
         join ticketMessages on ticketMessages.id = ticketMessageId
-      where mailboxId = ${id} and serverMails.at < ${before.toISOString()}
+        join tickets on tickets.id = ticketId and deletedAt is null
+      where serverMails.mailboxId = ${id} and serverMails.at < ${before.toISOString()}
         and not exists (select 1 from attachments where messageId = ticketMessageId and fileId is null)
-        and not exists (select 1 from serverWork where mailId = serverMails.id and action = 'trash' and serverWork.at <= ${now()})
+        and not exists (select 1 from serverWork where mailId = serverMails.id and action = 'trash')
       order by serverMails.at limit ${MAKE_ROOM_BATCH}`;
-  // What waited to go with its ticket goes now.
-  run(sql`delete from serverWork where action = 'trash' and mailId in (select id from (${old}))`);
   return queueWork('trash', old);
 }

@@ -3,7 +3,7 @@
  * its e-mails upwards, so it is enough to remember the last number. When it has numbered them anew, each one that came
  * since the mailbox was connected is compared with those that were taken.
  */
-import type { FetchMessageObject, ImapFlow } from 'imapflow';
+import type { FetchMessageObject, FetchQueryObject, ImapFlow } from 'imapflow';
 import { simpleParser } from 'mailparser';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
@@ -12,7 +12,7 @@ import type { ServerPlace } from '../housekeeping/server-mails.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
 import { beginAt, type Folder, type Numbering, placeOf } from './places.ts';
 import { markOf } from './read-mail.ts';
-import { isTaken, takeIn } from './take-in.ts';
+import { isSettledByHead, isTaken, takeIn } from './take-in.ts';
 
 /** In the folder that the client has open. */
 export async function findNewMails(client: ImapFlow, mailboxId: string, folder: Folder): Promise<void> {
@@ -26,8 +26,8 @@ export async function findNewMails(client: ImapFlow, mailboxId: string, folder: 
   const found = isRenumbered
     ? await untakenSince(client, mailboxId, place.since)
     : await numberedAfter(client, place.lastUid);
-  const lastUid = Math.max(isRenumbered ? 0 : place.lastUid, uidNext - 1, ...found.slice(-1));
-  if (!isRenumbered && lastUid === place.lastUid) return;
+  if (found.length === 0 && !isRenumbered) return;
+  const lastUid = Math.max(isRenumbered ? uidNext - 1 : place.lastUid, ...found.slice(-1));
   const ofFolder = sql`mailboxId = ${mailboxId} and folder = ${folder}`;
   write(() => {
     if (isRenumbered) run(sql`delete from waitingMails where ${ofFolder}`);
@@ -40,17 +40,6 @@ export async function findNewMails(client: ImapFlow, mailboxId: string, folder: 
 export function openFolder(client: ImapFlow): Numbering {
   if (!client.mailbox) throw new Error('No folder is open.');
   return client.mailbox;
-}
-
-/** Whether it is worth opening the folder. */
-export function hasNews(mailboxId: string, folder: Folder, { uidValidity, uidNext }: Numbering): boolean {
-  const place = placeOf(mailboxId, folder);
-  if (!place || place.uidValidity !== String(uidValidity) || uidNext - 1 > place.lastUid) return true;
-  return (
-    get(
-      sql`select 1 from waitingMails where mailboxId = ${mailboxId} and folder = ${folder} and at <= ${now()}`,
-    ) !== undefined
-  );
 }
 
 /** Servers answer the last e-mail when there is none after it. */
@@ -92,6 +81,11 @@ const FIRST_WAIT_MS = 60_000;
 const LONGEST_WAIT_MS = 6 * 60 * 60_000;
 const TRIES_TO_READ = 3;
 
+export const isAnyDue = (mailboxId: string, folder: Folder): boolean =>
+  get(
+    sql`select 1 from waitingMails where mailboxId = ${mailboxId} and folder = ${folder} and at <= ${now()}`,
+  ) !== undefined;
+
 /** One that cannot be taken in waits for another try, and those behind it go on. Answers whether any waits. */
 export async function takeWaitingMails(
   client: ImapFlow,
@@ -116,12 +110,21 @@ export async function takeWaitingMails(
   return get(sql`select 1 from waitingMails where ${ofFolder}`) !== undefined;
 }
 
+export const arrivalOf = ({ internalDate }: Pick<FetchMessageObject, 'internalDate'>): string =>
+  new Date(internalDate ?? now()).toISOString();
+
 type Taking = { place: ServerPlace; isLastTry: boolean };
 
 async function takeFrom(client: ImapFlow, mailbox: Receiver, { place, isLastTry }: Taking): Promise<boolean> {
-  const mail = await client.fetchOne(String(place.uid), { source: true, internalDate: true }, { uid: true });
+  const fetch = (what: FetchQueryObject) => client.fetchOne(String(place.uid), what, { uid: true });
+  if (place.folder === 'sent') {
+    const found = await fetch({ headers: true, internalDate: true });
+    const head = found && found.headers;
+    if (head && (await isSettledByHead(mailbox, head, place, arrivalOf(found)))) return true;
+  }
+  const mail = await fetch({ source: true, internalDate: true });
   if (!mail || !mail.source) return true;
-  const at = new Date(mail.internalDate ?? now()).toISOString();
+  const at = arrivalOf(mail);
   try {
     await takeIn(mailbox, mail.source, at, { place });
     return true;
