@@ -17,6 +17,7 @@ import { boardRights, isHeldBack, refuseWhileClosed } from '#shared/boards/right
 import { BoardRuleError } from '#shared/boards/rule-error.ts';
 import type { BoardEvent, BoardItem, BoardOp, BoardPageInfo, ItemPatch } from '#shared/records/boards.ts';
 import { boardRecord, boardRow, itemsWhere, pagesOf, type Sight, withheldFrom } from './boards.ts';
+import { limits } from './limits.ts';
 import { tellChanges } from './live.ts';
 import type { OnBoard } from './people.ts';
 
@@ -26,11 +27,6 @@ import type { OnBoard } from './people.ts';
  */
 const MOST_BYTES = 32 * 2 ** 20;
 
-/**
- * Of all items on a board, as JSON: whoever opens it gets them at once. Some twenty thousand usual strokes, or six hundred
- * of the longest.
- */
-const MOST_ON_BOARD = 64 * 2 ** 20;
 /** All of them are written whenever one changes. */
 const MOST_PAGES = 1000;
 
@@ -97,7 +93,7 @@ function needRoom(boardId: string, ops: readonly BoardOp[]): void {
   const brings = ops.some((op) => op.type === 'add' || (op.type === 'update' && op.patch.data));
   if (!brings || spareBytes(boardId) >= 0) return;
   // Some more than needed, or the next stroke would look through all of them again.
-  const wanted = MOST_ON_BOARD / 10 - spareBytes(boardId);
+  const wanted = limits.bytes / 10 - spareBytes(boardId);
   run(
     sql`delete from boardItems where rowid in (select rowid from
           (select rowid, sum(octet_length(item)) over (order by changedAfter, rowid) - octet_length(item) as freed
@@ -109,7 +105,7 @@ function needRoom(boardId: string, ops: readonly BoardOp[]): void {
 }
 
 const spareBytes = (boardId: string): number =>
-  MOST_ON_BOARD - (get<{ bytes: number }>(sql`select bytes from boards where id = ${boardId}`)?.bytes ?? 0);
+  limits.bytes - (get<{ bytes: number }>(sql`select bytes from boards where id = ${boardId}`)?.bytes ?? 0);
 
 /** Only what the change names, and what lies in the frames among it: a board may hold thousands of items. */
 function contentFor(boardId: string, op: BoardOp): BoardContent {

@@ -6,13 +6,12 @@ import { type EventStream, eventStream, RESET_EVENT } from '#server/core/event-s
 import type { BoardEvent, BoardPresence, BoardView, LiveInk } from '#shared/records/boards.ts';
 import type { BoardRole } from '#shared/vocabulary/boards.ts';
 import type { Sight } from './boards.ts';
+import { limits } from './limits.ts';
 import type { OnBoard } from './people.ts';
 
 const GATHERED_MS = 40;
 /** A page that is only hidden or reconnects is not announced as gone. */
 const LEAVING_MS = 5000;
-/** What pages that lost their connection catch up with. Those that missed more load the board anew. */
-const MOST_REMEMBERED = { changes: 4000, letters: 8 * 2 ** 20 };
 const SEES_ALL: Sight = { role: 'host', kind: 'member' };
 
 type Page = { reader: OnBoard; stream: EventStream };
@@ -122,8 +121,8 @@ export function tellChanges(
 
 function newestOf(changes: Change[]): Change[] {
   let letters = 0;
-  const tooOld = changes.findLastIndex((change) => (letters += change.letters) > MOST_REMEMBERED.letters);
-  return changes.slice(Math.max(tooOld + 1, changes.length - MOST_REMEMBERED.changes));
+  const tooOld = changes.findLastIndex((change) => (letters += change.letters) > limits.remembered.letters);
+  return changes.slice(Math.max(tooOld + 1, changes.length - limits.remembered.changes));
 }
 
 export function tellBoard(boardId: string, eventFor: (reader: OnBoard) => BoardEvent): void {
