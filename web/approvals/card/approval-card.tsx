@@ -174,7 +174,7 @@ function Approvers({ approvers, type }: Pick<ApprovalRequest, 'approvers' | 'typ
     );
   return (
     <section className={style.approvers} aria-label={translate('Who was asked')}>
-      <h4>{translate('Who was asked')}</h4>
+      <p>{translate('Who was asked')}</p>
       <ul>
         {approvers.map((approver) => (
           <li key={approver.person.membershipId}>
