@@ -25,6 +25,8 @@ async function openBoard(page: Page, id: string): Promise<void> {
   await page.goto(`/app/lumra/${id}`);
   await expect(page.getByRole('toolbar', { name: 'Tools' })).toBeVisible();
   await expect(stageOf(page)).toHaveAttribute('data-view', /./);
+  // The points below are on a board of the whole width.
+  await page.getByRole('complementary', { name: 'People' }).getByRole('button', { name: 'Close' }).click();
 }
 
 /** What the server holds. */
@@ -158,7 +160,7 @@ test('what cannot be sent is kept, and arrives once', async ({ team }) => {
   await openBoard(ann.page, id);
   await expect(stageOf(ben.page)).toHaveAttribute('data-items-count', '53');
   await expect(stageOf(ann.page)).toHaveAttribute('data-items-count', '53');
-  await ann.page.reload();
+  await openBoard(ann.page, id);
   await expect(stageOf(ann.page)).toHaveAttribute('data-items-count', '53');
   await expectSamePicture(ann.page, ben.page);
 });

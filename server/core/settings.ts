@@ -91,6 +91,8 @@ export const settings = {
     domain: (process.env.VARNO_CHANNEL_MAIL_DOMAIN ?? '').trim().toLowerCase(),
     port: number('VARNO_CHANNEL_MAIL_PORT', 2525),
   },
+  /** How many boards each organization may have open at once; null: as many as it likes. */
+  openBoards: number('VARNO_OPEN_BOARDS', 0) || null,
   /** How much the files of each organization may take together, in gigabytes; 0: as much as the disk holds. */
   storageGb: number('VARNO_STORAGE_GB', 0),
   /** Origins whose pages may hold the app in a frame, separated by spaces. */

@@ -29,13 +29,24 @@ export type Colleague = {
 
 type Team = { join: (name: string, role?: MemberRole | 'guest') => Promise<Colleague> };
 
-export const test = base.extend<{ team: Team }, { server: TestServer }>({
+export const test = base.extend<
+  { team: Team },
+  {
+    server: TestServer;
+    /** Environment variables, as somebody would set them. */
+    serverSettings: NodeJS.ProcessEnv;
+  }
+>({
+  serverSettings: [{}, { scope: 'worker', option: true }],
   server: [
-    async ({}, use) => {
+    async ({ serverSettings }, use) => {
       const data = mkdtempSync(join(tmpdir(), 'varno-test-'));
       cpSync(SEEDED, data, { recursive: true });
       settings.secretKey = 'key of the tests';
-      const server = await startServer(data, { VARNO_SECRET_KEY: settings.secretKey });
+      const server = await startServer(data, {
+        ...serverSettings,
+        VARNO_SECRET_KEY: settings.secretKey,
+      });
       openDatabase(join(data, 'varno.db'), domains);
       await use(server);
       closeDatabase();

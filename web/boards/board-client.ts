@@ -9,6 +9,9 @@ import { ApiError, type Method } from '#web/foundation/api.ts';
 /** The board's key is not good any more: the person was taken off it, or signed out. */
 export const isKeyGone = (error: unknown): boolean => error instanceof ApiError && error.code === 'no_board';
 
+/** Without an answer after this time a request counts as lost: a line can be dead, and the browser waits for ever. */
+const PATIENCE_MS = 60_000;
+
 type Options = {
   method?: Method;
   /** Sent as JSON. */
@@ -31,7 +34,9 @@ export const boardRootRequest = <Answer = void>(path: string, options?: Options)
   boardFetch(`/api/j${path}`, options);
 
 async function boardFetch<Answer>(url: string, options: Options = {}): Promise<Answer> {
-  const { body, raw, headers, signal } = options;
+  const { body, raw, headers } = options;
+  // Files take their time on slow lines.
+  const signal = options.signal ?? (raw ? undefined : AbortSignal.timeout(PATIENCE_MS));
   const method = options.method ?? (body === undefined && !raw ? 'GET' : 'POST');
   const response = await send(url, {
     method,

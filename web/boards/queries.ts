@@ -1,6 +1,9 @@
-import { queryOptions, useQuery } from '@tanstack/react-query';
-import type { OpenedBoard } from '#shared/records/boards.ts';
+import { keepPreviousData, queryOptions, useQuery } from '@tanstack/react-query';
+import type { BoardLink, BoardList, BoardShareState, OpenedBoard } from '#shared/records/boards.ts';
+import type { NewBoardRequest, ShareSettings } from '#shared/rules/boards.ts';
+import type { VisitorMode } from '#shared/vocabulary/boards.ts';
 import { apiRequest } from '#web/foundation/api.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
 
 /** Once for each time that a board is opened: another key would build its screen anew. */
 const boardOpenQuery = (id: string) =>
@@ -16,8 +19,78 @@ const boardOpenQuery = (id: string) =>
   });
 export const useBoardOpen = (id: string) => useQuery(boardOpenQuery(id));
 
-export const deleteBoard = (boardId: string): Promise<void> => apiRequest('DELETE', `/boards/${boardId}`);
+export const boardsQuery = queryOptions({
+  queryKey: ['varno', 'lumra', 'boards'],
+  queryFn: () => apiRequest<BoardList>('GET', '/boards'),
+  // People come and go, and nobody tells of that.
+  refetchInterval: 30_000,
+  meta: { staleOn: {} },
+});
+export const useBoards = (enabled: boolean) => useQuery({ ...boardsQuery, enabled });
+
+const readBoardsAgain = () => appQueryCache.invalidateQueries({ queryKey: boardsQuery.queryKey });
+
+export async function makeBoard(request: NewBoardRequest): Promise<{ id: string }> {
+  const made = await apiRequest<{ id: string }>('POST', '/boards', request);
+  void readBoardsAgain();
+  return made;
+}
+
+export async function deleteBoard(boardId: string): Promise<void> {
+  await apiRequest('DELETE', `/boards/${boardId}`);
+  void readBoardsAgain();
+}
 
 /** A board that the assistant laid out becomes the team's, and is shared in a chat where one is given. */
 export const approveBoard = (boardId: string, conversationId: string | null): Promise<void> =>
   apiRequest('POST', `/boards/${boardId}/approve`, { conversationId });
+
+const changeSharing = (boardId: string, change: ShareSettings) =>
+  apiRequest<BoardShareState>('POST', `/boards/${boardId}/share`, change);
+
+/** How people come to the board without an account. Asked anew when the host lets them do something else. */
+const sharingQuery = (boardId: string, visitorMode: VisitorMode) =>
+  queryOptions({
+    queryKey: ['varno', 'lumra', 'sharing', boardId, visitorMode],
+    queryFn: () => changeSharing(boardId, {}),
+    gcTime: 0,
+    refetchOnWindowFocus: false,
+    placeholderData: keepPreviousData,
+    meta: { staleOn: {} },
+  });
+export const useSharing = (boardId: string, visitorMode: VisitorMode) =>
+  useQuery(sharingQuery(boardId, visitorMode));
+
+export async function shareBoard(
+  boardId: string,
+  visitorMode: VisitorMode,
+  change: ShareSettings,
+): Promise<void> {
+  const state = await changeSharing(boardId, change);
+  appQueryCache.setQueryData(sharingQuery(boardId, visitorMode).queryKey, state);
+}
+
+export const shareInChat = (boardId: string, sharing: { conversationId: string; clientKey: string }) =>
+  apiRequest('POST', `/boards/${boardId}/share-to`, sharing);
+
+const boardLinksQuery = (boardId: string) =>
+  queryOptions({
+    queryKey: ['varno', 'lumra', 'links', boardId],
+    queryFn: async () => {
+      const path = `/boards/${encodeURIComponent(boardId)}/links`;
+      return (await apiRequest<{ links: BoardLink[] }>('GET', path)).links;
+    },
+    staleTime: 15_000,
+    meta: { staleOn: { ticket: true } },
+  });
+/** The tickets and tasks that notes of the board stand for. */
+export const useBoardLinks = (boardId: string, enabled: boolean) =>
+  useQuery({ ...boardLinksQuery(boardId), enabled });
+
+export async function tickLink(boardId: string, itemId: string, done: boolean): Promise<void> {
+  const path = `/boards/${encodeURIComponent(boardId)}/links/${encodeURIComponent(itemId)}`;
+  const answer = await apiRequest<{ done: boolean }>('POST', path, { done });
+  appQueryCache.setQueryData(boardLinksQuery(boardId).queryKey, (links) =>
+    links?.map((link) => (link.itemId === itemId ? { ...link, ...answer } : link)),
+  );
+}

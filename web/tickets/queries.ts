@@ -70,8 +70,11 @@ export const useTicketOnce = (id: string) => useQuery({ ...ticketQuery(id), refe
 export const createTicket = (ticket: NewTicket) => apiRequest<{ ticket: Ticket }>('POST', '/tickets', ticket);
 export const linkClient = (id: string, clientId: string) =>
   apiRequest<Ticket>('PUT', `/tickets/${id}/client`, { clientId });
-export const changeTicket = (id: string, change: TicketChange) =>
-  apiRequest<Ticket>('PATCH', `/tickets/${id}`, change);
+export function changeTicket(id: string, change: TicketChange): Promise<Ticket> {
+  // Nobody puts away what their page does not show yet.
+  const newestMessageId = appQueryCache.getQueryData(ticketQuery(id).queryKey)?.newestMessageId;
+  return apiRequest('PATCH', `/tickets/${id}`, { ...change, newestMessageId });
+}
 export const deleteTicket = (id: string) => apiRequest<Ticket>('DELETE', `/tickets/${id}`);
 export const restoreTicket = (id: string) => apiRequest<Ticket>('POST', `/tickets/${id}/restore`);
 

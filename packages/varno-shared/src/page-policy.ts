@@ -1,4 +1,4 @@
-/** GET /api/page-sources: where pages may find GIFs besides their own server, as origins. */
+/** GET /api/page-sources: where pages may find GIFs and the media of calls besides their own server, as origins. */
 export type PageSources = { connect: string[]; pictures: string[] };
 
 /** What pages may load, for all who serve them. `holders`: origins whose pages may hold them in a frame. */
@@ -22,5 +22,5 @@ export const pagePolicy = ({ connect, pictures }: PageSources, holders: readonly
 export const originsAmong = (addresses: readonly unknown[]): string[] =>
   addresses.flatMap((address) => {
     const url = typeof address === 'string' ? URL.parse(address) : null;
-    return url && /^https?:$/.test(url.protocol) ? url.origin : [];
+    return url && /^(?:https?|wss?):$/.test(url.protocol) ? url.origin : [];
   });

@@ -1,8 +1,13 @@
 import { originsAmong, type PageSources } from '#shared/page-policy.ts';
 import { settings } from '../settings.ts';
 
-/** From where pages load something besides this server: the GIF service, where the settings name one. */
+/** From where pages load something besides this server: the GIF service and LiveKit, where the settings name them. */
 export const pageSources = (): PageSources => ({
-  connect: originsAmong([settings.gifs.api]),
+  // Pages of a call also ask LiveKit why it turned them away.
+  connect: originsAmong([
+    settings.gifs.api,
+    settings.liveKit.url.replace(/^http/, 'ws'),
+    settings.liveKit.url.replace(/^ws/, 'http'),
+  ]),
   pictures: originsAmong(settings.gifs.hosts),
 });

@@ -37,7 +37,7 @@ export const domain: Domain = {
   },
   exports: {
     Approvals: (organizationId) =>
-      sql`select createdAt, title, typeName as type, displayName as requester, state, decidedAt, fields
+      sql`select approvals.createdAt, title, typeName as type, displayName as requester, state, decidedAt, fields
           from approvals join memberships on memberships.id = requesterId join users on users.id = userId
           where approvals.organizationId = ${organizationId} order by approvals.createdAt`,
   },

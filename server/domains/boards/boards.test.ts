@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import sharp from 'sharp';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
@@ -9,6 +9,7 @@ import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import { idOf, makeItem } from '#shared/boards/testing.ts';
 import type { BoardEvent, BoardOp, BoardSnapshot, ItemOf, OpenedBoard } from '#shared/records/boards.ts';
 import { keepItem } from './changes.ts';
+import { limits } from './limits.ts';
 import { makeBoard } from './public/make-board.ts';
 
 const server = openTestServer();
@@ -102,7 +103,8 @@ test('all of a batch or nothing, and nothing that the rules forbid', async () =>
 
   expect((await there.ask('PATCH', '/board', { locked: true })).status).toBe(403);
   expect((await here.ask('PATCH', '/board', { locked: true })).status).toBe(204);
-  expect((await there.send([{ type: 'add', item: noteOn(there) }])).status).toBe(403);
+  // Its page tries again until the host lets everyone go on.
+  expect((await there.send([{ type: 'add', item: noteOn(there) }])).status).toBe(423);
   expect((await here.send([{ type: 'add', item: note }])).status).toBe(200);
   // Locking stops no votes; each person has three.
   const votes = [1, 2, 3, 4].map(() => there.send([{ type: 'vote', id: note.id, delta: 1 }]));
@@ -126,16 +128,15 @@ test('a batch that would keep everyone waiting is refused, a large one is not', 
 });
 
 test('a full board takes nothing more until something on it is deleted', async () => {
+  const usual = { ...limits };
   const boardId = newBoard();
   const here = await openPage(ann, boardId);
-  const points = Array.from({ length: 6000 }, (_, index) => index + 1 / 7);
   const stroke = (deleted = false) =>
     makeItem('ink', 0, {
       id: randomUUID(),
       pageId: here.pageId,
       createdBy: here.personId,
       deleted,
-      data: { points },
     });
   const keep = (count: number, deleted = false) =>
     write(() => {
@@ -143,19 +144,22 @@ test('a full board takes nothing more until something on it is deleted', async (
     });
   const add = (count = 1) =>
     here.send(Array.from({ length: count }, () => ({ type: 'add', item: stroke() })));
-  keep(400);
-  keep(400, true);
+  keep(40);
+  keep(40, true);
+  const size = JSON.stringify(stroke()).length;
+  onTestFinished(() => void Object.assign(limits, usual));
+  Object.assign(limits, { bytes: 58 * size, remembered: { changes: 9, letters: 5 * size } });
   // What lies there no more makes room, and whoever missed too much loads the board anew.
-  expect([(await add(50)).status, (await add(50)).status]).toEqual([200, 200]);
+  expect([(await add(5)).status, (await add(5)).status]).toEqual([200, 200]);
   const { items } = await here.snapshot();
   const left = items.filter(({ deleted }) => !deleted);
-  expect([left.length, items.length < 700]).toEqual([500, true]);
+  expect([left.length, items.length < 70]).toEqual([50, true]);
   const late = await listen(here.key, 1);
   await expect.poll(() => late().hasReset).toBe(true);
 
-  keep(200);
+  keep(20);
   expect((await add()).body).toMatchObject({ error: { code: 'full' } });
-  const ids = left.slice(0, 200).map(({ id }) => id);
+  const ids = left.slice(0, 20).map(({ id }) => id);
   expect((await here.send([{ type: 'move', ids, dx: 1, dy: 0 }])).status).toBe(200);
   expect((await here.send([{ type: 'delete', ids }])).status).toBe(200);
   expect((await add()).status).toBe(200);

@@ -28,27 +28,30 @@ export type BoardRow = BoardSettings & {
   title: string;
   seq: number;
   finishedAt: string | null;
+  timerEndsAt: string | null;
+  fromChat: boolean;
 };
 
 export function boardRow(id: string): BoardRow {
-  const row = get<BoardRow & { settings: string }>(
-    sql`select id, organizationId, title, settings, seq, finishedAt from boards where id = ${id}`,
+  const row = get<Omit<BoardRow, 'fromChat'> & { settings: string; fromChat: number }>(
+    sql`select id, organizationId, title, settings, seq, finishedAt, timerEndsAt, fromChat
+        from boards where id = ${id}`,
   );
   if (!row) throw notFound('This board is not here any more.');
-  const { settings, ...board } = row;
-  return { ...BOARD_DEFAULTS, ...(JSON.parse(settings) as Partial<BoardSettings>), ...board };
+  const { settings, fromChat, ...board } = row;
+  const chosen = JSON.parse(settings) as Partial<BoardSettings>;
+  return { ...BOARD_DEFAULTS, ...chosen, ...board, fromChat: fromChat === 1 };
 }
 
 export function boardRecord(row: BoardRow, hostView: Board['hostView']): Board {
-  const { organizationId: _, seq: _seq, finishedAt, ...board } = row;
+  const { organizationId: _, seq: _seq, finishedAt, timerEndsAt, ...board } = row;
   return {
     ...board,
     finished: finishedAt ? { pdfWanted: false, pdfPosted: false, pdfProblem: null } : null,
     hostView,
-    timer: null,
+    timer: timerEndsAt ? { endsAt: timerEndsAt } : null,
     limits: { watermark: false, tvsPerBoard: null },
     draft: false,
-    fromChat: false,
     finishTo: null,
     finishToHasGuests: false,
     minutesLeft: null,

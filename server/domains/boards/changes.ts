@@ -13,10 +13,11 @@ import {
 } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { applyBoardOp, type BoardContent, type OpResult } from '#shared/boards/apply-op.ts';
-import { boardRights, refuseWhileClosed } from '#shared/boards/rights.ts';
+import { boardRights, isHeldBack, refuseWhileClosed } from '#shared/boards/rights.ts';
 import { BoardRuleError } from '#shared/boards/rule-error.ts';
 import type { BoardEvent, BoardItem, BoardOp, BoardPageInfo, ItemPatch } from '#shared/records/boards.ts';
 import { boardRecord, boardRow, itemsWhere, pagesOf, type Sight, withheldFrom } from './boards.ts';
+import { limits } from './limits.ts';
 import { tellChanges } from './live.ts';
 import type { OnBoard } from './people.ts';
 
@@ -26,11 +27,6 @@ import type { OnBoard } from './people.ts';
  */
 const MOST_BYTES = 32 * 2 ** 20;
 
-/**
- * Of all items on a board, as JSON: whoever opens it gets them at once. Some twenty thousand usual strokes, or six hundred
- * of the longest.
- */
-const MOST_ON_BOARD = 64 * 2 ** 20;
 /** All of them are written whenever one changes. */
 const MOST_PAGES = 1000;
 
@@ -49,7 +45,12 @@ export function applyBatch(person: OnBoard, key: string, ops: readonly BoardOp[]
       );
       if (known) return known;
       const board = boardRow(boardId);
-      refuseWhileClosed(boardRights({ board: boardRecord(board, null), me: person }), ops);
+      const standing = { board: boardRecord(board, null), me: person };
+      // Its page keeps it and tries again: the words were written before the host stopped everyone.
+      if (isHeldBack(standing) && person.role !== 'viewer' && ops.some(({ type }) => type !== 'vote')) {
+        throw new Refusal(423, 'held', 'You cannot do that on this board.');
+      }
+      refuseWhileClosed(boardRights(standing), ops);
       let bytes = 0;
       const changes = ops.map((op, index) => {
         // A page goes whole, and only once.
@@ -92,7 +93,7 @@ function needRoom(boardId: string, ops: readonly BoardOp[]): void {
   const brings = ops.some((op) => op.type === 'add' || (op.type === 'update' && op.patch.data));
   if (!brings || spareBytes(boardId) >= 0) return;
   // Some more than needed, or the next stroke would look through all of them again.
-  const wanted = MOST_ON_BOARD / 10 - spareBytes(boardId);
+  const wanted = limits.bytes / 10 - spareBytes(boardId);
   run(
     sql`delete from boardItems where rowid in (select rowid from
           (select rowid, sum(octet_length(item)) over (order by changedAfter, rowid) - octet_length(item) as freed
@@ -104,7 +105,7 @@ function needRoom(boardId: string, ops: readonly BoardOp[]): void {
 }
 
 const spareBytes = (boardId: string): number =>
-  MOST_ON_BOARD - (get<{ bytes: number }>(sql`select bytes from boards where id = ${boardId}`)?.bytes ?? 0);
+  limits.bytes - (get<{ bytes: number }>(sql`select bytes from boards where id = ${boardId}`)?.bytes ?? 0);
 
 /** Only what the change names, and what lies in the frames among it: a board may hold thousands of items. */
 function contentFor(boardId: string, op: BoardOp): BoardContent {

@@ -9,6 +9,7 @@ import type { BoardItem, ItemOf, ReportData } from '#shared/records/boards.ts';
 import type { NoteColour } from '#shared/vocabulary/boards.ts';
 import { itemsWhere } from './boards.ts';
 import { keepItem } from './changes.ts';
+import { linkNote } from './links.ts';
 import { busyWall, type ItemPlace, newItem } from './public/busy-wall.ts';
 import { makeBoard } from './public/make-board.ts';
 
@@ -21,7 +22,15 @@ export function writeDemoBoards(): void {
   const { organizationId, idOf } = demoTeam(MARLOW_FINCH);
   const common = { organizationId, hostId: idOf('Nora') };
   const page = (title: string, items: (place: ItemPlace) => BoardItem[]) => [{ title, items }];
-  makeBoard({ ...common, id: JOBS, title: 'Jobs this week', format: 'kanban', pages: page('Kanban', jobs) });
+  makeBoard({
+    ...common,
+    id: JOBS,
+    title: 'Jobs this week',
+    format: 'kanban',
+    fromChat: true,
+    pages: page('Kanban', jobs),
+  });
+  linkJobs(organizationId);
   makeBoard({
     ...common,
     id: NUMBERS,
@@ -51,6 +60,22 @@ const COLUMNS: readonly [label: string, colour: NoteColour, ...notes: string[]][
   ['Doing', 'blue', 'Drain in Harbour Street 30', 'Joint behind the plinth'],
   ['Done', 'green', 'Water softener refilled', 'Flue test', 'Keys back to Mrs Ashworth'],
 ];
+
+/** What is asked for in a ticket, by its subject. */
+const TICKETS: Readonly<Record<string, string>> = {
+  'Boiler service at Voss & Partner': 'Boiler service at Voss & Partner',
+  'Quote for the bathroom in Mill Lane': 'Quote for the bathroom refit',
+};
+
+function linkJobs(organizationId: string): void {
+  for (const note of itemsWhere(JOBS, sql`kind = 'note'`) as ItemOf<'note'>[]) {
+    const ticket = get<{ id: string }>(
+      sql`select id from tickets
+          where organizationId = ${organizationId} and subject = ${TICKETS[note.data.text]}`,
+    );
+    if (ticket) write(() => linkNote(JOBS, note.id, ticket.id));
+  }
+}
 
 function jobs(place: ItemPlace): BoardItem[] {
   const heading = { text: 'Our work', size: 48, colour: '#111111' } as const;

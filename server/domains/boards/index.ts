@@ -3,29 +3,38 @@
  *
  * public/make-board.ts  begins one
  * people.ts             who is on a board, and the keys of their pages
+ * coming.ts             how people come to a board; entrances.ts has its code and link
+ * hosting.ts            what hosts decide for everyone
+ * new-board.ts          what a new board begins with
  * changes.ts            takes in what people change; the rules are shared with the pages (`#shared/boards`)
  * live.ts               what open pages are told, and what people do right now
  * snapshot.ts           the whole board, for a page that opens it
  */
-import { run, sql, whenWritten, write } from '#server/core/database.ts';
+
+import { sql, whenWritten } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { keyedRoutes } from '#server/core/keyed-routes.ts';
-import { forbidden } from '#server/core/refusal.ts';
-import { route, sessionToken } from '#server/core/routes.ts';
+import { readJson } from '#server/core/requests/bodies.ts';
+import { checked, openRoute, refuseOtherSites, route, sessionToken } from '#server/core/routes.ts';
+import { nextTurn } from '#server/core/turns.ts';
 import {
   batchHeadersRule,
   boardOpsRule,
-  boardSettingsRule,
+  joinRule,
   presenceRule,
   streamQueryRule,
 } from '#shared/rules/boards.ts';
-import { boardRecord, boardRow, visibleBoard } from './boards.ts';
+import { boardRow, visibleBoard } from './boards.ts';
 import { applyBatch, keepForgettingBatches } from './changes.ts';
+import { joinBoard, openBoard } from './coming.ts';
 import { deleteBoard } from './delete-board.ts';
 import { addDemoPicture, writeDemoBoards } from './demo.ts';
 import { boardPicture, readableBoardFiles } from './files.ts';
-import { hostViewOf, openBoardStream, takeOff, tellBoard, tellPresence } from './live.ts';
-import { openBoard, personOfKey, placesOf } from './people.ts';
+import { hostRoutes } from './hosting.ts';
+import { keyedRoute } from './keyed-route.ts';
+import { linkRoutes } from './links.ts';
+import { listRoutes } from './list.ts';
+import { openBoardStream, takeOff, tellPresence } from './live.ts';
+import { placesOf } from './people.ts';
 import { tellPeople } from './present.ts';
 import { snapshotFor } from './snapshot.ts';
 import { boardTables } from './tables.ts';
@@ -33,12 +42,9 @@ import { boardTables } from './tables.ts';
 /** Fifty strokes with as many points as one may have. */
 const LARGEST_BATCH = 8 * 1024 * 1024;
 
-/** Members, visitors and screens on a wall all use the same pages. */
-const keyedRoute = keyedRoutes('/api/j', personOfKey);
-
 export const domain: Domain = {
   name: 'boards',
-  after: ['people', 'settings', 'file-records', 'tickets'],
+  after: ['people', 'settings', 'file-records', 'tickets', 'chat'],
   tables: boardTables,
   start: keepForgettingBatches,
   demo: writeDemoBoards,
@@ -56,11 +62,17 @@ export const domain: Domain = {
     membership: ({ membershipId }) => {
       const places = placesOf(membershipId);
       whenWritten(() => {
-        for (const { boardId, personId } of places) takeOff(boardId, personId);
+        for (const { boardId, personId } of places) {
+          takeOff(boardId, personId);
+          tellPeople(boardId);
+        }
       });
     },
   },
   routes: [
+    ...listRoutes,
+    ...hostRoutes,
+    ...linkRoutes,
     route(
       'POST',
       '/boards/:board/open',
@@ -73,6 +85,12 @@ export const domain: Domain = {
       { can: 'everyone', sees: { board: visibleBoard } },
       ({ member, board }) => deleteBoard(member, board.id),
     ),
+
+    openRoute('POST', '/api/j/join', async (request) => {
+      await nextTurn();
+      refuseOtherSites(request);
+      return joinBoard(request, checked(joinRule, await readJson(request)));
+    }),
 
     keyedRoute('GET', '/snapshot', {}, ({ person }) => {
       const headers = { 'content-type': 'application/json', 'cache-control': 'no-store' };
@@ -91,19 +109,6 @@ export const domain: Domain = {
       ({ person, body, headers }) => applyBatch(person, headers['x-batch-key'], body),
     ),
     keyedRoute('POST', '/live', { body: presenceRule }, ({ person, body }) => tellPresence(person, body)),
-    keyedRoute('PATCH', '/board', { body: boardSettingsRule }, ({ person, body }) => {
-      if (person.role !== 'host') throw forbidden('You cannot do that on this board.');
-      const { title, ...settings } = body;
-      const { boardId } = person;
-      write(() => {
-        run(
-          sql`update boards set title = coalesce(${title}, title),
-                settings = json_patch(settings, ${JSON.stringify(settings)}) where id = ${boardId}`,
-        );
-        const board = boardRecord(boardRow(boardId), hostViewOf(boardId));
-        whenWritten(() => tellBoard(boardId, () => ({ type: 'board', board })));
-      });
-    }),
     keyedRoute('GET', '/files/:fileId', {}, ({ person, path, request }) =>
       boardPicture(request, person.boardId, path.fileId),
     ),

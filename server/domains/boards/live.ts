@@ -4,14 +4,14 @@
  */
 import { type EventStream, eventStream, RESET_EVENT } from '#server/core/event-streams.ts';
 import type { BoardEvent, BoardPresence, BoardView, LiveInk } from '#shared/records/boards.ts';
+import type { BoardRole } from '#shared/vocabulary/boards.ts';
 import type { Sight } from './boards.ts';
+import { limits } from './limits.ts';
 import type { OnBoard } from './people.ts';
 
 const GATHERED_MS = 40;
 /** A page that is only hidden or reconnects is not announced as gone. */
 const LEAVING_MS = 5000;
-/** What pages that lost their connection catch up with. Those that missed more load the board anew. */
-const MOST_REMEMBERED = { changes: 4000, letters: 8 * 2 ** 20 };
 const SEES_ALL: Sight = { role: 'host', kind: 'member' };
 
 type Page = { reader: OnBoard; stream: EventStream };
@@ -51,6 +51,8 @@ function liveBoard(boardId: string): LiveBoard {
 }
 
 export const hostViewOf = (boardId: string): BoardView | null => boards.get(boardId)?.hostView ?? null;
+
+export const presentOn = (boardId: string): number => boards.get(boardId)?.present.size ?? 0;
 
 export const isPresentOn =
   (boardId: string) =>
@@ -119,8 +121,8 @@ export function tellChanges(
 
 function newestOf(changes: Change[]): Change[] {
   let letters = 0;
-  const tooOld = changes.findLastIndex((change) => (letters += change.letters) > MOST_REMEMBERED.letters);
-  return changes.slice(Math.max(tooOld + 1, changes.length - MOST_REMEMBERED.changes));
+  const tooOld = changes.findLastIndex((change) => (letters += change.letters) > limits.remembered.letters);
+  return changes.slice(Math.max(tooOld + 1, changes.length - limits.remembered.changes));
 }
 
 export function tellBoard(boardId: string, eventFor: (reader: OnBoard) => BoardEvent): void {
@@ -133,6 +135,16 @@ export function takeOff(boardId: string, personId: string | null): void {
     if (personId !== null && reader.personId !== personId) continue;
     stream.send(asEvent({ type: 'removed', deleted: personId === null }));
     stream.end();
+  }
+}
+
+/** Somebody has another role. Hosts get more of the cards with numbers, so their pages read the board anew. */
+export function changeReader(boardId: string, personId: string, role: BoardRole): void {
+  for (const page of boards.get(boardId)?.pages ?? []) {
+    const { reader, stream } = page;
+    if (reader.personId !== personId) continue;
+    page.reader = { ...reader, role };
+    if ((reader.role === 'host') !== (role === 'host')) stream.send(RESET_EVENT);
   }
 }
 

@@ -1,16 +1,36 @@
+import { get, sql } from '#server/core/database.ts';
 import type { BoardPerson } from '#shared/records/boards.ts';
+import { boardRow } from './boards.ts';
 import { isPresentOn, tellBoard } from './live.ts';
 import { type OnBoard, peopleOf } from './people.ts';
 
 /** The people of a board as each of them sees the list. */
 export function peopleFor(boardId: string): (reader: OnBoard) => BoardPerson[] {
   const isPresent = isPresentOn(boardId);
-  const people = peopleOf(boardId).map((person) => ({ ...person, present: isPresent(person.id) }));
-  return ({ personId }) => people.map((person) => ({ ...person, me: person.id === personId }));
+  const { namesHidden } = boardRow(boardId);
+  const people = peopleOf(boardId).map((person) => ({
+    ...person,
+    // Pages number those without a name.
+    name: namesHidden ? '' : person.name,
+    present: isPresent(person.id),
+    me: false,
+  }));
+  return ({ personId }) =>
+    people.map((person) => (person.id === personId ? { ...person, me: true } : person));
 }
+
+/** Half a class comes within seconds: all who do so within this time are told of at once. */
+const GATHERED_MS = 250;
+const waiting = new Set<string>();
 
 /** Somebody came, went or has another role. */
 export function tellPeople(boardId: string): void {
-  const people = peopleFor(boardId);
-  tellBoard(boardId, (reader) => ({ type: 'people', people: people(reader) }));
+  if (waiting.has(boardId)) return;
+  waiting.add(boardId);
+  setTimeout(() => {
+    waiting.delete(boardId);
+    if (!get(sql`select 1 from boards where id = ${boardId}`)) return;
+    const people = peopleFor(boardId);
+    tellBoard(boardId, (reader) => ({ type: 'people', people: people(reader) }));
+  }, GATHERED_MS).unref();
 }

@@ -58,6 +58,27 @@ export const boardTables: TableChanges = {
       primary key (personId, key)
     ) strict, without rowid;
     create index boardBatchesByTime on boardBatches (at);`,
+  'boards that anybody can join': `
+    alter table boards add column finishTo text references conversations on delete set null;
+    alter table boards add column fromChat integer not null default 0;    -- the assistant laid it out from one
+    alter table boards add column timerEndsAt text;
+    alter table boards add column madeBy text;                            -- the request that made it
+    create unique index boardsByRequest on boards (madeBy) where madeBy is not null;
+    create table boardEntrances (                   -- what people without an account type or open
+      boardId text not null references boards on delete cascade,
+      kind text not null,                           -- code, link
+      hash text not null unique,
+      sealed text not null,                         -- since the hosts see it again
+      expiresAt text,
+      primary key (boardId, kind)
+    ) strict, without rowid;
+    create table boardLinks (                       -- notes that stand for tickets
+      id text not null,                             -- of the note
+      boardId text not null references boards on delete cascade,
+      ticketId text not null references tickets (id) on delete cascade,
+      primary key (boardId, id)
+    ) strict, without rowid;
+    create index boardLinksOfTickets on boardLinks (ticketId);`,
 
   'how much lies on a board': `
     alter table boards add column bytes integer not null default 0;            -- of its items, deleted ones too

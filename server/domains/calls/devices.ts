@@ -47,6 +47,16 @@ export function removeDevices(callId: string, membershipId: string, why: 'moved'
   );
 }
 
+/** Whether the person is in the call where they have signed in another time. */
+export const isInOnAnotherDevice = (
+  callId: string,
+  { membershipId, sessionId }: Pick<Member, 'membershipId' | 'sessionId'>,
+): boolean =>
+  get(
+    sql`select 1 from callDevices where callId = ${callId} and membershipId = ${membershipId}
+          and gone is null and sessionId <> ${sessionId}`,
+  ) !== undefined;
+
 /** Whose device it is, as a member of the call's organization. */
 export function memberOn({ sessionId, userId, organizationId }: CallDevice): Member {
   const member = memberOf({ sessionId, userId, organizationId, authenticator: true });

@@ -1,7 +1,10 @@
 /** How a device reaches the sound and the picture of its call. */
 import type { Member } from '#server/core/accounts.ts';
+import { settings } from '#server/core/settings.ts';
+import { namedMembers } from '#server/domains/people/public/members.ts';
 import type { CallLiveAccess } from '#shared/records/calls.ts';
-import type { CallRow } from './calls.ts';
+import { SCREEN_TRACK_SUFFIX, SOUND_TRACK_SUFFIX } from '#shared/vocabulary/calls.ts';
+import { hasLiveKit, liveKitToken } from './live-kit.ts';
 
 type Device = {
   /** Of the call. */
@@ -13,12 +16,23 @@ type Device = {
   nativeAudio: boolean;
 };
 
-export async function liveAccess({ key }: Device): Promise<CallLiveAccess> {
+export async function liveAccess({ id, member, key, nativeAudio }: Device): Promise<CallLiveAccess> {
   // From page to page: the server only lets them find each other.
-  return { url: '/api/c', token: key };
+  if (!hasLiveKit()) return { url: '/api/c', token: key };
+  return {
+    url: settings.liveKit.url,
+    token: await tokenFor(id, member),
+    ...(nativeAudio && { audioToken: await tokenFor(id, member, SOUND_TRACK_SUFFIX) }),
+  };
 }
 
-/** For a phone that shares its screen by a connection of its own. */
-export async function screenAccess(_call: CallRow, _member: Member): Promise<CallLiveAccess | null> {
-  return null;
+/** For a phone, which shares its screen by a connection of its own. */
+export async function screenAccess(callId: string, member: Member): Promise<CallLiveAccess | null> {
+  if (!hasLiveKit()) return null;
+  return { url: settings.liveKit.url, token: await tokenFor(callId, member, SCREEN_TRACK_SUFFIX) };
+}
+
+function tokenFor(callId: string, { membershipId, organizationId }: Member, suffix = ''): Promise<string> {
+  const name = namedMembers(organizationId, [membershipId])[0]?.name ?? '';
+  return liveKitToken({ callId, identity: membershipId + suffix, name });
 }

@@ -8,6 +8,7 @@ import { notFound } from '#server/core/refusal.ts';
 import { settings } from '#server/core/settings.ts';
 import type { RoomEvent, RoomPlace, RoomSignal } from '#shared/records/media-rooms.ts';
 import type { CallDevice } from './devices.ts';
+import { closeLiveKitRoom } from './live-kit.ts';
 
 type OpenPlace = { device: CallDevice; stream: EventStream };
 
@@ -82,6 +83,7 @@ export function closeRoom(callId: string): void {
     stream.send(asEvent({ type: 'over', why: 'ended' }));
     forget(device.id);
   }
+  closeLiveKitRoom(callId);
 }
 
 function forget(deviceId: number): void {

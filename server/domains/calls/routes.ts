@@ -31,6 +31,7 @@ import { MOST_IN_CALL } from '#shared/vocabulary/calls.ts';
 import { needToBeIn, needToDecide, type Reached, reachableCall, readsConversationOf } from './access.ts';
 import { noteBeat } from './beats.ts';
 import { callIn, callRow, personIn, presentingIn, settle } from './calls.ts';
+import { isInOnAnotherDevice } from './devices.ts';
 import {
   holdCall,
   joinCall,
@@ -84,7 +85,10 @@ export const callRoutes = [
     '/calls/:call/leave',
     { sees, body: leaveCallRule },
     ({ call: { call, member }, body }) => {
-      if (call.endedAt === null) change(() => leaveCall(call, member.membershipId, body.hangUp === true));
+      // A page that could not connect must not take the person out of the call on another device.
+      const isElsewhere = isInOnAnotherDevice(call.id, member);
+      if (call.endedAt !== null || isElsewhere) return;
+      change(() => leaveCall(call, member.membershipId, body.hangUp === true));
     },
   ),
   accountRoute('POST', '/calls/:call/decline', { sees }, ({ call: { call, member } }) => {
@@ -152,7 +156,7 @@ export const callRoutes = [
   ),
   accountRoute('POST', '/calls/:call/screen', { sees }, async ({ call }): Promise<ScreenAnswer> => {
     needToBeIn(call);
-    return { live: await screenAccess(call.call, call.member) };
+    return { live: await screenAccess(call.call.id, call.member) };
   }),
   accountRoute('POST', '/calls/:call/sound', { sees, body: callSoundRule }, ({ call, body }) =>
     keepReport(call, { sound: JSON.stringify(body) }),

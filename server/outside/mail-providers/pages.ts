@@ -34,10 +34,12 @@ export function consentPage(provider: ConsentProvider, visit: URLSearchParams) {
           Email address
           <input name="account" type="email" autocomplete="off" required value="${visit.get('login_hint') ?? ''}" />
         </label>
-        <p>Halvo Varno asks to:</p>
-        <ul>
-          ${wordsFor(visit.get('scope')).map((words) => html`<li>${words}</li>`)}
-        </ul>
+        <div class="asks">
+          <p>Halvo Varno asks to:</p>
+          <ul>
+            ${wordsFor(visit.get('scope')).map((words) => html`<li>${words}</li>`)}
+          </ul>
+        </div>
         <button class="go" name="decision" value="allow">Allow</button>
         <button class="other" name="decision" value="refuse" formnovalidate>Cancel</button>
         ${

@@ -107,10 +107,19 @@ export function createItemsLayer() {
     },
 
     /** What changes how everything looks. */
-    setOptions: (next: ItemDrawOptions) => {
-      options = { ...next, selected: options.selected, all };
+    setOptions: (next: Omit<ItemDrawOptions, 'names' | 'selected' | 'all'>) => {
+      options = { ...next, names: options.names, selected: options.selected, all };
       isWaiting = true;
       tiles.repaint('all');
+    },
+
+    /** Of the people who wrote the notes. Somebody comes every now and then, and has written nothing yet. */
+    setNames: (names: ReadonlyMap<string, string>) => {
+      const before = options.names;
+      options = { ...options, names };
+      const isOther = ({ item }: Painted) =>
+        item.kind === 'note' && before?.get(item.createdBy) !== names.get(item.createdBy);
+      repaintItems(scene.painted.filter(isOther).map(({ item }) => item.id));
     },
 
     setSelected: (selected: ReadonlySet<string>) => {

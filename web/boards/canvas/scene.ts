@@ -4,7 +4,8 @@ import { byDepth } from '#shared/boards/items.ts';
 import { paintedBounds } from '#shared/boards/paint/paint-item.ts';
 import type { BoardItem, ItemOf } from '#shared/records/boards.ts';
 
-export type Painted = { item: BoardItem; bounds: Box };
+/** `pinned`: the card that the note's line leads to. */
+export type Painted = { item: BoardItem; bounds: Box; pinned: BoardItem | undefined };
 export type Scene = {
   pageId: string | null;
   /** From the lowest to the topmost. */
@@ -17,7 +18,11 @@ export const EMPTY_SCENE: Scene = { pageId: null, painted: [], byId: new Map() }
 export const paintedItem = (item: BoardItem, all: ReadonlyMap<string, BoardItem>): Painted => ({
   item,
   bounds: paintedBounds(item, all),
+  pinned: pinnedTo(item, all),
 });
+
+const pinnedTo = (item: BoardItem, all: ReadonlyMap<string, BoardItem>) =>
+  item.kind === 'note' && item.data.pin ? all.get(item.data.pin.itemId) : undefined;
 
 /** Worked out once for each change; what has not changed is taken over. */
 export function sceneOf(items: ReadonlyMap<string, BoardItem>, pageId: string | null, before: Scene): Scene {
@@ -26,7 +31,8 @@ export function sceneOf(items: ReadonlyMap<string, BoardItem>, pageId: string | 
   for (const item of items.values()) {
     if (item.deleted || item.pageId !== pageId) continue;
     const known = before.byId.get(item.id);
-    const one = known?.item === item ? known : paintedItem(item, items);
+    const isSame = known?.item === item && known.pinned === pinnedTo(item, items);
+    const one = known && isSame ? known : paintedItem(item, items);
     painted.push(one);
     byId.set(item.id, one);
   }
@@ -43,8 +49,8 @@ export type SceneChange = {
 export function changeBetween(before: Scene, after: Scene): SceneChange {
   const areas: Box[] = [];
   const isNew = ({ item }: Painted) => !before.byId.has(item.id);
-  for (const { item, bounds } of before.painted) {
-    if (after.byId.get(item.id)?.item !== item) areas.push(bounds);
+  for (const one of before.painted) {
+    if (after.byId.get(one.item.id) !== one) areas.push(one.bounds);
   }
   let firstOnTop = after.painted.length;
   for (let index = after.painted.length - 1; index >= 0; index -= 1) {
@@ -53,7 +59,7 @@ export function changeBetween(before: Scene, after: Scene): SceneChange {
     firstOnTop = index;
   }
   after.painted.slice(0, firstOnTop).forEach((one) => {
-    if (before.byId.get(one.item.id)?.item !== one.item) areas.push(one.bounds);
+    if (before.byId.get(one.item.id) !== one) areas.push(one.bounds);
   });
   const added = after.painted.slice(firstOnTop);
   // They would lie under what is painted anew.

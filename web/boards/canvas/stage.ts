@@ -96,14 +96,9 @@ export function createStage(parts: Parts, first: StageOptions) {
     offset = null;
   };
 
-  /** `isLeading`: the person went there themselves. */
   function look(next: Viewport, how: { fromFollow?: boolean; glide?: boolean } = {}): void {
     store.setViewport(size.w > 0 ? keepViewOnBoard(next, size.w, size.h, minZoom) : next, how);
   }
-  const leave = () => {
-    if (store.getState().following) store.follow(null);
-    onSection(null);
-  };
 
   const desk: Desk = {
     store,
@@ -115,7 +110,7 @@ export function createStage(parts: Parts, first: StageOptions) {
     view,
     size: () => size,
     setView: (next) => {
-      leave();
+      onSection(null);
       look(next);
     },
     screenPoint,
@@ -145,14 +140,17 @@ export function createStage(parts: Parts, first: StageOptions) {
     items.setItems(all, pageId);
   }
 
-  const drawOptions = ({ board, people, following, onlyTheirs }: BoardStoreState) => ({
+  const drawOptions = ({ board, following, onlyTheirs }: BoardStoreState) => ({
     dpr: size.dpr,
     dark: options.isDark,
     images: options.images,
     namesHidden: board?.namesHidden,
     onlyWorkOf: onlyTheirs ? following : null,
-    names: new Map(people.filter(({ kind }) => kind !== 'sibbo').map(({ id, name }) => [id, name])),
   });
+  const takeNames = () => {
+    const writers = store.getState().people.filter(({ kind }) => kind !== 'sibbo');
+    items.setNames(new Map(writers.map(({ id, name }) => [id, name])));
+  };
   const repaint = () => {
     items.setOptions(drawOptions(store.getState()));
     changed.others = changed.own = true;
@@ -173,10 +171,8 @@ export function createStage(parts: Parts, first: StageOptions) {
       if (z !== before.viewport.z) restSoon();
     }
     if (differs('selection')) outlineSelected();
-    if (
-      differs('people', 'following', 'onlyTheirs') ||
-      state.board?.namesHidden !== before.board?.namesHidden
-    ) {
+    if (differs('people')) takeNames();
+    if (differs('following', 'onlyTheirs') || state.board?.namesHidden !== before.board?.namesHidden) {
       repaint();
     }
     camera.follow(state, before);
@@ -274,7 +270,7 @@ export function createStage(parts: Parts, first: StageOptions) {
   }
 
   function zoomBy(factor: number, at: Point = { x: size.w / 2, y: size.h / 2 }): void {
-    leave();
+    onSection(null);
     look(zoomAt(view(), factor, at.x, at.y, minZoom, maxZoom));
   }
 
@@ -327,6 +323,7 @@ export function createStage(parts: Parts, first: StageOptions) {
   resized.observe(element);
   const unsubscribe = store.subscribe(follow);
   measure();
+  takeNames();
   repaint();
   frame = requestAnimationFrame(drawFrame);
 
@@ -345,7 +342,7 @@ export function createStage(parts: Parts, first: StageOptions) {
     /** The page's content, or a box of it. */
     fit: (section?: BoardSection) => {
       const box = section?.box ?? itemsBounds(desk.pageItems());
-      leave();
+      onSection(null);
       if (box) look(fitViewport(box, size.w, size.h, insets(), minZoom, 1, section ? 'top' : 'centre'));
       else look(fitWorld(view(), size.w, size.h, worldWidth, worldHeight));
       if (section) onSection(section.id);

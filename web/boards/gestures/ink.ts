@@ -120,7 +120,6 @@ export function startInk(desk: Desk, event: PointerEvent, tool: InkTool): Gestur
     return { ...ownItem(store, 'ink', { x, y, w, h, rot: 0 }, itemZ, data, id), pageId };
   }
 
-  store.follow(null);
   store.clearSelection();
   add(last);
   tellNew();

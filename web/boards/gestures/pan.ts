@@ -45,7 +45,6 @@ export function startPan(desk: Desk, event: PointerEvent, glide: Glide): Gesture
   let lastAt = performance.now();
   let hasMoved = false;
   let speed: Point = { x: 0, y: 0 };
-  desk.store.follow(null);
 
   return {
     kind: 'pan',
@@ -79,7 +78,6 @@ export function startPan(desk: Desk, event: PointerEvent, glide: Glide): Gesture
 
 /** Two fingers hold two points of the paper. `fingers` holds where all of them are, and is kept by the caller. */
 export function startPinch(desk: Desk, fingers: ReadonlyMap<number, Point>): Gesture {
-  desk.store.follow(null);
   let before = [...fingers.values()];
   return {
     kind: 'pinch',

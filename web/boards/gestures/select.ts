@@ -85,7 +85,7 @@ export function startMove(
       const at = desk.boardPoint(clientPoint(event));
       by = { x: at.x - start.x, y: at.y - start.y };
       if (!hasMoved && Math.hypot(by.x, by.y) * desk.view().z < DRAG_SLOP) return;
-      if (!hasMoved) store.follow(null);
+      if (!hasMoved) store.stopFollowing();
       hasMoved = true;
       desk.items.drag(dragged, by.x, by.y);
       desk.redraw();

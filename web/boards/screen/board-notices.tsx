@@ -2,28 +2,26 @@ import { useEffect } from 'react';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { personName } from '../people/person-name.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import type { BoardStoreState } from '../store/state.ts';
 import { useBoardState } from '../store/use-board-state.ts';
 import style from './board-screen.module.css';
+import { FollowBar } from './follow-bar.tsx';
 
 const STOPPED_MS = 4000;
 
 /** What the person has to know right now, over the top of the board. */
 export function BoardNotices({ store }: { store: BoardStore }) {
   const error = useBoardState(store, (state) => state.error);
-  const stopped = useBoardState(store, stoppedText);
   const held = useBoardState(store, heldText);
   const connection = useBoardState(store, connectionText);
   const finished = useBoardState(store, finishedText);
-  useEffect(() => {
-    if (!stopped) return undefined;
-    const timer = setTimeout(store.clearStoppedFollowing, STOPPED_MS);
-    return () => clearTimeout(timer);
-  }, [stopped, store]);
   return (
     <div className={style.notices}>
-      {[finished, stopped, held, connection].map(
+      <FollowBar store={store} />
+      <StoppedFollowing store={store} />
+      {[finished, held, connection].map(
         (text) =>
           text && (
             <p key={text} role="status">
@@ -43,11 +41,25 @@ export function BoardNotices({ store }: { store: BoardStore }) {
   );
 }
 
-function stoppedText({ stoppedFollowing, people }: BoardStoreState): string | null {
-  const person = people.find(({ id }) => id === stoppedFollowing);
-  return person
-    ? translate('Stopped following {name}', { name: person.name || translate('this person') })
-    : null;
+/** Whoever moved the view by mistake follows again with one press. */
+function StoppedFollowing({ store }: { store: BoardStore }) {
+  const stopped = useBoardState(store, (state) => state.stoppedFollowing);
+  const people = useBoardState(store, (state) => state.people);
+  useEffect(() => {
+    if (!stopped) return undefined;
+    const timer = setTimeout(store.clearStoppedFollowing, STOPPED_MS);
+    return () => clearTimeout(timer);
+  }, [stopped, store]);
+  const person = people.find(({ id }) => id === stopped);
+  if (!person) return null;
+  return (
+    <p role="status" className={style.stopped}>
+      {translate('Stopped following {name}', { name: personName(people, person) })}
+      <Button variant="ghost" size="sm" onClick={() => store.follow(person.id)}>
+        {translate('Follow')}
+      </Button>
+    </p>
+  );
 }
 
 function heldText({ board, me }: BoardStoreState): string | null {
@@ -56,8 +68,11 @@ function heldText({ board, me }: BoardStoreState): string | null {
   return board.locked ? translate('The board is locked') : null;
 }
 
-function connectionText({ status, saving }: BoardStoreState): string | null {
+function connectionText({ status, saving, pending }: BoardStoreState): string | null {
   if (status === 'reconnecting') return translate('Reconnecting...');
+  if (pending.some(({ held }) => held)) {
+    return translate('Your work is kept and goes up when the host lets everyone go on.');
+  }
   if (saving !== 'retrying') return null;
   return translate('Saving... your work is kept and goes up when the connection is back.');
 }

@@ -1,31 +1,32 @@
-import { type MouseEvent, useCallback, useEffect, useMemo, useState } from 'react';
-import { isInking, type ToolKind } from '#shared/boards/placing.ts';
-import { boardRights, mayChangeItem } from '#shared/boards/rights.ts';
-import { textLayoutBox } from '#shared/boards/text-fit.ts';
+import { Minimize } from 'lucide-react';
+import { type MouseEvent, useRef, useState } from 'react';
+import { useNavigate } from 'react-router';
+import { classes } from '#web/foundation/look/classes.ts';
+import { isPhoneLayout } from '#web/foundation/look/narrow-layout.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
+import { ToastHost } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { type BoardTool, DEFAULT_TOOL } from '../board-tool.ts';
-import { BoardCanvas } from '../canvas/board-canvas.tsx';
-import { palmGuard } from '../input/palm-guard.ts';
+import { DeleteBoardDialog } from '../list/delete-board-dialog.tsx';
 import type { BoardStore } from '../store/board-store.ts';
 import { useBoardState } from '../store/use-board-state.ts';
-import { BoardToolbar } from '../toolbar/board-toolbar.tsx';
-import { ItemTextEditor } from '../writing/item-text-editor.tsx';
 import { BackToBoards } from './back-to-boards.tsx';
 import { BoardHeader } from './board-header.tsx';
-import { BoardNotices } from './board-notices.tsx';
 import style from './board-screen.module.css';
-import { SelectionButton } from './selection-button.tsx';
-import { toolWithin, useToolKeys } from './tool-keys.ts';
+import { Desk } from './desk.tsx';
+import { useFullScreen } from './full-screen.ts';
+import { FullScreenTip } from './full-screen-tip.tsx';
+import { type PanelName, SidePanel } from './side-panel.tsx';
 
 type Props = { store: BoardStore; boardKey: string; boardId: string; publicMode: boolean };
 
-export function BoardScreen({ store, boardKey, boardId, publicMode }: Props) {
+export function BoardScreen(props: Props) {
+  const { store, publicMode } = props;
   const status = useBoardState(store, (state) => state.status);
-  const board = useBoardState(store, (state) => state.board);
+  const title = useBoardState(store, ({ board }) => board?.title);
   const boardDeleted = useBoardState(store, (state) => state.boardDeleted);
   const error = useBoardState(store, (state) => state.error);
-  useDocumentTitle(board?.title ?? translate('Lumra'));
+  useDocumentTitle(title ?? translate('Lumra'));
 
   if (status === 'removed') {
     const title = boardDeleted
@@ -36,16 +37,11 @@ export function BoardScreen({ store, boardKey, boardId, publicMode }: Props) {
       : translate('The host took you off the board.');
     return <Instead title={title} text={text} hasBack={!publicMode} />;
   }
-  if (status === 'error' && !board) {
+  if (status === 'error' && title === undefined) {
     const title = translate('This board could not be opened');
     return <Instead title={title} text={error ?? ''} hasBack={!publicMode} />;
   }
-  return (
-    <section className={style.screen} onContextMenu={keepMenuForTexts}>
-      <BoardHeader store={store} boardId={boardId} publicMode={publicMode} />
-      <Desk store={store} boardKey={boardKey} />
-    </section>
-  );
+  return <OpenBoard {...props} />;
 }
 
 function Instead({ title, text, hasBack }: { title: string; text: string; hasBack: boolean }) {
@@ -58,83 +54,68 @@ function Instead({ title, text, hasBack }: { title: string; text: string; hasBac
   );
 }
 
-/** The board itself with all that floats over it. */
-function Desk({ store, boardKey }: { store: BoardStore; boardKey: string }) {
-  const board = useBoardState(store, (state) => state.board);
-  const me = useBoardState(store, (state) => state.me);
-  const canUndo = useBoardState(store, (state) => state.undo.length > 0);
-  const canRedo = useBoardState(store, (state) => state.redo.length > 0);
-  const rights = useMemo(() => boardRights({ board, me }), [board, me]);
-  const [tool, setTool] = useState<BoardTool>(DEFAULT_TOOL);
-  const [lastInk, setLastInk] = useState<ToolKind>('pen');
-  /** The item whose text is being written. */
-  const [editing, setEditing] = useState<string | null>(null);
-
-  const change = useCallback((next: BoardTool) => {
-    setTool(next);
-    if (isInking(next.kind)) setLastInk(next.kind);
-  }, []);
-  const choose = useCallback(
-    (kind: ToolKind) => {
-      setTool((old) => ({ ...old, kind: toolWithin(rights, kind) }));
-      if (isInking(kind)) setLastInk(kind);
-    },
-    [rights],
-  );
-  useToolKeys(rights, choose);
-  useEffect(() => {
-    if (board) setTool((old) => ({ ...old, kind: toolWithin(rights, old.kind) }));
-  }, [board, rights]);
-
-  const onPlaced = (_: 'note' | 'text', pointerType: string) =>
-    choose(pointerType === 'pen' && rights.canEdit ? lastInk : 'select');
-
-  const edit = (id: string) => {
-    const { items, me, board } = store.getState();
-    const item = items.get(id);
-    const isWritten = item && !item.deleted && textLayoutBox(item) !== null;
-    if (isWritten && mayChangeItem(boardRights({ board, me }), item, me?.personId)) setEditing(id);
-  };
-
+function OpenBoard({ store, boardKey, boardId, publicMode }: Props) {
+  const screen = useRef<HTMLElement>(null);
+  const navigate = useNavigate();
+  const fullScreen = useFullScreen(screen);
+  const { isFull, own } = fullScreen;
+  const isFinished = useBoardState(store, ({ board }) => Boolean(board?.finished));
+  // Whoever looks at what the assistant laid out wants to see that first.
+  const hasSibbo = useBoardState(store, ({ people }) => people.some(({ kind }) => kind === 'sibbo'));
+  const [chosen, setChosen] = useState<PanelName | null>();
+  const [isDeleting, setIsDeleting] = useState(false);
+  const preset = publicMode || isPhoneLayout() || hasSibbo ? null : 'people';
+  const panel = chosen === undefined ? preset : chosen;
+  const askToDelete = () => setIsDeleting(true);
   return (
-    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions, jsx-a11y/click-events-have-key-events -- stops only what a resting hand presses
-    <div className={style.desk} onClickCapture={ignorePalms}>
-      <BoardCanvas
-        store={store}
-        boardKey={boardKey}
-        tool={tool}
-        editingId={editing}
-        onEditNote={edit}
-        onPlaced={onPlaced}
-      />
-      <BoardNotices store={store} />
-      {editing ? (
-        <ItemTextEditor key={editing} store={store} id={editing} onClose={() => setEditing(null)} />
-      ) : (
-        <SelectionButton store={store} rights={rights} />
-      )}
-      {board && !board.finished && (
-        <BoardToolbar
-          tool={tool}
-          onTool={change}
-          canEdit={rights.canEdit}
-          canNotes={rights.canNotes}
-          onUndo={store.undo}
-          onRedo={store.redo}
-          canUndo={canUndo}
-          canRedo={canRedo}
+    <section
+      ref={screen}
+      className={classes(style.screen, isFull && own && style.full)}
+      onContextMenu={keepMenuForTexts}
+    >
+      {!(isFull && own) && (
+        <BoardHeader
+          {...{ store, boardKey, publicMode, panel, fullScreen }}
+          onPanel={(name) => setChosen(isSamePanel(name, panel) ? null : name)}
+          onDelete={askToDelete}
         />
       )}
-    </div>
+      <div className={style.body}>
+        <Desk store={store} boardKey={boardKey} boardId={boardId} publicMode={publicMode}>
+          {!isFull && !hasSibbo && <FullScreenTip onFullScreen={fullScreen.toggle} />}
+          {isFull && own && (
+            <Button
+              variant="secondary"
+              className={style.leaveFull}
+              icon={<Minimize />}
+              onClick={fullScreen.toggle}
+            >
+              {translate('Leave full screen')}
+            </Button>
+          )}
+        </Desk>
+        {panel && !(isFull && own) && (
+          <SidePanel
+            {...{ store, boardKey, boardId, publicMode, panel }}
+            onPanel={setChosen}
+            onClose={() => setChosen(null)}
+            onDelete={askToDelete}
+          />
+        )}
+      </div>
+      <DeleteBoardDialog
+        board={isDeleting ? { id: boardId, isFinished } : null}
+        onClose={() => setIsDeleting(false)}
+        onDeleted={() => void navigate('/app/lumra')}
+      />
+      {/* The browser shows nothing of the page around it then. */}
+      {isFull && <ToastHost />}
+    </section>
   );
 }
 
-function ignorePalms(event: MouseEvent): void {
-  const { pointerType } = event.nativeEvent as PointerEvent;
-  if (pointerType !== 'touch' || !palmGuard.blocksTouchClick(performance.now())) return;
-  event.preventDefault();
-  event.stopPropagation();
-}
+const isSamePanel = (one: PanelName, other: PanelName | null) =>
+  other !== null && (one === 'people') === (other === 'people');
 
 /** Over the board, a long press means something else. */
 function keepMenuForTexts(event: MouseEvent): void {

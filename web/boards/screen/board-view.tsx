@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { type BoardStore, createBoardStore } from '../store/board-store.ts';
@@ -13,16 +13,21 @@ type Props = {
   boardId: string;
   /** Somebody who came by link or code. */
   publicMode?: boolean;
+  /** The key opened the board once, and does not any more. */
+  onGone?: () => void;
 };
 
 /** One board, from the moment it is opened until it is left. */
-export function BoardView({ boardKey, boardId, publicMode = false }: Props) {
+export function BoardView({ boardKey, boardId, publicMode = false, onGone }: Props) {
   const [store, setStore] = useState<BoardStore | null>(null);
   usePageZoomLock();
+  const open = useEffectEvent(async (made: BoardStore) => {
+    if (!(await made.load())) onGone?.();
+  });
   useEffect(() => {
     const made = createBoardStore(boardKey);
     setStore(made);
-    void made.load();
+    void open(made);
     const stream = connectBoardStream(made, boardKey);
     return () => {
       stream.close();

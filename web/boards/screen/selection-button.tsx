@@ -9,6 +9,7 @@ import { translate } from '#web/foundation/words.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import { useBoardState } from '../store/use-board-state.ts';
 import style from './board-screen.module.css';
+import { selectedNote } from './selected-note.ts';
 
 /** Deletes what is selected. It stands beside it, so that it is there for those without a keyboard. */
 export function SelectionButton({ store, rights }: { store: BoardStore; rights: BoardRights }) {
@@ -23,16 +24,19 @@ export function SelectionButton({ store, rights }: { store: BoardStore; rights: 
     const isAllowed = shown.every((item) => mayChangeItem(rights, item, me?.personId));
     return isAllowed && shown.length > 0 ? shown.map(itemBounds).reduce(union) : null;
   }, [selection, items, pageId, me, rights]);
-  return box && isOpen ? <DeleteButton store={store} box={box} /> : null;
+  const isNote = useBoardState(store, (state) => selectedNote(state) !== null);
+  return box && isOpen ? <DeleteButton store={store} box={box} isNote={isNote} /> : null;
 }
 
 type Box = ReturnType<typeof itemBounds>;
 
 /** Moves with the view, and is therefore apart. */
-function DeleteButton({ store, box }: { store: BoardStore; box: Box }) {
+function DeleteButton({ store, box, isNote }: { store: BoardStore; box: Box; isNote: boolean }) {
   const viewport = useBoardState(store, (state) => state.viewport);
   const { x: right, y: top } = boardToScreen(viewport, box.x + box.w, box.y);
   const { y: bottom } = boardToScreen(viewport, box.x, box.y + box.h);
+  // Beside a note stand its votes and what it is about.
+  const below = Math.max(bottom + 8, top + (isNote ? 108 : 52));
   const deleteSelection = () => {
     store.commit([{ type: 'delete', ids: [...store.getState().selection].slice(0, maxOpIds) }]);
     store.clearSelection();
@@ -43,7 +47,7 @@ function DeleteButton({ store, box }: { store: BoardStore; box: Box }) {
       // The board's own left and right are the same in every language.
       style={{
         left: `max(4px, min(${right + 8}px, 100% - 60px))`,
-        top: top - 52 >= 72 ? top - 52 : Math.max(bottom + 8, top + 52),
+        top: top - 52 >= 72 ? top - 52 : below,
       }}
     >
       <IconButton label={translate('Delete')} icon={<Trash2 />} onClick={deleteSelection} />

@@ -122,6 +122,42 @@ test('what the server refuses is taken back, and the rest is sent', async () => 
   expect(store.getState().error).toBe('You cannot do that on this board.');
 });
 
+test('what cannot be read is no answer: the words go again', async () => {
+  const store = await open();
+  server.answer = () => ({ status: 200, body: server.sent.length === 1 ? {} : { seq: 1 } });
+  store.commit([{ type: 'add', item: makeItem('note', 1) }]);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(server.sent.map(({ key }) => key)).toEqual([server.sent[0]?.key, server.sent[0]?.key]);
+});
+
+test('words that were written before the host stopped everyone wait, and votes do not', async () => {
+  server.items = [makeItem('note', 1)];
+  const store = await open();
+  let isHeld = true;
+  server.answer = ({ ops }) =>
+    isHeld && ops[0]?.type !== 'vote'
+      ? { status: 423, body: { error: { code: 'held', message: 'You cannot do that on this board.' } } }
+      : { status: 200, body: { seq: 9 } };
+  store.commit([move(10)]);
+  store.commit([{ type: 'vote', id: idOf(1), delta: 1 }]);
+  await settle();
+  expect(xOf(store)).toBe(10);
+  expect(store.getState()).toMatchObject({ error: null, pending: [{ held: true }, { ackSeq: 9 }] });
+  isHeld = false;
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(server.sent.at(-1)?.ops).toEqual([move(10)]);
+  expect(store.getState().pending.some(({ held }) => held)).toBe(false);
+});
+
+test('a person whose role changes may do at once what it allows', async () => {
+  const store = await open();
+  const ann = { id: ANN, name: 'Ann', kind: 'member', present: true, me: true, colour: 0 } as const;
+  store.onPeople([{ ...ann, role: 'viewer' }]);
+  expect(store.commit([{ type: 'add', item: makeItem('note', 1) }])).toBe(false);
+  store.onPeople([{ ...ann, role: 'editor' }]);
+  expect(store.commit([{ type: 'add', item: makeItem('note', 1) }])).toBe(true);
+});
+
 test('undo takes back one’s own latest change alone', async () => {
   server.items = [makeItem('note', 1)];
   const store = await open();

@@ -7,7 +7,7 @@ import { replaceEqualDeep } from '@tanstack/react-query';
 import type { BoardContent } from '#shared/boards/apply-op.ts';
 import { itemBounds } from '#shared/boards/item-geometry.ts';
 import { sortPages } from '#shared/boards/items.ts';
-import { boardRights, refuseWhileClosed } from '#shared/boards/rights.ts';
+import { boardRights, isHeldBack, refuseWhileClosed } from '#shared/boards/rights.ts';
 import { BoardRuleError } from '#shared/boards/rule-error.ts';
 import type { Viewport } from '#shared/boards/view.ts';
 import type {
@@ -71,8 +71,9 @@ export function createBoardStore(key: string) {
     patch({ ...change, ...onScreen(state, content) });
   }
 
-  async function load(): Promise<void> {
-    if (isLeft) return;
+  /** Answers whether the key still opens the board, as far as anybody knows. */
+  async function load(): Promise<boolean> {
+    if (isLeft) return true;
     generation += 1;
     const turn = generation;
     isLoading = true;
@@ -82,27 +83,29 @@ export function createBoardStore(key: string) {
       const snapshot = await boardRequest<BoardSnapshot>(key, '/snapshot?tf=1');
       if (turn === generation) take(snapshot);
     } catch (error) {
-      if (turn !== generation) return;
+      if (turn !== generation) return true;
       if (get().board && isKeyGone(error)) {
         onRemoved(false);
-        return;
+        return false;
       }
       patch({ status: 'error', error: storeErrorText(error) });
-      if (wasRefused(error)) return;
+      if (wasRefused(error)) return !isKeyGone(error);
       nextLoad = setTimeout(load, retryDelays[Math.min(failures, retryDelays.length - 1)]);
       failures += 1;
     }
+    return true;
   }
 
   function take(snapshot: BoardSnapshot): void {
     const { board, people, me, seq, received } = snapshot;
     const { items, pages, status, pending } = get();
-    isLoading = false;
-    failures = 0;
+    // What is no snapshot ends here, and the board is asked for again.
     server = {
       items: new Map(snapshot.items.map((item) => [item.id, replaceEqualDeep(items.get(item.id), item)])),
       pages: replaceEqualDeep(pages, sortPages(snapshot.pages)),
     };
+    isLoading = false;
+    failures = 0;
     const waiting = pending.map((batch) =>
       received.includes(batch.key) ? { ...batch, ackSeq: seq } : batch,
     );
@@ -145,11 +148,14 @@ export function createBoardStore(key: string) {
   }
 
   /** Applies the person's changes at once. Answers what takes them back, or nothing when they are not allowed. */
-  function change(ops: readonly BoardOp[]): { inverse: BoardOp[] | null } | undefined {
+  function change(
+    ops: readonly BoardOp[],
+    { mayWait = false } = {},
+  ): { inverse: BoardOp[] | null } | undefined {
     const { me, board } = get();
     if (!me || ops.length === 0) return undefined;
     try {
-      refuseWhileClosed(boardRights(get()), ops);
+      if (!mayWait || !isHeldBack(get())) refuseWhileClosed(boardRights(get()), ops);
       const applied = applyOwn(get(), ops, me, board?.votesPerPerson ?? 0);
       const batches: PendingBatch[] = [];
       for (let start = 0; start < ops.length; start += maxBatchOps) {
@@ -252,7 +258,11 @@ export function createBoardStore(key: string) {
     const { pages, pageId: before } = get();
     if (pageId === before || !pages.some(({ id }) => id === pageId)) return;
     patch({ pageId, selection: new Set() });
-    if (!fromFollow) following.stop();
+    if (fromFollow) return;
+    following.stop();
+    // Whoever looks along turns the page too.
+    presence.tell({ view: { pageId, ...get().viewport } });
+    presence.start();
   }
 
   function setStatus(status: 'live' | 'reconnecting'): void {
@@ -273,9 +283,17 @@ export function createBoardStore(key: string) {
   }
 
   function onPeople(people: BoardPerson[]): void {
-    const { following: followed } = get();
-    patch({ people });
+    const { following: followed, me } = get();
+    const role = people.find(({ id }) => id === me?.personId)?.role;
+    patch({ people, ...(me && role && role !== me.role && { me: { ...me, role } }) });
     if (followed && !people.some(({ id }) => id === followed)) patch({ following: null });
+  }
+
+  function onBoard(board: Board): void {
+    const before = get();
+    patch({ board });
+    if (board.followHost && !before.board?.followHost) lookWithHost();
+    if (isHeldBack(before) && !isHeldBack(get())) outbox.wake();
   }
 
   window.addEventListener('online', outbox.wake);
@@ -296,6 +314,8 @@ export function createBoardStore(key: string) {
     },
 
     commit,
+    /** For words that somebody leaves behind while the host holds everyone back: they go up later. */
+    commitLater: (ops: readonly BoardOp[]) => void change(ops, { mayWait: true }),
     undo: () => takeBack('undo', 'redo'),
     redo: () => takeBack('redo', 'undo'),
 
@@ -328,6 +348,8 @@ export function createBoardStore(key: string) {
       presence.start();
     },
     follow: following.follow,
+    /** The person does something of their own; the screen offers to follow again. */
+    stopFollowing: following.stop,
     nextPerson: following.nextPerson,
     followable: following.followable,
     setTvFollowsHost: following.setTvFollowsHost,
@@ -335,7 +357,7 @@ export function createBoardStore(key: string) {
     // What the stream tells.
     setStatus,
     onOp,
-    onBoard: (board: Board) => patch({ board }),
+    onBoard,
     onPeople,
     onFollowers: (followersCount: number) => patch({ followersCount }),
     onLive,

@@ -1,4 +1,5 @@
 /** Brings this page's changes to the server: in their order, one batch at a time, until they have arrived. */
+import { inEnglish } from '#shared/words.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { boardRequest, isKeyGone } from '../board-client.ts';
 import type { StoreCore } from './core.ts';
@@ -10,11 +11,14 @@ export const retryDelays = [400, 1000, 2000, 4000, 8000] as const;
 const PATIENCE_MS = 30_000;
 /** Failures that pass by themselves. */
 const PASSING = [0, 408, 429, 502, 503, 504, 507];
+/** The host may let everyone go on while nobody tells this page. */
+const HELD_MS = 8000;
 
 /** `onRefused`: the server will never take this batch. */
 export function createOutbox(core: StoreCore, key: string, onRefused: (error: unknown) => Promise<void>) {
   let isUnderway = false;
   let retry: ReturnType<typeof setTimeout> | undefined;
+  let release: ReturnType<typeof setTimeout> | undefined;
   let failures = 0;
   /** Nobody hears the stream any more, so the answer has to do. */
   let isLeft = false;
@@ -37,18 +41,31 @@ export function createOutbox(core: StoreCore, key: string, onRefused: (error: un
     retry = setTimeout(wake, delay);
   };
 
+  /** Votes, which are not held back, may overtake it. */
+  const hold = (batch: PendingBatch) => {
+    change(batch, { sent: false, held: true });
+    release ??= setTimeout(wake, HELD_MS);
+  };
+
+  async function send({ ops, key: batchKey }: PendingBatch): Promise<number> {
+    const answer = await boardRequest<{ seq?: number }>(key, '/ops', {
+      body: ops,
+      headers: { 'X-Batch-Key': batchKey },
+      signal: AbortSignal.timeout(PATIENCE_MS),
+    });
+    if (answer?.seq !== undefined) return answer.seq;
+    // Torn off, or the page of a proxy between here and the server: nobody knows whether it has arrived.
+    throw new ApiError(0, 'network', inEnglish('Something went wrong.'));
+  }
+
   async function sendNext(): Promise<void> {
-    const batch = core.get().pending.find(({ sent }) => !sent);
+    const batch = core.get().pending.find(({ sent, held }) => !sent && !held);
     if (isUnderway || retry !== undefined || !batch || core.get().status === 'removed') return;
     isUnderway = true;
     change(batch, { sent: true });
     let refusal: unknown;
     try {
-      const { seq } = await boardRequest<{ seq: number }>(key, '/ops', {
-        body: batch.ops,
-        headers: { 'X-Batch-Key': batch.key },
-        signal: AbortSignal.timeout(PATIENCE_MS),
-      });
+      const seq = await send(batch);
       failures = 0;
       core.patch({ saving: 'ok' });
       if (isLeft) drop(batch);
@@ -59,7 +76,8 @@ export function createOutbox(core: StoreCore, key: string, onRefused: (error: un
         wait(batch);
         return;
       }
-      refusal = error;
+      if (error instanceof ApiError && error.code === 'held') hold(batch);
+      else refusal = error;
     } finally {
       isUnderway = false;
     }
@@ -79,7 +97,12 @@ export function createOutbox(core: StoreCore, key: string, onRefused: (error: un
   /** Sends what waits, without waiting for the next try. */
   function wake(): void {
     clearTimeout(retry);
-    retry = undefined;
+    clearTimeout(release);
+    retry = release = undefined;
+    const { pending } = core.get();
+    if (pending.some(({ held }) => held)) {
+      core.patch({ pending: pending.map((batch) => ({ ...batch, held: false })) });
+    }
     void sendNext();
   }
 
@@ -93,7 +116,12 @@ export function createOutbox(core: StoreCore, key: string, onRefused: (error: un
     wake();
   }
 
-  return { wake, sendNext, leave, stop: () => clearTimeout(retry) };
+  const stop = () => {
+    clearTimeout(retry);
+    clearTimeout(release);
+  };
+
+  return { wake, sendNext, leave, stop };
 }
 
 function isWorthRetrying(error: unknown, failures: number): boolean {

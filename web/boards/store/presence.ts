@@ -9,6 +9,8 @@ const presenceTickMs = 80;
 const TICKS_PER_PRUNING = 25;
 const liveExpiryMs = 10_000;
 const doneInkExpiryMs = 2000;
+/** What is older is of no use to anybody. */
+const PATIENCE_MS = 5000;
 
 export type Presence = ReturnType<typeof createPresence>;
 
@@ -41,7 +43,8 @@ export function createPresence(core: StoreCore, key: string) {
     if (Object.values(presence).every((value) => value === undefined)) return;
     isPosting = true;
     // The next one tells the newest state anyway.
-    await boardRequest(key, '/live', { body: presence }).catch(() => {});
+    const signal = AbortSignal.timeout(PATIENCE_MS);
+    await boardRequest(key, '/live', { body: presence, signal }).catch(() => {});
     isPosting = false;
   }
 

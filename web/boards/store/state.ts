@@ -20,6 +20,8 @@ export type PendingBatch = {
   echoed: number;
   /** Handed over, and not failed. */
   sent: boolean;
+  /** The server takes it once the host lets everyone go on. */
+  held?: boolean;
   /** The number that the server gave it. */
   ackSeq: number | null;
 };

@@ -20,22 +20,17 @@ import {
   Type,
   Undo2,
 } from 'lucide-react';
-import { type CSSProperties, useState } from 'react';
+import { useState } from 'react';
 import { NOTE_FILLS } from '#shared/boards/paint/colours.ts';
 import { isInking, type ToolKind } from '#shared/boards/placing.ts';
-import {
-  type InkColour,
-  inkColours,
-  type NoteColour,
-  noteColours,
-  type ShapeKind,
-} from '#shared/vocabulary/boards.ts';
+import { inkColours, noteColours, type ShapeKind } from '#shared/vocabulary/boards.ts';
 import { inEnglish, type Word, wordKey } from '#shared/words.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { BoardTool } from '../board-tool.ts';
 import { neatWritingOn, setNeatWriting } from '../input/pointers.ts';
 import style from './board-toolbar.module.css';
+import { Swatches } from './swatches.tsx';
 
 const INK_WIDTHS: readonly { width: number; label: Word }[] = [
   { width: 3, label: wordKey('Thin') },
@@ -51,24 +46,6 @@ const SHAPE_CHOICES: readonly { shape: ShapeKind; label: Word; Icon: LucideIcon 
   { shape: 'line', label: wordKey('Line'), Icon: Slash },
   { shape: 'arrow', label: wordKey('Arrow'), Icon: ArrowUpRight },
 ];
-
-const COLOUR_NAMES: Record<InkColour | NoteColour, Word> = {
-  '#111111': wordKey('Black'),
-  '#e11d48': wordKey('Red'),
-  '#2563eb': wordKey('Blue'),
-  '#16a34a': wordKey('Green'),
-  '#f59e0b': wordKey('Amber'),
-  '#7c3aed': wordKey('Violet'),
-  '#ffffff': wordKey('White'),
-  yellow: wordKey('Yellow'),
-  pink: wordKey('Pink'),
-  green: wordKey('Green'),
-  blue: wordKey('Blue'),
-  orange: wordKey('Orange'),
-  purple: wordKey('Purple'),
-  white: wordKey('White'),
-  grey: wordKey('Grey'),
-};
 
 type Props = {
   tool: BoardTool;
@@ -129,6 +106,7 @@ export function BoardToolbar(props: Props) {
         {canEdit && hasWidth && <WidthChoice tool={tool} onTool={onTool} />}
         {canEdit && (hasWidth || kind === 'text') && (
           <Swatches
+            className={style.choice}
             label={translate('Colour')}
             colours={inkColours}
             chosen={tool.colour}
@@ -138,6 +116,7 @@ export function BoardToolbar(props: Props) {
         )}
         {canNotes && kind === 'note' && (
           <Swatches
+            className={style.choice}
             label={translate('Note colour')}
             colours={noteColours}
             chosen={tool.noteColour}
@@ -210,37 +189,6 @@ function WidthChoice({ tool, onTool }: ChoiceProps) {
         aria-pressed={isNeat}
         onClick={toggleNeat}
       />
-    </div>
-  );
-}
-
-function Swatches<Colour extends InkColour | NoteColour>({
-  label,
-  colours,
-  chosen,
-  paint,
-  onChoose,
-}: {
-  label: string;
-  colours: readonly Colour[];
-  chosen: Colour;
-  paint: (colour: Colour) => string;
-  onChoose: (colour: Colour) => void;
-}) {
-  return (
-    <div role="group" aria-label={label} className={style.choice}>
-      {colours.map((colour) => (
-        <button
-          key={colour}
-          type="button"
-          className={style.swatch}
-          style={{ '--swatch': paint(colour) } as CSSProperties}
-          title={translate(COLOUR_NAMES[colour])}
-          aria-label={translate(COLOUR_NAMES[colour])}
-          aria-pressed={colour === chosen}
-          onClick={() => onChoose(colour)}
-        />
-      ))}
     </div>
   );
 }

@@ -1,16 +1,9 @@
-import { keyboardHeight } from '#web/foundation/host/phone-keyboard.ts';
 import type { BoardStore } from '../store/board-store.ts';
+import { followKeyboard, keyboardInset } from './keyboard-inset.ts';
 
-/** Between the text and the keyboard, and below the board's head, in screen pixels. */
+/** Between the text and what covers the board below it, and below the board's head, in screen pixels. */
 const BELOW = 12;
 const ABOVE = 72;
-
-/** How much of the window the keyboard on the screen covers. */
-function keyboardInset(): number {
-  const view = visualViewport;
-  const covered = view ? innerHeight - view.height - view.offsetTop : 0;
-  return Math.max(0, covered, keyboardHeight);
-}
 
 /** Moves the board up when the keyboard would cover what is being written. Answers what ends it. */
 export function keepAboveKeyboard(store: BoardStore, text: () => HTMLElement | null): () => void {
@@ -20,8 +13,9 @@ export function keepAboveKeyboard(store: BoardStore, text: () => HTMLElement | n
     const box = text()?.getBoundingClientRect();
     const board = document.querySelector('.board-stage')?.getBoundingClientRect();
     if (inset === 0 || !box || !board) return;
-    const hidden = box.bottom - (innerHeight - inset - BELOW);
-    const overlap = Math.min(hidden, box.top - board.top - ABOVE);
+    const bar = document.querySelector('[data-keep-editing]')?.getBoundingClientRect();
+    const lowest = Math.min(innerHeight - inset, bar?.top ?? Number.POSITIVE_INFINITY) - BELOW;
+    const overlap = Math.min(box.bottom - lowest, box.top - board.top - ABOVE);
     const { x, y, z } = store.getState().viewport;
     if (overlap > 1) store.setViewport({ x, y: y + overlap / z, z });
   };
@@ -29,14 +23,10 @@ export function keepAboveKeyboard(store: BoardStore, text: () => HTMLElement | n
     cancelAnimationFrame(frame);
     frame = requestAnimationFrame(move);
   };
-  const listening = new AbortController();
-  const { signal } = listening;
-  visualViewport?.addEventListener('resize', soon, { signal });
-  visualViewport?.addEventListener('scroll', soon, { signal });
-  addEventListener('varno:keyboard', soon, { signal });
+  const forget = followKeyboard(soon);
   soon();
   return () => {
     cancelAnimationFrame(frame);
-    listening.abort();
+    forget();
   };
 }

@@ -1,8 +1,18 @@
-import { type CSSProperties, type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type CSSProperties,
+  type FocusEvent,
+  type KeyboardEvent,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { isEmptyNote } from '#shared/boards/item-geometry.ts';
 import { BOARD_INK, inkForTheme, noteFill } from '#shared/boards/paint/colours.ts';
 import { cachedTextFit } from '#shared/boards/paint/paint-text.ts';
-import { boardRights, mayChangeItem } from '#shared/boards/rights.ts';
+import { boardRights, isHeldBack, mayChangeItem } from '#shared/boards/rights.ts';
+import { itemFormat } from '#shared/boards/text-fit.ts';
 import { directionOf, fontOf } from '#shared/boards/text-widths.ts';
 import { boardToScreen } from '#shared/boards/view.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
@@ -49,6 +59,8 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
   const isOver = useRef(false);
   /** What the board has of it. */
   const kept = useRef(opened);
+  const sized = useSized(store, item, opened, latest, paper);
+  const ops = () => textOps(store, paper, { ...kept.current, ...sized }, latest.current);
 
   const write = (next: string) => {
     latest.current = next;
@@ -58,23 +70,30 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
     // While the host has paused everyone, the words wait here.
     if (isOver.current || !mayWriteOn(store.getState(), item)) return;
     isOver.current = true;
-    store.commit(textOps(store, paper, kept.current, latest.current));
+    store.commit(ops());
+    onClose();
+  };
+  /** The board is left, whatever the host says. The words go up once everyone may go on. */
+  const leave = () => {
+    save();
+    if (isOver.current) return;
+    isOver.current = true;
+    store.commitLater(ops());
     onClose();
   };
   /** Phones end pages that nobody sees. Whoever comes back goes on writing. */
   const keep = () => {
-    const isHidden = document.hidden && !isOver.current && mayWriteOn(store.getState(), item);
-    if (!isHidden || latest.current.trim() === '') return;
-    store.commit(textOps(store, paper, kept.current, latest.current));
+    if (!document.hidden || isOver.current || latest.current.trim() === '') return;
+    if (isHeldBack(store.getState())) store.commitLater(ops());
+    else if (mayWriteOn(store.getState(), item)) store.commit(ops());
+    else return;
     const now = store.getState().items.get(item.id);
     if (now) write(textOf(now));
     kept.current = { ...kept.current, text: latest.current };
   };
-  const saveLatest = useRef(save);
-  const keepLatest = useRef(keep);
+  const does = useRef({ save, leave, keep });
   useLayoutEffect(() => {
-    saveLatest.current = save;
-    keepLatest.current = keep;
+    does.current = { save, leave, keep };
   });
 
   // The board moves in every frame, and React need not hear of it.
@@ -94,15 +113,15 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
   useLayoutEffect(() => {
     box.current?.focus({ preventScroll: true });
     box.current?.select();
-    const saveNow = () => saveLatest.current();
     // Neither leaving the board nor closing the window takes the focus away first.
-    const keepNow = () => keepLatest.current();
-    addEventListener('pagehide', saveNow);
+    const leaveNow = () => does.current.leave();
+    const keepNow = () => does.current.keep();
+    addEventListener('pagehide', leaveNow);
     document.addEventListener('visibilitychange', keepNow);
     return () => {
-      removeEventListener('pagehide', saveNow);
+      removeEventListener('pagehide', leaveNow);
       document.removeEventListener('visibilitychange', keepNow);
-      saveNow();
+      leaveNow();
     };
   }, []);
   useEffect(() => keepAboveKeyboard(store, () => box.current), [store]);
@@ -110,7 +129,7 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
   // The host turned the page, or somebody deleted the item; or the host lets everyone go on, and nobody is writing.
   useEffect(() => {
     const isLeft = document.activeElement !== box.current;
-    if (mayWrite && (!isOnPage || item.deleted || isLeft)) saveLatest.current();
+    if (mayWrite && (!isOnPage || item.deleted || isLeft)) does.current.save();
   }, [mayWrite, isOnPage, item.deleted]);
 
   const cancel = () => {
@@ -138,7 +157,16 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
     event.preventDefault();
   };
 
-  const size = boxFor(paper, item, text, opened);
+  const blur = ({ relatedTarget, currentTarget }: FocusEvent<HTMLTextAreaElement>) => {
+    // Whoever looks into another window comes back to where they were.
+    if (document.activeElement === currentTarget) return;
+    const isFormatting = relatedTarget instanceof Element && relatedTarget.closest('[data-keep-editing]');
+    if (isFormatting) currentTarget.focus({ preventScroll: true });
+    else save();
+  };
+
+  const size = boxFor(paper, item, text, sized);
+  const look = lookOf(paper, item, text, size, sized.size, isDark);
   return (
     <div ref={place} className={style.place} hidden={!isOnPage || item.deleted}>
       <textarea
@@ -149,15 +177,34 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
         dir={directionOf(text)}
         maxLength={maxItemText}
         readOnly={!mayWrite}
-        style={lookOf(paper, item, text, size, opened.size, isDark)}
+        data-fit-size={look.fontSize}
+        style={look}
         value={text}
         onChange={({ target }) => write(target.value)}
         onKeyDown={press}
-        // Whoever looks into another window comes back to where they were.
-        onBlur={() => document.activeElement !== box.current && save()}
+        onBlur={blur}
       />
     </div>
   );
+}
+
+/** How large a text on its own is written, and how wide it may become: as when it was opened, until that is changed. */
+function useSized(
+  store: BoardStore,
+  item: BoardItem,
+  opened: Opened,
+  written: { readonly current: string },
+  paper: CanvasRenderingContext2D,
+): Pick<Opened, 'size' | 'widest'> {
+  const { size: chosen } = itemFormat(item);
+  return useMemo(() => {
+    const now = store.getState().items.get(opened.item.id);
+    const isOther = now?.kind === 'text' && chosen !== itemFormat(opened.item).size;
+    const { size, widest } = isOther
+      ? openText(paper, { ...now, data: { ...now.data, text: written.current } }, roomFor(store, now))
+      : opened;
+    return { size, widest };
+  }, [store, opened, chosen, written, paper]);
 }
 
 const mayWriteOn = ({ board, me }: BoardStoreState, item: BoardItem): boolean =>

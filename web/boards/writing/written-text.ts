@@ -34,7 +34,12 @@ export function openText(paper: Paper, item: BoardItem, room: number): Opened {
 }
 
 /** A text on its own grows with what is written; everything else keeps its size. */
-export function boxFor(paper: Paper, item: BoardItem, text: string, { size, widest }: Opened) {
+export function boxFor(
+  paper: Paper,
+  item: BoardItem,
+  text: string,
+  { size, widest }: Pick<Opened, 'size' | 'widest'>,
+) {
   return item.kind === 'text' ? textBoxSize(paper, item, text, size, widest) : { w: item.w, h: item.h };
 }
 

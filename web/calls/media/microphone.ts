@@ -37,8 +37,13 @@ export function createMicrophone(
       captured.stop();
       return;
     }
-    track = captured;
-    await room.publish('microphone', captured);
+    try {
+      await room.publish('microphone', captured);
+      track = captured;
+    } catch (error) {
+      captured.stop();
+      throw error;
+    }
   }
 
   async function renew(isExact = false): Promise<void> {

@@ -10,6 +10,7 @@ import {
 import { classes } from '../look/classes.ts';
 import { markPage } from '../look/mark-page.ts';
 import style from './modal.module.css';
+import { TopPlace } from './over-everything.tsx';
 import { ToastHost } from './toasts.tsx';
 
 type ModalProps = {
@@ -103,6 +104,7 @@ function OpenModal({
     >
       {shown && children}
       {shown && <ToastHost />}
+      {shown && <TopPlace />}
     </dialog>
   );
 }

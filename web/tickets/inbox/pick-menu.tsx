@@ -28,8 +28,12 @@ export function PickMenu<Value extends string>({
     <Menu
       align="left"
       trigger={(attributes) => (
-        <button type="button" className={classes(controls.pick, style.pick)} {...attributes}>
-          {label} <b className={text.clip}>{picked?.label}</b>
+        <button
+          type="button"
+          className={classes(controls.pick, style.pick, picked !== options[0] && style.picked)}
+          {...attributes}
+        >
+          <span>{label}</span> <b className={text.clip}>{picked?.label}</b>
           <ChevronDown />
         </button>
       )}

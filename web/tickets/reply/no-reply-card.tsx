@@ -5,7 +5,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { applyTicket, changeTicket } from '../queries.ts';
+import { applyTicket, changeTicket, refreshTicket } from '../queries.ts';
 import style from './no-reply-card.module.css';
 
 /** Halvo Qimo found that the customer expects no answer. */
@@ -17,6 +17,7 @@ export function NoReplyCard({ ticket, draft }: { ticket: Ticket; draft: TicketDr
       await applyTicket(done);
       toast(translate('Marked done'));
     },
+    onError: () => refreshTicket(ticket.id),
   });
   return (
     <Notice kind="info">

@@ -6,7 +6,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { applyTicket, changeTicket } from '../queries.ts';
+import { applyTicket, changeTicket, refreshTicket } from '../queries.ts';
 import { useFocusBack } from '../use-focus-back.ts';
 import { CategorySelect, PrioritySelect, StatusButtons } from './choices.tsx';
 import { handOverReasonText } from './hand-over-reasons.ts';
@@ -19,6 +19,7 @@ export function TicketStatusPanel({ ticket }: { ticket: Ticket }) {
   const { mutate, variables, isPending, error } = useMutation({
     mutationFn: (change: TicketChange) => changeTicket(id, change),
     onSuccess: applyTicket,
+    onError: () => refreshTicket(id),
   });
   const rememberFocus = useFocusBack(isPending);
   const choice = {

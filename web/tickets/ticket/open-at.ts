@@ -42,9 +42,10 @@ export function useOpenAt(
     };
     arrive();
     card.focus({ preventScroll: true });
-    // E-mails take their height a moment later. Whoever has begun to move about is left alone.
+    // E-mails take their height a moment later, and what stands beside them may make room to scroll further. Whoever has
+    // begun to move about is left alone.
     const sizes = new ResizeObserver(arrive);
-    sizes.observe(section);
+    for (const element of [section, document.body]) sizes.observe(element);
     const leave = () => sizes.disconnect();
     for (const hand of HANDS) addEventListener(hand, leave, { once: true, passive: true });
     return () => {

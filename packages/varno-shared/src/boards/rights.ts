@@ -3,18 +3,21 @@ import { BoardRuleError } from './rule-error.ts';
 
 export type BoardRights = { canEdit: boolean; canNotes: boolean; canVote: boolean; isHost: boolean };
 
-/** What somebody may do on a board right now. */
-export function boardRights({
-  board,
-  me,
-}: {
+type Standing = {
   board: Pick<Board, 'finished' | 'locked' | 'frozen'> | null;
   me: Pick<BoardMe, 'role'> | null;
-}): BoardRights {
+};
+
+/** A host holds everybody's changes back, for now or until the board is unlocked. */
+export const isHeldBack = ({ board, me }: Standing): boolean =>
+  board !== null && !board.finished && (board.locked || board.frozen) && me?.role !== 'host';
+
+/** What somebody may do on a board right now. */
+export function boardRights({ board, me }: Standing): BoardRights {
   const role = me?.role ?? 'viewer';
   const isHost = role === 'host';
   const isOpen = board !== null && !board.finished;
-  const mayChange = isOpen && (isHost || !(board.locked || board.frozen));
+  const mayChange = isOpen && !isHeldBack({ board, me });
   return {
     canEdit: mayChange && (isHost || role === 'editor'),
     canNotes: mayChange && role !== 'viewer',

@@ -1,4 +1,5 @@
 import type {
+  BoardFormat,
   BoardRole,
   FrameColour,
   InkColour,
@@ -272,4 +273,50 @@ export type OpenedBoard = {
   /** Opens the paths under `/api/j/`. */
   key: string;
   boardId: string;
+};
+
+/** POST /api/j/join */
+export type JoinedBoard = { key: string; board: { id: string } };
+
+/** GET /boards */
+export type BoardList = { boards: BoardSummary[]; limits: BoardLimits };
+/** `openBoards`: how many may be open at once; null: as many as one likes. */
+export type BoardLimits = { openBoards: number | null };
+
+export type BoardSummary = {
+  id: string;
+  title: string;
+  format: BoardFormat;
+  finished: boolean;
+  finishedAt: string | null;
+  finishedByName: string | null;
+  /** The assistant made it from a meeting. It does not count against the limit. */
+  fromMeeting: boolean;
+  /** On the board right now. */
+  peopleNow: number;
+  updatedAt: string;
+  /** The reader may delete it. */
+  canManage: boolean;
+  /** The conversation that gets the board as a PDF. */
+  place: { name: string; conversationId: string } | null;
+} & BoardFinish;
+
+/** POST /boards/{id}/share: how people without an account come to the board. */
+export type BoardShareState = {
+  code: string | null;
+  /** Where people type the code. */
+  joinUrl: string;
+  codeExpiresAt: string | null;
+  link: string | null;
+};
+
+/** GET /boards/{id}/links: a note that stands for a ticket or a task. */
+export type BoardLink = {
+  itemId: string;
+  kind: 'ticket' | 'task';
+  done: boolean;
+  /** The reader may change that. */
+  canTick: boolean;
+  /** Inside the app. */
+  url: string | null;
 };

@@ -240,9 +240,15 @@ export type BoardSettingsPatch = z.output<typeof boardSettingsRule>;
 export const timerRule = z.object({ seconds: whole(0, 7200).nullable() });
 export const hostViewRule = viewRule.nullable();
 
+/** What the template says in the maker's language, by its English words. */
+const templateWords = z.record(text(1, 120), text(1, 120)).refine((words) => Object.keys(words).length <= 40);
+
 export const newBoardRule = z.object({
   title,
   format: z.enum(boardFormats),
+  /** The same board is not made twice when its answer was lost. */
+  clientKey: clientKey.optional(),
+  words: templateWords.optional(),
   /** The conversation that gets the board as a PDF when it is finished. */
   finishTo: id.optional(),
   /** The first day of a calendar. */
@@ -262,6 +268,7 @@ export const shareSettingsRule = z.object({
   code: z.enum(['new', 'renew', 'off']).optional(),
   visitorMode: z.enum(visitorModes).optional(),
 });
+export type ShareSettings = z.output<typeof shareSettingsRule>;
 
 export const joinRule = z.object({
   /** From the link, or the code as somebody typed it. */
@@ -273,11 +280,15 @@ export const joinRule = z.object({
     }),
   name: trimmedText(1, 40),
   tv: z.boolean().optional(),
+  /** Known to nobody but the page that joins: whoever brings it again is the same person. */
+  clientKey: clientKey.optional(),
 });
+export type JoinRequest = z.input<typeof joinRule>;
 
 export const personRoleRule = z.object({ role: z.enum(boardRoles) });
 export const pairTvRule = z.object({
   pairCode: z.string().transform(normalizeBoardCode).pipe(z.string().regex(boardCodePattern)),
 });
 export const finishRule = z.object({ sendPdf: z.boolean().default(true) });
-export const shareToRule = z.object({ conversationId: id });
+export const shareToRule = z.object({ conversationId: id, clientKey: clientKey.optional() });
+export const boardLinkRule = z.object({ done: z.boolean() });

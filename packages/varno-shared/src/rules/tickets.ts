@@ -67,6 +67,9 @@ const waitingOn = z.union([
   z.object({ kind: z.literal('member'), membershipId: id }),
 ]);
 
+/** The ticket's, as the person's page showed it: what came here after that one they have not seen. */
+const newestMessageId = id.nullish();
+
 export const ticketChangeRule = z.object({
   status: z.enum(TICKET_STATUSES).optional(),
   waitingOn: waitingOn.optional(),
@@ -76,6 +79,7 @@ export const ticketChangeRule = z.object({
   categoryId: id.nullish(),
   priority: z.enum(PRIORITIES).optional(),
   subject: subject.optional(),
+  newestMessageId,
 });
 export type TicketChange = z.output<typeof ticketChangeRule>;
 
@@ -112,9 +116,6 @@ export const ticketBulkRule = bulkFields.check(({ value, issues }) => {
   if (field && value[field] === undefined)
     issues.push({ code: 'custom', path: [field], message, input: value });
 });
-
-/** The ticket's, as the writer's page showed it: what came here after that one they have not seen. */
-const newestMessageId = id.nullish();
 
 const sending = {
   then: z.enum(AFTER_SENDING).optional(),

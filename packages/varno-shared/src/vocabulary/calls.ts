@@ -25,6 +25,8 @@ export const CALL_MARKS_KEY = 'varno.call.marks';
 
 /** What a person's separate connection for a shared screen is called, after their identity. */
 export const SCREEN_TRACK_SUFFIX = '.screen';
+/** The same for the sound that a phone carries by itself. */
+export const SOUND_TRACK_SUFFIX = '.audio';
 
 /** The identity of the person to whom a media connection belongs. */
 export const trackOwnerIdentity = (connection: string): string =>

@@ -13,20 +13,19 @@ export type NewBoard = {
   format: BoardFormat;
   /** The membership of the person who begins it, and is its host. */
   hostId: string;
+  /** The conversation that gets it as a PDF in the end. */
+  finishTo?: string | undefined;
+  /** The request that makes it: one that comes again makes no second board. */
+  madeBy?: string | undefined;
+  /** The assistant laid it out from a chat. */
+  fromChat?: boolean;
   pages: readonly { title: string; items: (place: { pageId: string; createdBy: string }) => BoardItem[] }[];
 };
 
 /** Answers the new board's id. */
-export function makeBoard({
-  id = randomUUID(),
-  organizationId,
-  title,
-  format,
-  hostId,
-  pages,
-}: NewBoard): string {
+export function makeBoard({ id = randomUUID(), hostId, pages, ...board }: NewBoard): string {
   return write(() => {
-    insert('boards', { id, organizationId, title, format, createdAt: now(), updatedAt: now() });
+    insert('boards', { id, ...board, createdAt: now(), updatedAt: now() });
     const createdBy = addPerson(id, hostId, 'host');
     const made = pages.map((page, position) => ({ id: randomUUID(), title: page.title, position }));
     keepPages(id, made);

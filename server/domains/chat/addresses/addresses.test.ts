@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { connect } from 'node:net';
 import { createTransport } from 'nodemailer';
@@ -5,6 +6,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import type { Conversation, MessagePage } from '#shared/records/chat.ts';
+import type { Mailbox } from '#shared/records/mailboxes.ts';
+import type { TicketListItem } from '#shared/records/tickets.ts';
 import { makeConversation } from '../public/testing.ts';
 import { startReceiver } from './receiver.ts';
 
@@ -60,6 +63,32 @@ test('an e-mail to a channel’s address appears in it once, with its files', as
   expect((await change('on')).body.emailAddress).toBe(next);
   await change('off');
   await expect(send(next)).rejects.toThrow('There is no such address');
+});
+
+test('what a mail provider forwards becomes a ticket, also what came while the mailbox was paused', async () => {
+  const ann = server.join(server.organization(), 'Ann', 'owner');
+  settings.channelMail.domain = 'in.test.example';
+  const { body: added } = await ann.ask<{ id: string }>('POST', '/mailboxes', {
+    name: 'Info',
+    address: 'info@test.example',
+    inbound: 'forwarding',
+  });
+  const [mailbox] = (await ann.ask<{ data: Mailbox[] }>('GET', '/mailboxes')).body.data;
+  settings.channelMail.domain = '';
+  const forward = (subject: string) =>
+    send(mailbox?.forwardTo ?? '', { subject, messageId: `<${randomUUID()}@mail.example>` });
+  const subjects = async () =>
+    (await ann.ask<{ data: TicketListItem[] }>('GET', '/tickets')).body.data.map(({ subject }) => subject);
+  await forward('First');
+  expect(await subjects()).toEqual(['First']);
+  const pause = (paused: boolean) => ann.ask('PATCH', `/mailboxes/${added.id}`, { paused });
+  await pause(true);
+  await forward('Second');
+  expect(await subjects()).toEqual(['First']);
+  await pause(false);
+  await expect.poll(subjects).toEqual(['Second', 'First']);
+  await ann.ask('DELETE', `/mailboxes/${added.id}`);
+  await expect(forward('Third')).rejects.toThrow('There is no such address');
 });
 
 test('senders that never end keep no other mail waiting, and one that sends from everywhere is cut off', async () => {

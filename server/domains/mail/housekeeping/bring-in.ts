@@ -3,13 +3,13 @@
  * what was sent, the newest first. How far it is stands in the database, so it goes on there after a stop.
  */
 import type { ImapFlow } from 'imapflow';
-import { now, steadyInMs } from '#server/core/clock.ts';
+import { steadyInMs } from '#server/core/clock.ts';
 import { run, sql, update, write } from '#server/core/database.ts';
 import { isNoRoom } from '#server/core/no-room.ts';
 import { isStorageFull } from '#server/domains/files/public/storage.ts';
 import { HISTORY_PER_MINUTE } from '#shared/vocabulary/mailboxes.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
-import { openFolder } from '../reading/imap-folders.ts';
+import { arrivalOf, openFolder } from '../reading/imap-folders.ts';
 import type { Folder } from '../reading/places.ts';
 import { takeIn } from '../reading/take-in.ts';
 import { olderMails } from './count-older.ts';
@@ -84,7 +84,7 @@ async function bringIn(
   };
   let isNew = false;
   if (mail && mail.source) {
-    const at = new Date(mail.internalDate ?? now()).toISOString();
+    const at = arrivalOf(mail);
     const taking = { place: { folder, uidValidity, uid }, isHistoric: true, alongside: () => count(true) };
     isNew = await takeIn(mailbox, mail.source, at, taking).catch((error: unknown) => {
       if (isNoRoom(error)) throw error;

@@ -6,8 +6,8 @@ import { openFolder } from '../reading/imap-folders.ts';
 import { beginAt, type Folder, pathOf, placeOf } from '../reading/places.ts';
 import { noteOlder, olderRow } from './older-mail.ts';
 
-/** One answer about all of them would keep everybody else waiting. */
-const AT_ONCE = 500;
+/** What comes in one answer is read in one go, and everybody else waits for that. */
+const AT_ONCE = 50;
 const DAY_MS = 86_400_000;
 
 /** Answers whether somebody wanted to know. */

@@ -2,25 +2,20 @@
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, run, sql, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
-import { ofOrganization, recordOf } from '#server/core/records.ts';
+import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { mailHistoryRule, makeRoomRule } from '#shared/rules/mailboxes.ts';
 import { MAKE_ROOM_BATCH } from '#shared/vocabulary/mailboxes.ts';
+import { managedMailbox } from '../connecting/managed.ts';
+import type { MailboxRow } from '../mailbox-row.ts';
 import { trashEmailsOf } from '../public/deleted-tickets.ts';
 import { changeHistory, measureOlder } from './older-mail.ts';
-import { housekeepingOf } from './settings.ts';
+import { housekeepingOf, isReachable } from './settings.ts';
 import { queueWork } from './work.ts';
 
 type Mailbox = { id: string; organizationId: string };
 
-/** Also for those who do not see the mailbox's tickets. */
-const managed = recordOf<Mailbox>(
-  sql`mailboxes`,
-  (member) => sql`${ofOrganization(member)} and removedAt is null`,
-  'This mailbox is not here any more.',
-);
-
-const onMailbox = { can: 'varno.manage', sees: { managed } } as const;
+const onMailbox = { can: 'varno.manage', sees: { managed: managedMailbox } } as const;
 
 export const housekeepingRoutes = [
   route('POST', '/mailboxes/:managed/tidy', onMailbox, ({ managed }) =>
@@ -29,13 +24,30 @@ export const housekeepingRoutes = [
   route('POST', '/mailboxes/:managed/make-room', { ...onMailbox, body: makeRoomRule }, ({ managed, body }) =>
     write(() => told(managed, { queued: makeRoom(managed, body.olderThanMonths) })),
   ),
-  route('POST', '/mailboxes/:managed/older/measure', onMailbox, ({ managed }) =>
-    write(() => measureOlder(managed)),
-  ),
-  route('POST', '/mailboxes/:managed/history', { ...onMailbox, body: mailHistoryRule }, ({ managed, body }) =>
-    write(() => changeHistory(managed, body.action)),
+  route('POST', '/mailboxes/:managed/older/measure', onMailbox, ({ managed }) => {
+    needRead(managed);
+    write(() => measureOlder(managed));
+  }),
+  route(
+    'POST',
+    '/mailboxes/:managed/history',
+    { ...onMailbox, body: mailHistoryRule },
+    ({ managed, body }) => {
+      if (body.action === 'start' || body.action === 'resume') needRead(managed);
+      write(() => changeHistory(managed, body.action));
+    },
   ),
 ];
+
+/** Nobody would answer whoever waits. */
+function needRead(mailbox: MailboxRow): void {
+  if (mailbox.status === 'paused') {
+    throw new Refusal(409, 'paused', 'This mailbox is paused. Resume it first.');
+  }
+  if (!isReachable(mailbox)) {
+    throw new Refusal(409, 'not_read', 'Halvo Varno does not read this mailbox on its mail server.');
+  }
+}
 
 /** The mailbox tells how much is still to do. */
 function told<Answer>({ organizationId }: Mailbox, answer: Answer): Answer {

@@ -3,7 +3,7 @@
  * its e-mails upwards, so it is enough to remember the last number. When it has numbered them anew, each one that came
  * since the mailbox was connected is compared with those that were taken.
  */
-import type { FetchMessageObject, ImapFlow } from 'imapflow';
+import type { FetchMessageObject, FetchQueryObject, ImapFlow } from 'imapflow';
 import { simpleParser } from 'mailparser';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
@@ -12,7 +12,7 @@ import type { ServerPlace } from '../housekeeping/server-mails.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
 import { beginAt, type Folder, type Numbering, placeOf } from './places.ts';
 import { markOf } from './read-mail.ts';
-import { isTaken, takeIn } from './take-in.ts';
+import { isSettledByHead, isTaken, takeIn } from './take-in.ts';
 
 /** In the folder that the client has open. */
 export async function findNewMails(client: ImapFlow, mailboxId: string, folder: Folder): Promise<void> {
@@ -116,12 +116,21 @@ export async function takeWaitingMails(
   return get(sql`select 1 from waitingMails where ${ofFolder}`) !== undefined;
 }
 
+export const arrivalOf = ({ internalDate }: Pick<FetchMessageObject, 'internalDate'>): string =>
+  new Date(internalDate ?? now()).toISOString();
+
 type Taking = { place: ServerPlace; isLastTry: boolean };
 
 async function takeFrom(client: ImapFlow, mailbox: Receiver, { place, isLastTry }: Taking): Promise<boolean> {
-  const mail = await client.fetchOne(String(place.uid), { source: true, internalDate: true }, { uid: true });
+  const fetch = (what: FetchQueryObject) => client.fetchOne(String(place.uid), what, { uid: true });
+  if (place.folder === 'sent') {
+    const found = await fetch({ headers: true, internalDate: true });
+    const head = found && found.headers;
+    if (head && (await isSettledByHead(mailbox, head, place, arrivalOf(found)))) return true;
+  }
+  const mail = await fetch({ source: true, internalDate: true });
   if (!mail || !mail.source) return true;
-  const at = new Date(mail.internalDate ?? now()).toISOString();
+  const at = arrivalOf(mail);
   try {
     await takeIn(mailbox, mail.source, at, { place });
     return true;

@@ -54,7 +54,7 @@ test('mail that arrives becomes tickets, through breaks and a new numbering', { 
   connect(mailServer.password);
   stopReading = startReadingMail();
   await expect.poll(isConnected, soon).toBe(true);
-  expect(await state()).toEqual(['working', null]);
+  await expect.poll(state, soon).toEqual(['working', null]);
 
   deliver('First');
   await expect.poll(subjects, soon).toEqual(['First']);

@@ -37,13 +37,11 @@ export async function takeIn(
 ): Promise<boolean> {
   const mail = await readAnyhow(source, mailbox.address, asItCame);
   const isSent = place?.folder === 'sent';
-  const known = isSent ? knownMessage(mailbox.id, namesOf(mail)) : undefined;
-  if (known && place) write(() => noteCopy(mailbox, mail, known, place, at));
-  if (known || isTaken(mailbox.id, mail.mark)) return false;
+  if (isSent && isSettled(mailbox, mail, place, at, isHistoric)) return false;
+  if (isTaken(mailbox.id, mail.mark)) return false;
 
-  const kept = isForTicket(mailbox, mail, isSent, isHistoric)
-    ? await keepFiles(mailbox.organizationId, mail)
-    : undefined;
+  const isForTicket = !mail.report && (isSent || !isOwnCopy(mailbox, mail));
+  const kept = isForTicket ? await keepFiles(mailbox.organizationId, mail) : undefined;
   try {
     write(() => {
       // Another connection may have brought it meanwhile.
@@ -67,16 +65,36 @@ export async function takeIn(
 
 const nothing: KeptFiles = { attachments: [], html: null };
 
-const namesOf = ({ messageId, formerIds }: Mail): string[] => [
-  ...(messageId ? [messageId] : []),
-  ...formerIds,
-];
+/**
+ * Most of what lies in the folder of sent e-mails is on its ticket already, or none of the team's business. Its head tells,
+ * so that nothing large is fetched for that.
+ */
+export async function isSettledByHead(
+  mailbox: Receiver,
+  head: Buffer,
+  place: ServerPlace,
+  at: string,
+): Promise<boolean> {
+  const mail = await readMail(head, mailbox.address);
+  return mail.messageId !== null && isSettled(mailbox, mail, place, at, false);
+}
 
 /** What people write to others from the mailbox's own e-mail app is not the team's, unless it answers a ticket. */
-function isForTicket(mailbox: Receiver, mail: Mail, isSent: boolean, isHistoric: boolean): boolean {
-  if (mail.report) return false;
-  if (!isSent) return !isOwnCopy(mailbox, mail);
-  return isHistoric || referredMessage(mailbox.id, mail.references) !== undefined;
+function isSettled(
+  mailbox: Receiver,
+  mail: Mail,
+  place: ServerPlace,
+  at: string,
+  isHistoric: boolean,
+): boolean {
+  const names = [...(mail.messageId ? [mail.messageId] : []), ...mail.formerIds];
+  const known = knownMessage(mailbox.id, names);
+  if (!known && (isHistoric || referredMessage(mailbox.id, mail.references))) return false;
+  write(() => {
+    run(sql`insert into takenMails values (${mailbox.id}, ${mail.mark}) on conflict do nothing`);
+    if (known) noteCopy(mailbox, mail, known, place, at);
+  });
+  return true;
 }
 
 /**
@@ -91,19 +109,18 @@ function noteCopy(
   at: string,
 ): void {
   const { id: mailboxId, organizationId, address } = mailbox;
-  run(sql`insert into takenMails values (${mailboxId}, ${mail.mark}) on conflict do nothing`);
   if (mail.messageId) {
     rememberEmail({ organizationId, mailboxId, messageId: mail.messageId, ticketMessageId: id, alias: true });
   }
   if (kind === 'in' && (alias || fromEmail !== address)) return;
   linkServerMail(keepServerMail(mailboxId, place, mail, at), id);
-  if (kind === 'in')
-    handOver({ ...mail, ...nothing, mailbox, at, isSent: true, isHistoric: false, copyOf: id });
+  if (kind === 'out') return;
+  handOver({ ...mail, ...nothing, mailbox, at, isSent: true, isHistoric: false, copyOf: id });
 }
 
 function handOver(mail: IncomingMail): void {
   for (const [, takeMail] of fromAreas('takeMail')) takeMail(mail);
-  if (mail.report || mail.isSent) return;
+  if (mail.report || mail.isSent || mail.isHistoric) return;
   const { mailbox, at } = mail;
   const isNewest = sql`id = ${mailbox.id} and coalesce(lastReceivedAt, '') < ${at}`;
   update('mailboxes', { lastReceivedAt: at }, isNewest);

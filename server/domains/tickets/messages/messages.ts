@@ -164,6 +164,10 @@ export function seenRow(ticketId: string, newestMessageId?: string | null): numb
 export const wroteAfter = (row: Sql): Sql =>
   sql`kind = 'in' and not historic and not automaticAnswer and rowKey > ${row}`;
 
+export const hasWrittenAfter = (ticketId: string, row: number | null): boolean =>
+  get(sql`select 1 from ticketMessages where ticketId = ${ticketId} and ${wroteAfter(sql`${row}`)}`) !==
+  undefined;
+
 export function previewOf(text: string): string {
   const words = (splitQuoted(text).fresh || text)
     .slice(0, PREVIEW_LENGTH * 3)

@@ -4,7 +4,7 @@ import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
-import { messageIdOf, referencesOf } from '#server/domains/mail/public/emails.ts';
+import { messageIdOf, referencesOf, rememberEmail } from '#server/domains/mail/public/emails.ts';
 import { newMessageId, sendEmail } from '#server/domains/mail/public/send-email.ts';
 import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { reactionSentence } from '#shared/vocabulary/emails.ts';
@@ -48,7 +48,7 @@ async function tellOfReaction(
   needAnswerable(ticketId);
   const own = sql`messageId = ${messageId} and emoji = ${emoji} and membershipId = ${membershipId}`;
   if (get(sql`select 1 from messageReactions where ${own}`)) return;
-  const email = get<Email>(
+  const about = get<Email>(
     sql`select coalesce(ticketMessages.subject, tickets.subject) as subject, number, fromEmail as "to",
           mailboxId, address, displayName as name
         from ticketMessages join tickets on tickets.id = ticketId join mailboxes on mailboxes.id = mailboxId
@@ -56,19 +56,22 @@ async function tellOfReaction(
         where ticketMessages.id = ${messageId} and ticketId = ${ticketId} and kind = 'in' and via = 'email'
           and fromEmail is not null`,
   );
-  if (!email) throw notFound('This email is not here any more.');
+  if (!about) throw notFound('This email is not here any more.');
 
-  const { subject, number, to, mailboxId, address, name } = email;
+  const { subject, number, to, mailboxId, address, name } = about;
   const answered = messageIdOf(messageId);
   const text = reactionSentence(name, emoji);
+  // The same with every attempt, so that mail apps know one again whose first answer was lost.
+  const ownId = newMessageId(
+    address,
+    createHash('sha256')
+      .update(nameOf(member, messageId, emoji))
+      .digest('hex'),
+  );
+  const email = { organizationId, mailboxId, messageId: ownId, ticketMessageId: messageId, alias: true };
+  write(() => rememberEmail(email));
   const outcome = await sendEmail(mailboxId, {
-    // The same with every attempt, so that mail apps know one again whose first answer was lost.
-    messageId: newMessageId(
-      address,
-      createHash('sha256')
-        .update(nameOf(member, messageId, emoji))
-        .digest('hex'),
-    ),
+    messageId: ownId,
     references: [...referencesOf(ticketId).filter((id) => id !== answered), ...(answered ? [answered] : [])],
     from: { name, address },
     to: [to],

@@ -176,8 +176,11 @@ test('a customer’s email that the writer’s page did not show yet still needs
     const { draft, holds } = (await send(ann, id, { then: 'done', newestMessageId })).body;
     for (const hold of holds) await ann.ask('POST', `/tickets/${id}/holds/${hold.id}/send`);
     const { body } = await ann.ask<Ticket>('GET', `/tickets/${id}`);
-    // oxlint-enable no-await-in-loop
     expect([draft?.outdated, body.messages.length, body.status]).toEqual([true, 3, 'needs_reply']);
+    const putAway = async (shown: string | null) =>
+      (await ann.ask('PATCH', `/tickets/${id}`, { status: 'done', newestMessageId: shown })).status;
+    expect([await putAway(newestMessageId), await putAway(body.newestMessageId)]).toEqual([409, 200]);
+    // oxlint-enable no-await-in-loop
   }
 });
 

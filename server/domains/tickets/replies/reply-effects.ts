@@ -1,6 +1,6 @@
 /** What it means for a ticket that a reply has gone, or that it did not arrive. */
 import { get, sql } from '#server/core/database.ts';
-import { wroteAfter } from '../messages/messages.ts';
+import { hasWrittenAfter } from '../messages/messages.ts';
 import { changeTicket } from '../ticket/changes.ts';
 import { assignTicket, setStatus, whyNotWith } from '../ticket/edits.ts';
 import { recordTicketEvent } from '../ticket/events.ts';
@@ -25,13 +25,9 @@ export function replyHasGone(
   changeTicket(ticketId, { automatic: false });
   // Somebody may have chosen another status while it waited, for days where it was scheduled.
   const isOverruled = (ticket?.statusChosenAt ?? '') > at;
-  if (keepsStatus || isOverruled || hasWritten(ticketId, seenRow)) return;
+  if (keepsStatus || isOverruled || hasWrittenAfter(ticketId, seenRow)) return;
   setStatus(ticketId, then, by, then === 'waiting' ? { kind: 'customer' } : undefined, at);
 }
-
-const hasWritten = (ticketId: string, since: number | null) =>
-  get(sql`select 1 from ticketMessages where ticketId = ${ticketId} and ${wroteAfter(sql`${since}`)}`) !==
-  undefined;
 
 /** Part of a write. Nobody looks at a ticket that waits or is done, so it needs a reply again. */
 export function replyDidNotArrive(ticketId: string): void {

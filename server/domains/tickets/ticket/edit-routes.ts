@@ -1,8 +1,10 @@
 /** What people change on a ticket's own page. Every change answers the whole ticket. */
 import type { Member } from '#server/core/accounts.ts';
 import { write } from '#server/core/database.ts';
+import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { type TicketChange, ticketChangeRule } from '#shared/rules/tickets.ts';
+import { hasWrittenAfter, seenRow } from '../messages/messages.ts';
 import { visibleTicket } from '../public/access.ts';
 import { changeTicket } from './changes.ts';
 import { deleteTicket, restoreTicket } from './deleted.ts';
@@ -44,6 +46,10 @@ function change(id: string, body: TicketChange, by: Doer): void {
   const { status, waitingOn, assigneeMembershipId: assigneeId, categoryId, priority, subject } = body;
   if (waitingOn?.kind === 'member') needPossible(id, waitingOn.membershipId, 'waitingOn');
   if (assigneeId) needPossible(id, assigneeId, 'assigneeMembershipId');
+  const isPutAway = status === 'done' || status === 'waiting' || (!status && waitingOn);
+  if (isPutAway && hasWrittenAfter(id, seenRow(id, body.newestMessageId))) {
+    throw new Refusal(409, 'changed', 'The customer has just written again. Read it first.');
+  }
   if (body.ifUnassigned) needUnassigned(id, assigneeId);
   if (status === 'needs_reply') bringBack(id, by);
   else if (status ?? waitingOn) setStatus(id, status ?? 'waiting', by, waitingOn);

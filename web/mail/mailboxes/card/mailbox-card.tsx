@@ -70,7 +70,9 @@ export function MailboxHead({
         <b className={text.clip} title={name} dir="auto">
           {name}
         </b>
-        <small dir="ltr">{address}</small>
+        <small>
+          <bdi>{address}</bdi>
+        </small>
       </span>
       {children}
     </header>

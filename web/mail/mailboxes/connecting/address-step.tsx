@@ -38,6 +38,8 @@ export function AddressStep({ form, change, request, error, onSkip }: AddressSte
       )}
       <TextField
         label={translate('What email address do customers write to?')}
+        // Whoever comes back to it has typed one.
+        autoFocus={address !== ''}
         type="email"
         dir="ltr"
         autoComplete="off"

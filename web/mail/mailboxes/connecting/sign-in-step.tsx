@@ -35,7 +35,9 @@ export function SignInStep({ form, change, way, forwarding, isAdding, error }: S
   const asksForPassword = needsPassword && !isBlocked;
   return (
     <>
-      <DiscoverySummary found={found} address={address.trim()} />
+      <div tabIndex={-1} ref={focusOnce} className={style.found}>
+        <DiscoverySummary found={found} address={address.trim()} />
+      </div>
       {found?.connect && <EasiestWay form={form} found={found} />}
       {found?.note && (
         <Notice kind="warn">
@@ -56,7 +58,6 @@ export function SignInStep({ form, change, way, forwarding, isAdding, error }: S
       )}
       {asksForPassword && (
         <TextField
-          autoFocus
           label={found?.password === 'app_password' ? translate('App password') : translate('Password')}
           hint={
             found?.password === 'app_password'
@@ -111,6 +112,9 @@ export function SignInStep({ form, change, way, forwarding, isAdding, error }: S
     </>
   );
 }
+
+/** The step begins with what was found, and so does reading it out. */
+const focusOnce = (place: HTMLElement | null) => place?.focus({ preventScroll: true });
 
 const isAboutSending = (error: unknown) => error instanceof ApiError && error.fields.includes('smtp');
 

@@ -1,0 +1,171 @@
+/* oxlint-disable no-await-in-loop -- people come and type one after the other */
+/**
+ * The first minutes of a workshop. A visitor's phone is slow (the processor four times slower, 1.6 Mbit/s): they can type
+ * the code within 2 s, and see a board of 300 things 3 s after "Join". A letter in a note is on the screen with the next
+ * frame, also among 3,000 things. While 100 people join within ten seconds, the server keeps nobody waiting for more than
+ * 20 ms (99 of 100 times). Whatever else the computer does slows it too, so the best of several runs counts. Needs built
+ * pages.
+ */
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { type Browser, chromium, type Page } from '@playwright/test';
+import { closeDatabase, openDatabase } from '#server/core/database.ts';
+import { SESSION_COOKIE } from '#server/core/routes.ts';
+import { makeOrganization, makePerson } from '#server/core/testing.ts';
+import { busyWall } from '#server/domains/boards/public/busy-wall.ts';
+import { makeBoard } from '#server/domains/boards/public/make-board.ts';
+import { domains } from '#server/domains/index.ts';
+import type { BoardShareState, JoinedBoard, OpenedBoard } from '#shared/records/boards.ts';
+import { chromiumPath } from '../tests/support/chromium.ts';
+import { startServer } from '../tests/support/server.ts';
+import { monitoring, sinceLast } from '../tests/support/server-monitor.ts';
+
+const RUNS = 5;
+const CROWD = 100;
+const CROWD_MS = 10_000;
+const LETTERS = 120;
+/** So long somebody takes to type a code and a name. */
+const TYPING_MS = 4000;
+
+const data = mkdtempSync(join(tmpdir(), 'varno-bench-'));
+const server = await startServer(data, monitoring);
+openDatabase(join(data, 'varno.db'), domains);
+const organizationId = makeOrganization();
+const ann = makePerson(organizationId, 'Ann Marlow');
+const newWall = (count: number) =>
+  makeBoard({
+    organizationId,
+    title: `${count} things`,
+    format: 'blank',
+    hostId: ann.membershipId,
+    pages: [{ title: '', items: (place) => busyWall(place, count) }],
+  });
+const [small, large] = [newWall(300), newWall(3000)];
+closeDatabase();
+
+const headers = { authorization: `Bearer ${ann.token}`, 'x-ketto-request': '1' };
+async function ask<Answer>(method: string, path: string, body?: object): Promise<Answer> {
+  const response = await fetch(server.address + path, {
+    method,
+    headers,
+    body: body ? JSON.stringify(body) : null,
+  });
+  return (response.status === 204 ? undefined : await response.json()) as Answer;
+}
+const { key: hostKey } = await ask<OpenedBoard>('POST', `/api/v1/boards/${small}/open`);
+await ask('PATCH', `/api/j/${hostKey}/board`, { visitorMode: 'notes' });
+const { code } = await ask<BoardShareState>('POST', `/api/v1/boards/${small}/share`, { code: 'new' });
+
+/** Marks the moment at which something is on the screen. */
+const markWhen = (page: Page, name: string, selector: string) =>
+  page.addInitScript(
+    ([name = '', selector = '']) => {
+      const watcher = new MutationObserver(() => {
+        if (!document.querySelector(selector)) return;
+        watcher.disconnect();
+        // The frame after next begins once this one is on the screen.
+        requestAnimationFrame(() => requestAnimationFrame(() => performance.mark(name)));
+      });
+      watcher.observe(document, { childList: true, subtree: true, attributes: true });
+    },
+    [name, selector],
+  );
+async function whenMarked(page: Page, name: string): Promise<number> {
+  await page.waitForFunction((name) => performance.getEntriesByName(name).length > 0, name);
+  return page.evaluate((name) => performance.getEntriesByName(name)[0]?.startTime ?? 0, name);
+}
+
+async function joinOnPhone(browser: Browser): Promise<{ canType: number; seesBoard: number }> {
+  const context = await browser.newContext({ viewport: { width: 390, height: 780 }, hasTouch: true });
+  const page = await context.newPage();
+  const devTools = await context.newCDPSession(page);
+  await devTools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  const bytesPerSecond = (1.6 * 1_000_000) / 8;
+  await devTools.send('Network.emulateNetworkConditions', {
+    offline: false,
+    latency: 50,
+    downloadThroughput: bytesPerSecond,
+    uploadThroughput: bytesPerSecond,
+  });
+  await markWhen(page, 'can-type', 'input');
+  await markWhen(page, 'sees-board', '.board-stage[data-view]:not([data-items-count="0"])');
+  await page.goto(`${server.address}/lumra-join`);
+  const canType = await whenMarked(page, 'can-type');
+  await page.getByRole('textbox', { name: 'Code on the screen' }).fill(code ?? '');
+  await page.getByRole('textbox', { name: 'Your name on the board' }).fill('Vera');
+  await pause(TYPING_MS);
+  const pressed = await page.evaluate(() => {
+    document.querySelector<HTMLButtonElement>('button[type="submit"]')?.click();
+    return performance.now();
+  });
+  const seesBoard = (await whenMarked(page, 'sees-board')) - pressed;
+  await context.close();
+  return { canType, seesBoard };
+}
+
+/** From each key until what follows the frame with its letter. */
+async function letters(browser: Browser): Promise<number[]> {
+  const context = await browser.newContext({ viewport: { width: 1440, height: 900 } });
+  await context.addCookies([{ name: SESSION_COOKIE, value: ann.token, url: server.address }]);
+  const page = await context.newPage();
+  await page.goto(`${server.address}/app/lumra/${large}`);
+  await page.locator('.board-stage[data-view]').waitFor();
+  await pause(4000);
+  await page.keyboard.press('n');
+  await page.locator('.board-stage').click({ position: { x: 500, y: 400 } });
+  await page.getByRole('textbox', { name: 'Note text' }).waitFor();
+  await page.evaluate(() => {
+    const times: number[] = [];
+    Object.assign(window, { times });
+    const note = (event: Event) =>
+      requestAnimationFrame(() => setTimeout(() => times.push(performance.now() - event.timeStamp)));
+    document.addEventListener('keydown', note, { capture: true });
+  });
+  for (let letter = 0; letter < LETTERS; letter += 1) {
+    await page.keyboard.type(letter % 6 === 5 ? ' ' : 'e');
+    await pause(30);
+  }
+  const times = await page.evaluate(() => (window as unknown as { times: number[] }).times);
+  await context.close();
+  return times.toSorted((a, b) => a - b);
+}
+
+/** Each page asks as a real one does, and keeps its stream open. */
+async function crowd(): Promise<void> {
+  const streams = new AbortController();
+  await sinceLast();
+  await Promise.all(
+    Array.from({ length: CROWD }, async (_, number) => {
+      await pause((CROWD_MS / CROWD) * number);
+      const { key } = await ask<JoinedBoard>('POST', '/api/j/join', { key: code, name: `Person ${number}` });
+      await ask('GET', `/api/j/${key}/snapshot?tf=1`);
+      const stream = await fetch(`${server.address}/api/j/${key}/stream?tf=1`, { signal: streams.signal });
+      stream.body?.pipeTo(new WritableStream()).catch(() => {});
+    }),
+  );
+  await pause(500);
+  const { delay } = await sinceLast();
+  streams.abort();
+  console.log(
+    `While ${CROWD} people join within ${CROWD_MS / 1000} s, others wait ${delay.most.toFixed(1)} ms (99 of 100 times, at most 20), ${delay.longest.toFixed(0)} ms at the longest`,
+  );
+}
+
+const browser = await chromium.launch({ executablePath: chromiumPath() });
+const phones: { canType: number; seesBoard: number }[] = [];
+for (let run = 0; run < RUNS; run += 1) phones.push(await joinOnPhone(browser));
+const best = (part: 'canType' | 'seesBoard') =>
+  `${(Math.min(...phones.map((phone) => phone[part])) / 1000).toFixed(1)} s`;
+console.log(`On a slow phone one can type the code after ${best('canType')} (at most 2)`);
+console.log(`and sees a board of 300 things ${best('seesBoard')} after "Join" (at most 3)`);
+const times = await letters(browser);
+const at = (share: number) => `${times[Math.floor((times.length - 1) * share)]?.toFixed(0)} ms`;
+console.log(`A letter in a note among 3,000 things: ${at(0.5)} (median), ${at(0.95)} (19 of 20, at most 17)`);
+await browser.close();
+await crowd();
+
+await server.stop();
+rmSync(data, { recursive: true, force: true });
+process.exit();

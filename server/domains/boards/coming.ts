@@ -1,0 +1,98 @@
+/** How people come to a board: members open it in the app, everybody else by a code or a link of its hosts. */
+import { createHmac, randomBytes } from 'node:crypto';
+import type { Member } from '#server/core/accounts.ts';
+import { nowInMs } from '#server/core/clock.ts';
+import { get, run, sql, whenWritten, write } from '#server/core/database.ts';
+import { notFound, Refusal } from '#server/core/refusal.ts';
+import { callerAddress } from '#server/core/requests/callers.ts';
+import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
+import type { JoinedBoard, OpenedBoard } from '#shared/records/boards.ts';
+import type { BoardRole, VisitorMode } from '#shared/vocabulary/boards.ts';
+import { boardRow } from './boards.ts';
+import { boardBehind } from './entrances.ts';
+import { addPerson, addVisitor, hashOf, keepKey } from './people.ts';
+import { tellPeople } from './present.ts';
+
+export function needLumra(organizationId: string): void {
+  if (settingsOf(organizationId).lumra) return;
+  throw new Refusal(403, 'switched_off', 'Lumra is switched off in this vavado.');
+}
+
+/**
+ * Opens a board for a member. A key stands for one person on one board: the same session gets the same one each time,
+ * since it is made from the session's token and kept nowhere. It ends with the session, or with the person's access.
+ */
+export function openBoard(member: Member, boardId: string, token: string): OpenedBoard {
+  const { organizationId, sessionId } = member;
+  needLumra(organizationId);
+  return write(() => {
+    const personId = personFor(member, boardId);
+    const key = createHmac('sha256', token).update(`board:${personId}`).digest('base64url');
+    keepKey(key, personId, sessionId);
+    return { key, boardId };
+  });
+}
+
+function personFor({ membershipId, role, permissions }: Member, boardId: string): string {
+  const known = get<{ id: string; removedAt: string | null }>(
+    sql`select id, removedAt from boardPeople where boardId = ${boardId} and membershipId = ${membershipId}`,
+  );
+  // Otherwise nobody could ever finish the board.
+  const isNeeded = permissions.includes('varno.manage') && !hasHost(boardId);
+  if (known?.removedAt && !isNeeded) throw new Refusal(403, 'removed', 'The host took you off the board.');
+  const personId = known?.id ?? addPerson(boardId, membershipId, role === 'read_only' ? 'viewer' : 'editor');
+  if (isNeeded) {
+    run(sql`update boardPeople set role = 'host', removedAt = null where id = ${personId}`);
+    whenWritten(() => tellPeople(boardId));
+  }
+  return personId;
+}
+
+/** Visitors may be made hosts too, but they see no host controls. */
+const hasHost = (boardId: string): boolean =>
+  get(
+    sql`select 1 from boardPeople join members on members.id = membershipId
+        where boardId = ${boardId} and boardPeople.role = 'host' and removedAt is null`,
+  ) !== undefined;
+
+export const VISITOR_ROLES: Record<Exclude<VisitorMode, 'off'>, BoardRole> = {
+  watch: 'viewer',
+  notes: 'notes',
+  edit: 'editor',
+};
+
+/** A code can be guessed, but not at this pace. A whole school may come from one address. */
+const MOST_WRONG = 300;
+const WITHIN_MS = 10 * 60_000;
+let wrong = { since: 0, times: new Map<string, number>() };
+
+/**
+ * Somebody without an account comes. Their page brings a `clientKey` of its own, from which their key is made: when the
+ * answer is lost, the same page gets the same person again.
+ */
+export function joinBoard(
+  request: Request,
+  { key: entrance, name, clientKey }: { key: string; name: string; clientKey?: string | undefined },
+): JoinedBoard {
+  const caller = callerAddress(request) ?? '';
+  if (nowInMs() - wrong.since > WITHIN_MS) wrong = { since: nowInMs(), times: new Map() };
+  const times = wrong.times.get(caller) ?? 0;
+  if (times >= MOST_WRONG) throw new Refusal(429, 'busy', 'Too many wrong codes. Wait a few minutes.');
+  const boardId = boardBehind(entrance);
+  if (!boardId) {
+    wrong.times.set(caller, times + 1);
+    throw notFound('This code or link does not work any more. Ask the host for a new one.');
+  }
+  const { organizationId, visitorMode } = boardRow(boardId);
+  if (visitorMode === 'off' || !settingsOf(organizationId).lumra) {
+    throw new Refusal(403, 'closed', 'This board is not open to visitors right now.');
+  }
+  const key = createHmac('sha256', clientKey ?? randomBytes(32))
+    .update(`visitor:${boardId}`)
+    .digest('base64url');
+  write(() => {
+    if (get(sql`select 1 from boardKeys where hash = ${hashOf(key)}`)) return;
+    keepKey(key, addVisitor(boardId, name, VISITOR_ROLES[visitorMode]), null);
+  });
+  return { key, board: { id: boardId } };
+}

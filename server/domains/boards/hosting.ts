@@ -1,0 +1,151 @@
+/** What the hosts of a board decide for everyone on it. */
+import type { Member } from '#server/core/accounts.ts';
+import { fromNow, now } from '#server/core/clock.ts';
+import { all, get, run, sql, update, whenWritten, write } from '#server/core/database.ts';
+import { forbidden, notFound } from '#server/core/refusal.ts';
+import { route } from '#server/core/routes.ts';
+import { settings } from '#server/core/settings.ts';
+import { postText } from '#server/domains/chat/public/post-text.ts';
+import type { BoardShareState } from '#shared/records/boards.ts';
+import {
+  type BoardSettingsPatch,
+  boardSettingsRule,
+  personRoleRule,
+  type ShareSettings,
+  shareSettingsRule,
+  shareToRule,
+  timerRule,
+} from '#shared/rules/boards.ts';
+import type { BoardRole } from '#shared/vocabulary/boards.ts';
+import { boardRecord, boardRow, visibleBoard } from './boards.ts';
+import { VISITOR_ROLES } from './coming.ts';
+import { changeEntrances, shareStateOf } from './entrances.ts';
+import { keyedRoute } from './keyed-route.ts';
+import { changeReader, hostViewOf, takeOff, tellBoard } from './live.ts';
+import type { OnBoard } from './people.ts';
+import { tellPeople } from './present.ts';
+
+export const hostRoutes = [
+  keyedRoute('PATCH', '/board', { body: boardSettingsRule }, ({ person, body }) => {
+    needHost(person);
+    write(() => changeBoard(person.boardId, body));
+  }),
+  keyedRoute('POST', '/timer', { body: timerRule }, ({ person, body: { seconds } }) => {
+    needHost(person);
+    const timerEndsAt = seconds === null ? null : fromNow(seconds * 1000);
+    write(() => {
+      update('boards', { timerEndsAt }, sql`id = ${person.boardId}`);
+      tellOfBoard(person.boardId);
+    });
+  }),
+  keyedRoute('POST', '/people/:personId/role', { body: personRoleRule }, ({ person, path, body }) => {
+    needHost(person);
+    write(() => changeRole(personAmong(person, path.personId), body.role));
+  }),
+  keyedRoute('POST', '/people/:personId/remove', {}, ({ person, path }) => {
+    needHost(person);
+    write(() => removePerson(personAmong(person, path.personId)));
+  }),
+
+  route(
+    'POST',
+    '/boards/:board/share',
+    { can: 'everyone', sees: { board: visibleBoard }, body: shareSettingsRule },
+    ({ member, board, body }) => share(member, board.id, body),
+  ),
+  route(
+    'POST',
+    '/boards/:board/share-to',
+    { can: 'everyone', sees: { board: visibleBoard }, body: shareToRule },
+    ({ member, board, body: { conversationId, clientKey } }) => {
+      needHostOf(member, board.id);
+      const text = `${boardRow(board.id).title}\n${settings.url}/app/lumra/${board.id}`;
+      postText(member, conversationId, text, clientKey);
+    },
+  ),
+];
+
+const notYours = () => forbidden('You cannot do that on this board.');
+
+function needHost({ role, boardId }: OnBoard): void {
+  if (role !== 'host' || boardRow(boardId).finishedAt) throw notYours();
+}
+
+/** For requests that come from the app, and not from the board's own page. */
+function needHostOf({ membershipId }: Member, boardId: string): void {
+  const isHost = get(
+    sql`select 1 from boardPeople
+        where boardId = ${boardId} and membershipId = ${membershipId} and role = 'host' and removedAt is null`,
+  );
+  if (!isHost || boardRow(boardId).finishedAt) throw notYours();
+}
+
+/** Part of a write: everyone hears how the board is now. */
+function tellOfBoard(boardId: string): void {
+  const board = boardRecord(boardRow(boardId), hostViewOf(boardId));
+  whenWritten(() => tellBoard(boardId, () => ({ type: 'board', board })));
+}
+
+function changeBoard(boardId: string, { title, ...settings }: BoardSettingsPatch): void {
+  const before = boardRow(boardId);
+  run(
+    sql`update boards set title = coalesce(${title}, title),
+          settings = json_patch(settings, ${JSON.stringify(settings)}) where id = ${boardId}`,
+  );
+  tellOfBoard(boardId);
+  const { visitorMode, namesHidden } = settings;
+  if (visitorMode && visitorMode !== before.visitorMode) {
+    const visitors = all<{ personId: string }>(
+      sql`select id as personId from boardPeople
+          where boardId = ${boardId} and kind = 'visitor' and removedAt is null`,
+    );
+    for (const { personId } of visitors) {
+      if (visitorMode === 'off') whenWritten(() => takeOff(boardId, personId));
+      else changeRole({ boardId, personId }, VISITOR_ROLES[visitorMode]);
+    }
+  }
+  if (visitorMode || namesHidden !== undefined) whenWritten(() => tellPeople(boardId));
+}
+
+type Place = Pick<OnBoard, 'boardId' | 'personId'>;
+
+/** Somebody else on the host's board. Nobody can take the board away from themselves by mistake. */
+function personAmong({ boardId, personId: hostId }: OnBoard, personId: string): Place {
+  if (personId === hostId) throw notYours();
+  const isThere = get(
+    sql`select 1 from boardPeople where id = ${personId} and boardId = ${boardId} and removedAt is null`,
+  );
+  if (!isThere) throw notFound('This person is not on the board any more.');
+  return { boardId, personId };
+}
+
+/** Part of a write. */
+function changeRole({ boardId, personId }: Place, role: BoardRole): void {
+  update('boardPeople', { role }, sql`id = ${personId}`);
+  whenWritten(() => {
+    changeReader(boardId, personId, role);
+    tellPeople(boardId);
+  });
+}
+
+/** Part of a write: their pages close at once, and opening the board again from the list does not help. */
+function removePerson({ boardId, personId }: Place): void {
+  update('boardPeople', { removedAt: now() }, sql`id = ${personId}`);
+  whenWritten(() => {
+    takeOff(boardId, personId);
+    tellPeople(boardId);
+  });
+}
+
+function share(
+  member: Member,
+  boardId: string,
+  { visitorMode, ...entrances }: ShareSettings,
+): BoardShareState {
+  needHostOf(member, boardId);
+  return write(() => {
+    if (visitorMode) changeBoard(boardId, { visitorMode });
+    changeEntrances(boardId, entrances);
+    return shareStateOf(boardId);
+  });
+}

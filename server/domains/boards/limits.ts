@@ -1,0 +1,10 @@
+/** How large boards get. Tests make them smaller. */
+export const limits = {
+  /**
+   * Of all items on a board, as JSON: whoever opens it gets them at once. Some twenty thousand usual strokes, or six hundred
+   * of the longest.
+   */
+  bytes: 64 * 2 ** 20,
+  /** What pages that lost their connection catch up with. Those that missed more load the board anew. */
+  remembered: { changes: 4000, letters: 8 * 2 ** 20 },
+};

@@ -1,0 +1,59 @@
+/** Keeps the current call in step with the server, and its media going when the page comes back. */
+import type { Call } from '#shared/records/calls.ts';
+import { callStore } from '#web/foundation/call-state.ts';
+import { beat, readOwnCall } from '../queries.ts';
+import { change, isCurrent, isInCall, placeOf, session } from './session.ts';
+
+const BEAT_EVERY_MS = 30_000;
+const REVIVE_AFTER_MS = 700;
+/** Whether a call is over has to be known soon, or it counts as lost. */
+const ANSWER_WITHIN_MS = 4000;
+
+let beating: ReturnType<typeof setInterval> | undefined;
+
+/** `onEnded` hears why. */
+export function keepAlive(callId: string, onEnded: (reason: string | null) => void): void {
+  clearInterval(beating);
+  const tell = async () => {
+    const answer = await beat(placeOf(callId), callStore.get().cameraOn).catch(() => null);
+    const { call } = callStore.get();
+    if (!answer || call?.id !== callId || !isInCall()) return;
+    if (answer.ended) {
+      onEnded(answer.reason ?? null);
+      return;
+    }
+    const { minutesLeft, aloneSince, presenting, changes } = answer;
+    // An answer that is older than what the page knows only tells the minutes.
+    const news = changes < call.changes ? {} : { changes, ...known({ aloneSince, presenting }) };
+    change({ call: { ...call, minutesLeft, ...news } });
+  };
+  beating = setInterval(() => void tell(), BEAT_EVERY_MS);
+}
+
+/** Without those that the server left out. */
+const known = (news: Partial<Pick<Call, 'aloneSince' | 'presenting'>>): typeof news =>
+  Object.fromEntries(Object.entries(news).filter(([, value]) => value !== undefined));
+
+export function stopKeepingAlive(): void {
+  clearInterval(beating);
+  beating = undefined;
+}
+
+/** What the server knows of the current call, or null when it does not say so soon. */
+export async function askSoon(callId: string): Promise<Call | null> {
+  const late = new Promise<null>((resolve) => setTimeout(resolve, ANSWER_WITHIN_MS, null));
+  return await Promise.race([readOwnCall(placeOf(callId)).catch(() => null), late]);
+}
+
+/** Phones and browsers stop sound and picture of pages that nobody sees. */
+function reviveSoon(): void {
+  const { media } = session;
+  const { call } = callStore.get();
+  if (document.visibilityState !== 'visible' || !media || !call || !isInCall()) return;
+  setTimeout(() => {
+    if (session.media === media && isCurrent(call.id)) void media.revive();
+  }, REVIVE_AFTER_MS);
+}
+document.addEventListener('visibilitychange', reviveSoon);
+addEventListener('pageshow', reviveSoon);
+addEventListener('varno:app-active', reviveSoon);

@@ -1,0 +1,219 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Call, CallMember } from '#shared/records/calls.ts';
+import { callStore, NO_CALL, PARKED_CALL, parkedOnDevice } from '#web/foundation/call-state.ts';
+import { wipeDevice } from '#web/foundation/device/wipe-device.ts';
+import type { CallMediaOptions } from '../media/call-media.ts';
+import { calls } from './calls.ts';
+import { finished } from './session.ts';
+
+/** Every connection that the page made, the newest last. */
+const media = vi.hoisted(() => [] as { sounds: boolean[]; isClosed: boolean; options: CallMediaOptions }[]);
+vi.mock('../media/call-media.ts', () => ({
+  connectCall: async (options: CallMediaOptions) => {
+    const its = { sounds: [] as boolean[], isClosed: false, options };
+    media.push(its);
+    return {
+      people: () => [],
+      setMic: async (on: boolean) => void its.sounds.push(on),
+      setCamera: async () => {},
+      setScreenShare: async () => {},
+      soundStats: async () => null,
+      revive: async () => {},
+      close: () => {
+        its.isClosed = true;
+      },
+    };
+  },
+}));
+vi.mock('./tones.ts', () => ({ followWithTones: () => {} }));
+
+const [me, ann, ben] = ['1', '2', '3'].map((digit) => `${digit.repeat(8)}-0000-4000-8000-000000000000`) as [
+  string,
+  string,
+  string,
+];
+const idOf = (name: string) => `${name.charCodeAt(0).toString(16).repeat(4)}-0000-4000-8000-000000000001`;
+const keyOf = (name: string) => name.charAt(0).repeat(43);
+
+/** What the server knows, by the names of the calls. */
+let known: Record<string, Partial<Call>>;
+let asked: string[];
+let isDown: boolean;
+
+function callOf(name: string): Call {
+  const people: CallMember[] = [
+    { membershipId: ann, name: 'Ann', state: 'joined', held: false },
+    { membershipId: me, name: 'Me', state: 'ringing', held: false },
+  ];
+  return {
+    id: idOf(name),
+    orgId: ben,
+    title: name,
+    conversationId: ann,
+    callOnly: false,
+    identity: me,
+    startedBy: { membershipId: ann, name: 'Ann' },
+    addedBy: null,
+    startedAt: '2027-01-01T10:00:00.000Z',
+    answeredAt: null,
+    endedAt: null,
+    reason: null,
+    mergedInto: null,
+    people,
+    presenting: null,
+    live: null,
+    liveAvailable: true,
+    minutesLeft: null,
+    aloneSince: null,
+    changes: 1,
+    ...known[name],
+  };
+}
+
+async function answer(address: string, { method = 'GET' }: RequestInit = {}): Promise<Response> {
+  const name = Object.keys(known).find((one) => address.includes(idOf(one)) || address.includes(keyOf(one)));
+  asked.push(`${method} ${address.replace(/^.*(?:calls\/[^/]*|api\/c\/[^/]*)/, name ?? '')}`);
+  if (isDown) throw new TypeError('no network');
+  if (!name) return new Response(null, { status: 404 });
+  const joins = address.endsWith('/join');
+  if (joins || address.endsWith('/merge') || method === 'GET') {
+    const live = { url: '/api/c', token: keyOf(name) };
+    return Response.json({ ...callOf(name), ...(joins && { live, deviceKey: keyOf(name) }) });
+  }
+  return new Response(null, { status: 204 });
+}
+
+const settle = () => vi.advanceTimersByTimeAsync(10);
+const hear = async (name: string, action: 'ring' | 'stop' | 'changed') => {
+  calls.handleEvent({ type: 'call', callId: idOf(name), action, conversationId: ann });
+  await settle();
+};
+const accept = async (name: string) => {
+  await hear(name, 'ring');
+  await calls.accept(idOf(name));
+  await settle();
+};
+const shown = () => {
+  const { phase, call, waiting, parked } = callStore.get();
+  return [phase, call?.title, waiting?.title, parked?.title];
+};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('fetch', vi.fn(answer));
+  known = { first: {}, second: {}, third: {} };
+  asked = [];
+  isDown = false;
+  media.length = 0;
+  finished.clear();
+  localStorage.clear();
+  callStore.set(NO_CALL);
+});
+afterEach(async () => {
+  calls.leave();
+  callStore.set(NO_CALL);
+  await settle();
+  expect(vi.getTimerCount(), 'a timer is left after the call').toBe(0);
+  vi.useRealTimers();
+});
+
+test('a call that comes while another one rings follows it, unless it has stopped by then', async () => {
+  await hear('first', 'ring');
+  await hear('second', 'ring');
+  await hear('third', 'ring');
+  expect(shown()).toEqual(['incoming', 'first', undefined, undefined]);
+  await hear('second', 'stop');
+  calls.decline();
+  await settle();
+  expect(shown()).toEqual(['incoming', 'third', undefined, undefined]);
+  await calls.accept();
+  await hear('second', 'ring');
+  expect(shown()).toEqual(['live', 'third', 'second', undefined]);
+});
+
+test('who was muted still is after the calls have changed places, after a reload and after a merge', async () => {
+  await accept('first');
+  await calls.setMic(false);
+  await accept('second');
+  expect(shown()).toEqual(['live', 'second', undefined, 'first']);
+  expect(callStore.get().micOn).toBe(true);
+  await calls.swap();
+  await settle();
+  expect(shown()).toEqual(['live', 'first', undefined, 'second']);
+  expect(media.at(-1)?.sounds).toEqual([]);
+  expect(callStore.get().micOn).toBe(false);
+
+  // Somebody else puts their calls together.
+  known.first = { endedAt: '2027-01-01T10:05:00.000Z', reason: 'merged', mergedInto: idOf('third') };
+  await hear('first', 'changed');
+  expect(shown()).toEqual(['live', 'third', undefined, 'second']);
+  expect(media.at(-1)?.sounds).toEqual([]);
+});
+
+test('on hold nobody hears the person any more, whatever the server says', async () => {
+  await accept('first');
+  isDown = true;
+  calls.hold();
+  expect(media[0]).toMatchObject({ isClosed: true, sounds: [true, false] });
+  expect(shown()).toEqual(['idle', undefined, undefined, 'first']);
+  await vi.advanceTimersByTimeAsync(14_000);
+  expect(asked.filter((request) => request === 'POST first/hold')).toHaveLength(3);
+  isDown = false;
+  await calls.resumeParked();
+  await settle();
+  expect(shown()).toEqual(['live', 'first', undefined, undefined]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(asked.filter((request) => request === 'POST first/hold')).toHaveLength(3);
+});
+
+test('when a call ends the one on hold comes back, and the other person’s end takes back none that has ended', async () => {
+  await accept('first');
+  await accept('second');
+  calls.leave();
+  await settle();
+  expect(shown()).toEqual(['live', 'first', undefined, undefined]);
+  await accept('second');
+  known.first = { endedAt: '2027-01-01T10:05:00.000Z', reason: 'hung_up' };
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(shown()).toEqual(['live', 'second', undefined, undefined]);
+  expect(callStore.get().notice).toBe('The call on hold has ended.');
+});
+
+test('an older answer never takes the place of a newer one', async () => {
+  await accept('first');
+  known.first = { changes: 5, title: 'new' };
+  await hear('first', 'changed');
+  calls.applyCall({ ...callOf('first'), changes: 4, title: 'old' });
+  expect(callStore.get().call?.title).toBe('new');
+});
+
+test('a lost connection ends the call, unless the server knows better', async () => {
+  await accept('first');
+  isDown = true;
+  media[0]?.options.onLost('lost');
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(callStore.get()).toMatchObject({ phase: 'idle', endedReason: 'lost' });
+  expect(callStore.get().error).toContain('could not be connected');
+});
+
+test('a call that cannot be joined says so, and takes nobody out of it elsewhere', async () => {
+  isDown = true;
+  await calls.accept(idOf('first'));
+  expect(callStore.get()).toMatchObject({ phase: 'idle', endedReason: 'lost' });
+});
+
+test('a call on hold outlives a reload for four hours, and no sign-out', async () => {
+  await accept('first');
+  calls.hold();
+  const { at = 0 } = callStore.get().parked ?? {};
+  const [hours, minute] = [4 * 60 * 60_000, 60_000];
+  expect(parkedOnDevice(at + hours - 1)?.callId).toBe(idOf('first'));
+  const text = localStorage.getItem(PARKED_CALL) ?? '';
+  expect(parkedOnDevice(at - minute - 1)).toBeNull();
+  expect(localStorage.getItem(PARKED_CALL)).toBeNull();
+  localStorage.setItem(PARKED_CALL, text);
+  expect(parkedOnDevice(at + hours)).toBeNull();
+  localStorage.setItem(PARKED_CALL, text);
+  wipeDevice();
+  expect([localStorage.getItem(PARKED_CALL), callStore.get().parked]).toEqual([null, null]);
+});

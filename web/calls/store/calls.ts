@@ -1,0 +1,90 @@
+/**
+ * Everything that screens can do with calls. They read the state with `useCallStore` and never change it themselves.
+ *
+ * session.ts   what the page holds of its call beside the state      joining.ts  starting, answering, lost connections
+ * media.ts     microphone, camera and screen                         ending.ts   the end, whoever brings it about
+ * ringing.ts   what rings, and the server's events                   parking.ts, holding.ts  a second call
+ * alive.ts     beats, and pages that come back                       sound.ts    whether people hear each other
+ */
+import { callStore } from '#web/foundation/call-state.ts';
+import { leave } from './ending.ts';
+import { answerWaiting, declineWaiting, merge, resumeParked } from './holding.ts';
+import { accept, rejoin, start } from './joining.ts';
+import {
+  attachScreen,
+  attachVideo,
+  canShareScreen,
+  clearNotice,
+  flipCamera,
+  listDevices,
+  pickDevice,
+  setBlur,
+  setCamera,
+  setMic,
+  setQuality,
+  setSharp,
+  shareScreen,
+  startAudio,
+  stopPresenting,
+} from './media.ts';
+import { endParked, putOnHold, watchParked } from './parking.ts';
+import { decline, handleEvent, ring, ringNext } from './ringing.ts';
+import { applyCall, change, session } from './session.ts';
+import { retrySound } from './sound.ts';
+import { followWithTones } from './tones.ts';
+
+function afterChange(): void {
+  followWithTones();
+  watchParked();
+  ringNext();
+}
+callStore.subscribe(afterChange);
+afterChange();
+
+export const calls = {
+  start,
+  accept,
+  decline,
+  leave,
+  setMic,
+  setCamera,
+  clearNotice,
+  setSharp,
+  setQuality,
+  setBlur,
+  listDevices,
+  pickDevice,
+  canShareScreen,
+  shareScreen,
+  stopPresenting,
+  applyCall,
+  attachScreen,
+  flipCamera,
+  startAudio,
+  attachVideo,
+  /** Its end was shown. */
+  dismissEnded: () => {
+    if (callStore.get().phase === 'idle') change({ endedReason: null, error: null });
+  },
+  ring,
+  handleEvent,
+  hold: () => putOnHold(),
+  resumeParked,
+  swap: resumeParked,
+  endParked,
+  answerWaiting,
+  declineWaiting,
+  merge,
+  retrySound: () => {
+    const { call } = callStore.get();
+    return call ? retrySound(() => rejoin(call.id)) : Promise.resolve();
+  },
+  dismissSound: () => change({ sound: null }),
+};
+
+/** What the assistant listens to, and how it speaks to everybody. Null without a connection. */
+export const callListenRoom = () =>
+  session.media && {
+    tracks: () => session.media?.listenTracks() ?? [],
+    publishSound: async (track: MediaStreamTrack) => (await session.media?.publishSound(track)) ?? (() => {}),
+  };

@@ -1,0 +1,197 @@
+/** Starting calls, answering them, and what becomes of their connection. */
+import type { Call } from '#shared/records/calls.ts';
+import { voiceNoteRegistry } from '#web/files/public/voice-note-registry.ts';
+import { callStore, PARKED_CALL } from '#web/foundation/call-state.ts';
+import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
+import { joinCall, leaveCall, postCall, readCall, readOwnCall, workIn } from '../queries.ts';
+import { askSoon, keepAlive } from './alive.ts';
+import { isMutedIn, keepMuted } from './choices.ts';
+import { endCall } from './ending.ts';
+import { openMedia, refreshPeople, setCamera, setMic, turnMicAsBefore } from './media.ts';
+import { putOnHold } from './parking.ts';
+import { change, finished, isCurrent, isStillIn, NOT_CONNECTED, placeOf, session } from './session.ts';
+import { checkSoundOf } from './sound.ts';
+
+export type StartOptions = { video?: boolean; ring?: readonly string[] };
+/** `known`: the call, when the page has read it just now. */
+export type AcceptOptions = { video?: boolean; orgId?: string; known?: Call };
+
+/** Only one call begins at a time. Of those that are accepted meanwhile the last one follows. */
+let underway: { callId: string | null } | null = null;
+let queued: { callId: string; options: AcceptOptions } | null = null;
+
+export const isBusy = (): boolean => underway !== null;
+export const isAccepting = (callId: string): boolean => underway?.callId === callId;
+
+async function alone(callId: string | null, work: () => Promise<void>): Promise<void> {
+  underway = { callId };
+  try {
+    await work();
+  } finally {
+    underway = null;
+    const next = queued;
+    queued = null;
+    if (next && !finished.has(next.callId)) setTimeout(() => void accept(next.callId, next.options));
+  }
+}
+
+export async function start(
+  conversationId: string,
+  { video = false, ring = [] }: StartOptions = {},
+): Promise<void> {
+  if (isBusy() || callStore.get().phase !== 'idle') return;
+  await alone(null, async () => {
+    pauseOtherMedia();
+    change({ phase: 'connecting', error: null, endedReason: null });
+    try {
+      const call = await postCall(conversationId, ring);
+      session.deviceKey = call.deviceKey ?? null;
+      change({ call });
+      await goLive(call, video);
+    } catch {
+      endCall('lost', { tell: 'leave', error: NOT_CONNECTED });
+    }
+  });
+}
+
+/** Answers a call that rings, or joins one that runs. Without an id it is the one that the page shows. */
+export async function accept(callId = callStore.get().call?.id, options: AcceptOptions = {}): Promise<void> {
+  if (!callId || isStillIn(callId)) return;
+  if (isBusy()) {
+    if (!isAccepting(callId)) queued = { callId, options };
+    return;
+  }
+  await alone(callId, async () => {
+    const { parked, waiting } = callStore.get();
+    putOnHold({ keepsOther: parked?.callId === callId });
+    if (waiting?.id === callId) change({ waiting: null });
+    try {
+      finished.delete(callId);
+      if (options.orgId) await makeActive(options.orgId);
+      const { call: current } = callStore.get();
+      const known = options.known ?? (current?.id === callId ? current : await readCall(callId));
+      if (known.endedAt !== null) {
+        change({ call: known });
+        endCall(known.reason);
+        return;
+      }
+      if (callStore.get().parked?.callId === callId) {
+        keepOnDevice(PARKED_CALL, null);
+        change({ parked: null });
+      }
+      pauseOtherMedia();
+      change({ phase: 'connecting', call: known, error: null, endedReason: null });
+      const call = await joinCall(callId);
+      // Declined or ended while the server was asked: it must not keep a place that nobody takes.
+      if (!isStillIn(callId)) {
+        leaveCall({ callId, deviceKey: call.deviceKey ?? null }, true).catch(() => {});
+        return;
+      }
+      if (call.endedAt !== null) {
+        await takeEnd(call);
+        return;
+      }
+      session.deviceKey = call.deviceKey ?? null;
+      change({ call });
+      await goLive(call, options.video ?? false);
+    } catch {
+      // Whoever gave up meanwhile needs no explanation.
+      if (!finished.has(callId)) endCall('lost', { tell: 'leave', error: NOT_CONNECTED });
+    }
+  });
+}
+
+async function goLive(call: Call, video: boolean): Promise<void> {
+  if (call.live) {
+    const media = await openMedia(call, (why) => void lose(call.id, why));
+    if (!isStillIn(call.id)) {
+      media.close();
+      return;
+    }
+    session.media = media;
+    refreshPeople();
+  }
+  change({ phase: 'live' });
+  keepAlive(call.id, (reason) => void takeEnd({ id: call.id, reason, mergedInto: null }));
+  if (!call.live) return;
+  checkSoundOf(call.id, () => rejoin(call.id));
+  // Somebody may take their time to allow it, and hears the others meanwhile.
+  void turnMicAsBefore(call.id);
+  if (video || session.wantsCamera) void setCamera(true);
+}
+
+type Ended = { id: string; reason: string | null; mergedInto: string | null };
+
+/** The server says that the call is over. Those of a call that was merged into another one follow there. */
+export async function takeEnd({ id, reason, mergedInto }: Ended): Promise<void> {
+  if (!isCurrent(id)) return;
+  if (reason !== 'merged') {
+    endCall(reason, reason === 'lost' ? { error: NOT_CONNECTED } : {});
+    return;
+  }
+  const target = mergedInto ?? (await readOwnCall(placeOf(id)).catch(() => null))?.mergedInto;
+  if (!isCurrent(id)) return;
+  const wasMuted = isMutedIn(id);
+  const { cameraOn } = callStore.get();
+  endCall('merged', { hasNext: Boolean(target) });
+  if (!target) return;
+  // Whoever was muted is not heard because somebody else puts calls together.
+  keepMuted(target, wasMuted);
+  await accept(target, { video: cameraOn });
+}
+
+async function lose(callId: string, why: 'moved' | 'ended' | 'lost'): Promise<void> {
+  if (why === 'moved') endCall('moved');
+  else await checkWhetherGone(callId, why === 'ended');
+}
+
+/** `roomFinished`: whatever carried the media has closed the room, which the server may know or not. */
+async function checkWhetherGone(callId: string, roomFinished: boolean): Promise<void> {
+  const { media } = session;
+  const call = await askSoon(callId);
+  if (session.media !== media || !isStillIn(callId)) return;
+  if (call && call.endedAt !== null) await takeEnd(call);
+  else if (roomFinished) endCall('room_finished', { tell: 'leave' });
+  else endCall('lost', { tell: 'leave', error: NOT_CONNECTED });
+}
+
+/** Connects the room anew, for sound that does not pass. */
+export async function rejoin(callId: string): Promise<void> {
+  const before = session.media;
+  if (!before) return;
+  const { wantsCamera } = session;
+  before.close();
+  try {
+    const call = await joinCall(callId);
+    if (session.media !== before || !isStillIn(callId)) return;
+    if (call.endedAt !== null || !call.live) {
+      await takeEnd(call);
+      return;
+    }
+    const media = await openMedia(call, (why) => void lose(callId, why));
+    if (session.media !== before || !isStillIn(callId)) {
+      media.close();
+      return;
+    }
+    session.media = media;
+    session.deviceKey = call.deviceKey ?? null;
+    change({ call, screenOn: false });
+    if (callStore.get().micOn) void setMic(true);
+    if (wantsCamera) void setCamera(true);
+    refreshPeople();
+  } catch {
+    if (session.media === before) await checkWhetherGone(callId, false);
+  }
+}
+
+/** The screens follow the window's own event. */
+export async function makeActive(organizationId: string): Promise<void> {
+  if (await workIn(organizationId)) dispatchEvent(new Event('varno:org-switched'));
+}
+
+function pauseOtherMedia(): void {
+  voiceNoteRegistry.pauseAll();
+  for (const media of document.querySelectorAll<HTMLMediaElement>('audio, video')) {
+    if (!media.paused && !media.srcObject) media.pause();
+  }
+}

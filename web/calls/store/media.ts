@@ -1,0 +1,235 @@
+/** The connection of the current call, and what the person switches on and off in it. */
+import type { Call } from '#shared/records/calls.ts';
+import type { VideoQuality } from '#shared/vocabulary/calls.ts';
+import { type Word, wordKey } from '#shared/words.ts';
+import { callStore } from '#web/foundation/call-state.ts';
+import { nativeHost } from '#web/foundation/host.ts';
+import type { CallMedia, CallMediaOptions } from '../media/call-media.ts';
+import type { CameraFailure } from '../media/capture.ts';
+import { presentInCall } from '../queries.ts';
+import { chosenQuality, chosenSharp, isMutedIn, keepChoice, keepMuted, readChoice } from './choices.ts';
+import { change, isPhone, isStillIn, session } from './session.ts';
+
+const CAMERA_NOTICES: Record<CameraFailure, Word> = {
+  denied: wordKey('Allow the camera in your browser to turn it on.'),
+  busy: wordKey('Another app is using the camera. Close it and try again.'),
+  none: wordKey('No camera was found.'),
+  failed: wordKey('The camera could not be started.'),
+};
+/** The person is in the call all the same, and hears the others. */
+const MIC_NOTICES: Record<CameraFailure, Word> = {
+  denied: wordKey(
+    "The browser did not allow the microphone. Allow it for this site in the browser's settings and try again.",
+  ),
+  busy: wordKey('Another app is using the microphone. Close it and try again.'),
+  none: wordKey('No microphone was found.'),
+  failed: wordKey('The microphone could not be started.'),
+};
+const SCREEN_NOTICE = wordKey('The screen could not be shared.');
+
+/** What presenters draw. Whatever shows it takes it from here. */
+export const drawings = { take: (_from: string, _bytes: Uint8Array): void => {} };
+
+type Open = Pick<CallMediaOptions, 'onLost'>;
+
+/** Fails when the room cannot be joined. */
+export async function openMedia({ id: callId, live }: Call, onLost: Open['onLost']): Promise<CallMedia> {
+  if (!live) throw new Error('This call has no room.');
+  const { connectCall } = await import('../media/call-media.ts');
+  const phone = isPhone();
+  const [quality, sharp] = [chosenQuality(), chosenSharp(phone)];
+  change({ quality, sharp });
+  const media: CallMedia = await connectCall({
+    ...live,
+    phone,
+    quality,
+    sharp,
+    camera: readChoice('camera'),
+    mic: readChoice('mic'),
+    onChange: () => refreshPeople(),
+    onLost: (why) => {
+      if (session.media === media) onLost(why);
+    },
+    onAudioBlocked: (audioBlocked) => {
+      if (isStillIn(callId)) change({ audioBlocked });
+    },
+    onScreenShareEnded: () => {
+      if (session.media === media) void stopScreen();
+    },
+    onData: (from, bytes) => drawings.take(from, bytes),
+  });
+  return media;
+}
+
+export function refreshPeople(): void {
+  const people = session.media?.people();
+  if (!people) return;
+  const self = people.find(({ isLocal }) => isLocal);
+  change({ people, ...(self && !isSwitchingCamera && { cameraOn: self.cameraOn }) });
+}
+
+/** As the person had it in this call, also when they were muted before a reload. */
+export async function turnMicAsBefore(callId: string): Promise<void> {
+  if (isMutedIn(callId)) change({ micOn: false });
+  else await setMic(true);
+}
+
+export async function setMic(on: boolean): Promise<void> {
+  const { call } = callStore.get();
+  const { media } = session;
+  change({ micOn: on });
+  if (call) keepMuted(call.id, !on);
+  try {
+    await media?.setMic(on);
+  } catch (error) {
+    if (!call || !isStillIn(call.id) || session.media !== media) return;
+    const { failureOf } = await import('../media/capture.ts');
+    // Not by their own wish: the next time they may be heard.
+    change({ micOn: false, notice: MIC_NOTICES[failureOf(error)] });
+  }
+  refreshPeople();
+}
+
+let isSwitchingCamera = false;
+
+export async function setCamera(on: boolean): Promise<void> {
+  const { media } = session;
+  session.wantsCamera = on;
+  change({ cameraOn: on });
+  if (!media) return;
+  isSwitchingCamera = true;
+  try {
+    await media.setCamera(on, { deviceId: readChoice('camera') });
+    if (on && !isPhone() && readChoice('blur') === 'on' && session.media === media) await setBlur(true);
+  } catch (error) {
+    if (session.media !== media) return;
+    session.wantsCamera = false;
+    const { reason = 'failed' } = error as { reason?: CameraFailure };
+    change({ cameraOn: false, notice: CAMERA_NOTICES[reason] });
+  } finally {
+    isSwitchingCamera = false;
+    refreshPeople();
+  }
+}
+
+export const clearNotice = (): void => change({ notice: null });
+
+export async function setSharp(on: boolean): Promise<void> {
+  change({ sharp: on });
+  if (!isPhone()) keepChoice('sharp', on ? '1' : null);
+  await session.media?.setSharp(on);
+  refreshPeople();
+}
+
+export async function setQuality(quality: VideoQuality): Promise<void> {
+  keepChoice('quality', quality);
+  keepChoice('sharp', null);
+  change({ quality, sharp: false });
+  await session.media?.setQuality(quality);
+  refreshPeople();
+}
+
+export async function setBlur(on: boolean): Promise<void> {
+  const { media } = session;
+  if (!media) return;
+  const isMet = await media.setBlur(on).catch(() => false);
+  const blur = isMet && on;
+  if (session.media === media) change({ blur, ...(on && { blurAvailable: isMet }) });
+  keepChoice('blur', blur ? 'on' : 'off');
+}
+
+export async function listDevices(): Promise<void> {
+  const devices = await session.media?.devices().catch(() => null);
+  if (devices) change({ devices });
+}
+
+export async function pickDevice(kind: 'videoinput' | 'audioinput', id: string): Promise<void> {
+  const isCamera = kind === 'videoinput';
+  keepChoice(isCamera ? 'camera' : 'mic', id);
+  try {
+    await session.media?.switchDevice(kind, id);
+  } catch (error) {
+    const { failureOf } = await import('../media/capture.ts');
+    change({ notice: (isCamera ? CAMERA_NOTICES : MIC_NOTICES)[failureOf(error)] });
+  }
+  refreshPeople();
+}
+
+/** Phones share theirs by their own means. */
+export const canShareScreen = (): boolean =>
+  !nativeHost && typeof navigator.mediaDevices?.getDisplayMedia === 'function';
+
+export async function shareScreen(on: boolean): Promise<void> {
+  const { call } = callStore.get();
+  const { media } = session;
+  if (!call || !media) return;
+  if (!on) {
+    await media.setScreenShare(false).catch(() => {});
+    await stopScreen();
+    return;
+  }
+  try {
+    await media.setScreenShare(true);
+    if (session.media !== media) return;
+    change({ screenOn: true });
+    await present(call.id, 'screen');
+  } catch (error) {
+    await media.setScreenShare(false).catch(() => {});
+    if (session.media !== media) return;
+    change({ screenOn: false });
+    // Closing the browser's window of screens is no failure.
+    const isCancelled = (error as Error).name === 'NotAllowedError';
+    if (!isCancelled) change({ notice: SCREEN_NOTICE });
+  }
+  refreshPeople();
+}
+
+/** The sharing ended outside of the page, or somebody else presents now. */
+async function stopScreen(): Promise<void> {
+  const { call, screenOn } = callStore.get();
+  if (!call || !screenOn) return;
+  change({ screenOn: false });
+  await present(call.id, null).catch(() => {});
+}
+
+export async function stopPresenting(): Promise<void> {
+  const { call } = callStore.get();
+  if (!call) return;
+  await session.media?.setScreenShare(false).catch(() => {});
+  change({ screenOn: false });
+  await present(call.id, null).catch(() => {});
+}
+
+/** Whoever presents after the person takes the place of their screen. */
+export function giveWayToPresenter(): void {
+  const { call, screenOn } = callStore.get();
+  const by = call?.presenting?.by;
+  if (!screenOn || !by || by === call.identity) return;
+  change({ screenOn: false });
+  session.media?.setScreenShare(false).catch(() => {});
+}
+
+async function present(callId: string, kind: 'screen' | null): Promise<void> {
+  const { status, presenting } = await presentInCall(callId, { kind });
+  const { call } = callStore.get();
+  if (status === 'ready' && call?.id === callId) change({ call: { ...call, presenting } });
+}
+
+const nothing = () => {};
+
+/** Show somebody in an element. Return what takes that away again. */
+export const attachVideo = (identity: string, element: HTMLVideoElement): (() => void) =>
+  session.media?.attachVideo(identity, element) ?? nothing;
+export const attachScreen = (identity: string, element: HTMLVideoElement): (() => void) =>
+  session.media?.attachScreen(identity, element) ?? nothing;
+
+export async function flipCamera(): Promise<void> {
+  await session.media?.flipCamera().catch(() => {});
+  refreshPeople();
+}
+
+export async function startAudio(): Promise<void> {
+  const { media } = session;
+  await media?.startAudio();
+  if (media && session.media === media) change({ audioBlocked: !media.canPlayAudio() });
+}

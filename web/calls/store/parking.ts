@@ -1,0 +1,99 @@
+/** A call on hold: at most one, and it outlives a reload of the page. */
+import { wordKey } from '#shared/words.ts';
+import {
+  callStore,
+  NO_CALL,
+  PARKED_CALL,
+  type ParkedCall,
+  parkedOnDevice,
+} from '#web/foundation/call-state.ts';
+import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
+import { holdCall, leaveCall, readOwnCall } from '../queries.ts';
+import { closeMedia } from './ending.ts';
+import { stopPresenting } from './media.ts';
+import { change, finished, isInCall, placeOf, session } from './session.ts';
+
+const LOOK_EVERY_MS = 20_000;
+/** When a server that did not take it is told again. */
+const TELL_AGAIN_MS = [3000, 10_000, 30_000, 60_000];
+
+export const HOLD_ENDED = wordKey('The call on hold has ended.');
+
+const isParked = (callId: string) => callStore.get().parked?.callId === callId;
+
+/** `keepsOther`: another call that is on hold is taken back right now, and is not to end. */
+export function putOnHold({ keepsOther = false } = {}): void {
+  const { call, cameraOn, screenOn, parked, waiting } = callStore.get();
+  if (!call || !isInCall()) return;
+  if (parked && !keepsOther) endParked();
+  // Before anything is asked of the server: from now on they speak with somebody else.
+  void session.media?.setMic(false);
+  if (screenOn || call.presenting?.by === call.identity) void stopPresenting();
+  const place = placeOf(call.id);
+  const record: ParkedCall = {
+    ...place,
+    orgId: call.orgId,
+    title: call.title,
+    video: cameraOn,
+    at: Date.now(),
+  };
+  void tellHold(record);
+  closeMedia();
+  keepOnDevice(PARKED_CALL, JSON.stringify(record));
+  callStore.set({ ...NO_CALL, waiting, parked: record });
+}
+
+async function tellHold(record: ParkedCall): Promise<void> {
+  for (const wait of [0, ...TELL_AGAIN_MS]) {
+    // oxlint-disable-next-line no-await-in-loop -- one try after the other
+    if (wait > 0) await new Promise((resolve) => setTimeout(resolve, wait));
+    if (wait > 0 && !isParked(record.callId)) return;
+    try {
+      // oxlint-disable-next-line no-await-in-loop
+      await holdCall(record);
+      return;
+    } catch {
+      // It is on hold here anyway.
+    }
+  }
+}
+
+/** It is over, or goes on somewhere else. */
+export function dropParked(callId: string, notice: typeof HOLD_ENDED | null = null): void {
+  if (!isParked(callId)) return;
+  keepOnDevice(PARKED_CALL, null);
+  finished.add(callId);
+  change({ parked: null, ...(notice && { notice }) });
+}
+
+export function endParked(): void {
+  const { parked } = callStore.get();
+  if (!parked) return;
+  leaveCall(parked, true).catch(() => {});
+  dropParked(parked.callId);
+}
+
+export async function lookAtParked(): Promise<void> {
+  const { parked } = callStore.get();
+  const call = parked && (await readOwnCall(parked).catch(() => null));
+  if (!call || !isParked(call.id)) return;
+  const self = call.people.find(({ membershipId }) => membershipId === call.identity);
+  if (call.endedAt !== null || (self && self.state !== 'joined')) dropParked(call.id, HOLD_ENDED);
+}
+
+let looking: ReturnType<typeof setInterval> | undefined;
+
+/** Looks now and then as long as there is one. */
+export function watchParked(): void {
+  const hasParked = callStore.get().parked !== null;
+  if (hasParked) looking ??= setInterval(() => void lookAtParked(), LOOK_EVERY_MS);
+  else {
+    clearInterval(looking);
+    looking = undefined;
+  }
+}
+
+// Taken back, put on hold or ended in another window of the person.
+addEventListener('storage', ({ key }) => {
+  if (key === PARKED_CALL) change({ parked: parkedOnDevice() });
+});

@@ -1,0 +1,100 @@
+/** Calls that ring for the person, one after the other, and what the server tells of them. */
+import type { Call } from '#shared/records/calls.ts';
+import type { LiveEvent } from '#shared/records/live-events.ts';
+import { callStore } from '#web/foundation/call-state.ts';
+import { declineCall, readCall, readOwnCall } from '../queries.ts';
+import { endCall } from './ending.ts';
+import { isAccepting, isBusy, takeEnd } from './joining.ts';
+import { giveWayToPresenter } from './media.ts';
+import { lookAtParked } from './parking.ts';
+import { applyCall, change, finished, isCurrent, isInCall, placeOf } from './session.ts';
+
+let checking: string | null = null;
+/** While one rings there is no place for others: they follow once it is answered or declined. */
+const ringLater = new Set<string>();
+
+const ringsForMe = ({ people, identity, endedAt }: Call): boolean => {
+  const self = people.find(({ membershipId }) => membershipId === identity);
+  return endedAt === null && (!self || self.state === 'ringing');
+};
+
+export async function ring(callId: string): Promise<void> {
+  const { call, parked, waiting } = callStore.get();
+  const isKnown = [call?.id, parked?.callId, waiting?.id, checking].includes(callId) || isAccepting(callId);
+  if (isKnown || finished.has(callId)) return;
+  if (!hasPlace()) {
+    ringLater.add(callId);
+    return;
+  }
+  checking = callId;
+  const rings = await readCall(callId).catch(() => null);
+  checking = null;
+  if (rings && ringsForMe(rings) && !finished.has(callId) && !isAccepting(callId)) show(rings);
+  ringNext();
+}
+
+/** Meanwhile another one may have come, or been answered. */
+function show(rings: Call): void {
+  if (!hasPlace()) ringLater.add(rings.id);
+  else if (isInCall()) change({ waiting: rings });
+  else change({ phase: 'incoming', call: rings, error: null, endedReason: null });
+}
+
+const hasPlace = () => {
+  const { phase, waiting } = callStore.get();
+  return checking === null && !isBusy() && phase !== 'incoming' && waiting === null;
+};
+
+/** After every change of the state. */
+export function ringNext(): void {
+  const [next] = ringLater;
+  if (!next || !hasPlace()) return;
+  ringLater.delete(next);
+  void ring(next);
+}
+
+export function handleEvent(event: LiveEvent): void {
+  if (event.type !== 'call') return;
+  const { action, callId } = event;
+  const { phase, parked, waiting } = callStore.get();
+  if (action === 'stop') ringLater.delete(callId);
+  if (action === 'ring') void ring(callId);
+  else if (waiting?.id === callId) void lookAtWaiting(callId, action === 'stop');
+  else if (parked?.callId === callId) void lookAtParked();
+  else if (isCurrent(callId) && !isAccepting(callId)) {
+    if (action === 'stop' && phase === 'incoming') endCall('missed');
+    else void lookAtCurrent(callId);
+  }
+}
+
+async function lookAtWaiting(callId: string, hasStopped: boolean): Promise<void> {
+  const call = hasStopped ? null : await readCall(callId).catch(() => undefined);
+  // Without an answer it goes on ringing.
+  if (call === undefined || callStore.get().waiting?.id !== callId) return;
+  if (!call || !ringsForMe(call)) change({ waiting: null });
+}
+
+async function lookAtCurrent(callId: string): Promise<void> {
+  const call = await readOwnCall(placeOf(callId)).catch(() => null);
+  if (!call || !isCurrent(callId) || isAccepting(callId)) return;
+  if (call.endedAt !== null) {
+    // Nobody is taken along to a call that they never answered.
+    if (callStore.get().phase === 'incoming') endCall('missed');
+    else await takeEnd(call);
+    return;
+  }
+  applyCall(call);
+  giveWayToPresenter();
+}
+
+export function decline(callId = callStore.get().call?.id): void {
+  const { waiting, phase } = callStore.get();
+  if (!callId) return;
+  if (waiting?.id === callId) change({ waiting: null });
+  if (isCurrent(callId)) {
+    if (phase === 'incoming') endCall('declined', { tell: 'decline' });
+    return;
+  }
+  finished.add(callId);
+  declineCall(callId).catch(() => {});
+}

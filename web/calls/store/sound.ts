@@ -1,0 +1,60 @@
+/** Watches over the sound of the current call, repairs it once by itself, and says so when that does not help. */
+import { callStore } from '#web/foundation/call-state.ts';
+import type { SoundStats } from '../media/call-media.ts';
+import { reportSound } from '../queries.ts';
+import { change, isStillIn, platform, session } from './session.ts';
+import { checkSound, type SoundVerdict } from './sound-check.ts';
+
+const MOST_TOLD = { attempts: 9, others: 100 };
+
+let stop = () => {};
+/** Repairs since it last was well, and in which call. */
+let repairs = { callId: '', count: 0 };
+
+/** `repair` connects the room anew. */
+export function checkSoundOf(callId: string, repair: () => Promise<void>): void {
+  stop();
+  if (repairs.callId !== callId) repairs = { callId, count: 0 };
+  const judge = (verdict: SoundVerdict, { micOn, others }: SoundStats) => {
+    if (!isStillIn(callId)) return;
+    const isGood = verdict.sent && verdict.heard;
+    const report = {
+      result: isGood ? 'ok' : 'problem',
+      ...verdict,
+      attempt: Math.min(repairs.count, MOST_TOLD.attempts),
+      carrier: 'page',
+      platform: platform(),
+      micOn,
+      others: Math.min(others, MOST_TOLD.others),
+    } as const;
+    reportSound(callId, report).catch(() => {});
+    if (isGood) {
+      repairs.count = 0;
+      change({ sound: null });
+    } else if (repairs.count === 0) {
+      repairs.count = 1;
+      change({ sound: { ...verdict, stage: 'reconnecting' } });
+      void repairSound(callId, repair);
+    } else change({ sound: { ...verdict, stage: 'still' } });
+  };
+  stop = checkSound(async () => (await session.media?.soundStats()) ?? null, judge);
+}
+
+export function stopCheckingSound(): void {
+  stop();
+  stop = () => {};
+}
+
+async function repairSound(callId: string, repair: () => Promise<void>): Promise<void> {
+  stopCheckingSound();
+  await repair();
+  if (isStillIn(callId)) checkSoundOf(callId, repair);
+}
+
+/** The person asks for another try. */
+export async function retrySound(repair: () => Promise<void>): Promise<void> {
+  const { sound, call } = callStore.get();
+  if (sound?.stage !== 'still' || !call || !isStillIn(call.id)) return;
+  change({ sound: { ...sound, stage: 'reconnecting' } });
+  await repairSound(call.id, repair);
+}
