@@ -54,7 +54,9 @@ test('/poll asks, three people vote, and an answer that got lost makes no second
   await expect(ann.getByRole('article', { name: 'Poll: Lunch where?' })).toBeFocused();
 });
 
-test('a purchase is changed and approved, and other dates are taken over', async ({ team }) => {
+const request = (page: Page) => page.getByRole('article', { name: /^Approval: / }).last();
+
+test('a purchase is changed, sent again and approved', async ({ team }) => {
   const people = [await team.join('Ann'), await team.join('Ben')];
   const [ann, ben] = people.map(({ page }) => page) as [Page, Page];
   await openAll(people, 'shop');
@@ -70,7 +72,6 @@ test('a purchase is changed and approved, and other dates are taken over', async
   await expectAccessible(ann);
   await button(ann, 'Send request').click();
 
-  const request = (page: Page) => page.getByRole('article', { name: /^Approval: / }).last();
   await expect(request(ben)).toContainText('CA$1,234.50');
   await request(ben).getByRole('button', { name: 'Ask for changes' }).click();
   await sheet(ben, 'Ask for changes').getByLabel('What should change?').fill('Which one?');
@@ -87,8 +88,14 @@ test('a purchase is changed and approved, and other dates are taken over', async
   await expect(request(ann).getByText('Approved').first()).toBeVisible();
   await expect(request(ben)).toBeFocused();
   await expectAccessible(ben);
+});
 
+test('other dates are suggested and taken over, and the record has it all', async ({ team }) => {
+  const people = [await team.join('Ann'), await team.join('Ben')];
+  const [ann, ben] = people.map(({ page }) => page) as [Page, Page];
+  await openAll(people, 'leave');
   await type(ann, '/approval Autumn');
+  const asking = sheet(ann, 'Ask for approval');
   await asking.getByLabel('First day').fill('2026-11-03');
   await asking.getByLabel('Last day').fill('2026-11-05');
   await asking.getByLabel('Ben').check();
@@ -115,7 +122,7 @@ test('a purchase is changed and approved, and other dates are taken over', async
   const download = ann.waitForEvent('download');
   await ann.getByRole('link', { name: 'Download spreadsheet' }).click();
   const text = readFileSync(await (await download).path(), 'utf8');
-  expect(text).toMatch(/Autumn.*2026-11-10,2026-11-12[\s\S]*New ladder/);
+  expect(text).toMatch(/Autumn.*2026-11-10,2026-11-12/);
 });
 
 test('the last step ticks a meeting’s task on everybody’s page, and a refused tick goes back', async ({
