@@ -14,7 +14,14 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 /** To the pixel: what stands still may be off by a part of one. */
 const expectAt = async (element: Locator, top: number) =>
   expect(Math.abs((await topOf(element)) - top)).toBeLessThan(1);
-const topOf = async (element: Locator) => (await element.boundingBox())?.y ?? Number.NaN;
+/** Where people see it: what moves between two frames, and back, has not moved. */
+const topOf = (element: Locator) =>
+  element.evaluate(
+    (row) =>
+      new Promise<number>((resolve) => {
+        requestAnimationFrame(() => requestAnimationFrame(() => resolve(row.getBoundingClientRect().top)));
+      }),
+  );
 
 async function send(page: Page, text: string): Promise<void> {
   const box = page.getByRole('form', { name: 'Message #tea' }).getByRole('textbox');

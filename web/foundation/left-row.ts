@@ -23,6 +23,6 @@ export function returnToRow(key: string): boolean {
   const row = place && document.getElementById(place.id);
   if (!row) return false;
   row.focus({ preventScroll: true });
-  window.scrollBy(0, row.getBoundingClientRect().top - place.top);
+  window.scrollBy({ top: row.getBoundingClientRect().top - place.top, behavior: 'instant' });
   return true;
 }

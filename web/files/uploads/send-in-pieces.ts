@@ -75,7 +75,17 @@ async function readPiece(file: File, number: number): Promise<Piece> {
     throw cannotRead();
   });
   const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', read));
-  // Gives the memory back at once. Browsers tidy up later, when they hold most of a large file.
-  read.transfer(0);
+  giveBack(read);
   return { bytes, sha256: Array.from(hash, (byte) => byte.toString(16).padStart(2, '0')).join('') };
+}
+
+/**
+ * Browsers tidy up so late that they would hold most of a large file by then. What is sent to nobody they let go at once;
+ * `transfer`, which only empties it, they do not.
+ */
+function giveBack(memory: ArrayBuffer): void {
+  const { port1, port2 } = new MessageChannel();
+  port2.close();
+  port1.postMessage(null, [memory]);
+  port1.close();
 }

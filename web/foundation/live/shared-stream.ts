@@ -30,6 +30,8 @@ export function shareStream(listener: string, page: Omit<StreamOwner, 'onPlace'>
   const others = new BroadcastChannel(name);
   const leaving = new AbortController();
   let close: (() => void) | undefined;
+  /** The request for the lock that has it. */
+  let holder: object | undefined;
   let silence: ReturnType<typeof setTimeout> | undefined;
 
   const hear = ([call, ...given]: News) => (owner[call] as (...all: unknown[]) => void)(...given);
@@ -50,19 +52,24 @@ export function shareStream(listener: string, page: Omit<StreamOwner, 'onPlace'>
 
   /** `steal`: from a page that stands still. */
   const hold = (steal: boolean) => {
+    const request = {};
     const options = steal ? { steal } : { signal: leaving.signal };
     const held = navigator.locks.request(name, options, async () => {
       if (leaving.signal.aborted) return;
       clearTimeout(silence);
+      holder = request;
       close ??= keepStreamOpen(forAll, place);
       await new Promise((resolve) => leaving.signal.addEventListener('abort', resolve));
     });
     held.catch(() => {
       if (leaving.signal.aborted) return;
+      // A page that begins slowly takes itself for one that stands still, and steals from itself.
+      if (holder && holder !== request) return;
       if (close) {
         // Another page has taken it.
         close();
         close = undefined;
+        holder = undefined;
         hold(false);
       } else close = keepStreamOpen(owner);
     });

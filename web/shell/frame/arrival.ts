@@ -19,13 +19,34 @@ export function useArrival(pathname: string, main: RefObject<HTMLElement | null>
       return isBack;
     };
     const stopWaiting = arrive() ? undefined : focusHeading(main.current);
-    // Once more for browsers that put back an old position by themselves.
-    const frame = requestAnimationFrame(arrive);
+    const stopArriving = againInNextFrames(arrive);
     return () => {
       stopWaiting?.();
-      cancelAnimationFrame(frame);
+      stopArriving();
     };
   }, [pathname, main]);
+}
+
+/** Rows above get their true heights only as they come near, and with each that does the others move. */
+const FRAMES_TO_SETTLE = 6;
+
+/**
+ * Some browsers put back an old position by themselves, so it is done once more, and where somebody comes back to a row
+ * until the rows around it lie still. Whoever scrolls or types by then is not held up.
+ */
+function againInNextFrames(arrive: () => boolean): () => void {
+  let frame = 0;
+  const stop = new AbortController();
+  stop.signal.addEventListener('abort', () => cancelAnimationFrame(frame));
+  const end = () => stop.abort();
+  const again = (left: number) => {
+    frame = requestAnimationFrame(() => (arrive() && left > 1 ? again(left - 1) : end()));
+  };
+  again(FRAMES_TO_SETTLE);
+  for (const act of ['wheel', 'touchstart', 'keydown']) {
+    document.addEventListener(act, end, { signal: stop.signal, passive: true });
+  }
+  return end;
 }
 
 /** Waits for the heading of a page that is still loading, unless the person has gone on by then. */

@@ -14,7 +14,7 @@ import { serverOf } from '../connecting/mail-servers.ts';
 import { openImap } from '../connecting/sign-in.ts';
 import { noteQuota } from '../housekeeping/quota.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
-import { findNewMails, hasNews, takeWaitingMails } from './imap-folders.ts';
+import { findNewMails, isAnyDue, takeWaitingMails } from './imap-folders.ts';
 import { numberingOf, pathOf } from './places.ts';
 
 /** Servers that tell nothing are asked this often, and connections that died unnoticed are found. */
@@ -149,17 +149,15 @@ async function readWhileConnected(
   client.on('close', bell.ring);
   try {
     await client.mailboxOpen('INBOX', { readOnly: true });
-    let sent: string | undefined;
+    const readSent = sentReader(client, mailbox);
     let quotaAt = steadyInMs();
     while (client.usable) {
       // oxlint-disable-next-line no-await-in-loop -- whatever came meanwhile is found in the next round
       await findNewMails(client, mailbox.id, 'inbox');
-      // oxlint-disable-next-line no-await-in-loop -- some have it only once something was sent
-      sent ??= await pathOf(client, 'sent');
       // An answer finds its ticket only once what it answers is there.
       const isAnyWaiting =
         // oxlint-disable-next-line no-await-in-loop
-        (await takeWaitingMails(client, mailbox, 'inbox')) || (await readSent(client, mailbox, sent));
+        (await takeWaitingMails(client, mailbox, 'inbox')) || (await readSent());
       noteState(mailbox, isAnyWaiting ? 'ingest_failed' : null);
       onWorking();
       if (steadyInMs() >= quotaAt) {
@@ -176,15 +174,27 @@ async function readWhileConnected(
   }
 }
 
-/** What people wrote in the mailbox's own e-mail app. Afterwards the inbox is open again. */
-async function readSent(client: ImapFlow, mailbox: Receiver, path: string | undefined): Promise<boolean> {
-  const numbering = path && (await numberingOf(client, path));
-  if (!path || !numbering || !hasNews(mailbox.id, 'sent', numbering)) return false;
-  await client.mailboxOpen(path, { readOnly: true });
-  await findNewMails(client, mailbox.id, 'sent');
-  const isAnyWaiting = await takeWaitingMails(client, mailbox, 'sent');
-  await client.mailboxOpen('INBOX', { readOnly: true });
-  return isAnyWaiting;
+/**
+ * Takes in what people wrote in the mailbox's own e-mail app. Afterwards the inbox is open again. Answers whether any of it
+ * waits for another try.
+ */
+function sentReader(client: ImapFlow, mailbox: Receiver): () => Promise<boolean> {
+  let path: string | undefined;
+  let readTo = '';
+  return async () => {
+    // Some have the folder only once something was sent.
+    path ??= await pathOf(client, 'sent');
+    const numbering = path && (await numberingOf(client, path));
+    if (!path || !numbering) return false;
+    const end = `${numbering.uidValidity} ${numbering.uidNext}`;
+    if (end === readTo && !isAnyDue(mailbox.id, 'sent')) return false;
+    await client.mailboxOpen(path, { readOnly: true });
+    await findNewMails(client, mailbox.id, 'sent');
+    const isAnyWaiting = await takeWaitingMails(client, mailbox, 'sent');
+    readTo = end;
+    await client.mailboxOpen('INBOX', { readOnly: true });
+    return isAnyWaiting;
+  };
 }
 
 function noteState({ id, organizationId }: Receiver, lastError: string | null): void {

@@ -26,8 +26,8 @@ export async function findNewMails(client: ImapFlow, mailboxId: string, folder: 
   const found = isRenumbered
     ? await untakenSince(client, mailboxId, place.since)
     : await numberedAfter(client, place.lastUid);
-  const lastUid = Math.max(isRenumbered ? 0 : place.lastUid, uidNext - 1, ...found.slice(-1));
-  if (!isRenumbered && lastUid === place.lastUid) return;
+  if (found.length === 0 && !isRenumbered) return;
+  const lastUid = Math.max(isRenumbered ? uidNext - 1 : place.lastUid, ...found.slice(-1));
   const ofFolder = sql`mailboxId = ${mailboxId} and folder = ${folder}`;
   write(() => {
     if (isRenumbered) run(sql`delete from waitingMails where ${ofFolder}`);
@@ -40,17 +40,6 @@ export async function findNewMails(client: ImapFlow, mailboxId: string, folder: 
 export function openFolder(client: ImapFlow): Numbering {
   if (!client.mailbox) throw new Error('No folder is open.');
   return client.mailbox;
-}
-
-/** Whether it is worth opening the folder. */
-export function hasNews(mailboxId: string, folder: Folder, { uidValidity, uidNext }: Numbering): boolean {
-  const place = placeOf(mailboxId, folder);
-  if (!place || place.uidValidity !== String(uidValidity) || uidNext - 1 > place.lastUid) return true;
-  return (
-    get(
-      sql`select 1 from waitingMails where mailboxId = ${mailboxId} and folder = ${folder} and at <= ${now()}`,
-    ) !== undefined
-  );
 }
 
 /** Servers answer the last e-mail when there is none after it. */
@@ -91,6 +80,11 @@ export async function markOnServer(
 const FIRST_WAIT_MS = 60_000;
 const LONGEST_WAIT_MS = 6 * 60 * 60_000;
 const TRIES_TO_READ = 3;
+
+export const isAnyDue = (mailboxId: string, folder: Folder): boolean =>
+  get(
+    sql`select 1 from waitingMails where mailboxId = ${mailboxId} and folder = ${folder} and at <= ${now()}`,
+  ) !== undefined;
 
 /** One that cannot be taken in waits for another try, and those behind it go on. Answers whether any waits. */
 export async function takeWaitingMails(
