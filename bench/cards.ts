@@ -17,6 +17,7 @@ import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { domains } from '#server/domains/index.ts';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import type { LiveEvent } from '#shared/records/live-events.ts';
+import type { Poll } from '#shared/records/polls.ts';
 import { startServer } from '../tests/support/server.ts';
 import { monitoring, sinceLast } from '../tests/support/server-monitor.ts';
 
@@ -81,8 +82,8 @@ async function openPage(person: TestPerson, messageId: string): Promise<void> {
   let isWaiting = false;
   const readAgain = async () => {
     isWaiting = false;
-    const { poll } = await ask<ChatMessage>(person, 'GET', `/chat/messages/${messageId}`);
-    if (poll?.people === PEOPLE && !complete.has(person)) complete.set(person, performance.now());
+    const { poll } = await ask<{ poll: Poll }>(person, 'GET', `/chat/messages/${messageId}`);
+    if (poll.people === PEOPLE && !complete.has(person)) complete.set(person, performance.now());
   };
   const hear = (part: string) => {
     const events = [...part.matchAll(/^data: (\{.+)$/gm)].map(
