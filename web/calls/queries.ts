@@ -3,6 +3,7 @@ import type { Call, CallBeat, LiveCall, PresentAnswer, RingablePeople } from '#s
 import type { Me } from '#shared/records/me.ts';
 import type { callSoundRule, callVideoRule, PresentInCall } from '#shared/rules/calls.ts';
 import { apiRequest, wasRefused } from '#web/foundation/api.ts';
+import { varnoDesktop } from '#web/foundation/host.ts';
 
 const LIVE_EVERY_MS = 15_000;
 /** People wait for these with the phone at their ear. */
@@ -58,6 +59,20 @@ export const reportSound = (id: string, report: Readonly<typeof callSoundRule._o
   apiRequest('POST', `/calls/${id}/sound`, report);
 export const reportVideo = (id: string, report: Readonly<typeof callVideoRule._output>): Promise<void> =>
   apiRequest('POST', `/calls/${id}/video`, report);
+
+/** What the desktop app can share, as it is when one looks. */
+export const screensQuery = queryOptions({
+  queryKey: ['varno', 'calls', 'screens'],
+  queryFn: async () => {
+    if (!varnoDesktop) throw new Error('Only the desktop app lists screens.');
+    return await varnoDesktop.listScreens();
+  },
+  meta: { staleOn: {} },
+  staleTime: 0,
+  gcTime: 0,
+  retry: false,
+  refetchOnWindowFocus: false,
+});
 
 /** Makes the organization the active one, if it is another. Answers whether it was. */
 export async function workIn(organizationId: string): Promise<boolean> {

@@ -19,8 +19,15 @@ export function useTakesTyping(box: RefObject<HTMLTextAreaElement | null>): void
       const part = target.closest(PART) ?? document.querySelector(PART);
       if (part && part === box.current?.closest(PART)) box.current.focus({ preventScroll: true });
     };
+    const text = box.current;
+    // Until somebody has been there, the browser takes the beginning of what stands in it for their place.
+    const goToEnd = () => text?.setSelectionRange(text.value.length, text.value.length);
+    text?.addEventListener('focus', goToEnd, { once: true });
     document.addEventListener('keydown', take);
-    return () => document.removeEventListener('keydown', take);
+    return () => {
+      text?.removeEventListener('focus', goToEnd);
+      document.removeEventListener('keydown', take);
+    };
   }, [box]);
 }
 

@@ -26,14 +26,14 @@ type Work = {
   mark: string | null;
 };
 
-/** Answers whether there was anything to do. */
-export async function doDueWork(client: ImapFlow, mailboxId: string): Promise<boolean> {
+/** Answers how much there was to do. */
+export async function doDueWork(client: ImapFlow, mailboxId: string): Promise<number> {
   const due = dueWork(sql`${mailboxId}`);
   const source = sql`serverWork left join serverMails on serverMails.id = mailId`;
   const next = get<Pick<Work, 'action' | 'folder'>>(
     sql`select action, folder from ${source} where ${due} order by serverWork.at, serverWork.id limit 1`,
   );
-  if (!next) return false;
+  if (!next) return 0;
   const works = all<Work>(
     sql`select serverWork.id, action, email, tries, mailId, folder, uidValidity, uid, messageId, mark
         from ${source} where ${due} and action = ${next.action} and folder is ${next.folder}
@@ -47,14 +47,14 @@ export async function doDueWork(client: ImapFlow, mailboxId: string): Promise<bo
   } catch (error) {
     if (!client.usable) throw error;
     console.error(`A mail server did not do what it was asked to (${next.action}).`, error);
-    return true;
+    return works.length;
   }
   write(() => {
     run(sql`delete from serverWork where id in ${idsOf(works)}`);
     const isGone = sql`not exists (select 1 from ticketMessages where id = ticketMessageId)`;
     forgetServerMails(sql`id in ${anyOf(works.flatMap(({ mailId }) => mailId ?? []))} and ${isGone}`);
   });
-  return true;
+  return works.length;
 }
 
 const idsOf = (works: readonly Work[]) => anyOf(works.map(({ id }) => id));
