@@ -13,6 +13,7 @@ import { olderMailBringer } from './bring-in.ts';
 import { countOlderMail } from './count-older.ts';
 import { doDueWork } from './do-work.ts';
 import { giveUpOlderMail, hasOlderWork, mailboxesWithOlderWork } from './older-mail.ts';
+import { isAtWork } from './settings.ts';
 import { hasDueWork, mailboxesWithDueWork, onServerWork } from './work.ts';
 
 const LOOK_MS = 15_000;
@@ -51,7 +52,7 @@ function look(): void {
     waiting.length === 0
       ? []
       : all<Receiver>(
-          sql`select id, organizationId, address from mailboxes where id in ${anyOf(waiting)} and ${isConnected}`,
+          sql`select id, organizationId, address from mailboxes where id in ${anyOf(waiting)} and ${isAtWork}`,
         );
   for (const mailbox of mailboxes) {
     const worker = workers.get(mailbox.id);
@@ -60,11 +61,9 @@ function look(): void {
   }
 }
 
-const isConnected = sql`removedAt is null and status not in ('paused', 'pending_approval')`;
-
 const hasWork = ({ id }: Receiver): boolean =>
   (hasDueWork(id) || hasOlderWork(id)) &&
-  all(sql`select 1 from mailboxes where id = ${id} and ${isConnected}`).length > 0;
+  all(sql`select 1 from mailboxes where id = ${id} and ${isAtWork}`).length > 0;
 
 async function employ(mailbox: Receiver): Promise<void> {
   const worker = { bell: makeBell(), ending: new AbortController() };
@@ -91,11 +90,9 @@ async function workOn(mailbox: Receiver, worker: Worker): Promise<void> {
       failures += 1;
       const reason = reasonOf(error);
       console.error(`The work on the mail server of ${mailbox.address} broke off: ${reason}`);
-      // A person has to do something about these.
-      const isFinal = reason === 'auth_failed' || reason === 'reconnect_needed';
       giveUpOlderMail(mailbox, reason, {
-        counting: isFinal || failures >= FAILURES_TO_COUNT,
-        bringingIn: isFinal || failures >= FAILURES_TO_BRING_IN,
+        counting: failures >= FAILURES_TO_COUNT,
+        bringingIn: failures >= FAILURES_TO_BRING_IN,
       });
     }
     // oxlint-disable-next-line no-await-in-loop
