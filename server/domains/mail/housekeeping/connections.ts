@@ -4,6 +4,7 @@
  */
 import { whenClockMoves } from '#server/core/clock.ts';
 import { all, anyOf, sql } from '#server/core/database.ts';
+import { emit } from '#server/core/live-events.ts';
 import { type Bell, makeBell, pause } from '../connecting/bell.ts';
 import { reasonOf } from '../connecting/mail-server-error.ts';
 import { openImap } from '../connecting/sign-in.ts';
@@ -23,6 +24,8 @@ const LONGEST_PAUSE_MS = 5 * 60_000;
 const FAILURES_TO_COUNT = 4;
 /** Bringing it in takes hours anyway, and outlasts a mail server that is away for one. */
 const FAILURES_TO_BRING_IN = 20;
+
+const MANY = 20;
 
 type Worker = { bell: Bell; ending: AbortController };
 const workers = new Map<string, Worker>();
@@ -108,11 +111,20 @@ async function workWhileConnected(
   const client = await openImap(mailbox.id, ending.signal);
   client.on('close', bell.ring);
   const bringInNext = olderMailBringer(client, mailbox);
+  let untold = 0;
   /** Answers how long there is nothing more to do, in ms. */
   const doNext = async () => {
-    if (!hasWork(mailbox)) return Number.POSITIVE_INFINITY;
-    const isBusy = (await doDueWork(client, mailbox.id)) || (await countOlderMail(client, mailbox));
-    return isBusy ? 0 : bringInNext();
+    // It may have been paused, or removed.
+    const isWanted = hasWork(mailbox);
+    const done = isWanted ? await doDueWork(client, mailbox.id) : 0;
+    untold += done;
+    if (done > 0) return 0;
+    // The mailbox tells how much is to do. Single e-mails come and go too fast for that.
+    if (untold >= MANY) emit({ organizationId: mailbox.organizationId }, { type: 'settings' });
+    untold = 0;
+    if (!isWanted) return Number.POSITIVE_INFINITY;
+    if (await countOlderMail(client, mailbox)) return 0;
+    return bringInNext();
   };
   try {
     while (client.usable) {
