@@ -70,7 +70,11 @@ type Row = {
 };
 
 export const notificationsOf = (member: Member, which: Sql = sql`true`): NotificationItem[] =>
-  itemsWhere(member, sql`${which} and ${currentNews(member)} order by at desc limit ${MOST_LISTED}`, toldMessages);
+  itemsWhere(
+    member,
+    sql`${which} and ${currentNews(member)} order by at desc limit ${MOST_LISTED}`,
+    toldMessages,
+  );
 
 /** Of those that the person has read, the latest stay in sight. */
 const MOST_READ_LISTED = 30;
