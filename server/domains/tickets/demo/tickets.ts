@@ -69,6 +69,7 @@ function writeTicket(ticket: DemoTicket, places: Places): void {
       customerEmail: customer?.email,
       ...(client && clientOf(client, places)),
       assigneeId,
+      statusChosenAt: letters.at(-2)?.[1],
       ...(status === 'waiting' && waitsOn(waitingOn, places.team)),
       deletedAt: deleted?.at,
       deletedById: deleted && idOf(deleted.by),

@@ -37,8 +37,10 @@ const lastRow = sql`tickets.rowKey * ${MESSAGE_ROWS} + ${MESSAGE_ROWS - 1}`;
 const lastAnswer = sql`coalesce((select rowKey from ticketMessages as answers
     where rowKey between tickets.rowKey * ${MESSAGE_ROWS} and ${lastRow} and kind = 'out' and not autoReply
     order by rowKey desc limit 1), tickets.rowKey * ${MESSAGE_ROWS} - 1)`;
+/** What came before somebody put the ticket away was dealt with, too. */
 const firstUnanswered = sql`(select at from ticketMessages as questions
-    where rowKey > ${lastAnswer} and rowKey <= ${lastRow} and kind = 'in' order by rowKey limit 1)`;
+    where rowKey > ${lastAnswer} and rowKey <= ${lastRow} and kind = 'in'
+      and at > coalesce(tickets.statusChosenAt, '') order by rowKey limit 1)`;
 
 /** The tickets with the person that need a reply: urgent ones and those of high priority, then whoever waits longest. */
 export function ticketsWaitingFor(member: Member): WaitingTicket[] {
