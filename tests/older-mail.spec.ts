@@ -73,6 +73,16 @@ test('an answer from a phone is on its ticket, and older email comes in as histo
   const answer = page.getByRole('article').filter({ hasText: 'We come at ten.' });
   await expect(answer).toContainText('Sent outside Halvo Varno');
   await expect(waiting).toBeVisible();
+
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete', exact: true }).click();
+  const asking = page.getByRole('dialog', { name: "Delete Service's email on the server too?" });
+  await asking.getByRole('combobox', { name: 'When' }).selectOption('Right away');
+  await asking.getByRole('button', { name: 'Delete ticket' }).click();
+  await expect(page.getByText('It will be erased for good')).toBeVisible();
+  expect(mailboxes.mails(SERVICE, 'Trash')).toEqual([]);
+  server.moveClock(MINUTE);
+  await expect.poll(() => mailboxes.mails(SERVICE, 'Trash').length).toBe(1);
   write(() => saveMailServer(mailboxId, 'imap', null));
   server.moveClock(1);
   await mailboxes.remove();

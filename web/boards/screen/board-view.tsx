@@ -1,4 +1,5 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useState } from 'react';
+import { markPage } from '#web/foundation/look/mark-page.ts';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { type BoardStore, createBoardStore } from '../store/board-store.ts';
@@ -21,6 +22,7 @@ type Props = {
 export function BoardView({ boardKey, boardId, publicMode = false, onGone }: Props) {
   const [store, setStore] = useState<BoardStore | null>(null);
   usePageZoomLock();
+  useLayoutEffect(() => markPage('drawing'), []);
   const open = useEffectEvent(async (made: BoardStore) => {
     if (!(await made.load())) onGone?.();
   });

@@ -4,6 +4,7 @@
  */
 import { whenClockMoves } from '#server/core/clock.ts';
 import { all, anyOf, sql } from '#server/core/database.ts';
+import { emit } from '#server/core/live-events.ts';
 import { type Bell, makeBell, pause } from '../connecting/bell.ts';
 import { reasonOf } from '../connecting/mail-server-error.ts';
 import { openImap } from '../connecting/sign-in.ts';
@@ -19,8 +20,12 @@ const LOOK_MS = 15_000;
 const LINGER_MS = 10_000;
 const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 5 * 60_000;
-/** Somebody waits for an answer about older mail: after so many failures in a row they are told. */
-const MOST_FAILURES = 4;
+/** Somebody waits to hear how much there is, and is told after so many failures in a row. */
+const FAILURES_TO_COUNT = 4;
+/** Bringing it in takes hours anyway, and outlasts a mail server that is away for one. */
+const FAILURES_TO_BRING_IN = 20;
+
+const MANY = 20;
 
 type Worker = { bell: Bell; ending: AbortController };
 const workers = new Map<string, Worker>();
@@ -51,7 +56,7 @@ function look(): void {
   for (const mailbox of mailboxes) {
     const worker = workers.get(mailbox.id);
     if (worker) worker.bell.ring();
-    else void employ(mailbox);
+    else void employ(mailbox).catch(console.error);
   }
 }
 
@@ -63,9 +68,17 @@ const hasWork = ({ id }: Receiver): boolean =>
 
 async function employ(mailbox: Receiver): Promise<void> {
   const worker = { bell: makeBell(), ending: new AbortController() };
-  const { signal } = worker.ending;
   workers.set(mailbox.id, worker);
-  signal.addEventListener('abort', worker.bell.ring);
+  worker.ending.signal.addEventListener('abort', worker.bell.ring);
+  try {
+    await workOn(mailbox, worker);
+  } finally {
+    if (workers.get(mailbox.id) === worker) workers.delete(mailbox.id);
+  }
+}
+
+async function workOn(mailbox: Receiver, worker: Worker): Promise<void> {
+  const { signal } = worker.ending;
   let failures = 0;
   while (!signal.aborted && hasWork(mailbox)) {
     try {
@@ -78,14 +91,16 @@ async function employ(mailbox: Receiver): Promise<void> {
       failures += 1;
       const reason = reasonOf(error);
       console.error(`The work on the mail server of ${mailbox.address} broke off: ${reason}`);
-      if (failures >= MOST_FAILURES || reason === 'auth_failed' || reason === 'reconnect_needed') {
-        giveUpOlderMail(mailbox, reason);
-      }
+      // A person has to do something about these.
+      const isFinal = reason === 'auth_failed' || reason === 'reconnect_needed';
+      giveUpOlderMail(mailbox, reason, {
+        counting: isFinal || failures >= FAILURES_TO_COUNT,
+        bringingIn: isFinal || failures >= FAILURES_TO_BRING_IN,
+      });
     }
     // oxlint-disable-next-line no-await-in-loop
     if (hasWork(mailbox)) await pause(Math.min(FIRST_PAUSE_MS * 2 ** failures, LONGEST_PAUSE_MS), signal);
   }
-  if (workers.get(mailbox.id) === worker) workers.delete(mailbox.id);
 }
 
 async function workWhileConnected(
@@ -96,11 +111,20 @@ async function workWhileConnected(
   const client = await openImap(mailbox.id, ending.signal);
   client.on('close', bell.ring);
   const bringInNext = olderMailBringer(client, mailbox);
+  let untold = 0;
   /** Answers how long there is nothing more to do, in ms. */
   const doNext = async () => {
-    if (!hasWork(mailbox)) return Number.POSITIVE_INFINITY;
-    const isBusy = (await doDueWork(client, mailbox.id)) || (await countOlderMail(client, mailbox));
-    return isBusy ? 0 : bringInNext();
+    // It may have been paused, or removed.
+    const isWanted = hasWork(mailbox);
+    const done = isWanted ? await doDueWork(client, mailbox.id) : 0;
+    untold += done;
+    if (done > 0) return 0;
+    // The mailbox tells how much is to do. Single e-mails come and go too fast for that.
+    if (untold >= MANY) emit({ organizationId: mailbox.organizationId }, { type: 'settings' });
+    untold = 0;
+    if (!isWanted) return Number.POSITIVE_INFINITY;
+    if (await countOlderMail(client, mailbox)) return 0;
+    return bringInNext();
   };
   try {
     while (client.usable) {

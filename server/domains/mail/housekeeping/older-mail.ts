@@ -102,10 +102,16 @@ export function changeHistory(mailbox: Mailbox, action: HistoryAction): void {
 }
 
 /** For when its mail server cannot be reached: whoever asked for something waits for no answer any more. */
-export function giveUpOlderMail(mailbox: Mailbox, reason: MailError): void {
+export function giveUpOlderMail(
+  mailbox: Mailbox,
+  reason: MailError,
+  { counting, bringingIn }: { counting: boolean; bringingIn: boolean },
+): void {
   write(() => {
     const row = olderRow(mailbox.id);
-    if (row?.measuring) noteOlder(mailbox, { measuring: false, error: reason });
-    if (row?.state === 'running') noteOlder(mailbox, { state: 'failed', historyError: reason, folder: null });
+    if (counting && row?.measuring) noteOlder(mailbox, { measuring: false, error: reason });
+    if (bringingIn && row?.state === 'running') {
+      noteOlder(mailbox, { state: 'failed', historyError: reason, folder: null });
+    }
   });
 }

@@ -1,6 +1,6 @@
 /** What people ask to be done on a mailbox's mail server. */
 import { fromNow, now } from '#server/core/clock.ts';
-import { all, run, sql, write } from '#server/core/database.ts';
+import { all, sql, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
@@ -73,19 +73,18 @@ function tidy({ id }: Mailbox): number {
 }
 
 /**
- * Part of a write: old e-mails go to the server's Trash, if all that they brought is here. Answers how many; those that are
- * left go the next time.
+ * Part of a write: old e-mails go to the server's Trash, if all that they brought is here and stays. Answers how many;
+ * those that are left go the next time.
  */
 function makeRoom({ id }: Mailbox, months: number): number {
   const before = new Date(now());
   before.setUTCMonth(before.getUTCMonth() - months);
-  const old = sql`select serverMails.id, mailboxId, ${now()} as due from serverMails
+  const old = sql`select serverMails.id, serverMails.mailboxId, ${now()} as due from serverMails
         join ticketMessages on ticketMessages.id = ticketMessageId
-      where mailboxId = ${id} and serverMails.at < ${before.toISOString()}
+        join tickets on tickets.id = ticketId and deletedAt is null
+      where serverMails.mailboxId = ${id} and serverMails.at < ${before.toISOString()}
         and not exists (select 1 from attachments where messageId = ticketMessageId and fileId is null)
-        and not exists (select 1 from serverWork where mailId = serverMails.id and action = 'trash' and serverWork.at <= ${now()})
+        and not exists (select 1 from serverWork where mailId = serverMails.id and action = 'trash')
       order by serverMails.at limit ${MAKE_ROOM_BATCH}`;
-  // What waited to go with its ticket goes now.
-  run(sql`delete from serverWork where action = 'trash' and mailId in (select id from (${old}))`);
   return queueWork('trash', old);
 }

@@ -32,13 +32,15 @@ export function housekeepingFrom(row: Row): MailboxHousekeeping | null {
   return { ...chosenIn(row.housekeeping), saveSentApplies: !keepsSent(row), pending: pending?.count ?? 0 };
 }
 
-export function housekeepingOf(mailboxId: string): Chosen & { savesCopies: boolean } {
-  const row = get<Row>(sql`select * from mailboxes where id = ${mailboxId}`);
-  const chosen = chosenIn(row?.housekeeping ?? null);
-  return {
-    ...chosen,
-    savesCopies: chosen.saveSent && row !== undefined && row.imap !== null && !keepsSent(row),
-  };
+/** Where its mail server is out of reach, nothing happens there. */
+const NOTHING: Chosen = { ...USUAL, serverDelete: 'keep', saveSent: false };
+
+/** What is to be done, whatever stands in the sheet where it has no meaning. */
+export function housekeepingOf(mailboxId: string): Chosen {
+  const row = get<Row>(sql`select * from mailboxes where id = ${mailboxId} and removedAt is null`);
+  if (!row || !isReachable(row)) return NOTHING;
+  const chosen = chosenIn(row.housekeeping);
+  return { ...chosen, saveSent: chosen.saveSent && !keepsSent(row) };
 }
 
 const chosenIn = (json: string | null): Chosen => ({
@@ -56,7 +58,7 @@ export function changeHousekeeping(
   mailboxId: string,
   change: NonNullable<MailboxChanges['housekeeping']>,
 ): void {
-  const { savesCopies: _, ...chosen } = housekeepingOf(mailboxId);
-  const changed = JSON.stringify({ ...chosen, ...change });
+  const mailbox = get<Row>(sql`select * from mailboxes where id = ${mailboxId}`);
+  const changed = JSON.stringify({ ...chosenIn(mailbox?.housekeeping ?? null), ...change });
   update('mailboxes', { housekeeping: changed }, sql`id = ${mailboxId}`);
 }

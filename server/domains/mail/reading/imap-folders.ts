@@ -26,8 +26,8 @@ export async function findNewMails(client: ImapFlow, mailboxId: string, folder: 
   const found = isRenumbered
     ? await untakenSince(client, mailboxId, place.since)
     : await numberedAfter(client, place.lastUid);
-  const lastUid = Math.max(isRenumbered ? 0 : place.lastUid, uidNext - 1, ...found.slice(-1));
-  if (!isRenumbered && lastUid === place.lastUid) return;
+  if (found.length === 0 && !isRenumbered) return;
+  const lastUid = Math.max(isRenumbered ? uidNext - 1 : place.lastUid, ...found.slice(-1));
   const ofFolder = sql`mailboxId = ${mailboxId} and folder = ${folder}`;
   write(() => {
     if (isRenumbered) run(sql`delete from waitingMails where ${ofFolder}`);
@@ -40,17 +40,6 @@ export async function findNewMails(client: ImapFlow, mailboxId: string, folder: 
 export function openFolder(client: ImapFlow): Numbering {
   if (!client.mailbox) throw new Error('No folder is open.');
   return client.mailbox;
-}
-
-/** Whether it is worth opening the folder. */
-export function hasNews(mailboxId: string, folder: Folder, { uidValidity, uidNext }: Numbering): boolean {
-  const place = placeOf(mailboxId, folder);
-  if (!place || place.uidValidity !== String(uidValidity) || uidNext - 1 > place.lastUid) return true;
-  return (
-    get(
-      sql`select 1 from waitingMails where mailboxId = ${mailboxId} and folder = ${folder} and at <= ${now()}`,
-    ) !== undefined
-  );
 }
 
 /** Servers answer the last e-mail when there is none after it. */
@@ -126,7 +115,7 @@ async function takeFrom(client: ImapFlow, mailbox: Receiver, { place, isLastTry 
   if (place.folder === 'sent') {
     const found = await fetch({ headers: true, internalDate: true });
     const head = found && found.headers;
-    if (head && (await isSettledByHead(mailbox, head, place, arrivalOf(found)))) return true;
+    if (head && (await isSettledByHead(mailbox, head, place, arrivalOf(found), false))) return true;
   }
   const mail = await fetch({ source: true, internalDate: true });
   if (!mail || !mail.source) return true;

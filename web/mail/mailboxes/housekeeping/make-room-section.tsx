@@ -42,17 +42,28 @@ export function MakeRoomSection({ mailboxId }: { mailboxId: string }) {
           </option>
         ))}
       </Select>
-      <Button variant="secondary" onClick={() => setAsking(true)}>
+      <Button
+        variant="secondary"
+        onClick={() => {
+          moving.reset();
+          setAsking(true);
+        }}
+      >
         {translate('Move them to the server’s Trash')}
       </Button>
-      <ErrorNotice error={moving.error} />
+      {!isAsking && <ErrorNotice error={moving.error} />}
       <ConfirmDialog
         open={isAsking}
         title={translate('Move old emails to the server’s Trash?')}
-        text={translate(
-          'Emails older than {months} months go to the mail server’s Trash. They stay in Halvo Varno. Your mail server empties its Trash on its own (Gmail after 30 days); until then they still count towards the space.',
-          { months },
-        )}
+        text={
+          <>
+            {translate(
+              'Emails older than {months} months go to the mail server’s Trash. They stay in Halvo Varno. Your mail server empties its Trash on its own (Gmail after 30 days); until then they still count towards the space.',
+              { months },
+            )}
+            <ErrorNotice error={moving.error} />
+          </>
+        }
         confirmLabel={translate('Move them')}
         danger
         busy={moving.isPending}

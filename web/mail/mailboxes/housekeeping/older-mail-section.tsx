@@ -57,6 +57,10 @@ function BringIn({ mailboxId, older }: { mailboxId: string; older: OlderMail }) 
       if (action === 'start') toast(translate('Bringing them in. The card shows the progress.'));
     },
   });
+  const ask = (question: 'start' | 'stop') => {
+    changing.reset();
+    setAsking(question);
+  };
   const isBusy = (action: HistoryAction) => changing.isPending && changing.variables === action;
   const free = useFreeBytes();
   const { state } = older.history;
@@ -91,7 +95,7 @@ function BringIn({ mailboxId, older }: { mailboxId: string; older: OlderMail }) 
       )}
       <div className={style.buttons}>
         {mayStart && !lacksRoom && (
-          <Button variant="secondary" onClick={() => setAsking('start')}>
+          <Button variant="secondary" onClick={() => ask('start')}>
             {translate('Bring them in')}
           </Button>
         )}
@@ -106,12 +110,12 @@ function BringIn({ mailboxId, older }: { mailboxId: string; older: OlderMail }) 
           </Button>
         )}
         {isUnderway && (
-          <Button variant="secondary" busy={isBusy('stop')} onClick={() => setAsking('stop')}>
+          <Button variant="secondary" busy={isBusy('stop')} onClick={() => ask('stop')}>
             {translate('Stop')}
           </Button>
         )}
       </div>
-      <ErrorNotice error={changing.error} />
+      {!asking && <ErrorNotice error={changing.error} />}
       <ConfirmDialog
         open={asking === 'start'}
         title={
@@ -119,10 +123,15 @@ function BringIn({ mailboxId, older }: { mailboxId: string; older: OlderMail }) 
             ? translate('Bring in 1 older email?')
             : translate('Bring in {n} older emails?', { n: formatNumber(left) })
         }
-        text={translate(
-          'They arrive newest first, about {n} a minute, as tickets already Done with their original dates. Nobody is notified. You can pause or stop at any time.',
-          { n: HISTORY_PER_MINUTE },
-        )}
+        text={
+          <>
+            {translate(
+              'They arrive newest first, about {n} a minute, as tickets already Done with their original dates. Nobody is notified. You can pause or stop at any time.',
+              { n: HISTORY_PER_MINUTE },
+            )}
+            <ErrorNotice error={changing.error} />
+          </>
+        }
         confirmLabel={translate('Bring them in')}
         busy={isBusy('start')}
         onConfirm={() => changing.mutate('start')}
@@ -131,7 +140,12 @@ function BringIn({ mailboxId, older }: { mailboxId: string; older: OlderMail }) 
       <ConfirmDialog
         open={asking === 'stop'}
         title={translate('Stop bringing in older email?')}
-        text={translate('What is already in Halvo Varno stays.')}
+        text={
+          <>
+            {translate('What is already in Halvo Varno stays.')}
+            <ErrorNotice error={changing.error} />
+          </>
+        }
         confirmLabel={translate('Stop')}
         danger
         busy={isBusy('stop')}

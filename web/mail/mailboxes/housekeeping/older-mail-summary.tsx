@@ -11,7 +11,9 @@ export function OlderMailSummary({ older }: { older: OlderMail }) {
   const { measuring, error, count, history } = older;
   if (measuring) return translate('Counting…');
   const failure = error && (
-    <Badge tone="bad">{translate('Could not count: {reason}', { reason: reasonText(error) })}</Badge>
+    <span className={style.reason}>
+      <Badge tone="bad">{translate('Could not count: {reason}', { reason: reasonText(error) })}</Badge>
+    </span>
   );
   if (count === null) return failure || translate('Not checked yet');
   return (
@@ -74,7 +76,7 @@ function HistoryText({
       return <span>{translate('Brought in {n}', { n: formatNumber(done) })}</span>;
     case 'failed':
       return (
-        <span>
+        <span className={style.reason}>
           <Badge tone="bad">{translate('Stopped: {reason}', { reason: reasonText(error) })}</Badge> {progress}
         </span>
       );
