@@ -1,6 +1,7 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { MyWork } from '#shared/records/my-work.ts';
-import { apiRequest } from '#web/foundation/api.ts';
+import type { SearchResults } from '#shared/records/search.ts';
+import { apiRequest, queryString } from '#web/foundation/api.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { loadedSidebar } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
@@ -34,3 +35,12 @@ function isListed(messageId: string): boolean {
     saved.some(({ id }) => id === messageId) || notifications.some(({ message }) => message?.id === messageId)
   );
 }
+
+/** An answer is as old as its search: nothing changes it under the reader's eyes. */
+export const searchAllQuery = (q: string) =>
+  queryOptions({
+    queryKey: ['varno', 'search', { q }],
+    meta: { staleOn: {} },
+    queryFn: () => apiRequest<SearchResults>('GET', `/search${queryString({ q })}`),
+  });
+export const useSearch = (q: string) => useQuery(searchAllQuery(q));
