@@ -1,5 +1,7 @@
+import { writeFileSync } from 'node:fs';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
+import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import type { PictureVersion } from '#shared/records/people.ts';
@@ -35,7 +37,9 @@ test('a picture is written anew, and known to those who know the person', async 
   const shown = await server.fetch(`/api/v1/pictures/${ann.membershipId}?v=${v}`, {
     headers: { authorization: `Bearer ${gus.token}` },
   });
-  const { width, height, exif } = await sharp(await shown.arrayBuffer()).metadata();
+  const file = `${settings.data}/shown.jpg`;
+  writeFileSync(file, await shown.bytes());
+  const { width, height, exif } = await sharp(file).metadata();
   expect([width, height, exif]).toEqual([256, 256, undefined]);
   await ann.ask('DELETE', '/me/picture');
   expect(await known(ben)).toEqual([]);
