@@ -1,6 +1,8 @@
 /** The same calls by way of a LiveKit server. */
+
+import { withDevices } from './support/calls/devices.ts';
 import { LIVE_KIT, openLiveKit } from './support/calls/live-kit.ts';
-import { testMedia, withDevices } from './support/calls/media-tests.ts';
+import { testMedia } from './support/calls/media-tests.ts';
 import { test } from './support/test.ts';
 
 test.use({

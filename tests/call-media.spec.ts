@@ -1,5 +1,6 @@
 /** Calls from page to page. */
-import { testMedia, withDevices } from './support/calls/media-tests.ts';
+import { withDevices } from './support/calls/devices.ts';
+import { testMedia } from './support/calls/media-tests.ts';
 import { test } from './support/test.ts';
 
 test.use(withDevices);

@@ -15,6 +15,10 @@ test.each([
   expect([dayAt(start - 1, timeZone), dayAt(start, timeZone)]).toEqual([daysAfter(day, -1), day]);
 });
 
+test('a year that somebody is still typing', () => {
+  expect(startOfDay('0002-01-01', 'Europe/London')).toBe(Date.parse('0002-01-01T00:00:00Z'));
+});
+
 test('a time zone that there is not', () => {
   expect(() => dayAt(0, 'Moon/Sea')).toThrow('That is not a time zone.');
 });

@@ -26,8 +26,11 @@ function clockIn(timeZone: string): Intl.DateTimeFormat {
 }
 
 /** What the clocks there show, as if it were UTC. */
-const shownAt = (ms: number, timeZone: string) =>
-  Date.parse(`${clockIn(timeZone).format(ms).replace(' ', 'T')}Z`);
+function shownAt(ms: number, timeZone: string): number {
+  const shown = Date.parse(`${clockIn(timeZone).format(ms).replace(' ', 'T')}Z`);
+  // Years of fewer than four digits, which come while somebody types one, are written in another way.
+  return Number.isNaN(shown) ? ms : shown;
+}
 
 export const dayAt = (ms: number, timeZone: string): string => clockIn(timeZone).format(ms).slice(0, 10);
 

@@ -2,6 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import { timeWithOffset } from '#web/foundation/compose/local-times.ts';
+import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
@@ -10,6 +11,7 @@ import { usePeople } from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { PeopleTicks } from '#web/foundation/ui/people-ticks.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -42,7 +44,8 @@ export function NewEventForm({ conversation, title: typed, onDone }: NewEventFor
   const [usual] = useState(usualTimes);
   const { title, day = usual.day, from = usual.from, to = usual.to, allDay, meet } = form;
   const others = members.map(({ membershipId }) => membershipId).filter((other) => other !== me);
-  const invited = form.invited ?? (kind === 'channel' ? [] : others);
+  // In a ticket's discussion is everyone who sees the ticket.
+  const invited = form.invited ?? (kind === 'channel' || kind === 'ticket' ? [] : others);
   const canPost = can.post && joined && kind !== 'ticket';
   const posts = canPost && (form.posts ?? true);
   const toast = useToast();
@@ -129,6 +132,9 @@ export function NewEventForm({ conversation, title: typed, onDone }: NewEventFor
           />
         </div>
         <Invited invited={invited} onChange={(next) => change({ invited: next })} />
+        <p className={classes(text.small, text.muted)}>
+          {translate('Google emails each of them an invitation, to their Halvo Account email.')}
+        </p>
         {canPost && (
           <Tick
             label={
@@ -177,44 +183,24 @@ function Invited({ invited, onChange }: InvitedProps) {
   const n = invited.length;
   const found = people.filter(({ name }) => name.toLowerCase().includes(words.trim().toLowerCase()));
   return (
-    <fieldset>
-      <legend className={style.legend}>
-        {translate('Invite people from your team')}
-        {n > 0 && ` (${n})`}
-      </legend>
-      <TextField
-        type="search"
-        label={translate('Find someone')}
-        value={words}
-        onKeyDown={(event) => {
-          // It looks for people, and makes no event.
-          if (event.key === 'Enter') event.preventDefault();
-        }}
-        onChange={({ target }) => setWords(target.value)}
-      />
-      <div className={`${controls.choices} ${style.people}`}>
-        {found.map(({ membershipId, name }) => {
-          const isInvited = invited.includes(membershipId);
-          return (
-            <label key={membershipId} className={controls.choice}>
-              <input
-                type="checkbox"
-                checked={isInvited}
-                disabled={!isInvited && n >= MOST_INVITED}
-                onChange={() =>
-                  onChange(
-                    isInvited ? invited.filter((one) => one !== membershipId) : [...invited, membershipId],
-                  )
-                }
-              />
-              <span dir="auto">{name}</span>
-            </label>
-          );
-        })}
-      </div>
-      <p className={`${text.small} ${text.muted}`}>
-        {translate('Google emails each of them an invitation, to their Halvo Account email.')}
-      </p>
-    </fieldset>
+    <PeopleTicks
+      legend={translate('Invite people from your team') + (n > 0 ? ` (${n})` : '')}
+      hint={
+        <TextField
+          type="search"
+          label={translate('Find someone')}
+          value={words}
+          onKeyDown={(event) => {
+            // It looks for people, and makes no event.
+            if (event.key === 'Enter') event.preventDefault();
+          }}
+          onChange={({ target }) => setWords(target.value)}
+        />
+      }
+      people={found}
+      ticked={invited}
+      most={MOST_INVITED}
+      onChange={onChange}
+    />
   );
 }

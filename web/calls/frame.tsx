@@ -16,9 +16,19 @@ function during(asksFor: (state: CallState) => boolean, load: () => Promise<Comp
 }
 
 export const parts: FrameParts = {
+  CallScreen: during(
+    // Also for what there is to tell of a call that is over.
+    ({ phase, notice, endedReason }) =>
+      phase === 'connecting' || phase === 'live' || notice !== null || endedReason !== null,
+    async () => (await import('./screen/call-screen.tsx')).CallScreen,
+  ),
   IncomingCall: during(
     ({ phase }) => phase === 'incoming',
     async () => (await import('./ringing/incoming-call.tsx')).IncomingCall,
+  ),
+  HeldCallBar: during(
+    ({ parked }) => parked !== null,
+    async () => (await import('./minimized/held-call.tsx')).HeldCallBar,
   ),
   CallWaiting: during(
     ({ waiting }) => waiting !== null,

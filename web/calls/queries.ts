@@ -3,6 +3,7 @@ import type { Call, CallBeat, LiveCall, PresentAnswer, RingablePeople } from '#s
 import type { Me } from '#shared/records/me.ts';
 import type { callSoundRule, callVideoRule, PresentInCall } from '#shared/rules/calls.ts';
 import { apiRequest, wasRefused } from '#web/foundation/api.ts';
+import { varnoDesktop } from '#web/foundation/host.ts';
 
 const LIVE_EVERY_MS = 15_000;
 /** People wait for these with the phone at their ear. */
@@ -32,11 +33,11 @@ export const readRingable = (conversationId: string): Promise<RingablePeople> =>
 
 export const readCall = (id: string): Promise<Call> => apiRequest('GET', `/calls/${id}`);
 
-/** Both are the same when they come twice, so an answer that gets lost does not leave somebody ringing alone. */
+/** All that goes through here is the same when it comes twice: nobody rings on alone because an answer got lost. */
 export const postCall = (conversationId: string, ring: readonly string[]): Promise<Call> =>
   twice(() => apiRequest('POST', '/calls', { conversationId, ...(ring.length > 0 && { ring }) }, PATIENCE));
 export const joinCall = (id: string): Promise<Call> =>
-  twice(() => apiRequest('POST', `/calls/${id}/join`, {}, PATIENCE));
+  twice(() => apiRequest('POST', `/calls/${id}/join`, undefined, PATIENCE));
 
 async function twice<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   try {
@@ -47,17 +48,32 @@ async function twice<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   }
 }
 
-export const declineCall = (id: string): Promise<void> => apiRequest('POST', `/calls/${id}/decline`);
+export const declineCall = (id: string): Promise<void> =>
+  twice(() => apiRequest('POST', `/calls/${id}/decline`, undefined, PATIENCE));
 export const ringMore = (id: string, membershipIds: readonly string[]): Promise<Call> =>
   apiRequest('POST', `/calls/${id}/people`, { membershipIds });
 export const mergeCalls = (id: string, from: string): Promise<Call> =>
-  apiRequest('POST', `/calls/${id}/merge`, { from });
+  twice(() => apiRequest('POST', `/calls/${id}/merge`, { from }, PATIENCE));
 export const presentInCall = (id: string, what: PresentInCall): Promise<PresentAnswer> =>
   apiRequest('POST', `/calls/${id}/present`, what);
 export const reportSound = (id: string, report: Readonly<typeof callSoundRule._output>): Promise<void> =>
   apiRequest('POST', `/calls/${id}/sound`, report);
 export const reportVideo = (id: string, report: Readonly<typeof callVideoRule._output>): Promise<void> =>
   apiRequest('POST', `/calls/${id}/video`, report);
+
+/** What the desktop app can share, as it is when one looks. */
+export const screensQuery = queryOptions({
+  queryKey: ['varno', 'calls', 'screens'],
+  queryFn: async () => {
+    if (!varnoDesktop) throw new Error('Only the desktop app lists screens.');
+    return await varnoDesktop.listScreens();
+  },
+  meta: { staleOn: {} },
+  staleTime: 0,
+  gcTime: 0,
+  retry: false,
+  refetchOnWindowFocus: false,
+});
 
 /** Makes the organization the active one, if it is another. Answers whether it was. */
 export async function workIn(organizationId: string): Promise<boolean> {
@@ -84,9 +100,11 @@ export async function beat({ callId, deviceKey }: CallPlace, camera: boolean): P
 }
 
 export const leaveCall = ({ callId, deviceKey }: CallPlace, hangUp: boolean): Promise<void> =>
-  deviceKey
-    ? keyed('POST', `${deviceKey}/leave`, hangUp ? { hangUp } : {})
-    : apiRequest('POST', `/calls/${callId}/leave`, hangUp ? { hangUp } : undefined);
+  twice(() =>
+    deviceKey
+      ? keyed('POST', `${deviceKey}/leave`, hangUp ? { hangUp } : {})
+      : apiRequest('POST', `/calls/${callId}/leave`, hangUp ? { hangUp } : undefined),
+  );
 
 export const holdCall = ({ callId, deviceKey }: CallPlace): Promise<void> =>
   deviceKey

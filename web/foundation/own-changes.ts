@@ -1,25 +1,23 @@
 import { useRef, useState } from 'react';
 import { useFailureToast } from './ui/use-action.ts';
 
+/** Its number rises with every change, so it is known which of two states is the newer one. */
+type Revised = { revision: number };
+
 /**
- * What the server answered to the person's own change of a record, until the page is given another state of it: that one
- * is newer.
+ * What the server answered to the person's own change of a record, until the page is given that state of it or a later one.
+ * Answers and what others changed come in any order.
  */
-export function useAnswered<Shown extends object>(given: Shown): [Shown, (answer: Shown) => void] {
-  const [answer, setAnswer] = useState<Shown | null>(null);
-  const [known, setKnown] = useState(given);
-  if (known !== given) {
-    setKnown(given);
-    setAnswer(null);
-  }
-  return [(known === given && answer) || given, setAnswer];
+export function useAnswered<Shown extends Revised>(given: Shown): [Shown, (answer: Shown) => void] {
+  const [answer, setAnswer] = useState(given);
+  return [answer.revision > given.revision ? answer : given, setAnswer];
 }
 
 /**
  * Changes that show at once: until the server has them they lie over whatever the page is given meanwhile. They go one
  * after the other. When one is refused, the record is as it was, and what was pressed after it is off too.
  */
-export function useOwnChanges<Shown extends object, Change>(
+export function useOwnChanges<Shown extends Revised, Change>(
   given: Shown,
   apply: (shown: Shown, change: Change) => Shown,
   send: (change: Change) => Promise<Shown>,

@@ -24,6 +24,7 @@ test('a poll needs a question and two answers that differ', () => {
 test('a press changes the own vote and the shares of those who voted', () => {
   const option = (id: number, votes: number) => ({ id, text: `${id}`, votes, mine: false, voters: [] });
   const poll: Poll = {
+    revision: 0,
     question: 'Lunch?',
     options: [option(0, 2), option(1, 2), option(2, 1)],
     people: 2,

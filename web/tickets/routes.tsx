@@ -1,6 +1,7 @@
 import type { FeaturePages } from '#web/foundation/feature.ts';
 import { inboxWhoseQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { prefetchInbox } from './inbox/list-ahead.ts';
 import { prefetchTicket } from './queries.ts';
 
 const ticketPage = async () => (await import('./ticket/ticket-page.tsx')).TicketPage;
@@ -10,10 +11,10 @@ export const routes: FeaturePages = {
     {
       path: 'inbox',
       page: async () => {
-        // The first list waits for it, so it comes together with the page.
+        // If it fails, the page asks again and tells why.
         void appQueryCache.prefetchQuery(inboxWhoseQuery);
-        const { InboxPage, prefetchInbox } = await import('./inbox/inbox-page.tsx');
-        void prefetchInbox();
+        prefetchInbox().catch(() => {});
+        const { InboxPage } = await import('./inbox/inbox-page.tsx');
         // What people do next, once the list is there. If it fails, it is fetched when it is needed.
         setTimeout(() => {
           ticketPage().catch(() => {});

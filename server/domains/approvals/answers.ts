@@ -1,7 +1,7 @@
 /** What approvers and requesters do with a request. Everything here is part of a write. */
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { all, anyOf, get, sql, update } from '#server/core/database.ts';
+import { all, anyOf, get, run, sql, update } from '#server/core/database.ts';
 import { notify } from '#server/core/notify.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
 import { setCardText, tellOfCard } from '#server/domains/chat/public/cards.ts';
@@ -167,8 +167,7 @@ function cancel(approval: StoredApproval, actorId: string): void {
   const over = { state: 'cancelled', decidedAt: now(), ...NO_SUGGESTION };
   update('approvals', over, sql`id = ${approval.id}`);
   noteEvent(approval, 'cancelled', actorId);
-  tellOfCard({ name: 'approval', recordId: approval.id });
-  tellOfApprovals(approval.organizationId);
+  tellOf(approval);
 }
 
 /** Nobody can answer what is not there any more. */
@@ -176,6 +175,7 @@ export function cancelDeleted(messageId: string, deletedById: string): void {
   if (!get(sql`select 1 from approvals where id = ${messageId}`)) return;
   const approval = storedApproval(messageId);
   if (isOpen(approval)) cancel(approval, deletedById);
+  else tellOfApprovals(approval.organizationId);
 }
 
 /** Somebody has left the team, and needs no answer. */
@@ -196,6 +196,11 @@ function settle({ id, rule, organizationId }: StoredApproval): void {
   );
   const isOver = !OPEN_APPROVAL_STATES.includes(state);
   update('approvals', { state, ...(isOver && { decidedAt: now(), ...NO_SUGGESTION }) }, sql`id = ${id}`);
+  tellOf({ id, organizationId });
+}
+
+function tellOf({ id, organizationId }: Pick<StoredApproval, 'id' | 'organizationId'>): void {
+  run(sql`update approvals set revision = revision + 1 where id = ${id}`);
   tellOfCard({ name: 'approval', recordId: id });
   tellOfApprovals(organizationId);
 }

@@ -20,6 +20,7 @@ export type StoredApproval = Omit<ApprovalRequest, 'can'> & {
 type Row = Pick<
   StoredApproval,
   | 'id'
+  | 'revision'
   | 'organizationId'
   | 'requesterId'
   | 'title'
@@ -59,6 +60,7 @@ export function approvalsWhere(which: Sql): StoredApproval[] {
     const fields = JSON.parse(row.fields) as FilledApprovalField[];
     return {
       id,
+      revision: row.revision,
       organizationId,
       requesterId,
       title,

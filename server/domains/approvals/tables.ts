@@ -59,4 +59,5 @@ export const approvalTables: TableChanges = {
     at text not null
   ) strict;
   create index eventsOfApproval on approvalEvents (approvalId);`,
+  'how often a request has changed': `alter table approvals add column revision integer not null default 0;`,
 };

@@ -13,6 +13,7 @@ import { writeDemoPoll } from './demo.ts';
 
 type Row = {
   id: string;
+  revision: number;
   question: string;
   /** As JSON. */
   options: string;
@@ -47,6 +48,7 @@ function asPoll(row: Row, votes: readonly Vote[], reader: Member): Poll {
   const isOpen = row.closed === 0 && row.archived === 0;
   const isTheirs = row.authorId === reader.membershipId || reader.permissions.includes('varno.manage');
   return {
+    revision: row.revision,
     question: row.question,
     options: (JSON.parse(row.options) as string[]).map((text, id): PollOption => {
       const its = byOption.get(id) ?? [];
@@ -114,6 +116,13 @@ function vote(
   }
 }
 
+/** Part of the write that changed it. */
+function changedPoll(member: Member, message: ReturnType<typeof readableMessage>): Poll {
+  run(sql`update polls set revision = revision + 1 where id = ${message.id}`);
+  tellOfChange(message);
+  return pollFor(member, message.id);
+}
+
 const inChat = { can: 'chat.use', guests: true, sees: { message: readableMessage } } as const;
 
 export const domain: Domain = {
@@ -138,6 +147,7 @@ export const domain: Domain = {
       organizationId text not null references organizations on delete cascade,
       unique (pollId, membershipId, option)
     ) strict;`,
+    'how often a poll has changed': `alter table polls add column revision integer not null default 0;`,
   },
   demo: writeDemoPoll,
   messageCards: { poll: pollCard },
@@ -167,19 +177,16 @@ export const domain: Domain = {
       ({ member, message, body }) =>
         write(() => {
           vote(member, message.id, pollFor(member, message.id), body.options);
-          tellOfChange(message);
-          return { poll: pollFor(member, message.id) };
+          return { poll: changedPoll(member, message) };
         }),
     ),
     route('POST', '/chat/messages/:message/poll/close', inChat, ({ member, message }) =>
       write(() => {
         const { closed, can } = pollFor(member, message.id);
-        if (!closed) {
-          if (!can.close) throw forbidden();
-          update('polls', { closed: true }, sql`id = ${message.id}`);
-          tellOfChange(message);
-        }
-        return { poll: pollFor(member, message.id) };
+        if (closed) return { poll: pollFor(member, message.id) };
+        if (!can.close) throw forbidden();
+        update('polls', { closed: true }, sql`id = ${message.id}`);
+        return { poll: changedPoll(member, message) };
       }),
     ),
   ],

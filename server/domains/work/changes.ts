@@ -91,6 +91,7 @@ function tick(task: Task, done: boolean, stepId?: string): void {
 }
 
 function told(member: Member, before: Task): Task {
+  run(sql`update tasks set revision = revision + 1 where id = ${before.id}`);
   const after = taskFor(member, before.id);
   tellOfTask(before, after);
   return after;
@@ -108,7 +109,7 @@ function tellOfTask(...states: readonly Task[]): void {
 /** Somebody has left the team: what they had left to do is nobody's again. */
 export function handBackTasks(membershipId: string): void {
   const tasks = all<{ createdById: string; meetingId: string | null }>(
-    sql`update tasks set assigneeId = null where assigneeId = ${membershipId} and status <> 'done'
+    sql`update tasks set assigneeId = null, revision = revision + 1 where assigneeId = ${membershipId} and status <> 'done'
         returning createdById, meetingId`,
   );
   if (tasks.length === 0) return;

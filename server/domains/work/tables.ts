@@ -36,4 +36,5 @@ export const workTables: TableChanges = {
     dueOn text
   ) strict;
   create index stepsOfTask on taskSteps (taskId);`,
+  'how often a task has changed': `alter table tasks add column revision integer not null default 0;`,
 };

@@ -37,6 +37,7 @@ export const mayChange = (
 
 type Row = TaskRow & {
   id: string;
+  revision: number;
   title: string;
   clientName: string | null;
   assigneeName: string | null;
@@ -61,6 +62,7 @@ export function tasksWhere(reader: Member, which: Sql): Task[] {
     const its = steps.get(id) ?? [];
     return {
       id,
+      revision: row.revision,
       title,
       status,
       steps: its,

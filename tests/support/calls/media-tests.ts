@@ -2,16 +2,7 @@
 import type { BrowserContext } from '@playwright/test';
 import { build, type PreviewServer, preview } from 'vite';
 import type { CallState } from '#web/foundation/call-state.ts';
-import { chromiumPath } from '../chromium.ts';
 import { type Colleague, expect, test } from '../test.ts';
-
-/** A camera and a microphone that every page may use. */
-export const withDevices = {
-  launchOptions: {
-    executablePath: chromiumPath(),
-    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
-  },
-};
 
 /** `prepare`: what a context needs to reach the media. */
 export function testMedia(prepare: (context: BrowserContext) => Promise<void> = async () => {}): void {

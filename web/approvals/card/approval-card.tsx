@@ -55,7 +55,8 @@ export function ApprovalCard({ card, message, conversation }: ApprovalCardProps)
       });
     },
   );
-  const answer = (decision: Decision) => acting.mutate(() => decide(message.id, request, decision));
+  const answer = (decision: Decision, onSuccess?: () => void) =>
+    acting.mutate(() => decide(message.id, request, decision), { onSuccess });
   const settle = (action: Parameters<typeof actAsRequester>[1]) =>
     acting.mutate(() => actAsRequester(message.id, action));
 
@@ -132,7 +133,7 @@ export function ApprovalCard({ card, message, conversation }: ApprovalCardProps)
           messageId={message.id}
           action={sheet}
           isBusy={acting.isPending}
-          onSend={(reason) => answer({ action: sheet, reason })}
+          onSend={(reason, then) => answer({ action: sheet, reason }, then)}
           onClose={close}
         />
       )}
@@ -141,7 +142,7 @@ export function ApprovalCard({ card, message, conversation }: ApprovalCardProps)
           messageId={message.id}
           dates={request.dates}
           isBusy={acting.isPending}
-          onSend={(suggestion) => answer({ action: 'suggest_dates', ...suggestion })}
+          onSend={(suggestion, then) => answer({ action: 'suggest_dates', ...suggestion }, then)}
           onClose={close}
         />
       )}
@@ -174,7 +175,7 @@ function Approvers({ approvers, type }: Pick<ApprovalRequest, 'approvers' | 'typ
     );
   return (
     <section className={style.approvers} aria-label={translate('Who was asked')}>
-      <h4>{translate('Who was asked')}</h4>
+      <p>{translate('Who was asked')}</p>
       <ul>
         {approvers.map((approver) => (
           <li key={approver.person.membershipId}>

@@ -9,14 +9,15 @@ type ApprovalReasonDialogProps = {
   messageId: string;
   action: 'decline' | 'changes';
   isBusy: boolean;
-  onSend: (reason: string) => void;
+  /** `then` runs once it has arrived. */
+  onSend: (reason: string, then: () => void) => void;
   onClose: () => void;
 };
 
 /** Why an approver says no, or not yet. */
 export function ApprovalReasonDialog(props: ApprovalReasonDialogProps) {
   const { messageId, action, isBusy, onSend, onClose } = props;
-  const { form, change } = useUnsentForm(`approval-${action}.${messageId}`, { reason: '' });
+  const { form, change, clear } = useUnsentForm(`approval-${action}.${messageId}`, { reason: '' });
   const reason = form.reason.trim();
   const declines = action === 'decline';
   return (
@@ -30,7 +31,7 @@ export function ApprovalReasonDialog(props: ApprovalReasonDialogProps) {
             variant={declines ? 'danger-solid' : 'primary'}
             busy={isBusy}
             disabled={reason === ''}
-            onClick={() => onSend(reason)}
+            onClick={() => onSend(reason, clear)}
           >
             {declines ? translate('Decline') : translate('Ask for changes')}
           </Button>

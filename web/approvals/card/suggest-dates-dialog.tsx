@@ -15,13 +15,17 @@ type SuggestDatesDialogProps = {
   /** Those that were asked for. */
   dates: ApprovalDates | null;
   isBusy: boolean;
-  onSend: (suggestion: ApprovalDates & { note?: string }) => void;
+  /** `then` runs once it has arrived. */
+  onSend: (suggestion: ApprovalDates & { note?: string }, then: () => void) => void;
   onClose: () => void;
 };
 
 export function SuggestDatesDialog({ messageId, dates, isBusy, onSend, onClose }: SuggestDatesDialogProps) {
   const start = { from: dates?.from ?? '', to: dates?.to ?? '', note: '' };
-  const { form, change } = useUnsentForm(`approval-dates.${messageId}.${start.from}.${start.to}`, start);
+  const { form, change, clear } = useUnsentForm(
+    `approval-dates.${messageId}.${start.from}.${start.to}`,
+    start,
+  );
   const { from, to } = form;
   const note = form.note.trim();
   const isTurned = from !== '' && to !== '' && from > to;
@@ -35,7 +39,7 @@ export function SuggestDatesDialog({ messageId, dates, isBusy, onSend, onClose }
           <Button
             busy={isBusy}
             disabled={!from || !to || isTurned}
-            onClick={() => onSend({ from, to, ...(note && { note }) })}
+            onClick={() => onSend({ from, to, ...(note && { note }) }, clear)}
           >
             {translate('Suggest these dates')}
           </Button>

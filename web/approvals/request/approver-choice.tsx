@@ -1,14 +1,12 @@
 import type { ApprovalRule } from '#shared/vocabulary/approvals.ts';
 import { canRead } from '#shared/vocabulary/chat-readers.ts';
 import type { OfMessage } from '#web/chat/public/in-chat.ts';
-import { classes } from '#web/foundation/look/classes.ts';
-import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { usePeople } from '#web/foundation/queries.ts';
 import { Select } from '#web/foundation/ui/fields.tsx';
+import { PeopleTicks } from '#web/foundation/ui/people-ticks.tsx';
 import { translate } from '#web/foundation/words.ts';
-import style from './request.module.css';
 
 export const MOST_APPROVERS = 10;
 
@@ -22,40 +20,24 @@ type ApproverChoiceProps = {
 /** Who is asked. Whoever cannot read the conversation would never see it. */
 export function ApproverChoice({ conversation, approverIds, rule, onChange }: ApproverChoiceProps) {
   const me = useMe().me.membership?.id;
-  const people = usePeople().data?.filter(({ guest, membershipId }) => !guest && membershipId !== me);
-  const isFull = approverIds.length >= MOST_APPROVERS;
+  const people = usePeople();
+  const others = people.data?.filter(({ guest, membershipId }) => !guest && membershipId !== me) ?? [];
   return (
     <>
-      <fieldset>
-        <legend className={style.legend}>{translate('Who should approve?')}</legend>
-        {people?.length === 0 && (
-          <p className={text.muted}>{translate('There is nobody else to ask yet.')}</p>
-        )}
-        <div className={classes(controls.choices, people && people.length > 0 && style.people)}>
-          {people?.map(({ membershipId: id, name }) => {
-            const isChosen = approverIds.includes(id);
-            const reads = canRead(id, conversation);
-            return (
-              <label key={id} className={controls.choice}>
-                <input
-                  type="checkbox"
-                  checked={isChosen}
-                  disabled={!isChosen && (isFull || !reads)}
-                  onChange={() =>
-                    onChange({
-                      approverIds: isChosen ? approverIds.filter((one) => one !== id) : [...approverIds, id],
-                    })
-                  }
-                />
-                <span dir="auto">
-                  {name}
-                  {!reads && <small>{translate('Cannot read this conversation')}</small>}
-                </span>
-              </label>
-            );
-          })}
-        </div>
-      </fieldset>
+      <PeopleTicks
+        legend={translate('Who should approve?')}
+        hint={
+          people.data &&
+          others.length === 0 && <p className={text.muted}>{translate('There is nobody else to ask yet.')}</p>
+        }
+        people={others}
+        ticked={approverIds}
+        most={MOST_APPROVERS}
+        obstacleFor={(id) =>
+          canRead(id, conversation) ? undefined : translate('Cannot read this conversation')
+        }
+        onChange={(ids) => onChange({ approverIds: ids })}
+      />
       {approverIds.length > 1 && (
         <Select
           label={translate('When is it approved?')}

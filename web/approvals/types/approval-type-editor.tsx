@@ -2,14 +2,17 @@ import { useMutation } from '@tanstack/react-query';
 import { useId, useState } from 'react';
 import type { ApprovalType } from '#shared/records/approvals.ts';
 import { APPROVAL_RULES } from '#shared/vocabulary/approvals.ts';
+import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { usePeople } from '#web/foundation/queries.ts';
+import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { RadioChoices, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { PeopleTicks } from '#web/foundation/ui/people-ticks.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { saveType } from '../queries.ts';
@@ -17,14 +20,15 @@ import { MOST_APPROVERS } from '../request/approver-choice.tsx';
 import { approvalRuleTexts } from '../words.ts';
 import { FieldsEditor } from './fields-editor.tsx';
 import { approvalTypeForm, type EditedType, readType } from './type-form.ts';
-import style from './types.module.css';
 
 type ApprovalTypeEditorProps = { existing?: ApprovalType | undefined; onClose: () => void };
 
 export function ApprovalTypeEditor({ existing, onClose }: ApprovalTypeEditorProps) {
-  const [type, setType] = useState(() => approvalTypeForm(existing));
+  const [start] = useState(() => approvalTypeForm(existing));
+  const [type, setType] = useState(start);
   const change = (next: Partial<EditedType>) => setType((old) => ({ ...old, ...next }));
   const { name, fields, attachments, approverIds, rule } = type;
+  const people = usePeople().data?.filter(({ guest }) => !guest);
   const formId = useId();
   const toast = useToast();
   const saving = useMutation({
@@ -34,18 +38,23 @@ export function ApprovalTypeEditor({ existing, onClose }: ApprovalTypeEditorProp
       onClose();
     },
   });
+  const { close, question } = useAskToLeave({
+    isChanged: type !== start,
+    text: translate('What you changed of this type is not saved yet.'),
+    onLeave: onClose,
+  });
   return (
     <Drawer
       open
       wide
-      onClose={onClose}
+      onClose={close}
       title={existing ? translate('Edit {name}', { name: existing.name }) : translate('Add a type')}
       footer={
         <>
           <Button type="submit" form={formId} busy={saving.isPending}>
             {translate('Save')}
           </Button>
-          <Button variant="secondary" onClick={onClose}>
+          <Button variant="secondary" onClick={close}>
             {translate('Cancel')}
           </Button>
         </>
@@ -60,6 +69,7 @@ export function ApprovalTypeEditor({ existing, onClose }: ApprovalTypeEditorProp
           if (!saving.isPending) saving.mutate();
         }}
       >
+        {question}
         <ErrorNotice error={saving.error} />
         <TextField
           autoFocus
@@ -79,7 +89,21 @@ export function ApprovalTypeEditor({ existing, onClose }: ApprovalTypeEditorProp
           />
           <span>{translate('Allow files to be attached, such as a receipt or a quote')}</span>
         </label>
-        <DefaultApprovers approverIds={approverIds} onChange={(next) => change({ approverIds: next })} />
+        <PeopleTicks
+          legend={translate('Default approvers')}
+          hint={
+            <p className={classes(text.small, text.muted)}>
+              {translate(
+                'Asked every time someone uses this type. They can still change who is asked on each request.',
+              )}
+              {people?.length === 0 && ` ${translate('Nobody is on the team yet.')}`}
+            </p>
+          }
+          people={people ?? []}
+          ticked={approverIds}
+          most={MOST_APPROVERS}
+          onChange={(ids) => change({ approverIds: ids })}
+        />
         <RadioChoices
           legend={translate('When there are several approvers')}
           name={`${formId}-rule`}
@@ -97,44 +121,5 @@ export function ApprovalTypeEditor({ existing, onClose }: ApprovalTypeEditorProp
         />
       </form>
     </Drawer>
-  );
-}
-
-type DefaultApproversProps = {
-  approverIds: readonly string[];
-  onChange: (approverIds: readonly string[]) => void;
-};
-
-function DefaultApprovers({ approverIds, onChange }: DefaultApproversProps) {
-  const people = usePeople().data?.filter(({ guest }) => !guest);
-  const isFull = approverIds.length >= MOST_APPROVERS;
-  return (
-    <fieldset>
-      <legend className={style.legend}>{translate('Default approvers')}</legend>
-      <p className={text.small}>
-        {translate(
-          'Asked every time someone uses this type. They can still change who is asked on each request.',
-        )}
-      </p>
-      {people?.length === 0 && <p className={text.muted}>{translate('Nobody is on the team yet.')}</p>}
-      <div className={controls.choices}>
-        {people?.map(({ membershipId: id, name }) => {
-          const isChosen = approverIds.includes(id);
-          return (
-            <label key={id} className={controls.choice}>
-              <input
-                type="checkbox"
-                checked={isChosen}
-                disabled={isFull && !isChosen}
-                onChange={() =>
-                  onChange(isChosen ? approverIds.filter((one) => one !== id) : [...approverIds, id])
-                }
-              />
-              <span dir="auto">{name}</span>
-            </label>
-          );
-        })}
-      </div>
-    </fieldset>
   );
 }

@@ -1,6 +1,7 @@
 import { ArrowDown, ArrowUp, Plus, X } from 'lucide-react';
 import { useRef } from 'react';
 import { APPROVAL_FIELD_KINDS, type ApprovalFieldKind } from '#shared/vocabulary/approvals.ts';
+import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
@@ -31,7 +32,7 @@ export function FieldsEditor({ fields, onChange }: FieldsEditorProps) {
   return (
     <fieldset className={panel.column}>
       <legend className={style.legend}>{translate('Fields')}</legend>
-      <p className={text.small}>
+      <p className={classes(text.small, text.muted)}>
         {translate(
           'What the person asking fills in. Up to {max}. Choose “Dates from and to” at most once: approvers can then suggest other dates.',
           { max: MOST_FIELDS },
@@ -90,7 +91,9 @@ export function FieldsEditor({ fields, onChange }: FieldsEditorProps) {
         {translate('Add a field')}
       </Button>
       {fields.some(({ kind }) => kind === 'date_range') && (
-        <p className={text.small}>{translate('Approvers can suggest other dates for this type.')}</p>
+        <p className={classes(text.small, text.muted)}>
+          {translate('Approvers can suggest other dates for this type.')}
+        </p>
       )}
     </fieldset>
   );

@@ -52,7 +52,6 @@ export function PersonTicks({ label, people, ticked, onTick }: PersonTicksProps)
           <label className={controls.choice}>
             <input
               type="checkbox"
-              className={text.hidden}
               checked={ticked.includes(membershipId)}
               onChange={() => toggle(membershipId)}
             />

@@ -9,7 +9,7 @@
 import { callStore } from '#web/foundation/call-state.ts';
 import { leave } from './ending.ts';
 import { answerWaiting, declineWaiting, merge, resumeParked } from './holding.ts';
-import { accept, rejoin, start } from './joining.ts';
+import { accept, makeActive, rejoin, start } from './joining.ts';
 import {
   attachScreen,
   attachVideo,
@@ -79,6 +79,8 @@ export const calls = {
     const { call } = callStore.get();
     return call ? retrySound(() => rejoin(call.id)) : Promise.resolve();
   },
+  /** Makes the call's organization the active one; the page and the call stay. */
+  workWhere: makeActive,
   dismissSound: () => change({ sound: null }),
 };
 

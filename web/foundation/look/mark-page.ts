@@ -2,7 +2,8 @@
  * Tells the style sheets something about the whole page, as an attribute of the document element: `data-behind-dialog`.
  * With `:has()` they could find it out themselves, but then the browser looks through the page at every key.
  */
-export type PageMark = 'behind-dialog' | 'under-banner' | 'writing-reply' | 'drawing';
+export type PageMark =
+  'behind-dialog' | 'under-banner' | 'under-call' | 'under-held-call' | 'writing-reply' | 'drawing';
 
 const held = new Map<PageMark, number>();
 

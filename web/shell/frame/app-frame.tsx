@@ -1,10 +1,8 @@
 import { type CSSProperties, type ReactNode, type RefObject, useRef } from 'react';
 import { Outlet, useLocation } from 'react-router';
-import { callStore, useCallMinimized } from '#web/foundation/call-state.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
-import { useStorePart } from '#web/foundation/store.ts';
 import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
@@ -85,13 +83,8 @@ function SkipLink({ main }: { main: RefObject<HTMLElement | null> }) {
 /** Holds what changes while the sidebar is dragged, so that the screens beside it need not be drawn anew. */
 function Layout({ marks, isNarrow, children }: { marks: string; isNarrow: boolean; children: ReactNode }) {
   const [width, setWidth] = useSidebarWidth();
-  const phase = useStorePart(callStore, (state) => state.phase);
-  const hasCallBar = useCallMinimized() && (phase === 'connecting' || phase === 'live');
   return (
-    <div
-      className={classes(style.layout, marks, hasCallBar && 'has-call')}
-      style={{ '--sidebar-w': `${width}px` } as CSSProperties}
-    >
+    <div className={classes(style.layout, marks)} style={{ '--sidebar-w': `${width}px` } as CSSProperties}>
       {!isNarrow && (
         <aside className={style.sidebar} aria-label={translate('Sidebar')}>
           <SidebarResizeHandle width={width} onChange={setWidth} />

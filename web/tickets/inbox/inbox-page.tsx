@@ -1,11 +1,9 @@
 import { useRef } from 'react';
-import type { InboxWhose } from '#shared/records/tickets.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useCan } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
-import { inboxWhoseQuery, useTicketCounts } from '#web/foundation/queries.ts';
-import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { useTicketCounts } from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
@@ -17,11 +15,11 @@ import { NewEmailButton } from '#web/mail/public/new-email-button.tsx';
 import { useScheduledEmails } from '../emails/queries.ts';
 import { usePickedTickets } from '../picking/use-picked-tickets.ts';
 import { NewTicketButton } from '../public/new-ticket-button.tsx';
-import { type TicketFilters, ticketListQuery } from '../queries.ts';
 import { EmptyList, NobodysTickets } from './empty-list.tsx';
 import { FilterBar } from './filter-bar.tsx';
 import style from './inbox-page.module.css';
-import { type InboxPlace, needsSaved, placeOf, useInboxPlace } from './place.ts';
+import { filtersOf } from './list-ahead.ts';
+import { useInboxPlace } from './place.ts';
 import { LONGEST_LIST, TicketList, useTicketList } from './ticket-list.tsx';
 import { INBOX_VIEWS, inboxCountsLine, isTicketView, viewCount } from './views.ts';
 
@@ -157,33 +155,6 @@ export function InboxPage() {
       </section>
     </>
   );
-}
-
-/** The list of the address in use is on its way while the frame is still being drawn. */
-export async function prefetchInbox(): Promise<void> {
-  if (!/^\/app\/inbox\/?$/.test(location.pathname)) return;
-  const address = new URLSearchParams(location.search);
-  const saved = needsSaved(address) ? await appQueryCache.ensureQueryData(inboxWhoseQuery) : undefined;
-  const place = placeOf(address, saved);
-  if (isTicketView(place.view)) await appQueryCache.prefetchQuery(ticketListQuery(filtersOf(place, saved)));
-}
-
-function filtersOf(place: InboxPlace, saved: InboxWhose | undefined): TicketFilters {
-  const { view, whose, category, mailbox, search, byWords, client } = place;
-  const chosen = saved && [
-    ...saved.people.map(({ membershipId }) => membershipId),
-    saved.unassigned && 'none',
-  ];
-  return {
-    view,
-    assignee: whose === 'all' || whose === 'people' ? '' : whose,
-    assignees: (whose === 'people' && chosen?.filter(Boolean).join(',')) || '',
-    category,
-    mailbox,
-    q: search,
-    match: byWords ? 'words' : '',
-    clientId: client,
-  };
 }
 
 /** Nobody may think that a view ends where its list does. */

@@ -34,6 +34,8 @@ export type SuggestedDates = ApprovalDates & { by: { name: string }; note: strin
 
 /** A request as its message shows it. */
 export type ApprovalRequest = {
+  /** Rises with every change. */
+  revision: number;
   title: string;
   type: Pick<ApprovalType, 'id' | 'kind' | 'name'>;
   state: ApprovalState;

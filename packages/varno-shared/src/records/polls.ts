@@ -10,6 +10,8 @@ export type PollOption = {
 
 /** A question to a conversation, as it stands for its reader. */
 export type Poll = {
+  /** Rises with every change. */
+  revision: number;
   question: string;
   options: PollOption[];
   /** How many voted at all. */

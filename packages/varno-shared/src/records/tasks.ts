@@ -5,6 +5,8 @@ export type TaskStep = { id: string; text: string; done: boolean; dueOn: string 
 
 export type Task = {
   id: string;
+  /** Rises with every change. */
+  revision: number;
   title: string;
   /** `draft`: from a meeting whose tasks were not posted yet. Nobody ticks it. */
   status: 'draft' | 'open' | 'done';

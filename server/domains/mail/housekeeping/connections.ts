@@ -4,14 +4,17 @@
  */
 import { whenClockMoves } from '#server/core/clock.ts';
 import { all, anyOf, sql } from '#server/core/database.ts';
+import { emit } from '#server/core/live-events.ts';
 import { type Bell, makeBell, pause } from '../connecting/bell.ts';
 import { reasonOf } from '../connecting/mail-server-error.ts';
 import { openImap } from '../connecting/sign-in.ts';
+import type { MailboxRow } from '../mailbox-row.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
 import { olderMailBringer } from './bring-in.ts';
 import { countOlderMail } from './count-older.ts';
 import { doDueWork } from './do-work.ts';
 import { giveUpOlderMail, hasOlderWork, mailboxesWithOlderWork } from './older-mail.ts';
+import { isAtWork, isReachable } from './settings.ts';
 import { hasDueWork, mailboxesWithDueWork, onServerWork } from './work.ts';
 
 const LOOK_MS = 15_000;
@@ -23,6 +26,8 @@ const LONGEST_PAUSE_MS = 5 * 60_000;
 const FAILURES_TO_COUNT = 4;
 /** Bringing it in takes hours anyway, and outlasts a mail server that is away for one. */
 const FAILURES_TO_BRING_IN = 20;
+
+const MANY = 20;
 
 type Worker = { bell: Bell; ending: AbortController };
 const workers = new Map<string, Worker>();
@@ -43,25 +48,23 @@ export function startServerWork(): () => void {
 }
 
 function look(): void {
-  const waiting = [...mailboxesWithDueWork(), ...mailboxesWithOlderWork()];
-  const mailboxes =
-    waiting.length === 0
-      ? []
-      : all<Receiver>(
-          sql`select id, organizationId, address from mailboxes where id in ${anyOf(waiting)} and ${isConnected}`,
-        );
-  for (const mailbox of mailboxes) {
+  for (const mailbox of reachable([...mailboxesWithDueWork(), ...mailboxesWithOlderWork()])) {
     const worker = workers.get(mailbox.id);
     if (worker) worker.bell.ring();
     else void employ(mailbox).catch(console.error);
   }
 }
 
-const isConnected = sql`removedAt is null and status not in ('paused', 'pending_approval')`;
+/** Those of the mailboxes whose mail server we may work on now. */
+function reachable(mailboxIds: readonly string[]): MailboxRow[] {
+  if (mailboxIds.length === 0) return [];
+  return all<MailboxRow>(
+    sql`select * from mailboxes where id in ${anyOf(mailboxIds)} and ${isAtWork}`,
+  ).filter(isReachable);
+}
 
 const hasWork = ({ id }: Receiver): boolean =>
-  (hasDueWork(id) || hasOlderWork(id)) &&
-  all(sql`select 1 from mailboxes where id = ${id} and ${isConnected}`).length > 0;
+  (hasDueWork(id) || hasOlderWork(id)) && reachable([id]).length > 0;
 
 async function employ(mailbox: Receiver): Promise<void> {
   const worker = { bell: makeBell(), ending: new AbortController() };
@@ -88,11 +91,9 @@ async function workOn(mailbox: Receiver, worker: Worker): Promise<void> {
       failures += 1;
       const reason = reasonOf(error);
       console.error(`The work on the mail server of ${mailbox.address} broke off: ${reason}`);
-      // A person has to do something about these.
-      const isFinal = reason === 'auth_failed' || reason === 'reconnect_needed';
       giveUpOlderMail(mailbox, reason, {
-        counting: isFinal || failures >= FAILURES_TO_COUNT,
-        bringingIn: isFinal || failures >= FAILURES_TO_BRING_IN,
+        counting: failures >= FAILURES_TO_COUNT,
+        bringingIn: failures >= FAILURES_TO_BRING_IN,
       });
     }
     // oxlint-disable-next-line no-await-in-loop
@@ -108,11 +109,20 @@ async function workWhileConnected(
   const client = await openImap(mailbox.id, ending.signal);
   client.on('close', bell.ring);
   const bringInNext = olderMailBringer(client, mailbox);
+  let untold = 0;
   /** Answers how long there is nothing more to do, in ms. */
   const doNext = async () => {
-    if (!hasWork(mailbox)) return Number.POSITIVE_INFINITY;
-    const isBusy = (await doDueWork(client, mailbox.id)) || (await countOlderMail(client, mailbox));
-    return isBusy ? 0 : bringInNext();
+    // It may have been paused, or removed.
+    const isWanted = hasWork(mailbox);
+    const done = isWanted ? await doDueWork(client, mailbox.id) : 0;
+    untold += done;
+    if (done > 0) return 0;
+    // The mailbox tells how much is to do. Single e-mails come and go too fast for that.
+    if (untold >= MANY) emit({ organizationId: mailbox.organizationId }, { type: 'settings' });
+    untold = 0;
+    if (!isWanted) return Number.POSITIVE_INFINITY;
+    if (await countOlderMail(client, mailbox)) return 0;
+    return bringInNext();
   };
   try {
     while (client.usable) {

@@ -4,7 +4,7 @@ import { fromNow } from '#server/core/clock.ts';
 import { all, anyOf, get, run, sql, update, write } from '#server/core/database.ts';
 import { MARKING_HEADERS, markOnServer, openFolder } from '../reading/imap-folders.ts';
 import { asMail, composed } from '../sending/compose.ts';
-import { foldersOn, type ServerFolder } from './server-folders.ts';
+import { foldersOn, type ServerFolder, type ServerFolders } from './server-folders.ts';
 import { forgetServerMails } from './server-mails.ts';
 import { dueWork, type SentEmail, type ServerAction } from './work.ts';
 
@@ -26,14 +26,14 @@ type Work = {
   mark: string | null;
 };
 
-/** Answers whether there was anything to do. */
-export async function doDueWork(client: ImapFlow, mailboxId: string): Promise<boolean> {
+/** Answers how much there was to do. */
+export async function doDueWork(client: ImapFlow, mailboxId: string): Promise<number> {
   const due = dueWork(sql`${mailboxId}`);
   const source = sql`serverWork left join serverMails on serverMails.id = mailId`;
   const next = get<Pick<Work, 'action' | 'folder'>>(
     sql`select action, folder from ${source} where ${due} order by serverWork.at, serverWork.id limit 1`,
   );
-  if (!next) return false;
+  if (!next) return 0;
   const works = all<Work>(
     sql`select serverWork.id, action, email, tries, mailId, folder, uidValidity, uid, messageId, mark
         from ${source} where ${due} and action = ${next.action} and folder is ${next.folder}
@@ -47,14 +47,14 @@ export async function doDueWork(client: ImapFlow, mailboxId: string): Promise<bo
   } catch (error) {
     if (!client.usable) throw error;
     console.error(`A mail server did not do what it was asked to (${next.action}).`, error);
-    return true;
+    return works.length;
   }
   write(() => {
     run(sql`delete from serverWork where id in ${idsOf(works)}`);
     const isGone = sql`not exists (select 1 from ticketMessages where id = ticketMessageId)`;
     forgetServerMails(sql`id in ${anyOf(works.flatMap(({ mailId }) => mailId ?? []))} and ${isGone}`);
   });
-  return true;
+  return works.length;
 }
 
 const idsOf = (works: readonly Work[]) => anyOf(works.map(({ id }) => id));
@@ -67,14 +67,14 @@ function postpone(works: readonly Work[]): void {
 }
 
 async function saveCopies(client: ImapFlow, works: readonly Work[]): Promise<void> {
-  const path = await foldersOn(client)('sent');
+  const path = await foldersOn(client).make('sent');
   for (const { email: json } of works) {
     const { email, sentAt } = JSON.parse(json ?? '') as SentEmail;
     // oxlint-disable-next-line no-await-in-loop -- over one connection
     await client.mailboxOpen(path, { readOnly: true });
     // The server may keep one by itself, or have taken ours without our hearing of it.
     // oxlint-disable-next-line no-await-in-loop
-    if ((await findByName(client, email.messageId)) !== undefined) continue;
+    if ((await namedSo(client, email.messageId)).length > 0) continue;
     // oxlint-disable-next-line no-await-in-loop
     await client.append(path, await composed(asMail(email, sentAt)), ['\\Seen'], sentAt);
   }
@@ -82,24 +82,28 @@ async function saveCopies(client: ImapFlow, works: readonly Work[]): Promise<voi
 
 /** Where else an e-mail may lie that is not where it was. */
 const ELSEWHERE: Partial<Record<ServerFolder, readonly ServerFolder[]>> = {
-  inbox: ['moved'],
-  moved: ['inbox'],
+  inbox: ['moved', 'archive'],
+  moved: ['inbox', 'archive'],
 };
 
 /** Those that are nowhere any more need nothing. */
 async function treatMails(client: ImapFlow, action: ServerAction, works: readonly Work[]): Promise<void> {
-  const pathTo = foldersOn(client);
+  const folders = foldersOn(client);
   const [first] = works;
   if (!first) return;
   let left = works;
   for (const folder of [first.folder, ...(ELSEWHERE[first.folder] ?? [])]) {
     if (left.length === 0) return;
     // oxlint-disable-next-line no-await-in-loop -- over one connection
-    await client.mailboxOpen(await pathTo(folder));
+    const path = await folders.find(folder);
+    // What somebody has put away is read, and lies where they want it.
+    if (path === undefined || (folder === 'archive' && action !== 'trash')) continue;
+    // oxlint-disable-next-line no-await-in-loop
+    await client.mailboxOpen(path);
     // oxlint-disable-next-line no-await-in-loop
     const found = await findMails(client, left);
     // oxlint-disable-next-line no-await-in-loop
-    await treat(client, action, folder, found, pathTo);
+    await treat(client, action, folder, found, folders);
     left = left.filter((work) => !found.has(work));
   }
 }
@@ -113,27 +117,41 @@ async function findMails(client: ImapFlow, works: readonly Work[]): Promise<Map<
       work.uid && work.uidValidity === uidValidity ? [[work.uid, work] as const] : [],
     ),
   );
-  const mails =
-    numbered.size === 0
-      ? []
-      : await client.fetchAll([...numbered.keys()], { uid: true, headers: MARKING_HEADERS }, { uid: true });
-  for (const mail of mails) {
-    const work = numbered.get(mail.uid);
-    // oxlint-disable-next-line no-await-in-loop -- some have to be fetched whole
-    if (work && (await markOnServer(client, mail)) === work.mark) found.set(work, mail.uid);
+  for (const [uid, mark] of await marksOf(client, [...numbered.keys()])) {
+    const work = numbered.get(uid);
+    if (work?.mark === mark) found.set(work, uid);
   }
   for (const work of works) {
     if (found.has(work) || !work.messageId) continue;
     // oxlint-disable-next-line no-await-in-loop -- over one connection
-    const uid = await findByName(client, work.messageId);
+    const uid = await findAgain(client, work.messageId, work.mark);
     if (uid !== undefined) found.set(work, uid);
   }
   return found;
 }
 
-async function findByName(client: ImapFlow, messageId: string): Promise<number | undefined> {
-  const found = await client.search({ header: { 'message-id': `<${messageId}>` } }, { uid: true });
-  return found ? found[0] : undefined;
+/** Some senders give all their e-mails the same Message-ID. Where it is not sure which one is meant, none is. */
+async function findAgain(
+  client: ImapFlow,
+  messageId: string,
+  mark: string | null,
+): Promise<number | undefined> {
+  const uids = await namedSo(client, messageId);
+  if (mark === null) return uids.length === 1 ? uids[0] : undefined;
+  const marks = await marksOf(client, uids);
+  return uids.find((uid) => marks.get(uid) === mark);
+}
+
+const namedSo = async (client: ImapFlow, messageId: string): Promise<number[]> =>
+  (await client.search({ header: { 'message-id': `<${messageId}>` } }, { uid: true })) || [];
+
+async function marksOf(client: ImapFlow, uids: number[]): Promise<Map<number, string>> {
+  const marks = new Map<number, string>();
+  if (uids.length === 0) return marks;
+  const mails = await client.fetchAll(uids, { uid: true, headers: MARKING_HEADERS }, { uid: true });
+  // oxlint-disable-next-line no-await-in-loop -- some have to be fetched whole
+  for (const mail of mails) marks.set(mail.uid, await markOnServer(client, mail));
+  return marks;
 }
 
 const GOES_TO: Partial<Record<ServerAction, ServerFolder>> = { move: 'moved', trash: 'trash' };
@@ -143,10 +161,10 @@ async function treat(
   action: ServerAction,
   folder: ServerFolder,
   found: ReadonlyMap<Work, number>,
-  pathTo: (folder: ServerFolder) => Promise<string>,
+  folders: ServerFolders,
 ): Promise<void> {
   const to = GOES_TO[action];
-  const target = to && to !== folder ? await pathTo(to) : undefined;
+  const target = to && to !== folder ? await folders.make(to) : undefined;
   // A ticket may have been restored meanwhile.
   const wanted = all<{ id: number }>(sql`select id from serverWork where id in ${idsOf([...found.keys()])}`);
   const works = [...found].filter(([{ id }]) => wanted.some((work) => work.id === id));

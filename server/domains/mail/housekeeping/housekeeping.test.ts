@@ -1,12 +1,14 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { moveClock } from '#server/core/clock.ts';
-import { get, sql, update, write } from '#server/core/database.ts';
+import { moveClock, now } from '#server/core/clock.ts';
+import { get, insert, sql, update, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
 import { type MailServer, startMailServer, whyNoMailServer } from '../../../../tests/support/mail-server.ts';
 import { saveMailServer } from '../connecting/mail-servers.ts';
+import { openImap } from '../connecting/sign-in.ts';
+import { rememberEmail } from '../public/emails.ts';
 import { newMessageId, sendEmail } from '../public/send-email.ts';
 import { openSmtpServer } from '../public/smtp-testing.ts';
 import { makeMailbox, rawMail } from '../public/testing.ts';
@@ -99,6 +101,12 @@ test('what was taken in is marked, moved and deleted on the mail server as the m
   await remove('Second');
   await ann.ask('POST', `/tickets/${second}/restore`);
   await remove('First');
+  const phone = await openImap(id);
+  await phone.mailboxCreate('Archive');
+  await phone.mailboxOpen('INBOX');
+  await phone.messageMove({ subject: 'First' }, 'Archive');
+  phone.close();
+  expect(subjectsIn('Archive')).toEqual(['First']);
   // As if the server had counted anew: another e-mail has the number now.
   write(() => update('serverMails', { uid: 1 }, sql`mailboxId = ${id}`));
   moveClock(7 * DAY_MS + 1000);
@@ -210,4 +218,37 @@ test('older e-mail is counted and brought in, through a pause and a stop, each o
   expect(await act('start')).toBe(204);
   await expect.poll(state, soon).toBe('done');
   expect(await tickets('done')).toHaveLength(61);
+});
+
+test('a quick answer to what its mail server named anew finds the ticket', { timeout: 60_000 }, async ({
+  skip,
+}) => {
+  skip(Boolean(obstacle), obstacle);
+  const { id, ann, address, deliver, tickets, ticket } = await makeCompany('renamed');
+  deliver('No hot water', { 'Message-ID': '<first@mail.example>' });
+  await expect.poll(async () => (await tickets()).length, soon).toBe(1);
+  const ticketId = (await tickets())[0]?.id ?? '';
+  write(() => {
+    const [messageId, name] = ['reply', 'ours@test.example'];
+    const { organizationId } = ann;
+    const reply = {
+      id: messageId,
+      organizationId,
+      ticketId,
+      kind: 'out',
+      via: 'email',
+      at: now(),
+      text: 'At ten',
+    };
+    insert('ticketMessages', reply);
+    rememberEmail({ organizationId, mailboxId: id, messageId: name, ticketMessageId: messageId });
+  });
+  const copy = {
+    'Message-ID': '<theirs@provider.example>',
+    'X-Microsoft-Original-Message-ID': '<ours@test.example>',
+  };
+  deliver('Re: No hot water', { From: address, ...copy }, { folder: 'Sent' });
+  deliver('On holiday', { 'In-Reply-To': '<theirs@provider.example>' });
+  await expect.poll(async () => (await ticket(ticketId)).messages.length, soon).toBe(3);
+  expect(await tickets()).toHaveLength(1);
 });

@@ -1,6 +1,6 @@
 /** What becomes of a mailbox's e-mails on its mail server, as it has been set up. */
 import { now } from '#server/core/clock.ts';
-import { get, sql, update } from '#server/core/database.ts';
+import { anyOf, get, sql, update } from '#server/core/database.ts';
 import type { MailboxHousekeeping, MailServerSettings } from '#shared/records/mailboxes.ts';
 import type { MailboxChanges } from '#shared/rules/mailboxes.ts';
 import { serverOf } from '../connecting/mail-servers.ts';
@@ -22,6 +22,16 @@ type Row = Pick<
 export const isReachable = (row: Omit<Row, 'id' | 'housekeeping'>): boolean =>
   row.inbound === 'imap' && row.status !== 'pending_approval' && serverOf(row, 'imap') !== undefined;
 
+/** Until somebody connects the mailbox anew. Whoever tries again and again may lock its owner out too. */
+const LOCKED_OUT = ['auth_failed', 'reconnect_needed'];
+
+export const isLockedOut = ({ status, lastError }: Pick<MailboxRow, 'status' | 'lastError'>): boolean =>
+  status === 'failing' && LOCKED_OUT.includes(lastError ?? '');
+
+/** A condition on the table `mailboxes`: those whose mail server we may work on now. */
+export const isAtWork = sql`removedAt is null and (status = 'working' or
+    (status = 'failing' and coalesce(lastError, '') not in ${anyOf(LOCKED_OUT)}))`;
+
 /** Nothing for mailboxes whose mail server is out of reach. */
 export function housekeepingFrom(row: Row): MailboxHousekeeping | null {
   if (!isReachable(row)) return null;
@@ -32,13 +42,15 @@ export function housekeepingFrom(row: Row): MailboxHousekeeping | null {
   return { ...chosenIn(row.housekeeping), saveSentApplies: !keepsSent(row), pending: pending?.count ?? 0 };
 }
 
-export function housekeepingOf(mailboxId: string): Chosen & { savesCopies: boolean } {
-  const row = get<Row>(sql`select * from mailboxes where id = ${mailboxId}`);
-  const chosen = chosenIn(row?.housekeeping ?? null);
-  return {
-    ...chosen,
-    savesCopies: chosen.saveSent && row !== undefined && row.imap !== null && !keepsSent(row),
-  };
+/** Where its mail server is out of reach, nothing happens there. */
+const NOTHING: Chosen = { ...USUAL, serverDelete: 'keep', saveSent: false };
+
+/** What is to be done, whatever stands in the sheet where it has no meaning. */
+export function housekeepingOf(mailboxId: string): Chosen {
+  const row = get<Row>(sql`select * from mailboxes where id = ${mailboxId} and removedAt is null`);
+  if (!row || !isReachable(row)) return NOTHING;
+  const chosen = chosenIn(row.housekeeping);
+  return { ...chosen, saveSent: chosen.saveSent && !keepsSent(row) };
 }
 
 const chosenIn = (json: string | null): Chosen => ({
@@ -56,7 +68,7 @@ export function changeHousekeeping(
   mailboxId: string,
   change: NonNullable<MailboxChanges['housekeeping']>,
 ): void {
-  const { savesCopies: _, ...chosen } = housekeepingOf(mailboxId);
-  const changed = JSON.stringify({ ...chosen, ...change });
+  const mailbox = get<Row>(sql`select * from mailboxes where id = ${mailboxId}`);
+  const changed = JSON.stringify({ ...chosenIn(mailbox?.housekeeping ?? null), ...change });
   update('mailboxes', { housekeeping: changed }, sql`id = ${mailboxId}`);
 }

@@ -39,7 +39,7 @@ const OWN_COPY_MS = 30_000;
 
 /** Part of a write: what was sent goes to the mailbox's folder of sent e-mails too, where that is wanted. */
 export function queueCopy(mailboxId: string, sent: SentEmail): void {
-  if (!housekeepingOf(mailboxId).savesCopies) return;
+  if (!housekeepingOf(mailboxId).saveSent) return;
   run(
     sql`insert into serverWork (mailboxId, action, email, at)
         values (${mailboxId}, 'copy', ${JSON.stringify(sent)}, ${fromNow(OWN_COPY_MS)})`,

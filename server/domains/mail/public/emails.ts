@@ -59,11 +59,6 @@ export function knownMessage(mailboxId: string, messageIds: readonly string[]): 
   );
 }
 
-export function isRemembered(mailboxId: string, messageId: string): boolean {
-  const email = sql`select 1 from emails where mailboxId = ${mailboxId} and messageId = ${messageId}`;
-  return get(email) !== undefined;
-}
-
 /**
  * The message of the mailbox's tickets that one of these names, the last one first: references are listed from the
  * oldest to the newest. Other mailboxes' tickets may be seen by other people.

@@ -1,6 +1,7 @@
 /** What mail servers report of e-mails that we sent: that one did not arrive, or was marked as spam. */
 import { type ParsedMail, type StructuredHeader, simpleParser } from 'mailparser';
 import type { BounceReason } from '#shared/records/messages.ts';
+import { bareId, formerIdsIn } from './message-ids.ts';
 
 export type DeliveryReport = {
   /** Message-IDs that it names. The e-mail that it is about comes last. */
@@ -19,12 +20,16 @@ export async function deliveryReportIn(mail: ParsedMail): Promise<DeliveryReport
   const complaint = part('message/feedback-report');
   if (!status && !complaint) return undefined;
   const original = part('message/rfc822') ?? part('text/rfc822-headers') ?? part('message/rfc822-headers');
-  const { messageId } = original ? await simpleParser(original.content) : {};
+  const ours = original && (await simpleParser(original.content));
   return {
     // Some servers send nothing of ours back, and only answer it.
-    messageIds: [mail.references ?? [], mail.inReplyTo ?? [], messageId ?? []]
+    messageIds: [
+      mail.references ?? [],
+      mail.inReplyTo ?? [],
+      ours ? [ours.messageId ?? [], formerIdsIn(ours.headers)].flat() : [],
+    ]
       .flat()
-      .map((id) => id.replace(/^<|>$/g, '')),
+      .map(bareId),
     missed: status ? missedIn(status.content.toString()) : [],
     isComplaint: complaint !== undefined,
   };

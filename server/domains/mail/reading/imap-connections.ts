@@ -2,7 +2,6 @@
  * Keeps a connection to the mail server of each mailbox that has one, over which the server tells at once when an e-mail
  * has come. Connections that break come back by themselves.
  */
-import type { ImapFlow } from 'imapflow';
 import { now, steadyInMs, whenClockMoves } from '#server/core/clock.ts';
 import { all, get, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
@@ -14,8 +13,8 @@ import { serverOf } from '../connecting/mail-servers.ts';
 import { openImap } from '../connecting/sign-in.ts';
 import { noteQuota } from '../housekeeping/quota.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
-import { findNewMails, isAnyDue, takeWaitingMails } from './imap-folders.ts';
-import { numberingOf, pathOf } from './places.ts';
+import { findNewMails, takeWaitingMails } from './imap-folders.ts';
+import { sentFolder } from './sent-folder.ts';
 
 /** Servers that tell nothing are asked this often, and connections that died unnoticed are found. */
 const CHECK_MS = 60_000;
@@ -149,15 +148,16 @@ async function readWhileConnected(
   client.on('close', bell.ring);
   try {
     await client.mailboxOpen('INBOX', { readOnly: true });
-    const readSent = sentReader(client, mailbox);
+    const sent = sentFolder(client, mailbox);
     let quotaAt = steadyInMs();
     while (client.usable) {
       // oxlint-disable-next-line no-await-in-loop -- whatever came meanwhile is found in the next round
+      await sent.noteOurs();
+      // oxlint-disable-next-line no-await-in-loop
       await findNewMails(client, mailbox.id, 'inbox');
-      // An answer finds its ticket only once what it answers is there.
       const isAnyWaiting =
         // oxlint-disable-next-line no-await-in-loop
-        (await takeWaitingMails(client, mailbox, 'inbox')) || (await readSent());
+        (await takeWaitingMails(client, mailbox, 'inbox')) || (await sent.takeAnswers());
       noteState(mailbox, isAnyWaiting ? 'ingest_failed' : null);
       onWorking();
       if (steadyInMs() >= quotaAt) {
@@ -172,29 +172,6 @@ async function readWhileConnected(
   } finally {
     client.close();
   }
-}
-
-/**
- * Takes in what people wrote in the mailbox's own e-mail app. Afterwards the inbox is open again. Answers whether any of it
- * waits for another try.
- */
-function sentReader(client: ImapFlow, mailbox: Receiver): () => Promise<boolean> {
-  let path: string | undefined;
-  let readTo = '';
-  return async () => {
-    // Some have the folder only once something was sent.
-    path ??= await pathOf(client, 'sent');
-    const numbering = path && (await numberingOf(client, path));
-    if (!path || !numbering) return false;
-    const end = `${numbering.uidValidity} ${numbering.uidNext}`;
-    if (end === readTo && !isAnyDue(mailbox.id, 'sent')) return false;
-    await client.mailboxOpen(path, { readOnly: true });
-    await findNewMails(client, mailbox.id, 'sent');
-    const isAnyWaiting = await takeWaitingMails(client, mailbox, 'sent');
-    readTo = end;
-    await client.mailboxOpen('INBOX', { readOnly: true });
-    return isAnyWaiting;
-  };
 }
 
 function noteState({ id, organizationId }: Receiver, lastError: string | null): void {

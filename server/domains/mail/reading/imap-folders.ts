@@ -81,11 +81,6 @@ const FIRST_WAIT_MS = 60_000;
 const LONGEST_WAIT_MS = 6 * 60 * 60_000;
 const TRIES_TO_READ = 3;
 
-export const isAnyDue = (mailboxId: string, folder: Folder): boolean =>
-  get(
-    sql`select 1 from waitingMails where mailboxId = ${mailboxId} and folder = ${folder} and at <= ${now()}`,
-  ) !== undefined;
-
 /** One that cannot be taken in waits for another try, and those behind it go on. Answers whether any waits. */
 export async function takeWaitingMails(
   client: ImapFlow,
@@ -120,7 +115,7 @@ async function takeFrom(client: ImapFlow, mailbox: Receiver, { place, isLastTry 
   if (place.folder === 'sent') {
     const found = await fetch({ headers: true, internalDate: true });
     const head = found && found.headers;
-    if (head && (await isSettledByHead(mailbox, head, place, arrivalOf(found)))) return true;
+    if (head && (await isSettledByHead(mailbox, head, place, arrivalOf(found), false))) return true;
   }
   const mail = await fetch({ source: true, internalDate: true });
   if (!mail || !mail.source) return true;

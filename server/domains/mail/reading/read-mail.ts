@@ -6,6 +6,7 @@ import { downloadName, type FileKind } from '#shared/vocabulary/files.ts';
 import { isAutomatic, isAutomaticAnswer } from './automatic-mail.ts';
 import { type CleanHtml, cleanHtml } from './clean-html.ts';
 import { type DeliveryReport, deliveryReportIn } from './delivery-reports.ts';
+import { bareId, formerIdsIn } from './message-ids.ts';
 
 export type Person = { name: string | null; email: string | null };
 export type MailFile = { name: string; content: Uint8Array; cid: string | undefined };
@@ -42,8 +43,6 @@ const LONGEST_HEAD = 100_000;
 const MOST_HEAD_LINES = 1000;
 /** Of one e-mail. */
 export const MOST_FILES = 100;
-/** Some providers name the e-mails anew that go out through them. */
-const FORMER_IDS = ['x-microsoft-original-message-id', 'x-google-original-message-id'];
 
 /** `whole`: the e-mail as it came, where `source` is only a part of it. */
 export async function readMail(source: Buffer, ownAddress: string, whole = source): Promise<Mail> {
@@ -66,12 +65,9 @@ export async function readMail(source: Buffer, ownAddress: string, whole = sourc
   const files = mail.attachments.slice(0, MOST_FILES).map(fileFrom);
   return {
     mark: markOf(mail, whole),
-    messageId: mail.messageId ? bare(mail.messageId) : null,
-    formerIds: FORMER_IDS.flatMap((name) => {
-      const id = mail.headers.get(name);
-      return typeof id === 'string' ? bare(id.trim()) : [];
-    }),
-    references: [mail.references ?? [], mail.inReplyTo ?? []].flat().map(bare),
+    messageId: mail.messageId ? bareId(mail.messageId) : null,
+    formerIds: formerIdsIn(mail.headers),
+    references: [mail.references ?? [], mail.inReplyTo ?? []].flat().map(bareId),
     subject: oneLine(mail.subject ?? '', LONGEST_SUBJECT) || null,
     from,
     replyTo,
@@ -144,8 +140,6 @@ const oneLine = (text: string, most: number): string =>
     .trim()
     .slice(0, most)
     .toWellFormed();
-
-const bare = (messageId: string): string => messageId.replace(/^<|>$/g, '');
 
 /** The kinds of files that come without a name, or with one that does not tell what they are. */
 const KINDS: Readonly<Record<string, FileKind>> = {

@@ -6,13 +6,7 @@ import { fromAreas } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { keepServerMail, linkServerMail, type ServerPlace, tidyUp } from '../housekeeping/server-mails.ts';
-import {
-  isRemembered,
-  type KnownMessage,
-  knownMessage,
-  referredMessage,
-  rememberEmail,
-} from '../public/emails.ts';
+import { type KnownMessage, knownMessage, referredMessage, rememberEmail } from '../public/emails.ts';
 import type { IncomingMail, Receiver } from '../public/incoming-mail.ts';
 import { dropFiles, type KeptFiles, keepFiles } from './mail-files.ts';
 import { type Mail, mailAsItCame, readMail } from './read-mail.ts';
@@ -67,16 +61,17 @@ const nothing: KeptFiles = { attachments: [], html: null };
 
 /**
  * Most of what lies in the folder of sent e-mails is on its ticket already, or none of the team's business. Its head tells,
- * so that nothing large is fetched for that.
+ * so that nothing large is fetched for that. `onlyOurs`: the others are looked at later.
  */
 export async function isSettledByHead(
   mailbox: Receiver,
   head: Buffer,
   place: ServerPlace,
   at: string,
+  onlyOurs: boolean,
 ): Promise<boolean> {
   const mail = await readMail(head, mailbox.address);
-  return mail.messageId !== null && isSettled(mailbox, mail, place, at, false);
+  return mail.messageId !== null && isSettled(mailbox, mail, place, at, onlyOurs);
 }
 
 /** What people write to others from the mailbox's own e-mail app is not the team's, unless it answers a ticket. */
@@ -85,11 +80,10 @@ function isSettled(
   mail: Mail,
   place: ServerPlace,
   at: string,
-  isHistoric: boolean,
+  onlyOurs: boolean,
 ): boolean {
-  const names = [...(mail.messageId ? [mail.messageId] : []), ...mail.formerIds];
-  const known = knownMessage(mailbox.id, names);
-  if (!known && (isHistoric || referredMessage(mailbox.id, mail.references))) return false;
+  const known = knownMessage(mailbox.id, namesOf(mail));
+  if (!known && (onlyOurs || referredMessage(mailbox.id, mail.references))) return false;
   write(() => {
     run(sql`insert into takenMails values (${mailbox.id}, ${mail.mark}) on conflict do nothing`);
     if (known) noteCopy(mailbox, mail, known, place, at);
@@ -143,5 +137,10 @@ export function isTaken(mailboxId: string, mark: string): boolean {
 }
 
 /** A reply of ours that came back, since somebody copied it to the mailbox. It is on its ticket already. */
-const isOwnCopy = ({ id, address }: Receiver, { from, messageId }: Mail) =>
-  from.email === address && messageId !== null && isRemembered(id, messageId);
+const isOwnCopy = ({ id, address }: Receiver, mail: Mail): boolean =>
+  mail.from.email === address && knownMessage(id, namesOf(mail)) !== undefined;
+
+const namesOf = ({ messageId, formerIds }: Mail): string[] => [
+  ...(messageId ? [messageId] : []),
+  ...formerIds,
+];

@@ -4,10 +4,10 @@ import { now } from '#server/core/clock.ts';
 import { all, insert, sql, update } from '#server/core/database.ts';
 import { addMessage } from '#server/domains/chat/public/add-message.ts';
 import { namedMembers } from '#server/domains/people/public/members.ts';
+import type { Task } from '#shared/records/tasks.ts';
 
 type Meeting = { id: string; organizationId: string; hostId: string; at: string | null };
-type MeetingTask = {
-  title: string;
+type MeetingTask = Pick<Task, 'title'> & {
   assigneeId?: string | undefined;
   steps?: readonly { text: string; dueOn?: string; done?: boolean }[];
 };

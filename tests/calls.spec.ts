@@ -1,0 +1,66 @@
+/** What colleagues do with calls. */
+import type { Locator } from '@playwright/test';
+import { expectAccessible } from './support/accessible.ts';
+import { withDevices } from './support/calls/devices.ts';
+import { type Colleague, expect, test } from './support/test.ts';
+
+test.use(withDevices);
+// Each page sends and shows sound all the while.
+test.describe.configure({ timeout: 240_000 });
+
+const button = ({ page }: Colleague, name: string): Locator =>
+  page.getByRole('button', { name, exact: true });
+
+async function talkTo({ api, page }: Colleague, ...others: Colleague[]): Promise<void> {
+  const data = { membershipIds: others.map(({ membershipId }) => membershipId) };
+  const { id } = (await (await api.post('/api/v1/chat/direct', { data })).json()) as { id: string };
+  await page.goto(`/app/chat/${id}`);
+}
+
+test('a second caller is answered while the first one holds, and two calls become one', async ({
+  team,
+  server,
+}) => {
+  const [ann, ben, cat] = [await team.join('Ann'), await team.join('Ben'), await team.join('Cat')];
+  await Promise.all([talkTo(ann, ben), talkTo(ben, ann), talkTo(cat, ben)]);
+
+  // He goes on typing while it rings: no space may answer.
+  const box = ben.page.getByRole('textbox', { name: 'Message Ann' });
+  await box.pressSequentially('One ');
+  await button(ann, 'Start a call').click();
+  await expect(ben.page.getByRole('alertdialog', { name: 'Incoming call' })).toContainText('Ann is calling');
+  await ben.page.keyboard.type('more word');
+  await expect(box).toHaveText('One more word');
+  await expectAccessible(ben.page);
+  await button(ben, 'Accept').click();
+
+  await button(ben, 'Mute').click();
+  await expect(ann.page.getByText('Muted')).toBeVisible();
+  await expectAccessible(ann.page);
+
+  await button(cat, 'Start a call').click();
+  await button(ben, 'Hold and answer').click();
+  await expect(ann.page.getByText('On hold')).toBeVisible();
+  await expect(button(ben, 'Mute')).toBeVisible();
+  await button(ben, 'Swap').click();
+  await expect(button(ben, 'Unmute')).toBeVisible();
+
+  await ben.page.reload();
+  await expect(ben.page.getByText('On hold · Cat')).toBeVisible();
+  await expectAccessible(ben.page);
+  await button(ben, 'Continue the call here').click();
+  await expect(button(ben, 'Unmute')).toBeVisible();
+  await button(ben, 'Merge calls').click();
+  await button(ben, 'Merge').click();
+  for (const person of [ann, ben, cat]) await expect(person.page.getByText('3 people')).toBeVisible();
+
+  await button(ben, 'Leave call').click();
+  await button(cat, 'Leave call').click();
+  await expect(ann.page.getByText(/You're the only one here\. This call ends in [01]:\d\d/)).toBeVisible();
+  // She is still there, and nobody comes.
+  server.moveClock(90_000);
+  await ann.page.waitForTimeout(500);
+  server.moveClock(31_000);
+  await expect(ann.page.getByText(/Call ended · \d min/)).toBeVisible();
+  await expect(button(ann, 'Start a call')).toBeEnabled();
+});

@@ -1,0 +1,207 @@
+import {
+  Aperture,
+  Ellipsis,
+  LayoutGrid,
+  Mic,
+  MicOff,
+  PhoneOff,
+  ScanText,
+  ScreenShare,
+  ScreenShareOff,
+  UserRoundPlus,
+  Video,
+  VideoOff,
+} from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import type { Call } from '#shared/records/calls.ts';
+import type { CallState } from '#web/foundation/call-state.ts';
+import { varnoDesktop } from '#web/foundation/host.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
+import { useIsGuest } from '#web/foundation/me.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { AddPeopleSheet } from '../sheets/add-people-sheet.tsx';
+import { DevicePicker, QualityPicker } from '../sheets/call-pickers.tsx';
+import { type MoreOption, MoreOptionsSheet } from '../sheets/more-options-sheet.tsx';
+import { ScreenPicker } from '../sheets/screen-picker.tsx';
+import { calls } from '../store/calls.ts';
+import style from './call-keys.module.css';
+import type { CallLayout } from './layout.ts';
+
+type CallKeyProps = {
+  label: string;
+  /** Under the key. */
+  word: string;
+  pressed?: boolean;
+  tone?: 'end';
+  icon: ReactNode;
+  onPress: () => void;
+};
+
+export function CallKey({ label, word, pressed, tone, icon, onPress }: CallKeyProps) {
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      title={label}
+      aria-pressed={pressed}
+      className={classes(style.key, tone === 'end' && style.end)}
+      onClick={onPress}
+    >
+      <span>{icon}</span>
+      <small aria-hidden="true">{word}</small>
+    </button>
+  );
+}
+
+const MOST_IN_ROW = 4;
+
+/** Up to four keys stand in one row, more of them in two. */
+export function ControlRows({ keys }: { keys: readonly CallKeyProps[] }) {
+  const columns = keys.length <= MOST_IN_ROW ? keys.length : Math.ceil(keys.length / 2);
+  const rows = [keys.slice(0, columns), keys.slice(columns)].filter((row) => row.length > 0);
+  const names = [translate('Call controls'), translate('More call controls')];
+  return rows.map((row, place) => (
+    <div
+      // oxlint-disable-next-line react/no-array-index-key -- there are two
+      key={place}
+      role="group"
+      aria-label={names[place]}
+      className={style.row}
+      style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
+    >
+      {row.map((key) => (
+        <CallKey key={key.word} {...key} />
+      ))}
+    </div>
+  ));
+}
+
+type Sheet = 'screen' | 'people' | 'more';
+
+type CallKeysProps = {
+  call: Call;
+  state: CallState;
+  layout: CallLayout['mode'];
+  onSpeakerView: (isOn: boolean) => void;
+  /** Whether a sheet is open. */
+  onSheet: (isOpen: boolean) => void;
+};
+
+/** What one can do in the call, with the sheets that this opens. */
+export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKeysProps) {
+  const { micOn, cameraOn, screenOn } = state;
+  const isGuest = useIsGuest();
+  const isWide = !usePhoneLayout();
+  const [sheet, setSheet] = useState<Sheet | null>(null);
+  const open = (next: Sheet | null) => {
+    setSheet(next);
+    onSheet(next !== null);
+  };
+  const close = () => open(null);
+  const share = () => {
+    if (screenOn) void calls.shareScreen(false);
+    else if (varnoDesktop) open('screen');
+    else void calls.shareScreen(true);
+  };
+  const options = moreOptions(state, layout, isWide, onSpeakerView);
+  const key = (when: boolean, its: () => CallKeyProps): CallKeyProps[] => (when ? [its()] : []);
+  const keys: CallKeyProps[] = [
+    {
+      label: micOn ? translate('Mute') : translate('Unmute'),
+      word: micOn ? translate('Mute') : translate('Unmute'),
+      pressed: !micOn,
+      icon: micOn ? <Mic /> : <MicOff />,
+      onPress: () => void calls.setMic(!micOn),
+    },
+    {
+      label: cameraOn ? translate('Turn camera off') : translate('Turn camera on'),
+      word: translate('Camera'),
+      pressed: cameraOn,
+      icon: cameraOn ? <Video /> : <VideoOff />,
+      onPress: () => void calls.setCamera(!cameraOn),
+    },
+    ...key(!isGuest, () => ({
+      label: translate('Add people'),
+      word: translate('Add people'),
+      icon: <UserRoundPlus />,
+      onPress: () => open('people'),
+    })),
+    ...key(calls.canShareScreen(), () => ({
+      label: screenOn ? translate('Stop sharing') : translate('Share screen'),
+      word: screenOn ? translate('Stop sharing') : translate('Share screen'),
+      pressed: screenOn,
+      icon: screenOn ? <ScreenShareOff /> : <ScreenShare />,
+      onPress: share,
+    })),
+    ...key(options.length > 0 || isWide, () => ({
+      label: translate('More options'),
+      word: translate('More'),
+      icon: <Ellipsis />,
+      onPress: () => open('more'),
+    })),
+    {
+      label: translate('Leave call'),
+      word: translate('End'),
+      tone: 'end',
+      icon: <PhoneOff />,
+      onPress: calls.leave,
+    },
+  ];
+  return (
+    <>
+      <ControlRows keys={keys} />
+      {sheet === 'people' && <AddPeopleSheet call={call} onClose={close} />}
+      {sheet === 'more' && (
+        <MoreOptionsSheet items={options} onClose={close}>
+          {cameraOn && <QualityPicker onPick={close} />}
+          {isWide && <DevicePicker onPick={close} />}
+        </MoreOptionsSheet>
+      )}
+      {sheet === 'screen' && (
+        <ScreenPicker
+          onClose={close}
+          onPick={() => {
+            close();
+            void calls.shareScreen(true);
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+function moreOptions(
+  { cameraOn, sharp, blur, blurAvailable }: CallState,
+  layout: CallLayout['mode'],
+  isWide: boolean,
+  onSpeakerView: (isOn: boolean) => void,
+): MoreOption[] {
+  const isSpeaker = layout === 'speaker';
+  const option = (when: boolean, its: () => MoreOption): MoreOption[] => (when ? [its()] : []);
+  return [
+    ...option(cameraOn, () => ({
+      id: 'sharp',
+      icon: <ScanText />,
+      label: translate('Sharp text'),
+      hint: translate('Clearer documents and whiteboards, fewer frames a second'),
+      pressed: sharp,
+      onPick: () => void calls.setSharp(!sharp),
+    })),
+    ...option(isWide && cameraOn && blurAvailable, () => ({
+      id: 'blur',
+      icon: <Aperture />,
+      label: translate('Blur background'),
+      pressed: blur,
+      onPick: () => void calls.setBlur(!blur),
+    })),
+    ...option(isSpeaker || layout === 'gallery', () => ({
+      id: 'view',
+      icon: <LayoutGrid />,
+      label: isSpeaker
+        ? translate('Show everyone the same size')
+        : translate('Show the person talking large'),
+      onPick: () => onSpeakerView(!isSpeaker),
+    })),
+  ];
+}

@@ -1,0 +1,41 @@
+import { useEffect } from 'react';
+import { callMinimized, useCallMinimized, useCallStore } from '#web/foundation/call-state.ts';
+import { onDemand } from '#web/foundation/on-demand.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { calls } from '../store/calls.ts';
+import { FullCall } from './full-call.tsx';
+
+const MinimizedCall = onDemand(async () => (await import('../minimized/minimized-call.tsx')).MinimizedCall);
+
+/** The person's call, over every page, and what there is to tell of it. */
+export function CallScreen() {
+  const { phase, call } = useCallStore();
+  const isMinimized = useCallMinimized();
+  useCallNotices();
+  if (!call || (phase !== 'connecting' && phase !== 'live')) return null;
+  return isMinimized ? (
+    <MinimizedCall />
+  ) : (
+    <FullCall call={call} onMinimize={() => callMinimized.set(true)} />
+  );
+}
+
+/** Tells each thing once, also when its call is over. */
+function useCallNotices(): void {
+  const toast = useToast();
+  const { notice, endedReason, error } = useCallStore();
+  useEffect(() => {
+    if (!notice) return;
+    toast(translate(notice), 'error');
+    calls.clearNotice();
+  }, [notice, toast]);
+  useEffect(() => {
+    if (!endedReason) return;
+    if (endedReason === 'quota') {
+      toast(translate('This vavado has used its call minutes for this month.'), 'error');
+    } else if (endedReason === 'moved') toast(translate('You continued this call on another device.'));
+    else if (endedReason !== 'merged' && error) toast(translate(error), 'error');
+    calls.dismissEnded();
+  }, [endedReason, error, toast]);
+}

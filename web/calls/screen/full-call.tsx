@@ -1,0 +1,219 @@
+import { Eye, EyeOff, Minimize2, SwitchCamera } from 'lucide-react';
+import { useEffect, useEffectEvent, useId, useState } from 'react';
+import type { Call } from '#shared/records/calls.ts';
+import { type CallState, useCallStore } from '#web/foundation/call-state.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
+import text from '#web/foundation/look/text.module.css';
+import { Button, IconButton } from '#web/foundation/ui/button.tsx';
+import { Modal } from '#web/foundation/ui/modal.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { HeldCallPanel } from '../minimized/held-call.tsx';
+import { calls } from '../store/calls.ts';
+import { isWaitingForAnswer } from '../store/waiting-for-answer.ts';
+import { CallKeys } from './call-keys.tsx';
+import { CallNotes } from './call-notes.tsx';
+import { useElapsedTime } from './clocks.ts';
+import { callTileColours } from './colours.ts';
+import {
+  enableAutoHide,
+  hideControls,
+  pinControls,
+  showControls,
+  useControlsVisible,
+} from './controls-visibility.ts';
+import style from './full-call.module.css';
+import { type CallLayout, type CallTileData, chooseCallLayout, roomTiles, waitingTiles } from './layout.ts';
+import { PresentStage } from './present-stage.tsx';
+import { SoloStage } from './solo-stage.tsx';
+import { CallTile, waitingWord } from './tiles.tsx';
+
+type FullCallProps = { call: Call; onMinimize: () => void };
+
+/** The call over the whole window. */
+export function FullCall({ call, onMinimize }: FullCallProps) {
+  const state = useCallStore();
+  const titleId = useId();
+  const isWide = !usePhoneLayout();
+  const [speakerView, setSpeakerView] = useState(false);
+  const [pinned, setPinned] = useState<string | null>(null);
+  const [hasSheet, setSheet] = useState(false);
+
+  const inRoom = roomTiles(call, state.people, translate('Someone'));
+  const layout = useLayout(call, inRoom, { speakerView, pinned });
+  const isPresenting = layout.mode === 'present';
+  const hasCamera = state.cameraOn || state.people.some(({ cameraOn }) => cameraOn);
+  const canHide = isPresenting || hasCamera;
+  const isHidden = !useControlsVisible() && canHide;
+  useHiding({ isPresenting, hasCamera, hasSheet });
+
+  const showSame = () => {
+    setPinned(null);
+    setSpeakerView(false);
+  };
+  const seed = layout.mode === 'solo' ? (layout.main?.identity ?? call.conversationId) : call.id;
+  return (
+    <Modal open onDismiss={onMinimize} labelledBy={titleId} className={style.screen}>
+      <div
+        data-theme="ink"
+        className={classes(style.call, isPresenting && style.presenting, isHidden && style.quiet)}
+        style={callTileColours(seed)}
+      >
+        <h2 id={titleId} className={text.hidden}>
+          {translate('Call: {title}', { title: call.title })}
+        </h2>
+        <header className={style.head}>
+          <IconButton label={translate('Minimize')} icon={<Minimize2 />} onClick={onMinimize} />
+          {canHide && (
+            <IconButton label={translate('Hide controls')} icon={<EyeOff />} onClick={hideControls} />
+          )}
+          <div className={style.title}>
+            <CallTitle call={call} layout={layout} count={inRoom.length} state={state} />
+          </div>
+          {!isWide && state.cameraOn && (
+            <IconButton
+              label={translate('Flip camera')}
+              icon={<SwitchCamera />}
+              onClick={() => void calls.flipCamera()}
+            />
+          )}
+        </header>
+        <HeldCallPanel />
+        <CallNotes call={call} state={state} />
+        <Stage layout={layout} call={call} state={state} onPin={setPinned} onShowSame={showSame} />
+        <footer className={style.foot}>
+          {isPresenting && layout.strip.length > 0 && (
+            <div className={style.strip}>
+              {layout.strip.map((tile) => (
+                <CallTile key={tile.identity} tile={tile} avatarSize={44} />
+              ))}
+            </div>
+          )}
+          <CallKeys
+            call={call}
+            state={state}
+            layout={layout.mode}
+            onSpeakerView={(on) => (on ? setSpeakerView(true) : showSame())}
+            onSheet={setSheet}
+          />
+        </footer>
+        {isHidden && (
+          <Button variant="secondary" icon={<Eye />} className={style.show} onClick={showControls}>
+            {translate('Show controls')}
+          </Button>
+        )}
+      </div>
+    </Modal>
+  );
+}
+
+type View = { speakerView: boolean; pinned: string | null };
+
+function useLayout(call: Call, inRoom: CallTileData[], { speakerView, pinned }: View): CallLayout {
+  const speaking = inRoom.find((tile) => tile.speaking && !tile.isLocal)?.identity ?? null;
+  const [lastSpeaker, setLastSpeaker] = useState(speaking);
+  if (speaking && speaking !== lastSpeaker) setLastSpeaker(speaking);
+  const here = new Set(inRoom.map(({ identity }) => identity));
+  const { people, identity, answeredAt, presenting } = call;
+  const others = presenting ? [] : waitingTiles(people, identity, here, answeredAt !== null);
+  return chooseCallLayout([...inRoom, ...others], {
+    speakerView,
+    lastSpeaker,
+    pinned,
+    presenter: presenting?.by,
+  });
+}
+
+type Hiding = { isPresenting: boolean; hasCamera: boolean; hasSheet: boolean };
+
+/** Over what somebody presents the controls go by themselves; over cameras only when the person wishes. */
+function useHiding({ isPresenting, hasCamera, hasSheet }: Hiding): void {
+  useEffect(() => {
+    enableAutoHide(isPresenting || hasCamera, isPresenting);
+    return () => enableAutoHide(false);
+  }, [isPresenting, hasCamera]);
+  useEffect(() => {
+    if (!hasSheet) return undefined;
+    pinControls(true);
+    return () => pinControls(false);
+  }, [hasSheet]);
+  const onKey = useEffectEvent(() => isPresenting && showControls());
+  useEffect(() => {
+    addEventListener('keydown', onKey);
+    return () => removeEventListener('keydown', onKey);
+  }, []);
+}
+
+type CallTitleProps = { call: Call; layout: CallLayout; count: number; state: CallState };
+
+function CallTitle({ call, layout, count: n, state }: CallTitleProps) {
+  const elapsed = useElapsedTime(call.answeredAt ?? call.startedAt);
+  const status =
+    state.phase === 'connecting'
+      ? translate('Connecting…')
+      : isWaitingForAnswer(state)
+        ? translate('Ringing…')
+        : elapsed;
+  const main = layout.mode === 'solo' ? layout.main : null;
+  const isElsewhere = main?.waiting && main.waiting !== 'ringing' ? waitingWord(main.waiting) : null;
+  const title = main?.name ?? call.title;
+  const people = n === 1 ? translate('1 person') : translate('{n} people', { n });
+  return (
+    <>
+      <p dir="auto" className={text.clip} title={title}>
+        {title}
+      </p>
+      <p>{layout.mode === 'solo' ? (isElsewhere ?? status) : `${status} · ${people}`}</p>
+    </>
+  );
+}
+
+type StageProps = {
+  layout: CallLayout;
+  call: Call;
+  state: CallState;
+  onPin: (identity: string) => void;
+  onShowSame: () => void;
+};
+
+function Stage({ layout, call, state, onPin, onShowSame }: StageProps) {
+  const pickOf = ({ identity, isLocal, name }: CallTileData) => ({
+    label: isLocal ? translate('Show yourself large') : translate('Show {name} large', { name }),
+    onPick: () => onPin(identity),
+  });
+  switch (layout.mode) {
+    case 'present':
+      return <PresentStage call={call} presenter={layout.presenter} />;
+    case 'solo':
+      return <SoloStage call={call} state={state} main={layout.main} self={layout.self} />;
+    case 'speaker':
+      return (
+        <div className={style.speaker}>
+          <CallTile
+            tile={layout.stage}
+            avatarSize={150}
+            pick={{ label: translate('Show everyone the same size'), onPick: onShowSame }}
+          />
+          <div className={style.strip}>
+            {layout.strip.map((tile) => (
+              <CallTile key={tile.identity} tile={tile} avatarSize={44} pick={pickOf(tile)} />
+            ))}
+          </div>
+        </div>
+      );
+    case 'gallery':
+    default:
+      return (
+        <div className={style.gallery} data-size={layout.size}>
+          {layout.tiles.map((tile) => (
+            <CallTile
+              key={tile.identity}
+              tile={tile}
+              avatarSize={layout.tiles.length > 4 ? 72 : 92}
+              pick={pickOf(tile)}
+            />
+          ))}
+        </div>
+      );
+  }
+}

@@ -1,0 +1,33 @@
+import type { InboxWhose } from '#shared/records/tickets.ts';
+import { inboxWhoseQuery } from '#web/foundation/queries.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { type TicketFilters, ticketListQuery } from '../queries.ts';
+import { type InboxPlace, needsSaved, placeOf } from './place.ts';
+import { isTicketView } from './views.ts';
+
+/** The list of the address in use is on its way while the page's own scripts still are. */
+export async function prefetchInbox(): Promise<void> {
+  if (!/^\/app\/inbox\/?$/.test(location.pathname)) return;
+  const address = new URLSearchParams(location.search);
+  const saved = needsSaved(address) ? await appQueryCache.ensureQueryData(inboxWhoseQuery) : undefined;
+  const place = placeOf(address, saved);
+  if (isTicketView(place.view)) await appQueryCache.prefetchQuery(ticketListQuery(filtersOf(place, saved)));
+}
+
+export function filtersOf(place: InboxPlace, saved: InboxWhose | undefined): TicketFilters {
+  const { view, whose, category, mailbox, search, byWords, client } = place;
+  const chosen = saved && [
+    ...saved.people.map(({ membershipId }) => membershipId),
+    saved.unassigned && 'none',
+  ];
+  return {
+    view,
+    assignee: whose === 'all' || whose === 'people' ? '' : whose,
+    assignees: (whose === 'people' && chosen?.filter(Boolean).join(',')) || '',
+    category,
+    mailbox,
+    q: search,
+    match: byWords ? 'words' : '',
+    clientId: client,
+  };
+}
