@@ -1,4 +1,4 @@
-import { Check, Mic, Trash2 } from 'lucide-react';
+import { AudioLines, Check, Trash2 } from 'lucide-react';
 import { type MouseEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { IconButton } from '../ui/button.tsx';
 import { translate } from '../words.ts';
@@ -70,7 +70,7 @@ export function useVoiceNotes(
         {...keepFocusProps}
         size="sm"
         label={translate('Record a voice note')}
-        icon={<Mic />}
+        icon={<AudioLines />}
         disabled={isStarting || isWaiting}
         onClick={(press) => {
           goOnByKeys(press);

@@ -13,7 +13,7 @@ import type {
 import type { PolishKind, PolishTone } from '#shared/vocabulary/dictation.ts';
 import type { WordPack } from '#shared/vocabulary/word-packs.ts';
 import { apiRequest, LONG_PATIENCE_MS, sendBytes } from '../api.ts';
-import { useCan, useIsGuest } from '../me.tsx';
+import { useTeamCan } from '../me.tsx';
 
 export const voiceStatusQuery = queryOptions({
   queryKey: ['varno', 'voice'],
@@ -22,11 +22,7 @@ export const voiceStatusQuery = queryOptions({
   staleTime: 60_000,
 });
 
-/** Guests and people who cannot use the chat have no dictation. */
-function useMayTalk(): boolean {
-  const mayChat = useCan()('chat.use');
-  return !useIsGuest() && mayChat;
-}
+const useMayTalk = () => useTeamCan('chat.use');
 
 export const useVoiceStatus = () => useQuery({ ...voiceStatusQuery, enabled: useMayTalk() });
 
