@@ -24,7 +24,7 @@ export const approvalTypeKey = ({ id, kind }: Pick<ApprovalType, 'id' | 'kind'>)
 const approvalsQuery = (query: string) =>
   infiniteQueryOptions({
     queryKey: ['varno', 'approvals', query],
-    meta: { staleOn: { approvals: true, message: ({ onlyChanged }) => onlyChanged !== true } },
+    meta: { staleOn: { approvals: true } },
     queryFn: ({ pageParam }) =>
       apiRequest<ApprovalPage>(
         'GET',

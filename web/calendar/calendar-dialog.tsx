@@ -9,6 +9,7 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { Tabs } from '#web/foundation/ui/tabs.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { BrowserWaitNotice } from '#web/mail/public/browser-wait-notice.tsx';
 import { CalendarAgenda } from './calendar-agenda.tsx';
 import { type CalendarTab, parseCalendarText } from './calendar-start.ts';
 import { useConnectCalendar } from './connect-calendar.ts';
@@ -77,6 +78,7 @@ function Connect({ calendar: { problem } }: { calendar: CalendarConnection }) {
           {translate('Connect Google Calendar')}
         </Button>
       </div>
+      <BrowserWaitNotice waiting={connecting.isPending} />
     </>
   );
 }

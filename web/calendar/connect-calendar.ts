@@ -1,5 +1,5 @@
 import type { CalendarProvider } from '#shared/vocabulary/calendars.ts';
-import { openUrl } from '#web/foundation/host/crm-embed.ts';
+import { leaveFor } from '#web/foundation/host/crm-embed.ts';
 import { varnoDesktop } from '#web/foundation/host.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -23,7 +23,7 @@ export function useConnectCalendar() {
 async function connectCalendar(provider: CalendarProvider): Promise<boolean> {
   const { url } = await startConnect(provider, varnoDesktop ? 'desktop' : undefined);
   if (!varnoDesktop) {
-    openUrl(url);
+    await leaveFor(url);
     return false;
   }
   const answer = await varnoDesktop.connectMailbox(url);

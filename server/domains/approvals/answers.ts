@@ -175,6 +175,7 @@ export function cancelDeleted(messageId: string, deletedById: string): void {
   if (!get(sql`select 1 from approvals where id = ${messageId}`)) return;
   const approval = storedApproval(messageId);
   if (isOpen(approval)) cancel(approval, deletedById);
+  else tellOfApprovals(approval.organizationId);
 }
 
 /** Somebody has left the team, and needs no answer. */

@@ -56,6 +56,8 @@ test('one answer is one, names stay secret where that was promised, and closed i
 
 test('nobody votes where a channel is archived; a deleted message takes its votes along', async () => {
   const { body: asked } = await ask(ann, {});
+  const elsewhere = { conversationId: place, clientKey: randomUUID() };
+  expect((await ben.ask('POST', `/chat/messages/${asked.id}/forward`, elsewhere)).status).toBe(422);
   await vote(ben, asked, 1);
   write(() => update('conversations', { archived: true }, sql`id = ${place}`));
   expect((await vote(ben, asked, 0)).status).toBe(403);

@@ -367,14 +367,20 @@ export function createBoardStore(key: string) {
 
 /** The selection and the page, as far as they are still there. */
 function onScreen(
-  { selection, pageId }: BoardStoreState,
+  { selection, pageId, pages: before }: BoardStoreState,
   { items, pages }: BoardContent,
 ): Partial<BoardStoreState> {
+  // Somebody deleted the page: the next one takes its place, or the last.
+  const place = Math.max(
+    0,
+    before.findIndex(({ id }) => id === pageId),
+  );
+  const next = pages[Math.min(place, pages.length - 1)]?.id ?? null;
   const left = [...selection].filter((id) => items.get(id)?.deleted === false);
   return {
     items,
     pages,
     selection: left.length < selection.size ? new Set(left) : selection,
-    pageId: pages.some(({ id }) => id === pageId) ? pageId : (pages[0]?.id ?? null),
+    pageId: pages.some(({ id }) => id === pageId) ? pageId : next,
   };
 }

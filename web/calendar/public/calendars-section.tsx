@@ -13,6 +13,7 @@ import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
+import { BrowserWaitNotice } from '#web/mail/public/browser-wait-notice.tsx';
 import style from '../calendar.module.css';
 import { useConnectCalendar } from '../connect-calendar.ts';
 import { connectErrorText } from '../connect-errors.ts';
@@ -110,6 +111,7 @@ function CalendarProviderRow({ calendar }: { calendar: CalendarConnection }) {
         </Button>
       )}
       {problem && <Notice kind="warn">{problem}</Notice>}
+      <BrowserWaitNotice waiting={connecting.isPending} />
     </li>
   );
 }

@@ -42,6 +42,15 @@ export function openUrl(address: string): void {
   else location.assign(address);
 }
 
+/** The same, and ends when somebody comes back to this page as it was; at once where the other one opens beside it. */
+export async function leaveFor(address: string): Promise<void> {
+  openUrl(address);
+  if (isFramed()) return;
+  const { promise, resolve } = Promise.withResolvers<Event>();
+  addEventListener('pageshow', resolve, { once: true });
+  await promise;
+}
+
 /** For links that open as `openUrl` does. */
 export const linkTargetProps = (): { target?: '_blank'; rel?: 'noopener' } =>
   isFramed() ? { target: '_blank', rel: 'noopener' } : {};

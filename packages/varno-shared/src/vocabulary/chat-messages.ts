@@ -35,20 +35,15 @@ export function makeQuote(message: Quotable): MessageQuote {
   };
 }
 
+/** What people decide, tick off or join on the card of one conversation stays there. */
+const STAYS = ['poll', 'approval', 'tasks', 'call'];
+
 /** Whether there is anything in it that others could get. */
-export const canForward = ({
-  kind,
-  deleted,
-  text,
-  gif,
-  forwarded,
-  files,
-  links,
-  ticket,
-}: ChatMessage): boolean =>
-  kind !== 'system' &&
-  !deleted &&
-  Boolean(text || gif || forwarded || ticket || files.length > 0 || links.length > 0);
+export function canForward(message: ChatMessage): boolean {
+  const { kind, deleted, text, gif, forwarded, files, links, ticket } = message;
+  if (kind === 'system' || deleted || STAYS.some((card) => card in message)) return false;
+  return Boolean(text || gif || forwarded || ticket || files.length > 0 || links.length > 0);
+}
 
 /** What others get of a message. Passed on without a word, a forwarded one stays what it was. */
 export function partToForward(message: ChatMessage): ForwardedPart {

@@ -4,7 +4,7 @@ import { fromNow } from '#server/core/clock.ts';
 import { all, anyOf, get, run, sql, update, write } from '#server/core/database.ts';
 import { MARKING_HEADERS, markOnServer, openFolder } from '../reading/imap-folders.ts';
 import { asMail, composed } from '../sending/compose.ts';
-import { foldersOn, type ServerFolder } from './server-folders.ts';
+import { foldersOn, type ServerFolder, type ServerFolders } from './server-folders.ts';
 import { forgetServerMails } from './server-mails.ts';
 import { dueWork, type SentEmail, type ServerAction } from './work.ts';
 
@@ -67,7 +67,7 @@ function postpone(works: readonly Work[]): void {
 }
 
 async function saveCopies(client: ImapFlow, works: readonly Work[]): Promise<void> {
-  const path = await foldersOn(client)('sent');
+  const path = await foldersOn(client).make('sent');
   for (const { email: json } of works) {
     const { email, sentAt } = JSON.parse(json ?? '') as SentEmail;
     // oxlint-disable-next-line no-await-in-loop -- over one connection
@@ -82,24 +82,28 @@ async function saveCopies(client: ImapFlow, works: readonly Work[]): Promise<voi
 
 /** Where else an e-mail may lie that is not where it was. */
 const ELSEWHERE: Partial<Record<ServerFolder, readonly ServerFolder[]>> = {
-  inbox: ['moved'],
-  moved: ['inbox'],
+  inbox: ['moved', 'archive'],
+  moved: ['inbox', 'archive'],
 };
 
 /** Those that are nowhere any more need nothing. */
 async function treatMails(client: ImapFlow, action: ServerAction, works: readonly Work[]): Promise<void> {
-  const pathTo = foldersOn(client);
+  const folders = foldersOn(client);
   const [first] = works;
   if (!first) return;
   let left = works;
   for (const folder of [first.folder, ...(ELSEWHERE[first.folder] ?? [])]) {
     if (left.length === 0) return;
     // oxlint-disable-next-line no-await-in-loop -- over one connection
-    await client.mailboxOpen(await pathTo(folder));
+    const path = await folders.find(folder);
+    // What somebody has put away is read, and lies where they want it.
+    if (path === undefined || (folder === 'archive' && action !== 'trash')) continue;
+    // oxlint-disable-next-line no-await-in-loop
+    await client.mailboxOpen(path);
     // oxlint-disable-next-line no-await-in-loop
     const found = await findMails(client, left);
     // oxlint-disable-next-line no-await-in-loop
-    await treat(client, action, folder, found, pathTo);
+    await treat(client, action, folder, found, folders);
     left = left.filter((work) => !found.has(work));
   }
 }
@@ -143,10 +147,10 @@ async function treat(
   action: ServerAction,
   folder: ServerFolder,
   found: ReadonlyMap<Work, number>,
-  pathTo: (folder: ServerFolder) => Promise<string>,
+  folders: ServerFolders,
 ): Promise<void> {
   const to = GOES_TO[action];
-  const target = to && to !== folder ? await pathTo(to) : undefined;
+  const target = to && to !== folder ? await folders.make(to) : undefined;
   // A ticket may have been restored meanwhile.
   const wanted = all<{ id: number }>(sql`select id from serverWork where id in ${idsOf([...found.keys()])}`);
   const works = [...found].filter(([{ id }]) => wanted.some((work) => work.id === id));

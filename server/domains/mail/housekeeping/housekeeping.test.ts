@@ -7,6 +7,7 @@ import type { Mailbox } from '#shared/records/mailboxes.ts';
 import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
 import { type MailServer, startMailServer, whyNoMailServer } from '../../../../tests/support/mail-server.ts';
 import { saveMailServer } from '../connecting/mail-servers.ts';
+import { openImap } from '../connecting/sign-in.ts';
 import { rememberEmail } from '../public/emails.ts';
 import { newMessageId, sendEmail } from '../public/send-email.ts';
 import { openSmtpServer } from '../public/smtp-testing.ts';
@@ -100,6 +101,12 @@ test('what was taken in is marked, moved and deleted on the mail server as the m
   await remove('Second');
   await ann.ask('POST', `/tickets/${second}/restore`);
   await remove('First');
+  const phone = await openImap(id);
+  await phone.mailboxCreate('Archive');
+  await phone.mailboxOpen('INBOX');
+  await phone.messageMove({ subject: 'First' }, 'Archive');
+  phone.close();
+  expect(subjectsIn('Archive')).toEqual(['First']);
   // As if the server had counted anew: another e-mail has the number now.
   write(() => update('serverMails', { uid: 1 }, sql`mailboxId = ${id}`));
   moveClock(7 * DAY_MS + 1000);

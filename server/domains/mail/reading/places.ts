@@ -67,8 +67,7 @@ export async function numberingOf(client: ImapFlow, path: string): Promise<Numbe
 }
 
 /** What the server calls a folder. Some have none for sent e-mails until there is one. */
-export async function pathOf(client: ImapFlow, folder: Folder | 'trash'): Promise<string | undefined> {
+export async function pathOf(client: ImapFlow, folder: Folder): Promise<string | undefined> {
   if (folder === 'inbox') return 'INBOX';
-  const use = folder === 'sent' ? '\\Sent' : '\\Trash';
-  return (await client.list()).find(({ specialUse }) => specialUse === use)?.path;
+  return (await client.list()).find(({ specialUse }) => specialUse === '\\Sent')?.path;
 }

@@ -9,7 +9,7 @@ import { RadioChoices, TextField } from '#web/foundation/ui/fields.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { BrowserWaitNotice } from './browser-wait-notice.tsx';
+import { BrowserWaitNotice } from '../../public/browser-wait-notice.tsx';
 import style from './connecting.module.css';
 import { Choice } from './new-mailbox-access.tsx';
 import { isUnsure, type NewMailboxForm, type Way } from './new-mailbox-form.ts';

@@ -1,8 +1,8 @@
 import { useMutation } from '@tanstack/react-query';
 import { useNavigate } from 'react-router';
-import { openUrl } from '#web/foundation/host/crm-embed.ts';
+import { leaveFor } from '#web/foundation/host/crm-embed.ts';
 import { finishDesktopMailConnect } from '#web/foundation/host/desktop-mail-connect.ts';
-import { isFramed, nativeHost, varnoDesktop } from '#web/foundation/host.ts';
+import { nativeHost, varnoDesktop } from '#web/foundation/host.ts';
 import { type ConnectStart, startConnect } from '../queries.ts';
 
 export type MailboxConnect = ReturnType<typeof useConnectMailbox>;
@@ -18,8 +18,7 @@ export function useConnectMailbox() {
       const { url } = await startConnect({ ...start, ...(varnoDesktop && { client: 'desktop' }) });
       if (nativeHost) return nativeHost.connectMailbox?.(url);
       if (varnoDesktop) return finishDesktopMailConnect(url);
-      openUrl(url);
-      if (!isFramed()) await untilShownAgain();
+      await leaveFor(url);
       return undefined;
     },
     onSuccess: (result) => {
@@ -28,9 +27,3 @@ export function useConnectMailbox() {
   });
   return { connect: mutate, waitsFor: isPending ? variables.provider : undefined, error };
 }
-
-/** The browser leaves this page; somebody may come back to it as it was. */
-const untilShownAgain = () =>
-  new Promise<void>((resolve) => {
-    addEventListener('pageshow', () => resolve(), { once: true });
-  });

@@ -2,7 +2,7 @@ import { varnoDesktop } from '#web/foundation/host.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
-import style from './connecting.module.css';
+import style from '../mailboxes/connecting/connecting.module.css';
 
 /** In the desktop app, the provider's page opens in the browser. */
 export function BrowserWaitNotice({ waiting }: { waiting: boolean }) {
