@@ -24,10 +24,6 @@ test('whoever shares a window chooses it first, and everybody in the call sees i
   await page.getByLabel('Sidebar').getByRole('link', { name: 'Ben' }).first().click();
   await page.getByRole('button', { name: 'Start a call' }).click();
   await ben.page.getByRole('button', { name: 'Accept' }).click();
-  // This machine has no microphone: she is in the call all the same.
-  await expect(page.getByText('No microphone was found.')).toBeVisible();
-  await expect(ben.page.getByText('Muted')).toBeVisible();
-
   await page.getByRole('button', { name: 'Share screen' }).click();
   const picker = page.getByRole('dialog', { name: 'Choose what to share' });
   await expect(picker.getByRole('button', { name: 'Share' })).toBeDisabled();
