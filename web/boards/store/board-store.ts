@@ -254,6 +254,13 @@ export function createBoardStore(key: string) {
     presence.start();
   }
 
+  /** Everyone is about to be brought here. */
+  function showOwnView(): void {
+    const { pageId, viewport } = get();
+    if (pageId) presence.tellAgain({ pageId, ...viewport });
+    presence.start();
+  }
+
   function setPage(pageId: string, { fromFollow = false } = {}): void {
     const { pages, pageId: before } = get();
     if (pageId === before || !pages.some(({ id }) => id === pageId)) return;
@@ -329,6 +336,7 @@ export function createBoardStore(key: string) {
       if (get().selection.size > 0) patch({ selection: new Set() });
     },
     setPage,
+    showOwnView,
     setViewport,
     setOnlyTheirs: (onlyTheirs: boolean) => patch({ onlyTheirs }),
     clearError: () => patch({ error: null }),
