@@ -115,12 +115,14 @@ function useLayout(call: Call, inRoom: CallTileData[], { speakerView, pinned }: 
   if (speaking && speaking !== lastSpeaker) setLastSpeaker(speaking);
   const here = new Set(inRoom.map(({ identity }) => identity));
   const { people, identity, answeredAt, presenting } = call;
-  const others = presenting ? [] : waitingTiles(people, identity, here, answeredAt !== null);
+  // Whoever presents may have lost their connection, and is awaited like others.
+  const isShown = presenting !== null && here.has(presenting.by);
+  const others = isShown ? [] : waitingTiles(people, identity, here, answeredAt !== null);
   return chooseCallLayout([...inRoom, ...others], {
     speakerView,
     lastSpeaker,
     pinned,
-    presenter: presenting?.by,
+    presenter: isShown ? presenting.by : undefined,
   });
 }
 
