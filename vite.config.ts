@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process';
-import { cp, readFile, writeFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants } from 'node:zlib';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
+import { blurData, pdfData } from './scripts/package-data/package-data.ts';
 import { pushWorker } from './scripts/push-worker.ts';
 
 const server = `http://127.0.0.1:${process.env.VARNO_PORT || 4310}`;
@@ -24,31 +25,6 @@ const compressed: Plugin = {
   },
 };
 
-/**
- * What the renderer of PDFs fetches as it needs it: fonts, character maps, decoders. They come out of its package, below
- * `/pdf-data/`.
- */
-export const pdfData: Plugin = {
-  name: 'pdf-data',
-  async writeBundle({ dir = '' }) {
-    const folders = ['wasm', 'standard_fonts', 'cmaps', 'iccs'];
-    await Promise.all(
-      folders.map((folder) =>
-        cp(join(PDF_PACKAGE, folder), join(dir, 'pdf-data', folder), { recursive: true }),
-      ),
-    );
-  },
-  configureServer({ middlewares }) {
-    middlewares.use('/pdf-data', ({ url = '' }, answer, next) => {
-      readFile(join(PDF_PACKAGE, new URL(url, 'http://page').pathname)).then(
-        (file) => answer.end(file),
-        next,
-      );
-    });
-  },
-};
-const PDF_PACKAGE = join(import.meta.dirname, 'node_modules/pdfjs-dist');
-
 /** While one edits pages, the server runs beside them and starts anew when its own files change. */
 const besideServer: Plugin = {
   name: 'beside-server',
@@ -63,7 +39,7 @@ export default defineConfig({
   root: 'web',
   publicDir: '../app/www',
   cacheDir: '../.cache/vite',
-  plugins: [react(), compressed, pdfData, pushWorker, besideServer],
+  plugins: [react(), compressed, pdfData, blurData, pushWorker, besideServer],
   build: {
     outDir: '../dist/www',
     emptyOutDir: true,

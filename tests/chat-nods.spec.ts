@@ -98,13 +98,13 @@ test('commands run by their name, and give the words back when they do not work'
   await expect(page.getByText('Muted. You still hear about mentions.')).toBeVisible();
   await expect(box).toHaveValue('');
 
-  await box.fill('/poll Tea or coffee?');
+  await box.fill('/dance Tea or coffee?');
   await box.press('Enter');
-  await expect(page.getByText('There is no /poll command.')).toBeVisible();
-  await expect(box).toHaveValue('/poll Tea or coffee?');
-  await box.fill(' /poll is not there');
+  await expect(page.getByText('There is no /dance command.')).toBeVisible();
+  await expect(box).toHaveValue('/dance Tea or coffee?');
+  await box.fill(' /dance is not there');
   await box.press('Enter');
-  await expect(message(page, '/poll is not there')).toBeVisible();
+  await expect(message(page, '/dance is not there')).toBeVisible();
   await box.fill('/shrug Who knows');
   await box.press('Enter');
   await expect(message(page, 'Who knows ¯\\_(ツ)_/¯')).toBeVisible();

@@ -37,14 +37,14 @@ test('addresses that have moved lead on and leave no trace in the history', asyn
     ['/app/crm', '/app/connections'],
     ['/connect/halvo-time?code=1', '/app/connect/halvo-time?code=1'],
     ['/app?q=invoice', '/app/inbox?q=invoice'],
-    ['/app/no such page', '/app/inbox'],
-    ['/nowhere', '/app/inbox'],
+    ['/app/no such page', '/app'],
+    ['/nowhere', '/app'],
   ] as const) {
     await page.goto(from);
     await expect(page).toHaveURL(to);
   }
   await page.goBack();
-  await expect(page).toHaveURL('/app/inbox');
+  await expect(page).toHaveURL('/app');
 });
 
 test('the sidebar is resized by keyboard and stays so', async ({ team }) => {
@@ -70,8 +70,9 @@ test('on a narrow window Home, You and the bottom bar take over', async ({ team 
   const { page } = ann;
   const bar = page.getByRole('navigation', { name: 'Main (mobile)' });
   await page.goto('/app/home');
-  await expect(page).toHaveURL('/app/inbox');
+  await expect(page).toHaveURL('/app');
   await expect(bar).toBeHidden();
+  await page.goto('/app/inbox');
 
   await page.setViewportSize({ width: 390, height: 844 });
   await expect(page.getByLabel('Sidebar', { exact: true })).toBeHidden();

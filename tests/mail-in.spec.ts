@@ -40,7 +40,7 @@ test('the mailboxes page tells which mailbox does not work, and why', async ({ t
   const id = makeMailbox(organizationId, undefined, { address: 'service@test.example' });
   write(() => update('mailboxes', { status: 'failing', lastError: 'auth_failed' }, sql`id = ${id}`));
   await page.reload();
-  const mailbox = page.getByRole('listitem').filter({ hasText: 'service@test.example' });
+  const mailbox = page.getByRole('article').filter({ hasText: 'service@test.example' });
   await expect(mailbox).toContainText('Not working');
   await expect(mailbox).toContainText('The mail server refused the user name or password.');
   await expectAccessible(page);

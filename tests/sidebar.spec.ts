@@ -47,7 +47,7 @@ test('the organization menu leads to the person’s other organizations', async 
   await expectAccessible(page);
   await page.getByRole('menuitem', { name: 'Florist' }).click();
   await expect(page.getByRole('button', { name: 'Organization: Florist.' })).toContainText('Administrator');
-  await expect(page).toHaveURL('/app/inbox');
+  await expect(page).toHaveURL('/app');
 });
 
 test('signing out leaves no conversations on the device', async ({ team }) => {

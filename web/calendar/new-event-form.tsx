@@ -44,7 +44,8 @@ export function NewEventForm({ conversation, title: typed, onDone }: NewEventFor
   const [usual] = useState(usualTimes);
   const { title, day = usual.day, from = usual.from, to = usual.to, allDay, meet } = form;
   const others = members.map(({ membershipId }) => membershipId).filter((other) => other !== me);
-  const invited = form.invited ?? (kind === 'channel' ? [] : others);
+  // In a ticket's discussion is everyone who sees the ticket.
+  const invited = form.invited ?? (kind === 'channel' || kind === 'ticket' ? [] : others);
   const canPost = can.post && joined && kind !== 'ticket';
   const posts = canPost && (form.posts ?? true);
   const toast = useToast();

@@ -33,11 +33,11 @@ export const readRingable = (conversationId: string): Promise<RingablePeople> =>
 
 export const readCall = (id: string): Promise<Call> => apiRequest('GET', `/calls/${id}`);
 
-/** Both are the same when they come twice, so an answer that gets lost does not leave somebody ringing alone. */
+/** All that goes through here is the same when it comes twice: nobody rings on alone because an answer got lost. */
 export const postCall = (conversationId: string, ring: readonly string[]): Promise<Call> =>
   twice(() => apiRequest('POST', '/calls', { conversationId, ...(ring.length > 0 && { ring }) }, PATIENCE));
 export const joinCall = (id: string): Promise<Call> =>
-  twice(() => apiRequest('POST', `/calls/${id}/join`, {}, PATIENCE));
+  twice(() => apiRequest('POST', `/calls/${id}/join`, undefined, PATIENCE));
 
 async function twice<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   try {
@@ -48,11 +48,12 @@ async function twice<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   }
 }
 
-export const declineCall = (id: string): Promise<void> => apiRequest('POST', `/calls/${id}/decline`);
+export const declineCall = (id: string): Promise<void> =>
+  twice(() => apiRequest('POST', `/calls/${id}/decline`, undefined, PATIENCE));
 export const ringMore = (id: string, membershipIds: readonly string[]): Promise<Call> =>
   apiRequest('POST', `/calls/${id}/people`, { membershipIds });
 export const mergeCalls = (id: string, from: string): Promise<Call> =>
-  apiRequest('POST', `/calls/${id}/merge`, { from });
+  twice(() => apiRequest('POST', `/calls/${id}/merge`, { from }, PATIENCE));
 export const presentInCall = (id: string, what: PresentInCall): Promise<PresentAnswer> =>
   apiRequest('POST', `/calls/${id}/present`, what);
 export const reportSound = (id: string, report: Readonly<typeof callSoundRule._output>): Promise<void> =>
@@ -99,9 +100,11 @@ export async function beat({ callId, deviceKey }: CallPlace, camera: boolean): P
 }
 
 export const leaveCall = ({ callId, deviceKey }: CallPlace, hangUp: boolean): Promise<void> =>
-  deviceKey
-    ? keyed('POST', `${deviceKey}/leave`, hangUp ? { hangUp } : {})
-    : apiRequest('POST', `/calls/${callId}/leave`, hangUp ? { hangUp } : undefined);
+  twice(() =>
+    deviceKey
+      ? keyed('POST', `${deviceKey}/leave`, hangUp ? { hangUp } : {})
+      : apiRequest('POST', `/calls/${callId}/leave`, hangUp ? { hangUp } : undefined),
+  );
 
 export const holdCall = ({ callId, deviceKey }: CallPlace): Promise<void> =>
   deviceKey

@@ -3,7 +3,6 @@ import type { MentionRule, SentMessage } from '#shared/records/chat.ts';
 import type { Me } from '#shared/records/me.ts';
 import type { NotificationItem, NotificationSettings, PushDevice } from '#shared/records/notifications.ts';
 import type { PopupCard } from '#shared/records/popups.ts';
-import type { MarkRead } from '#shared/rules/notifications.ts';
 import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
 import { readMentionAccessAgain } from '#web/chat/public/queries.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
@@ -23,8 +22,6 @@ export const putSettings = (change: Partial<NotificationSettings>) =>
   apiRequest<NotificationSettings>('PUT', '/notifications/settings', change);
 
 export const readNotifications = () => readList<NotificationItem>('/notifications');
-
-export const markNewsRead = (which: MarkRead) => apiRequest('POST', '/notifications/read', which);
 
 export const readCard = (notificationId: string) =>
   apiRequest<PopupCard>('GET', `/notifications/${notificationId}/popup`);

@@ -12,7 +12,7 @@ import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.ts
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
 import { setLanguage, startLanguage } from '#web/foundation/words.ts';
 import { applyDefaultLook } from './default-look.ts';
-import { AppRoot } from './root/app-root.tsx';
+import { AppRoot, fetchPageAlone } from './root/app-root.tsx';
 import { fetchAhead } from './routes.tsx';
 import { startTitleBarTracking } from './title-bar.ts';
 
@@ -27,6 +27,7 @@ varnoDesktop?.onOpen((path, organizationId) => {
 });
 startTitleBarTracking();
 fetchAhead(location.pathname);
+fetchPageAlone(location.pathname);
 render();
 
 function nameProduct(): void {

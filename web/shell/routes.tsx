@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { matchPath, Route, Routes, useLocation } from 'react-router';
 import type { PageRoute } from '#web/foundation/feature.ts';
 import { onLumraHost } from '#web/foundation/host/lumra-host.ts';
-import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
+import { isPhoneLayout, usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { MeProvider, useIsGuest } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
@@ -40,9 +40,6 @@ const builtPages = [...phonePages, ...pages].map(({ page, ...route }) => ({
   Page: onDemand(page, <SkeletonRows />),
 }));
 
-/** Until there is one, people begin with the inbox. */
-const hasMyWork = pages.some(({ path }) => path === 'activity');
-
 /** What stands at each path below `/app`. */
 const screens = new Map<string, ReactNode>([
   ...Object.entries(KNOWN_PAGES).map(([path, name]): [string, ReactNode] => [
@@ -57,7 +54,8 @@ const screens = new Map<string, ReactNode>([
 
 /** Fetches the page at an address and what it shows first, while nobody knows yet who is signed in. */
 export function fetchAhead(pathname: string): void {
-  const address = pathname === '/app' && !hasMyWork ? '/app/inbox' : pathname;
+  const start = isPhoneLayout() ? '/app/home' : '/app/activity';
+  const address = /^\/app\/?$/.test(pathname) ? start : pathname;
   const page = builtPages.find(({ path }) => matchPath(`/app/${path}`, address));
   if (!page) return;
   page.ahead?.(matchPath(`/app/${page.path}`, address)?.params ?? {});
@@ -123,7 +121,7 @@ function IndexRoute() {
   if (isGuest && GuestHome) return <Screen Page={GuestHome} />;
   if (isNarrow) return <ReplaceRedirect to="/app/home" />;
   if (isGuest) return screens.get('chat');
-  return hasMyWork ? screens.get('activity') : <ReplaceRedirect to="/app/inbox" />;
+  return screens.get('activity');
 }
 
 /** For addresses that now have their place below `/app`. */

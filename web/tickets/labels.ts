@@ -1,18 +1,4 @@
-/** How texts call a ticket's customer and its mailbox. */
 import type { TicketHead } from '#shared/records/tickets.ts';
-import { reportProducts } from '#shared/vocabulary/products.ts';
-import { translate } from '#web/foundation/words.ts';
-
-export function customerLabel({
-  customer,
-  product,
-  liveChat,
-}: Pick<TicketHead, 'customer' | 'product' | 'liveChat'>): string {
-  const known = customer?.name || customer?.email;
-  if (known) return known;
-  if (product) return translate('{product} customer', { product: reportProducts[product] });
-  return liveChat ? translate('Website visitor') : translate('Internal');
-}
 
 /** Several mailboxes can have the same name. */
 export function mailboxLabel({ name, address }: NonNullable<TicketHead['mailbox']>): string {

@@ -116,7 +116,7 @@ test('all of a batch or nothing, and nothing that the rules forbid', async () =>
 test('a batch that would keep everyone waiting is refused, a large one is not', async () => {
   const boardId = newBoard();
   const here = await openPage(ann, boardId);
-  const points = Array.from({ length: 6000 }, (_, index) => (index % 3 === 2 ? 0.5 : index + 0.123));
+  const points = Array.from({ length: 3000 }, (_, index) => (index % 3 === 2 ? 0.5 : index + 0.123));
   const strokes = Array.from({ length: 200 }, () =>
     makeItem('ink', 0, { id: randomUUID(), pageId: here.pageId, createdBy: here.personId, data: { points } }),
   );

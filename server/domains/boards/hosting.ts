@@ -22,7 +22,7 @@ import { VISITOR_ROLES } from './coming.ts';
 import { changeEntrances, shareStateOf } from './entrances.ts';
 import { keyedRoute } from './keyed-route.ts';
 import { changeReader, hostViewOf, takeOff, tellBoard } from './live.ts';
-import type { OnBoard } from './people.ts';
+import { isHostOf, type OnBoard } from './people.ts';
 import { tellPeople } from './present.ts';
 
 export const hostRoutes = [
@@ -72,12 +72,8 @@ function needHost({ role, boardId }: OnBoard): void {
 }
 
 /** For requests that come from the app, and not from the board's own page. */
-function needHostOf({ membershipId }: Member, boardId: string): void {
-  const isHost = get(
-    sql`select 1 from boardPeople
-        where boardId = ${boardId} and membershipId = ${membershipId} and role = 'host' and removedAt is null`,
-  );
-  if (!isHost || boardRow(boardId).finishedAt) throw notYours();
+function needHostOf(member: Member, boardId: string): void {
+  if (!isHostOf(member, boardId) || boardRow(boardId).finishedAt) throw notYours();
 }
 
 /** Part of a write: everyone hears how the board is now. */

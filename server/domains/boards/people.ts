@@ -1,5 +1,6 @@
 /** Who is on a board, and the keys by which their pages reach it. */
 import { createHash, randomUUID } from 'node:crypto';
+import type { Member } from '#server/core/accounts.ts';
 import { all, get, insert, run, sql } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import type { BoardPerson } from '#shared/records/boards.ts';
@@ -58,6 +59,13 @@ export function personOfKey(key: string): OnBoard {
   if (!person) throw new Refusal(403, 'no_board', 'You are no longer on this board');
   return person;
 }
+
+/** Whether a member leads the board. */
+export const isHostOf = ({ membershipId }: Pick<Member, 'membershipId'>, boardId: string): boolean =>
+  get(
+    sql`select 1 from boardPeople
+        where boardId = ${boardId} and membershipId = ${membershipId} and role = 'host' and removedAt is null`,
+  ) !== undefined;
 
 /** Everyone who has been on the board and may come back. */
 export function peopleOf(boardId: string): Omit<BoardPerson, 'present' | 'me'>[] {

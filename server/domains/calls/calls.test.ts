@@ -130,7 +130,9 @@ test('two calls become one, and those who come along follow', async () => {
   const held = await join(ben, hers);
   await byKey(held, 'POST', '/hold', { on: true });
   const his = await join(ben, withAnn);
-  const merged = await ben.ask<Call>('POST', `/calls/${his.id}/merge`, { from: hers.id });
+  const merge = () => ben.ask<Call>('POST', `/calls/${his.id}/merge`, { from: hers.id });
+  const merged = await merge();
+  expect((await merge()).body.changes, 'a lost answer changes nothing').toBe(merged.body.changes);
   expect(states(merged.body)).toEqual({ Ann: 'joined', Ben: 'joined', Cat: 'joined' });
   expect((await byKey<Call>(hers, 'GET')).body).toMatchObject({ reason: 'merged', mergedInto: his.id });
   // She does not know the conversation between the two.

@@ -1,7 +1,6 @@
 /** Ends what ends by itself: ringing, calls in which nobody talks, and the part of whoever is silently gone. */
 import { nowInMs, whenClockMoves } from '#server/core/clock.ts';
 import { all, sql, whenWritten, write } from '#server/core/database.ts';
-import { isNoRoom } from '#server/core/no-room.ts';
 import { beginBeats, silentAt } from './beats.ts';
 import { type CallRow, callRow, endCall, peopleOf } from './calls.ts';
 import { isStranded, leaveCall, stopRinging } from './life.ts';
@@ -43,8 +42,8 @@ export function look(): void {
   try {
     rest = endWhatIsOver();
   } catch (error) {
+    // A full disk passes. Until then calls go on.
     console.error(error);
-    if (!isNoRoom(error)) throw error;
   }
   if (rest < Infinity) timer = setTimeout(look, Math.max(LEAST_REST_MS, Math.min(rest, LONGEST_REST_MS)));
 }

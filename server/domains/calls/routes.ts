@@ -119,9 +119,11 @@ export const callRoutes = [
     { sees, body: mergeCallRule },
     ({ account, call, body }): Call => {
       const from = reachableCall(body.from, account, {});
-      needToDecide(call);
-      needToDecide(from);
       const { organizationId, id } = call.call;
+      needToDecide(call);
+      // Asked again, because the first answer was lost.
+      if (from.call.mergedIntoId === id) return callFor(call.member, id);
+      needToDecide(from);
       if (from.call.organizationId !== organizationId || from.call.id === id) {
         throw new Refusal(422, 'invalid', 'These calls cannot be merged.', ['from']);
       }

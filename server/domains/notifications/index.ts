@@ -16,6 +16,7 @@ import { sidebarOf } from '#server/domains/chat/public/sidebar.ts';
 import type { PushDevice, WebPushSetup } from '#shared/records/notifications.ts';
 import { markReadRule, notificationSettingsRule } from '#shared/rules/notifications.ts';
 import { pushDeviceRule, webPushRemovalRule, webPushRule } from '#shared/rules/push.ts';
+import { writeDemoNews } from './demo.ts';
 import {
   markRead,
   notificationsOf,
@@ -45,6 +46,7 @@ export const domain: Domain = {
   name: 'notifications',
   after: ['chat', 'mail'],
   tables: { ...pushTables, ...notificationTables },
+  demo: writeDemoNews,
   takeNews,
   unreadNews,
   readMessages,

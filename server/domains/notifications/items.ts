@@ -6,12 +6,13 @@ import { emit } from '#server/core/live-events.ts';
 import { recordOf } from '#server/core/records.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { readableMessages } from '#server/domains/chat/public/access.ts';
+import { messageLines } from '#server/domains/chat/public/message-lines.ts';
 import { markSeen, toldMessages } from '#server/domains/chat/public/told-messages.ts';
 import { decisionOn } from '#server/domains/mail/public/requests.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import type { ChatMessage, Conversation } from '#shared/records/chat.ts';
 import type { LiveEvent } from '#shared/records/live-events.ts';
-import type { NotificationItem } from '#shared/records/notifications.ts';
+import type { NotificationItem, NotificationLine, NotificationOf } from '#shared/records/notifications.ts';
 import type { PopupCard } from '#shared/records/popups.ts';
 import type { MarkRead } from '#shared/rules/notifications.ts';
 import { makeQuote, writerName } from '#shared/vocabulary/chat-messages.ts';
@@ -68,15 +69,40 @@ type Row = {
   mailbox: string | null;
 };
 
-export function notificationsOf(member: Member, which: Sql = sql`true`): NotificationItem[] {
+export const notificationsOf = (member: Member, which: Sql = sql`true`): NotificationItem[] =>
+  itemsWhere(
+    member,
+    sql`${which} and ${currentNews(member)} order by at desc limit ${MOST_LISTED}`,
+    toldMessages,
+  );
+
+/** Of those that the person has read, the latest stay in sight. */
+const MOST_READ_LISTED = 30;
+
+/** For the person's start page: all that are unread, and the latest of the others. */
+export function notificationLines(member: Member): NotificationLine[] {
+  const own = sql`from notifications as its where its.membershipId = ${member.membershipId}`;
+  const latestRead = sql`select its.id ${own} and readAt is not null order by its.at desc limit ${MOST_READ_LISTED}`;
+  const listed = sql`notifications.id in (select its.id ${own} and readAt is null union select * from (${latestRead}))`;
+  return itemsWhere(member, sql`${listed} and ${currentNews(member)} order by at desc`, messageLines);
+}
+
+type Told<Place, Message> = ReadonlyMap<string, { conversation: Place; message: Message }>;
+
+/** `tell`: what is said of the messages. */
+function itemsWhere<Place, Message extends { parentId: string | null }>(
+  member: Member,
+  which: Sql,
+  tell: (member: Member, messageIds: readonly string[]) => Told<Place, Message>,
+): NotificationOf<Place, Message>[] {
   const rows = all<Row>(
     sql`select notifications.*, displayName as actorName, tickets.number, tickets.subject, tickets.product,
           mailboxes.name as mailbox
         from notifications left join memberships on memberships.id = actorId left join users on users.id = userId
           left join tickets on tickets.id = ticketId left join mailboxes on mailboxes.id = notifications.mailboxId
-        where ${which} and ${currentNews(member)} order by at desc limit ${MOST_LISTED}`,
+        where ${which}`,
   );
-  const told = toldMessages(
+  const told = tell(
     member,
     rows.flatMap(({ messageId }) => messageId ?? []),
   );

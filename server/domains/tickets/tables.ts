@@ -267,4 +267,8 @@ export const ticketTables = {
   insert or ignore into serverMails (mailboxId, ticketMessageId, folder, messageId, at)
     select mailboxId, ticketMessageId, 'inbox', messageId, at
     from emails join ticketMessages on id = ticketMessageId where kind = 'in';`,
+
+  'what somebody did with tickets today': `
+  alter table ticketEvents add column givenToId text references memberships on delete set null;
+  create index eventsOfPerson on ticketEvents (actorId, at) where actorId is not null;`,
 };

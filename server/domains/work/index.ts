@@ -4,6 +4,7 @@
  * public/meeting-tasks.ts  a meeting's tasks, from drafts to the message that shows them
  * tasks.ts                 who reaches a task and what they get of it
  * changes.ts               ticks, steps, and whose it is
+ * my-work.ts               what waits for a person, from all areas
  */
 import { fromNow } from '#server/core/clock.ts';
 import { sql, write } from '#server/core/database.ts';
@@ -14,6 +15,7 @@ import type { MyTasks } from '#shared/records/tasks.ts';
 import { newStepRule, newTaskRule, stepChangeRule, taskChangeRule } from '#shared/rules/tasks.ts';
 import { addStep, addTask, changeStep, changeTask, handBackTasks } from './changes.ts';
 import { writeDemoTasks } from './demo.ts';
+import { myWorkOf } from './my-work.ts';
 import { workTables } from './tables.ts';
 import { mayChange, reachableTask, stepOfTask, tasksCard, tasksWhere } from './tasks.ts';
 
@@ -28,7 +30,7 @@ const TICKED_STAYS_MS = 60_000;
 
 export const domain: Domain = {
   name: 'work',
-  after: ['chat'],
+  after: ['notifications'],
   tables: workTables,
   demo: writeDemoTasks,
   messageCards: { tasks: tasksCard },
@@ -41,6 +43,7 @@ export const domain: Domain = {
           where tasks.organizationId = ${organizationId} and status <> 'draft' order by tasks.rowKey`,
   },
   routes: [
+    route('GET', '/my-work', {}, ({ member }) => myWorkOf(member)),
     route('GET', '/tasks/mine', {}, ({ member }): MyTasks => {
       const { membershipId } = member;
       const isTheirs = sql`(assigneeId = ${membershipId} or (assigneeId is null and createdById = ${membershipId}))`;

@@ -35,7 +35,8 @@ export function ApprovalFieldInput({ field, texts, onChange }: ApprovalFieldInpu
       name={name}
       value={texts[key] ?? ''}
       onChange={(value) => onChange(key, value)}
-      options={options}
+      // What was picked by mistake can be taken back.
+      options={required ? options : [{ value: '', label: translate('Not given') }, ...options]}
     />
   );
   switch (kind) {

@@ -21,14 +21,15 @@ import { FormatPreview } from './format-preview.tsx';
 
 /** The boards of the organization. */
 export function LumraPage() {
-  const isOff = useVavadoSettings().data?.lumra === false;
+  const { data: settings, isFetched } = useVavadoSettings();
+  const isOff = settings?.lumra === false;
   return isOff ? (
     <>
       <Head />
       <Notice kind="info">{translate('Lumra is switched off in this vavado.')}</Notice>
     </>
   ) : (
-    <Boards />
+    <Boards isOn={isFetched} />
   );
 }
 
@@ -42,10 +43,11 @@ function Head({ actions }: { actions?: ReactNode }) {
   );
 }
 
-function Boards() {
+/** `isOn`: false until it is known whether the organization has switched them off. */
+function Boards({ isOn }: { isOn: boolean }) {
   const navigate = useNavigate();
   const mayMake = useCan()('ticket.work');
-  const { data: list, error } = useBoards(true);
+  const { data: list, error } = useBoards(isOn);
   const [isMaking, setIsMaking] = useState(false);
   const [deleting, setDeleting] = useState<BoardSummary | null>(null);
   const open = list?.boards.filter(({ finished }) => !finished) ?? [];

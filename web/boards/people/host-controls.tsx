@@ -69,7 +69,13 @@ export function BoardHostControls({ store, boardKey, boardId, isSharing, onDelet
         {SWITCHES.map(({ name, label }) => (
           <label key={name}>
             <span>{translate(label)}</span>
-            <Switch checked={board[name]} onChange={() => change.mutate({ [name]: !board[name] })} />
+            <Switch
+              checked={board[name]}
+              onChange={() => {
+                if (name === 'followHost') store.showOwnView();
+                change.mutate({ [name]: !board[name] });
+              }}
+            />
           </label>
         ))}
       </div>

@@ -2,7 +2,6 @@ import { useEffect } from 'react';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { personName } from '../people/person-name.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import type { BoardStoreState } from '../store/state.ts';
 import { useBoardState } from '../store/use-board-state.ts';
@@ -54,7 +53,7 @@ function StoppedFollowing({ store }: { store: BoardStore }) {
   if (!person) return null;
   return (
     <p role="status" className={style.stopped}>
-      {translate('Stopped following {name}', { name: personName(people, person) })}
+      {translate('Stopped following {name}', { name: person.name || translate('this person') })}
       <Button variant="ghost" size="sm" onClick={() => store.follow(person.id)}>
         {translate('Follow')}
       </Button>

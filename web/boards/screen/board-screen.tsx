@@ -98,7 +98,11 @@ function OpenBoard({ store, boardKey, boardId, publicMode }: Props) {
           <SidePanel
             {...{ store, boardKey, boardId, publicMode, panel }}
             onPanel={setChosen}
-            onClose={() => setChosen(null)}
+            onClose={() => {
+              setChosen(null);
+              // The board's keys work at once.
+              screen.current?.querySelector<HTMLElement>('.board-stage')?.focus({ preventScroll: true });
+            }}
             onDelete={askToDelete}
           />
         )}

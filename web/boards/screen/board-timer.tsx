@@ -1,7 +1,8 @@
 import { useMutation } from '@tanstack/react-query';
-import { Clock } from 'lucide-react';
+import { Clock, X } from 'lucide-react';
 import { type SubmitEvent, useEffect, useId, useRef, useState } from 'react';
 import { classes } from '#web/foundation/look/classes.ts';
+import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { placeBeside } from '#web/foundation/ui/place-beside.ts';
 import { useFloating } from '#web/foundation/ui/use-floating.ts';
@@ -32,8 +33,10 @@ export function BoardTimer({ store, boardKey, isHost }: Props) {
     mutationFn: (seconds: number | null) => boardRequest(boardKey, '/timer', { body: { seconds } }),
   });
   const left = useTimeLeft(endsAt);
+  const isNarrow = usePhoneLayout();
   if (!endsAt) return isHost ? <TimerMenu set={set} /> : null;
   const isOver = left <= 0;
+  const endLabel = isOver ? translate('Clear') : translate('Stop');
   return (
     <span className={style.running}>
       <span
@@ -46,8 +49,15 @@ export function BoardTimer({ store, boardKey, isHost }: Props) {
         {isOver ? translate("Time's up") : formatTimeLeft(left)}
       </span>
       {isHost && (
-        <Button variant="ghost" size="sm" disabled={set.isPending} onClick={() => set.mutate(null)}>
-          {isOver ? translate('Clear') : translate('Stop')}
+        <Button
+          variant="ghost"
+          size="sm"
+          icon={isNarrow && <X />}
+          aria-label={endLabel}
+          disabled={set.isPending}
+          onClick={() => set.mutate(null)}
+        >
+          {!isNarrow && endLabel}
         </Button>
       )}
     </span>

@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { Check, Minus, Plus } from 'lucide-react';
-import type { CSSProperties, ReactNode } from 'react';
+import { type CSSProperties, type ReactNode, useMemo } from 'react';
 import { Link } from 'react-router';
 import type { Box, Point } from '#shared/boards/item-geometry.ts';
 import { boardRights } from '#shared/boards/rights.ts';
@@ -70,8 +70,9 @@ export function NoteVoteBox({ store, itemId }: { store: BoardStore; itemId: stri
   const me = useBoardState(store, (state) => state.me?.personId);
   const canVote = useBoardState(store, (state) => boardRights(state).canVote);
   const cap = useBoardState(store, ({ board }) => board?.votesPerPerson);
-  const used = useBoardState(store, ({ items }) => (me ? votesOf(items.values(), me) : 0));
-  const note = useBoardState(store, ({ items }) => items.get(itemId));
+  const items = useBoardState(store, (state) => state.items);
+  const used = useMemo(() => (me ? votesOf(items.values(), me) : 0), [items, me]);
+  const note = items.get(itemId);
   if (note?.kind !== 'note' || note.deleted || !me || cap === undefined) return null;
   const mine = note.data.votes[me] ?? 0;
   const isPossible = canVote && cap > 0;

@@ -62,6 +62,7 @@ export function PageTabs({ store, isHost }: { store: BoardStore; isHost: boolean
             <button
               key={page.id}
               type="button"
+              title={page.title}
               aria-current={page.id === pageId ? 'page' : undefined}
               ref={(tab) => {
                 if (page.id === pageId) tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' });

@@ -254,6 +254,13 @@ export function createBoardStore(key: string) {
     presence.start();
   }
 
+  /** Everyone is about to be brought here. */
+  function showOwnView(): void {
+    const { pageId, viewport } = get();
+    if (pageId) presence.tellAgain({ pageId, ...viewport });
+    presence.start();
+  }
+
   function setPage(pageId: string, { fromFollow = false } = {}): void {
     const { pages, pageId: before } = get();
     if (pageId === before || !pages.some(({ id }) => id === pageId)) return;
@@ -329,6 +336,7 @@ export function createBoardStore(key: string) {
       if (get().selection.size > 0) patch({ selection: new Set() });
     },
     setPage,
+    showOwnView,
     setViewport,
     setOnlyTheirs: (onlyTheirs: boolean) => patch({ onlyTheirs }),
     clearError: () => patch({ error: null }),
@@ -367,14 +375,20 @@ export function createBoardStore(key: string) {
 
 /** The selection and the page, as far as they are still there. */
 function onScreen(
-  { selection, pageId }: BoardStoreState,
+  { selection, pageId, pages: before }: BoardStoreState,
   { items, pages }: BoardContent,
 ): Partial<BoardStoreState> {
+  // Somebody deleted the page: the next one takes its place, or the last.
+  const place = Math.max(
+    0,
+    before.findIndex(({ id }) => id === pageId),
+  );
+  const next = pages[Math.min(place, pages.length - 1)]?.id ?? null;
   const left = [...selection].filter((id) => items.get(id)?.deleted === false);
   return {
     items,
     pages,
     selection: left.length < selection.size ? new Set(left) : selection,
-    pageId: pages.some(({ id }) => id === pageId) ? pageId : (pages[0]?.id ?? null),
+    pageId: pages.some(({ id }) => id === pageId) ? pageId : next,
   };
 }

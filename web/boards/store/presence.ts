@@ -62,6 +62,11 @@ export function createPresence(core: StoreCore, key: string) {
     tell: (news: typeof waiting) => {
       waiting = { ...waiting, ...news };
     },
+    /** Also when the others have heard it: another host may have shown theirs since. */
+    tellAgain: (view: BoardPresence['view']) => {
+      lastView = '';
+      waiting = { ...waiting, view };
+    },
     tellInk: (ink: LiveInk) => {
       const last = strokes.at(-1);
       if (last?.id !== ink.id || last.done) strokes.push({ ...ink });

@@ -4,7 +4,6 @@ import {
   type KeyboardEvent,
   useEffect,
   useLayoutEffect,
-  useMemo,
   useRef,
   useState,
 } from 'react';
@@ -25,7 +24,7 @@ import { useBoardState } from '../store/use-board-state.ts';
 import { keepAboveKeyboard } from './above-keyboard.ts';
 import style from './item-text-editor.module.css';
 import { toggleFormat } from './text-format.ts';
-import { boxFor, type Opened, openText, textOf, textOps } from './written-text.ts';
+import { boxFor, type Opened, openText, resized, textOf, textOps } from './written-text.ts';
 
 type Props = { store: BoardStore; id: string; onClose: () => void };
 
@@ -59,7 +58,7 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
   const isOver = useRef(false);
   /** What the board has of it. */
   const kept = useRef(opened);
-  const sized = useSized(store, item, opened, latest, paper);
+  const sized = resized(opened, itemFormat(item).size ?? opened.size);
   const ops = () => textOps(store, paper, { ...kept.current, ...sized }, latest.current);
 
   const write = (next: string) => {
@@ -186,25 +185,6 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
       />
     </div>
   );
-}
-
-/** How large a text on its own is written, and how wide it may become: as when it was opened, until that is changed. */
-function useSized(
-  store: BoardStore,
-  item: BoardItem,
-  opened: Opened,
-  written: { readonly current: string },
-  paper: CanvasRenderingContext2D,
-): Pick<Opened, 'size' | 'widest'> {
-  const { size: chosen } = itemFormat(item);
-  return useMemo(() => {
-    const now = store.getState().items.get(opened.item.id);
-    const isOther = now?.kind === 'text' && chosen !== itemFormat(opened.item).size;
-    const { size, widest } = isOther
-      ? openText(paper, { ...now, data: { ...now.data, text: written.current } }, roomFor(store, now))
-      : opened;
-    return { size, widest };
-  }, [store, opened, chosen, written, paper]);
 }
 
 const mayWriteOn = ({ board, me }: BoardStoreState, item: BoardItem): boolean =>

@@ -13,7 +13,9 @@ const paper = { font: '', measureText: (text: string) => ({ width: text.length *
 function changesOf(before: BoardItem, now: BoardItem, written: string) {
   const items = new Map([[now.id, now]]);
   const me = { personId: ANN, role: 'editor', kind: 'member' } as const;
-  const store = { getState: () => ({ ...FIRST_STATE, items, pageId: idOf(9), me }) } as unknown as BoardStore;
+  const pages = [PAGE, idOf(9)].map((id, position) => ({ id, title: '', position }));
+  const state = { ...FIRST_STATE, items, pages, pageId: idOf(9), me };
+  const store = { getState: () => state } as unknown as BoardStore;
   return textOps(store, paper, openText(paper, before, 1000), written);
 }
 

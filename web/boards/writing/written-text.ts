@@ -15,6 +15,8 @@ export type Opened = {
   /** Of a text on its own: how large it is written, and how wide it may become. */
   size: number;
   widest: number;
+  /** Its lines break at its width, and not at the end of the screen. */
+  isWrapped: boolean;
 };
 
 export const textOf = ({ data }: BoardItem): string => ('text' in data ? data.text : '');
@@ -29,8 +31,14 @@ export function openText(paper: Paper, item: BoardItem, room: number): Opened {
     item,
     text,
     size,
+    isWrapped,
     widest: isWrapped ? Math.max(item.w, size * 2) : Math.max(size * 3, item.w, room),
   };
+}
+
+/** Somebody chose another size while writing. What wraps keeps its lines. */
+export function resized({ size: before, widest, isWrapped }: Opened, size: number) {
+  return { size, widest: isWrapped ? (widest * size) / before : Math.max(widest, size * 3) };
 }
 
 /** A text on its own grows with what is written; everything else keeps its size. */
@@ -74,8 +82,11 @@ function updateOf(paper: Paper, item: BoardItem, opened: Opened, text: string): 
 /** Where the item was, or beside it. */
 function inNewNote(store: BoardStore, { item }: Opened, text: string): BoardOp {
   const { w, h } = defaultItemSize('note');
-  const isThere = store.getState().items.get(item.id)?.deleted === false;
+  const { items, pages, pageId: shown } = store.getState();
+  const isThere = items.get(item.id)?.deleted === false;
+  // Its page may be gone with it.
+  const pageId = pages.some(({ id }) => id === item.pageId) ? item.pageId : (shown ?? item.pageId);
   const box = { x: tenth(item.x + (isThere ? item.w + 20 : 0)), y: tenth(item.y), w, h, rot: 0 };
   const data = { text, colour: 'yellow', votes: {}, pin: null } as const;
-  return { type: 'add', item: { ...ownItem(store, 'note', box, nextZ(store), data), pageId: item.pageId } };
+  return { type: 'add', item: { ...ownItem(store, 'note', box, nextZ(store), data), pageId } };
 }

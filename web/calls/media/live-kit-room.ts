@@ -32,6 +32,8 @@ const LAYERS = {
   360: new VideoPreset(640, 360, 450_000, 20),
   720: new VideoPreset(1280, 720, 1_700_000, 30),
 };
+/** What the assistant's page looks for. */
+const ANNOUNCEMENT = 'sibbo-notice';
 const RENEW_MS = 400;
 /** A camera rarely gives exactly what it was asked for. */
 const CLOSE_ENOUGH = 0.05;
@@ -157,7 +159,8 @@ function personOf(participant: Participant): RoomPerson {
 
 function optionsFor(source: TrackSource, how: Sending | undefined): TrackPublishOptions {
   // What the app announces is heard from its first word.
-  if (!how) return { dtx: source === 'microphone' };
+  if (source === 'announcement') return { dtx: false, name: ANNOUNCEMENT };
+  if (!how) return {};
   const encoding = { maxBitrate: how.bitrate, maxFramerate: how.frameRate };
   return {
     videoCodec: how.codec,

@@ -2,6 +2,7 @@
 import type { Call } from '#shared/records/calls.ts';
 import { callStore } from '#web/foundation/call-state.ts';
 import { beat, readOwnCall } from '../queries.ts';
+import { giveWayToPresenter } from './media.ts';
 import { change, isCurrent, isInCall, placeOf, session } from './session.ts';
 
 const BEAT_EVERY_MS = 30_000;
@@ -26,6 +27,7 @@ export function keepAlive(callId: string, onEnded: (reason: string | null) => vo
     // An answer that is older than what the page knows only tells the minutes.
     const news = changes < call.changes ? {} : { changes, ...known({ aloneSince, presenting }) };
     change({ call: { ...call, minutesLeft, ...news } });
+    giveWayToPresenter();
   };
   beating = setInterval(() => void tell(), BEAT_EVERY_MS);
 }

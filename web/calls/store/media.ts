@@ -173,13 +173,9 @@ export async function shareScreen(on: boolean): Promise<void> {
     if (session.media !== media) return;
     change({ screenOn: true });
     await present(call.id, 'screen');
-  } catch (error) {
+  } catch {
     await media.setScreenShare(false).catch(() => {});
-    if (session.media !== media) return;
-    change({ screenOn: false });
-    // Closing the browser's window of screens is no failure.
-    const isCancelled = (error as Error).name === 'NotAllowedError';
-    if (!isCancelled) change({ notice: SCREEN_NOTICE });
+    if (session.media === media) change({ screenOn: false, notice: SCREEN_NOTICE });
   }
   refreshPeople();
 }

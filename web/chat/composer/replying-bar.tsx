@@ -3,7 +3,7 @@ import { makeQuote } from '#shared/vocabulary/chat-messages.ts';
 import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { authorName } from '../rows/author-name.ts';
+import { authorName } from '../public/author-name.ts';
 import { QuotedThumb, QuotedWords } from '../rows/quoted-message.tsx';
 import { useReplyContext } from '../rows/reply-context.tsx';
 import style from './replying-bar.module.css';

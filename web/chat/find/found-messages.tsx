@@ -1,7 +1,7 @@
 import type { ChatMessage } from '#shared/records/chat.ts';
 import { Ago } from '#web/foundation/ago.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { authorName } from '../rows/author-name.ts';
+import { authorName } from '../public/author-name.ts';
 import style from './find.module.css';
 import { HighlightWords } from './highlight-words.tsx';
 import { InThreadMark, type ShowHit } from './hits.tsx';

@@ -18,6 +18,7 @@ import { useIsGuest, useMe } from '#web/foundation/me.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useLongPress } from '#web/foundation/ui/use-long-press.ts';
 import { translate } from '#web/foundation/words.ts';
+import { useJustSent } from '../data/just-sent.ts';
 import { hasNews, lastRead } from '../data/mark-read.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
 import type { MessagePages } from '../data/use-messages.ts';
@@ -104,9 +105,11 @@ export function MessageList({
   const openDiscussion = useSteady(onOpenDiscussion);
 
   const sending = pending.findLast(({ failed }) => !failed);
-  const isAtEnd = useStayAtEnd(scroller, sending?.clientKey, !hasNewer);
-  useShown(show, onShown);
   const newest = messages.at(-1);
+  // A card comes without waiting in the list, and its writer wants to see it as well.
+  const sent = useJustSent(newest?.id ?? '') ? newest?.clientKey : undefined;
+  const isAtEnd = useStayAtEnd(scroller, sending?.clientKey ?? sent, !hasNewer);
+  useShown(show, onShown);
   const hasLine = rows.some(({ isFirstUnread }) => isFirstUnread);
   useSeenLive(hasLine, hadNews, isAtEnd, () => newest && setReadSeq(newest.seq));
   useTabStop(newest?.id);

@@ -1,5 +1,6 @@
 import type { SentMessage } from '#shared/records/chat.ts';
 import type { NewCard } from '#shared/rules/chat.ts';
+import { markJustSent } from '../data/just-sent.ts';
 import { insertSentMessage } from '../data/loaded-messages.ts';
 import { postMessage } from '../data/queries.ts';
 
@@ -9,6 +10,7 @@ export async function postCard<Card extends NewCard>(
   card: Card,
 ): Promise<SentMessage> {
   const sent = await postMessage(conversationId, card);
+  markJustSent(sent.id);
   insertSentMessage(conversationId, sent);
   return sent;
 }

@@ -4,7 +4,7 @@ import type { ChatMessage } from '#shared/records/chat.ts';
 import { formatDateTime, shortTimeText } from '#web/foundation/format.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { authorName } from './author-name.ts';
+import { authorName } from '../public/author-name.ts';
 import style from './message-row.module.css';
 
 /** Who wrote it and when. `children` tell of its way. */

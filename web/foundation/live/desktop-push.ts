@@ -2,7 +2,7 @@
 import type { PushPayload } from '#shared/records/live-events.ts';
 import { POPUP_KINDS, TONE_IDS } from '#shared/vocabulary/notifications.ts';
 import { varnoDesktop } from '../host.ts';
-import { isOnScreen } from '../looking.ts';
+import { isLookedAt, isOnScreen } from '../looking.ts';
 import { appQueryCache } from '../query-cache.ts';
 import { playTone } from './play-tone.ts';
 import { readBadge } from './queries.ts';
@@ -20,14 +20,17 @@ export function setAppActive(organizationId: string | null): void {
 export function showDesktopPush(push: PushPayload): void {
   if (!varnoDesktop) return;
   const { data = {} } = push;
-  const isTold = tellsOf !== null && tellsOf === data.orgId && POPUP_KINDS.some((kind) => kind === data.kind);
-  if (isTold || isOnScreen(data)) {
+  // It rings in the page itself, and shows there over everything.
+  const isCall = data.kind === 'call';
+  const hasCard =
+    tellsOf !== null && tellsOf === data.orgId && POPUP_KINDS.some((kind) => kind === data.kind);
+  if (hasCard || isOnScreen(data) || (isCall && isLookedAt())) {
     refreshDesktopBadge(0);
     return;
   }
   varnoDesktop.notify(push);
   const tone = TONE_IDS.find((id) => id === push.tone);
-  if (push.sound && tone) playTone(tone);
+  if (push.sound && tone && !isCall) playTone(tone);
 }
 
 /** Calls that follow each other within the delay become one. */

@@ -4,7 +4,8 @@ import { wasRefused } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import type { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { answerMessage, answerTicket, markNewsRead, takeTicket } from '../queries.ts';
+import { markNewsRead } from '../public/queries.ts';
+import { answerMessage, answerTicket, takeTicket } from '../queries.ts';
 import { answeredThread } from './keep-answer.ts';
 import { isTestPopup, popupStore } from './popup-store.ts';
 

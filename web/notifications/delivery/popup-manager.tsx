@@ -20,7 +20,8 @@ import type { PopupAvatar } from '../cards/popup-card-view.tsx';
 import { popupPrefs, usePopupPrefsVersion } from '../cards/popup-prefs.ts';
 import { PopupStack } from '../cards/popup-stack.tsx';
 import { popupStore } from '../cards/popup-store.ts';
-import { markNewsRead, notificationSettingsQuery, readCard } from '../queries.ts';
+import { markNewsRead } from '../public/queries.ts';
+import { notificationSettingsQuery, readCard } from '../queries.ts';
 import { hasCardWindow, showInWindow } from './card-window.ts';
 import { dropReadCards, useReadOnScreen } from './read-on-screen.ts';
 

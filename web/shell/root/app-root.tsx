@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { Route, Routes } from 'react-router';
+import { matchPath, Route, Routes } from 'react-router';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { DevBanner } from '#web/foundation/ui/notice.tsx';
 import { useLanguage } from '#web/foundation/words.ts';
@@ -13,6 +13,15 @@ import { useSignedIn } from './signed-in.ts';
 const pagesAlone = standalonePages
   .filter(({ needs }) => needs === 'nothing')
   .map(({ path, page }) => ({ path, Page: onDemand(page) }));
+
+/** Whoever opens one of these waits for nothing else: it comes while the app around it is still being put together. */
+export function fetchPageAlone(pathname: string): void {
+  // When it is shown it is asked for again, and tells why it fails.
+  pagesAlone
+    .find(({ path }) => matchPath(path, pathname))
+    ?.Page.preload()
+    .catch(() => {});
+}
 
 export function AppRoot() {
   return (

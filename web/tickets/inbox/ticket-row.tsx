@@ -11,7 +11,7 @@ import { PersonAvatar } from '#web/foundation/people.tsx';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { useLongPress } from '#web/foundation/ui/use-long-press.ts';
 import { translate } from '#web/foundation/words.ts';
-import { customerLabel } from '../labels.ts';
+import { customerLabel } from '../public/customer-label.ts';
 import { prefetchTicket } from '../queries.ts';
 import style from './ticket-row.module.css';
 import { TicketTags } from './ticket-tags.tsx';

@@ -5,7 +5,7 @@ import { useDropArea } from '#web/files/public/sending/drop-area.ts';
 import { useStorePart } from '#web/foundation/store.ts';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { customerLabel } from '../labels.ts';
+import { customerLabel } from '../public/customer-label.ts';
 import closed from './closed-reply.module.css';
 import { ClosedReply } from './closed-reply.tsx';
 import type { Recipients } from './recipients.ts';

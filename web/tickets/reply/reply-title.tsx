@@ -3,7 +3,8 @@ import type { ReactNode } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
 import { translate } from '#web/foundation/words.ts';
-import { customerLabel, mailboxLabel } from '../labels.ts';
+import { mailboxLabel } from '../labels.ts';
+import { customerLabel } from '../public/customer-label.ts';
 import { recipientName } from './recipients.ts';
 
 /** As it is read out. */

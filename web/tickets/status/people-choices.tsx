@@ -5,7 +5,7 @@ import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { usePeople } from '#web/foundation/queries.ts';
 import { translate } from '#web/foundation/words.ts';
-import { customerLabel } from '../labels.ts';
+import { customerLabel } from '../public/customer-label.ts';
 import type { ChoiceProps } from './choices.tsx';
 import { InlineSelect } from './inline-select.tsx';
 

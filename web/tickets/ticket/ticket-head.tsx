@@ -10,7 +10,8 @@ import { useMe } from '#web/foundation/me.tsx';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { BackToInbox } from '../inbox/back-to-inbox.tsx';
-import { customerLabel, mailboxLabel } from '../labels.ts';
+import { mailboxLabel } from '../labels.ts';
+import { customerLabel } from '../public/customer-label.ts';
 import { waitingOnLabel } from '../status/waiting-on.ts';
 import style from './ticket-head.module.css';
 

@@ -3,6 +3,7 @@ import type { MyTasks, Task } from '#shared/records/tasks.ts';
 import type { StepChangeRequest, TaskChangeRequest } from '#shared/rules/tasks.ts';
 import { apiRequest } from '#web/foundation/api.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
+import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
 
 export type NewTask = {
   title: string;
@@ -32,3 +33,12 @@ export const myTasksQuery = queryOptions({
 });
 /** What the person has to do, and for a minute what they have just done. Nothing for guests. */
 export const useMyTasks = () => useQuery({ ...myTasksQuery, enabled: !useIsGuest() });
+
+/** Shows a new task at once to whoever has it now. `me`: the person's membership. */
+export async function addTask(task: NewTask, me: string): Promise<void> {
+  const added = await tasksApi.create(task);
+  const isMine = (added.assignee ?? added.createdBy).membershipId === me;
+  const listed = appQueryCache.getQueryData(myTasksQuery.queryKey);
+  if (!isMine || !listed || listed.data.some(({ id }) => id === added.id)) return;
+  await showAnswer(myTasksQuery, { ...listed, data: [...listed.data, added] });
+}

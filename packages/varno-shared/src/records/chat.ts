@@ -232,6 +232,20 @@ export type ChatMessage = MessageExtras &
     can: { pin: boolean; edit: boolean; delete: boolean; makeTicket: boolean };
   };
 
+/** A conversation, and a message, as lists outside of it tell of them. */
+export type ConversationLine = Pick<Conversation, 'id' | 'kind' | 'title' | 'private' | 'ticket'>;
+export type MessageLine = Pick<ChatMessage, 'id' | 'parentId' | 'kind' | 'at' | 'author' | 'text'> &
+  Pick<MessageExtras, 'gif' | 'app' | 'importedAuthor' | 'email'> & {
+    forwarded?: Pick<ForwardedPart, 'text' | 'gif'>;
+    /** A ticket was shared without a word; null for those who do not see it. */
+    sharedTicket?: { number: number | null };
+    /** It shows the tasks of a meeting. */
+    hasTasks?: true;
+  };
+
+/** One that somebody keeps or has searched for. */
+export type PlacedMessage = MessageLine & { conversation: ConversationLine };
+
 /** POST /chat/conversations/{id}/messages, with the names of people who were mentioned in it. */
 export type SentMessage = ChatMessage & {
   /** They are not in the conversation, so they were not told. */

@@ -18,6 +18,8 @@ export type LiveEvent = { change?: string } & (
         | 'approvals'
         /** To the person alone, whose own it is. */
         | 'calendar'
+        /** To the person alone: they keep another message for later, or one less. */
+        | 'saved'
         /** To people with tasks of theirs: one of them changed. */
         | 'tasks';
     }

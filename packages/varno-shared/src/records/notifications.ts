@@ -6,12 +6,12 @@ import type {
   PopupStaySeconds,
 } from '../vocabulary/notifications.ts';
 import type { ReportProduct } from '../vocabulary/products.ts';
-import type { ChatMessage, Conversation } from './chat.ts';
+import type { ChatMessage, Conversation, ConversationLine, MessageLine } from './chat.ts';
 import type { PushPayload } from './live-events.ts';
 import type { NamedPerson } from './people.ts';
 
-/** GET /notifications, the newest first. Whoever may not see any more what one tells of does not get it. */
-export type NotificationItem = {
+/** `Place` and `Message`: how much it tells of these two. */
+export type NotificationOf<Place, Message> = {
   id: string;
   kind: NewsKind;
   read: boolean;
@@ -19,8 +19,8 @@ export type NotificationItem = {
   /** Who caused it; null where nobody of the organization did. */
   actor: NamedPerson | null;
   ticket: { id: string; number: number; subject: string; product: ReportProduct | null } | null;
-  conversation: Conversation | null;
-  message: ChatMessage | null;
+  conversation: Place | null;
+  message: Message | null;
   /** The first message of the thread in which it was said. */
   threadId: string | null;
   /** How tickets could be shared out. */
@@ -33,6 +33,11 @@ export type NotificationItem = {
     decision?: { approved: boolean; reason: string | null };
   };
 };
+
+/** GET /notifications, the newest first. Whoever may not see any more what one tells of does not get it. */
+export type NotificationItem = NotificationOf<Conversation, ChatMessage>;
+/** One of them in My work. */
+export type NotificationLine = NotificationOf<ConversationLine, MessageLine>;
 
 /** GET and PUT /notifications/settings: what a person wants to be told, how and when. */
 export type NotificationSettings = ChosenTones & {

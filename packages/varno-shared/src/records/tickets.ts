@@ -37,6 +37,21 @@ export type TicketHead = {
   deleted: { at: string; by: { name: string } | null } | null;
 };
 
+/** A ticket as lists outside of the inbox tell of it. */
+export type TicketLine = Pick<
+  TicketHead,
+  | 'id'
+  | 'number'
+  | 'subject'
+  | 'status'
+  | 'automatic'
+  | 'internal'
+  | 'priority'
+  | 'customer'
+  | 'product'
+  | 'liveChat'
+>;
+
 /** GET /tickets: one row of the inbox. */
 export type TicketListItem = TicketHead & {
   preview: string;

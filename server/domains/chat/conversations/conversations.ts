@@ -57,6 +57,15 @@ export function conversationsOf(member: Member): Conversation[] {
   return conversationsWhere(member, sql`${joined} and kind <> 'ticket' and not archived and ${begun}`);
 }
 
+/** Direct and group conversations in which something waits to be read. Muted ones ask for nobody's attention. */
+export function unreadDirect(member: Member): Conversation[] {
+  const mayWait = sql`conversations.id in (select conversationId
+      from conversationMembers as place join conversations as its on its.id = conversationId
+      where place.membershipId = ${member.membershipId} and its.kind in ('direct', 'group') and not its.archived
+        and place.notify <> 'muted' and place.lastReadSeq < its.lastSeq)`;
+  return conversationsWhere(member, mayWait).filter(({ unread }) => unread > 0);
+}
+
 /** The channels that the person can find, by name. */
 export function channelsFor(member: Member, archived: boolean): Conversation[] {
   const found = sql`kind = 'channel' and archived = ${archived} and ${readableConversations(member)}`;

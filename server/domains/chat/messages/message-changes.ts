@@ -64,25 +64,24 @@ export const messageChangeRoutes = [
     'POST',
     '/chat/messages/:message/save',
     { can: 'chat.use', guests: true, sees: { message: readableMessage } },
-    ({ member, message }) => {
-      const { membershipId, organizationId } = member;
-      write(() =>
+    ({ member: { membershipId, organizationId }, message }) =>
+      write(() => {
         run(sql`insert into savedMessages values (${message.id}, ${membershipId}, ${organizationId}, ${now()})
-        on conflict do nothing`),
-      );
-    },
+        on conflict do nothing`);
+        emit({ membershipIds: [membershipId] }, { type: 'saved' });
+      }),
   ),
   route(
     'DELETE',
     '/chat/messages/:message/save',
     { can: 'chat.use', guests: true, sees: { message: readableMessage } },
-    ({ member, message }) => {
-      write(() =>
+    ({ member: { membershipId }, message }) =>
+      write(() => {
         run(
-          sql`delete from savedMessages where messageId = ${message.id} and membershipId = ${member.membershipId}`,
-        ),
-      );
-    },
+          sql`delete from savedMessages where messageId = ${message.id} and membershipId = ${membershipId}`,
+        );
+        emit({ membershipIds: [membershipId] }, { type: 'saved' });
+      }),
   ),
 ];
 

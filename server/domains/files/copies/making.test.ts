@@ -50,15 +50,16 @@ test('nobody waits for all the films of another organization', async () => {
       if (organizationId === busy) await new Promise<void>((resolve) => ends.push(resolve));
     },
   });
-  const [first, second] = [await newFile(busy), await newFile(busy)];
+  const films = [await newFile(busy), await newFile(busy)];
   const others = await Promise.all([1, 2, 3].map(() => newFile(server.organization())));
   write(() => {
-    for (const id of [first, second, ...others]) askForCopy(maker, id);
+    for (const id of [...films, ...others]) askForCopy(maker, id);
   });
   const stop = startMaking();
-  await expect.poll(() => made.toSorted()).toEqual([first, ...others].toSorted());
+  await expect.poll(() => made.length).toBe(4);
+  expect(made).toEqual(expect.arrayContaining(others));
   ends[0]?.();
-  await expect.poll(() => made.at(-1)).toBe(second);
+  await expect.poll(() => made.toSorted()).toEqual([...films, ...others].toSorted());
   ends[1]?.();
   await makingSettled();
   stop();

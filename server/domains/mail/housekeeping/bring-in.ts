@@ -13,7 +13,7 @@ import { arrivalOf, openFolder } from '../reading/imap-folders.ts';
 import type { Folder } from '../reading/places.ts';
 import { takeIn } from '../reading/take-in.ts';
 import { olderMails } from './count-older.ts';
-import { noteOlder, olderRow } from './older-mail.ts';
+import { noteOlder, type OlderRow, olderRow } from './older-mail.ts';
 
 const PACE_MS = 60_000 / HISTORY_PER_MINUTE;
 
@@ -23,6 +23,11 @@ type Left = { folder: Folder; path: string; uids: number[] };
 export function olderMailBringer(client: ImapFlow, mailbox: Receiver): () => Promise<number> {
   let left: Left[] | undefined;
   let turn = steadyInMs();
+  /** Unless somebody has paused it meanwhile. */
+  const end = (changes: Partial<OlderRow>) => {
+    write(() => olderRow(mailbox.id)?.state === 'running' && noteOlder(mailbox, changes));
+    return Number.POSITIVE_INFINITY;
+  };
   return async () => {
     if (olderRow(mailbox.id)?.state !== 'running') {
       left = undefined;
@@ -33,17 +38,13 @@ export function olderMailBringer(client: ImapFlow, mailbox: Receiver): () => Pro
     left ??= await findLeft(client, mailbox);
     const next = left.find(({ uids }) => uids.length > 0);
     const uid = next?.uids.at(-1);
-    if (!next || uid === undefined) {
-      write(() => noteOlder(mailbox, { state: 'done', folder: null }));
-      return Number.POSITIVE_INFINITY;
-    }
+    if (!next || uid === undefined) return end({ state: 'done', folder: null });
     try {
       if (isStorageFull(mailbox.organizationId)) throw new StorageFull();
       if (await bringIn(client, mailbox, next, uid)) turn += PACE_MS;
     } catch (error) {
       if (!(error instanceof StorageFull || isNoRoom(error))) throw error;
-      write(() => noteOlder(mailbox, { state: 'storage_full' }));
-      return Number.POSITIVE_INFINITY;
+      return end({ state: 'storage_full' });
     }
     next.uids.pop();
     return 0;

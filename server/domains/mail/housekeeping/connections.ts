@@ -8,11 +8,13 @@ import { emit } from '#server/core/live-events.ts';
 import { type Bell, makeBell, pause } from '../connecting/bell.ts';
 import { reasonOf } from '../connecting/mail-server-error.ts';
 import { openImap } from '../connecting/sign-in.ts';
+import type { MailboxRow } from '../mailbox-row.ts';
 import type { Receiver } from '../public/incoming-mail.ts';
 import { olderMailBringer } from './bring-in.ts';
 import { countOlderMail } from './count-older.ts';
 import { doDueWork } from './do-work.ts';
 import { giveUpOlderMail, hasOlderWork, mailboxesWithOlderWork } from './older-mail.ts';
+import { isAtWork, isReachable } from './settings.ts';
 import { hasDueWork, mailboxesWithDueWork, onServerWork } from './work.ts';
 
 const LOOK_MS = 15_000;
@@ -46,25 +48,23 @@ export function startServerWork(): () => void {
 }
 
 function look(): void {
-  const waiting = [...mailboxesWithDueWork(), ...mailboxesWithOlderWork()];
-  const mailboxes =
-    waiting.length === 0
-      ? []
-      : all<Receiver>(
-          sql`select id, organizationId, address from mailboxes where id in ${anyOf(waiting)} and ${isConnected}`,
-        );
-  for (const mailbox of mailboxes) {
+  for (const mailbox of reachable([...mailboxesWithDueWork(), ...mailboxesWithOlderWork()])) {
     const worker = workers.get(mailbox.id);
     if (worker) worker.bell.ring();
     else void employ(mailbox).catch(console.error);
   }
 }
 
-const isConnected = sql`removedAt is null and status not in ('paused', 'pending_approval')`;
+/** Those of the mailboxes whose mail server we may work on now. */
+function reachable(mailboxIds: readonly string[]): MailboxRow[] {
+  if (mailboxIds.length === 0) return [];
+  return all<MailboxRow>(
+    sql`select * from mailboxes where id in ${anyOf(mailboxIds)} and ${isAtWork}`,
+  ).filter(isReachable);
+}
 
 const hasWork = ({ id }: Receiver): boolean =>
-  (hasDueWork(id) || hasOlderWork(id)) &&
-  all(sql`select 1 from mailboxes where id = ${id} and ${isConnected}`).length > 0;
+  (hasDueWork(id) || hasOlderWork(id)) && reachable([id]).length > 0;
 
 async function employ(mailbox: Receiver): Promise<void> {
   const worker = { bell: makeBell(), ending: new AbortController() };
@@ -91,11 +91,9 @@ async function workOn(mailbox: Receiver, worker: Worker): Promise<void> {
       failures += 1;
       const reason = reasonOf(error);
       console.error(`The work on the mail server of ${mailbox.address} broke off: ${reason}`);
-      // A person has to do something about these.
-      const isFinal = reason === 'auth_failed' || reason === 'reconnect_needed';
       giveUpOlderMail(mailbox, reason, {
-        counting: isFinal || failures >= FAILURES_TO_COUNT,
-        bringingIn: isFinal || failures >= FAILURES_TO_BRING_IN,
+        counting: failures >= FAILURES_TO_COUNT,
+        bringingIn: failures >= FAILURES_TO_BRING_IN,
       });
     }
     // oxlint-disable-next-line no-await-in-loop

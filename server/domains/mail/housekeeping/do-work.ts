@@ -74,7 +74,7 @@ async function saveCopies(client: ImapFlow, works: readonly Work[]): Promise<voi
     await client.mailboxOpen(path, { readOnly: true });
     // The server may keep one by itself, or have taken ours without our hearing of it.
     // oxlint-disable-next-line no-await-in-loop
-    if ((await findByName(client, email.messageId)) !== undefined) continue;
+    if ((await namedSo(client, email.messageId)).length > 0) continue;
     // oxlint-disable-next-line no-await-in-loop
     await client.append(path, await composed(asMail(email, sentAt)), ['\\Seen'], sentAt);
   }
@@ -117,27 +117,41 @@ async function findMails(client: ImapFlow, works: readonly Work[]): Promise<Map<
       work.uid && work.uidValidity === uidValidity ? [[work.uid, work] as const] : [],
     ),
   );
-  const mails =
-    numbered.size === 0
-      ? []
-      : await client.fetchAll([...numbered.keys()], { uid: true, headers: MARKING_HEADERS }, { uid: true });
-  for (const mail of mails) {
-    const work = numbered.get(mail.uid);
-    // oxlint-disable-next-line no-await-in-loop -- some have to be fetched whole
-    if (work && (await markOnServer(client, mail)) === work.mark) found.set(work, mail.uid);
+  for (const [uid, mark] of await marksOf(client, [...numbered.keys()])) {
+    const work = numbered.get(uid);
+    if (work?.mark === mark) found.set(work, uid);
   }
   for (const work of works) {
     if (found.has(work) || !work.messageId) continue;
     // oxlint-disable-next-line no-await-in-loop -- over one connection
-    const uid = await findByName(client, work.messageId);
+    const uid = await findAgain(client, work.messageId, work.mark);
     if (uid !== undefined) found.set(work, uid);
   }
   return found;
 }
 
-async function findByName(client: ImapFlow, messageId: string): Promise<number | undefined> {
-  const found = await client.search({ header: { 'message-id': `<${messageId}>` } }, { uid: true });
-  return found ? found[0] : undefined;
+/** Some senders give all their e-mails the same Message-ID. Where it is not sure which one is meant, none is. */
+async function findAgain(
+  client: ImapFlow,
+  messageId: string,
+  mark: string | null,
+): Promise<number | undefined> {
+  const uids = await namedSo(client, messageId);
+  if (mark === null) return uids.length === 1 ? uids[0] : undefined;
+  const marks = await marksOf(client, uids);
+  return uids.find((uid) => marks.get(uid) === mark);
+}
+
+const namedSo = async (client: ImapFlow, messageId: string): Promise<number[]> =>
+  (await client.search({ header: { 'message-id': `<${messageId}>` } }, { uid: true })) || [];
+
+async function marksOf(client: ImapFlow, uids: number[]): Promise<Map<number, string>> {
+  const marks = new Map<number, string>();
+  if (uids.length === 0) return marks;
+  const mails = await client.fetchAll(uids, { uid: true, headers: MARKING_HEADERS }, { uid: true });
+  // oxlint-disable-next-line no-await-in-loop -- some have to be fetched whole
+  for (const mail of mails) marks.set(mail.uid, await markOnServer(client, mail));
+  return marks;
 }
 
 const GOES_TO: Partial<Record<ServerAction, ServerFolder>> = { move: 'moved', trash: 'trash' };

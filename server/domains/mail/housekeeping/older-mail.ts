@@ -10,7 +10,7 @@ import type { MailError } from '#shared/records/messages.ts';
 import type { HistoryAction } from '#shared/vocabulary/mailboxes.ts';
 import type { MailboxRow } from '../mailbox-row.ts';
 import type { Folder } from '../reading/places.ts';
-import { isReachable } from './settings.ts';
+import { isLockedOut, isReachable } from './settings.ts';
 import { tellWorkers } from './work.ts';
 
 type State = OlderMail['history']['state'];
@@ -37,9 +37,12 @@ type Mailbox = { id: string; organizationId: string };
 export function olderMailFrom(mailbox: MailboxRow): OlderMail | null {
   if (!isReachable(mailbox)) return null;
   const row = olderRow(mailbox.id);
+  const isMeasuring = row?.measuring === 1;
+  // It goes on once the mailbox is connected again.
+  const isStuck = isMeasuring && isLockedOut(mailbox);
   return {
-    measuring: row?.measuring === 1,
-    error: row?.error ?? null,
+    measuring: isMeasuring && !isStuck,
+    error: (isStuck ? mailbox.lastError : row?.error) ?? null,
     count: row?.count ?? null,
     sentCount: row?.sentCount ?? null,
     bytes: row?.bytes ?? null,

@@ -1,6 +1,6 @@
 /** What becomes of a mailbox's e-mails on its mail server, as it has been set up. */
 import { now } from '#server/core/clock.ts';
-import { get, sql, update } from '#server/core/database.ts';
+import { anyOf, get, sql, update } from '#server/core/database.ts';
 import type { MailboxHousekeeping, MailServerSettings } from '#shared/records/mailboxes.ts';
 import type { MailboxChanges } from '#shared/rules/mailboxes.ts';
 import { serverOf } from '../connecting/mail-servers.ts';
@@ -21,6 +21,16 @@ type Row = Pick<
 /** Whether we may do anything on its mail server. */
 export const isReachable = (row: Omit<Row, 'id' | 'housekeeping'>): boolean =>
   row.inbound === 'imap' && row.status !== 'pending_approval' && serverOf(row, 'imap') !== undefined;
+
+/** Until somebody connects the mailbox anew. Whoever tries again and again may lock its owner out too. */
+const LOCKED_OUT = ['auth_failed', 'reconnect_needed'];
+
+export const isLockedOut = ({ status, lastError }: Pick<MailboxRow, 'status' | 'lastError'>): boolean =>
+  status === 'failing' && LOCKED_OUT.includes(lastError ?? '');
+
+/** A condition on the table `mailboxes`: those whose mail server we may work on now. */
+export const isAtWork = sql`removedAt is null and (status = 'working' or
+    (status = 'failing' and coalesce(lastError, '') not in ${anyOf(LOCKED_OUT)}))`;
 
 /** Nothing for mailboxes whose mail server is out of reach. */
 export function housekeepingFrom(row: Row): MailboxHousekeeping | null {

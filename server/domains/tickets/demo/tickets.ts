@@ -69,6 +69,7 @@ function writeTicket(ticket: DemoTicket, places: Places): void {
       customerEmail: customer?.email,
       ...(client && clientOf(client, places)),
       assigneeId,
+      statusChosenAt: letters.at(-2)?.[1],
       ...(status === 'waiting' && waitsOn(waitingOn, places.team)),
       deletedAt: deleted?.at,
       deletedById: deleted && idOf(deleted.by),
@@ -147,9 +148,10 @@ function writeHistory(ticketId: string, ticket: DemoTicket, at: string | undefin
     recordTicketEvent(ticketId, { kind: 'category', detail: { to: category } }, { rule: category }, at);
   }
   if (ticket.with) {
-    const to = team.members.find(({ id }) => id === team.idOf(ticket.with ?? ''))?.name ?? '';
+    const givenToId = team.idOf(ticket.with);
+    const to = team.members.find(({ id }) => id === givenToId)?.name ?? '';
     const giver = by(ticket.with === 'Tomas' ? 'Nora' : 'Tomas');
-    recordTicketEvent(ticketId, { kind: 'assigned', detail: { to } }, giver, at);
+    recordTicketEvent(ticketId, { kind: 'assigned', detail: { to }, givenToId }, giver, at);
   }
   if (snoozedUntil) snoozeTicket(ticketId, snoozedUntil, by(ticket.with ?? 'Nora'));
   if (status === 'done' || status === 'spam') {

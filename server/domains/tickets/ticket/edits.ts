@@ -73,7 +73,11 @@ export function assignTicket(
   if (membershipId !== null) noteTurn(membershipId);
   const from = ticket.assigneeId === null ? undefined : ticket.assigneeName;
   const to = membershipId === null ? undefined : nameOf(membershipId);
-  recordTicketEvent(ticketId, { kind: 'assigned', detail: { from, to, ...how } }, by);
+  recordTicketEvent(
+    ticketId,
+    { kind: 'assigned', detail: { from, to, ...how }, givenToId: membershipId },
+    by,
+  );
   if (ticket.assigneeId === null) tellOfEnd('newTicket', { ticketId });
   // Whoever took it, also by answering it, knows.
   if (membershipId !== null && how?.how !== 'replied') {

@@ -8,17 +8,17 @@ import { tellOfTicket } from './changes.ts';
 /** Who or what did it; nobody for what the system did. */
 export type Doer = { actorId?: string | null; rule?: string | null };
 
-/** Part of a write. */
+/** Part of a write. `givenToId`: whoever got the ticket, since the history itself keeps only their name. */
 export function recordTicketEvent(
   ticketId: string,
-  { kind, detail }: TicketHappening,
+  { kind, detail, givenToId }: TicketHappening & { givenToId?: string | null },
   { actorId, rule }: Doer = {},
   at = now(),
 ): void {
   run(
-    sql`insert into ticketEvents (id, organizationId, ticketId, at, kind, actorId, rule, detail)
-        select ${randomUUID()}, organizationId, id, ${at}, ${kind}, ${actorId}, ${rule}, ${JSON.stringify(detail)}
-        from tickets where id = ${ticketId}`,
+    sql`insert into ticketEvents (id, organizationId, ticketId, at, kind, actorId, rule, detail, givenToId)
+        select ${randomUUID()}, organizationId, id, ${at}, ${kind}, ${actorId}, ${rule}, ${JSON.stringify(detail)},
+          ${givenToId} from tickets where id = ${ticketId}`,
   );
   tellOfTicket(ticketId);
 }

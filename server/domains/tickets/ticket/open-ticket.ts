@@ -15,6 +15,7 @@ export type NewTicket = Partial<TicketColumns> & {
   answers?: Ticket['answers'];
   product?: ReportProduct;
   productTicket?: ProductTicketInfo;
+  statusChosenAt?: string | undefined;
   /** Tells a request that comes twice from another one. */
   madeBy?: string;
 };

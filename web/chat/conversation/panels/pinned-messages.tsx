@@ -5,7 +5,7 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { currentLanguage, translate } from '#web/foundation/words.ts';
 import { pinsQuery } from '../../data/queries.ts';
-import { authorName } from '../../rows/author-name.ts';
+import { authorName } from '../../public/author-name.ts';
 import style from './about.module.css';
 
 type PinnedMessagesProps = { conversationId: string; onOpen: (pin: ChatMessage) => void };

@@ -1,0 +1,1 @@
+export { notificationLines } from '../items.ts';

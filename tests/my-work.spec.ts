@@ -1,0 +1,57 @@
+import { randomUUID } from 'node:crypto';
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
+import { expectAccessible } from './support/accessible.ts';
+import { type Colleague, expect, test } from './support/test.ts';
+
+async function post({ api }: Colleague, conversationId: string, message: object): Promise<{ id: string }> {
+  const answer = await api.post(`/api/v1/chat/conversations/${conversationId}/messages`, {
+    data: { clientKey: randomUUID(), ...message },
+  });
+  return (await answer.json()) as { id: string };
+}
+
+test('a mention comes by itself, opens its thread and is off the list; what somebody writes meanwhile stays', async ({
+  team,
+}) => {
+  const [ann, ben] = [await team.join('Ann Marlow'), await team.join('Ben')];
+  const general = makeConversation([ann, ben], { name: 'general' });
+  const { page } = ann;
+  const line = page.locator('h1 + p');
+  await page.goto('/app');
+  await expect(line).toHaveText('Nothing is waiting for you, Ann.');
+  await expect(page.getByRole('heading', { name: 'A quiet start' })).toBeVisible();
+  await expectAccessible(page);
+
+  await page.getByRole('button', { name: 'Add a task' }).click();
+  await expect(page.getByLabel('Task', { exact: true })).toBeFocused();
+  await page.keyboard.type('Buy tea');
+  const root = await post(ben, general, { text: 'Tea?' });
+  const mention = { text: '@Ann Marlow which one?', mentions: [ann.membershipId] };
+  await post(ben, general, { ...mention, parentId: root.id });
+  await expect(line).toHaveText('1 new mention or reply.');
+  await page.keyboard.type(' and milk');
+  await expect(page.getByLabel('Task', { exact: true })).toHaveValue('Buy tea and milk');
+
+  await page.getByRole('button', { name: 'Ben mentioned you in #general' }).click();
+  await expect(page).toHaveURL(`/app/chat/${general}?thread=${root.id}`);
+  await expect(page.getByText('which one?').last()).toBeVisible();
+  await page.goBack();
+  await expect(line).toHaveText('Nothing new since you last looked.');
+
+  // The page was left in the middle of it.
+  await expect(page.getByLabel('Task', { exact: true })).toHaveValue('Buy tea and milk');
+  await page.getByLabel('Steps').fill('Green\n\n Black ');
+  // The answer is lost on its way, so it is sent again.
+  await page.route('**/api/v1/tasks', async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await page.getByRole('button', { name: 'Add task' }).click();
+  await expect(page.getByRole('alert')).toContainText('Could not reach');
+  await expectAccessible(page);
+  await page.unroute('**/api/v1/tasks');
+  await page.getByRole('button', { name: 'Add task' }).click();
+  await expect(line).toHaveText('1 open task.');
+  await expect(page.getByRole('checkbox', { name: 'Mark Buy tea and milk done' })).toHaveCount(1);
+  await expect(page.getByRole('checkbox', { name: 'Black' })).toBeVisible();
+});

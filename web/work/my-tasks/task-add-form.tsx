@@ -1,0 +1,114 @@
+import { useMutation } from '@tanstack/react-query';
+import type { FormEvent } from 'react';
+import type { Person } from '#shared/records/people.ts';
+import { taskLimits } from '#shared/vocabulary/tasks.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import panel from '#web/foundation/look/panel.module.css';
+import { useMe } from '#web/foundation/me.tsx';
+import { usePeople } from '#web/foundation/queries.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { Select, TextArea, TextField } from '#web/foundation/ui/fields.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
+import { currentLanguage, translate } from '#web/foundation/words.ts';
+import { addTask } from '../public/queries.ts';
+import style from './my-tasks.module.css';
+import { NEW_TASK } from './unsent-task.ts';
+
+type TaskAddFormProps = {
+  takesFocus: boolean;
+  /** It was added, or its writer thought better of it. */
+  onDone: () => void;
+};
+
+export function TaskAddForm({ takesFocus, onDone }: TaskAddFormProps) {
+  const me = useMe().me.membership?.id ?? '';
+  const { form, change, clientKey, clear } = useUnsentForm(NEW_TASK, { title: '', steps: '', who: me });
+  const { title, steps: written, who } = form;
+  const steps = stepsIn(written);
+  const hasTooMany = steps.length > taskLimits.steps;
+  const close = () => {
+    clear();
+    onDone();
+  };
+  const adding = useMutation({
+    mutationFn: () =>
+      addTask({ title: title.trim(), steps, assigneeId: who || null, client: null, clientKey }, me),
+    onSuccess: close,
+  });
+  const isReady = title.trim() !== '' && !hasTooMany;
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (isReady && !adding.isPending) adding.mutate();
+  };
+  return (
+    <form noValidate onSubmit={submit} className={classes(panel.form, style.form)}>
+      <TextField
+        required
+        dir="auto"
+        autoFocus={takesFocus}
+        label={translate('Task')}
+        maxLength={taskLimits.title}
+        value={title}
+        readOnly={adding.isPending}
+        onChange={({ target }) => change({ title: target.value })}
+      />
+      <TextArea
+        optional
+        rows={3}
+        dir="auto"
+        label={translate('Steps')}
+        hint={translate('One a line, up to {n}.', { n: taskLimits.steps })}
+        error={hasTooMany && translate('A task has at most {n} steps.', { n: taskLimits.steps })}
+        value={written}
+        readOnly={adding.isPending}
+        onChange={({ target }) => change({ steps: target.value })}
+      />
+      <div className={style.who}>
+        <Select
+          label={translate('Who')}
+          value={who}
+          disabled={adding.isPending}
+          onChange={({ target }) => change({ who: target.value })}
+        >
+          <Colleagues me={me} />
+        </Select>
+      </div>
+      <ErrorNotice error={adding.error} />
+      <footer>
+        <Button type="submit" busy={adding.isPending} disabled={!isReady}>
+          {translate('Add task')}
+        </Button>
+        <Button variant="secondary" disabled={adding.isPending} onClick={close}>
+          {translate('Cancel')}
+        </Button>
+      </footer>
+    </form>
+  );
+}
+
+function Colleagues({ me }: { me: string }) {
+  const { data: people = [] } = usePeople();
+  const others = byName(people.filter(({ membershipId, guest }) => !guest && membershipId !== me));
+  return (
+    <>
+      <option value={me}>{translate('Me')}</option>
+      {others.map(({ membershipId, name }) => (
+        <option key={membershipId} value={membershipId}>
+          {name}
+        </option>
+      ))}
+    </>
+  );
+}
+
+function byName(people: readonly Person[]): Person[] {
+  const { compare } = new Intl.Collator(currentLanguage());
+  return people.toSorted((one, other) => compare(one.name, other.name));
+}
+
+const stepsIn = (written: string): string[] =>
+  written
+    .split('\n')
+    .map((step) => step.trim())
+    .filter(Boolean);

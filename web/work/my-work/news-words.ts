@@ -1,0 +1,148 @@
+/** What a notification says in My work, and whose picture stands beside it. */
+import type { NotificationLine } from '#shared/records/notifications.ts';
+import type { NewsKind } from '#shared/vocabulary/notifications.ts';
+import { reportProducts } from '#shared/vocabulary/products.ts';
+import { inEnglish, type Word, wordKey } from '#shared/words.ts';
+import { conversationTitle } from '#web/foundation/chat-sidebar.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { messageSnippet } from '../message-snippet.ts';
+
+/** Calls ring, and wait nowhere. */
+type Kind = Exclude<NewsKind, 'call'>;
+
+export const notificationPhrases: Record<Kind, Word> = {
+  mention: wordKey('mentioned you in'),
+  direct: wordKey('wrote to you in'),
+  thread_reply: wordKey('replied in a thread you follow in'),
+  ticket_discussion: wordKey('wrote in the discussion of'),
+  assigned: wordKey('assigned you'),
+  reminder: wordKey('Reminder:'),
+  checkin: wordKey('Your weekly check-in is ready'),
+  suggestion: wordKey('Halvo Qimo has a suggestion for you'),
+  bounced: wordKey('Your reply could not be delivered:'),
+  live_chat: wordKey('A visitor wrote in live chat in'),
+  product_report: wordKey('New Quillmoor report'),
+  product_message: wordKey('A Quillmoor customer wrote'),
+  hot_lead: wordKey('A hot lead from your website in'),
+  mailbox_full: wordKey('A mailbox is nearly full:'),
+  mailbox_request: wordKey('asked to add a mailbox'),
+  mailbox_decided: wordKey('Your mailbox request was decided:'),
+  approval: wordKey('asked you to decide in'),
+  approval_update: wordKey('answered your request in'),
+  game: wordKey('is playing a game with you in'),
+  new_ticket: wordKey('New ticket'),
+  drafts_ready: wordKey('Halvo Qimo drafts are ready to send'),
+};
+
+/** They stand before the name. */
+export const notificationPrefixes: Partial<Record<NewsKind, Word>> = {
+  approval: wordKey('Approval needed:'),
+  approval_update: wordKey('About your request:'),
+  game: wordKey('Recess:'),
+};
+
+/** Translated each by itself, and set with a space between them. */
+export type Piece = string | { bold: string };
+type Words = { line: readonly Piece[]; snippet?: string | undefined };
+
+const bold = (text: string): Piece => ({ bold: text });
+const phraseOf = (kind: NewsKind) => translate(notificationPhrases[kind === 'call' ? 'direct' : kind]);
+
+export function newsWords(item: NotificationLine): Words {
+  const { kind, offer, checkin, ticket, mailbox, conversation, message } = item;
+  if (offer) return { line: [bold(phraseOf('suggestion'))] };
+  if (kind === 'drafts_ready') {
+    return {
+      line: [bold(phraseOf(kind))],
+      snippet: translate('Read them in the inbox under Drafts, then send or change them.'),
+    };
+  }
+  if (checkin) return { line: [bold(phraseOf('checkin'))], snippet: checkin.title };
+  if (ticket) return { line: aboutTicket(item, ticket), snippet: ticket.subject };
+  if (mailbox) return { line: aboutMailbox(item, mailbox) };
+  if (conversation && message) return aboutMessage(item, conversation, message);
+  return { line: [] };
+}
+
+type Product = keyof typeof reportProducts | null;
+
+/** What nobody of the team did, about a ticket. */
+const TICKET_NEWS: Partial<Record<NewsKind, (product: Product) => string>> = {
+  bounced: () => translate('Your reply could not be delivered'),
+  live_chat: () => translate('A visitor wrote in live chat'),
+  product_report: (product) => translate('New {product} report', { product: reportProductName(product) }),
+  product_message: (product) =>
+    translate('A {product} customer wrote', { product: reportProductName(product) }),
+  hot_lead: () => translate('Hot lead from your website'),
+};
+
+function aboutTicket(
+  { kind, actor }: NotificationLine,
+  { number, product }: NonNullable<NotificationLine['ticket']>,
+): Piece[] {
+  const theTicket = bold(translate('ticket #{number}', { number }));
+  const happened = TICKET_NEWS[kind]?.(product);
+  if (happened) return [bold(happened), translate('in'), theTicket];
+  if (kind === 'reminder') return [bold(translate('Reminder')), translate('about'), theTicket];
+  if (kind === 'new_ticket') return [bold(translate('New ticket #{number}', { number }))];
+  return [bold(actor?.name ?? translate('A sorting rule')), phraseOf('assigned'), theTicket];
+}
+
+function aboutMailbox(
+  { kind, actor }: NotificationLine,
+  { name, percent = 0, decision }: NonNullable<NotificationLine['mailbox']>,
+): Piece[] {
+  if (kind === 'mailbox_request') {
+    return [bold(actor?.name ?? translate('Someone')), translate('asked to add a mailbox:'), bold(name)];
+  }
+  if (kind !== 'mailbox_decided')
+    return [bold(translate('Mailbox {name} is {percent}% full', { name, percent }))];
+  if (decision?.approved) return [bold(name), translate('was approved')];
+  const reason = decision?.reason;
+  return [bold(name), reason ? translate('was declined: {reason}', { reason }) : translate('was declined')];
+}
+
+function aboutMessage(
+  { kind, actor }: NotificationLine,
+  conversation: NonNullable<NotificationLine['conversation']>,
+  message: NonNullable<NotificationLine['message']>,
+): Words {
+  const who = actor?.name ?? translate('Someone');
+  const place = bold(conversationTitle(conversation));
+  if (message.hasTasks) {
+    return {
+      line: [bold(who), translate('gave you tasks from a meeting in'), place],
+      snippet: translate('Tick them off in My tasks or in the conversation.'),
+    };
+  }
+  const prefix = notificationPrefixes[kind];
+  return {
+    line: [...(prefix ? [bold(translate(prefix)), who] : [bold(who)]), phraseOf(kind), place],
+    snippet:
+      message.kind === 'system'
+        ? translate('Made a ticket for you from a chat message')
+        : messageSnippet(message),
+  };
+}
+
+export const reportProductName = (product: Product): string => reportProducts[product ?? 'quillmoor'];
+
+const TELLERS: Partial<Record<NewsKind, (product: Product) => string>> = {
+  reminder: () => translate('Reminder'),
+  bounced: () => translate('Not delivered'),
+  live_chat: () => translate('Live chat'),
+  hot_lead: () => translate('Website'),
+  product_report: reportProductName,
+  product_message: reportProductName,
+  mailbox_full: () => translate('Mailbox'),
+  new_ticket: () => translate('New ticket'),
+  checkin: () => inEnglish('Halvo Qimo'),
+  suggestion: () => inEnglish('Halvo Qimo'),
+  drafts_ready: () => inEnglish('Halvo Qimo'),
+};
+
+/** What no colleague said has no picture: its initials are those of what told it. */
+export function teller({ kind, actor, ticket }: NotificationLine): { name: string; isPerson: boolean } {
+  const name = TELLERS[kind]?.(ticket?.product ?? null);
+  return { name: name ?? actor?.name ?? '?', isPerson: name === undefined };
+}
