@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { expect, test, vi } from 'vitest';
 import { LONGEST_SILENCE_MS, shareStream } from './shared-stream.ts';
 
@@ -12,7 +11,7 @@ test.each([
   ['comes from a server that has started anew since', 'next.1', true],
 ])('where another page’s stream %s, at %s, the page has missed something: %s', async (_, at, hasMissed) => {
   // No page of this person has heard anything here before.
-  const ben = randomUUID();
+  const ben = crypto.randomUUID();
   const place = `${at}.${ben}`;
   vi.stubGlobal('navigator', { locks: { request: () => new Promise(nothing) } });
   const told: string[] = [];
