@@ -26,6 +26,7 @@ test.each([
   const next = `run.9.${ben}`;
   // What it hears from then on comes in order.
   for (const news of [['onPlace', place, place], ['onEvent', 'news'], ['onPlace', next, place], ['onOpen']]) {
+    // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a channel has one origin
     holder.postMessage(news);
   }
   await heard.promise;
