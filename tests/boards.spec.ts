@@ -1,14 +1,9 @@
-import { cpSync, mkdtempSync, rmSync } from 'node:fs';
-import { createServer } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { APIRequestContext, Page } from '@playwright/test';
-import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { busyWall } from '#server/domains/boards/public/busy-wall.ts';
 import { makeBoard } from '#server/domains/boards/public/make-board.ts';
 import type { BoardItem, BoardSnapshot, OpenedBoard } from '#shared/records/boards.ts';
 import { expectAccessible } from './support/accessible.ts';
-import { startServer } from './support/server.ts';
+import { ownServer } from './support/own-server.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
 /** A wall full of notes and strokes, with a quiet corner to draw in. */
@@ -168,40 +163,16 @@ test('what cannot be sent is kept, and arrives once', async ({ team }) => {
 test('a board outlives its server', async ({ team, server, browser }) => {
   const ann = await team.join('Ann', 'owner');
   const id = newWall(ann, 50);
-  const data = mkdtempSync(join(tmpdir(), 'varno-test-'));
-  cpSync(server.data, data, { recursive: true });
-  const port = await freePort();
-  let own = await startServer(data, { VARNO_PORT: String(port) });
-  const cookie = (await ann.page.context().cookies()).find(({ name }) => name === SESSION_COOKIE);
-  const pages = await Promise.all(
-    ['here', 'there'].map(async () => {
-      const context = await browser.newContext({ baseURL: own.address });
-      await context.addCookies([{ name: SESSION_COOKIE, value: cookie?.value ?? '', url: own.address }]);
-      const page = await context.newPage();
-      await openBoard(page, id);
-      return page;
-    }),
-  );
-  const [here, there] = pages as [Page, Page];
+  const own = await ownServer(server, browser, [ann, ann]);
+  const [here, there] = own.pages;
+  await Promise.all(own.pages.map((page) => openBoard(page, id)));
   await own.kill();
   await expect(here.getByText('Reconnecting...')).toBeVisible();
   await here.keyboard.press('p');
   await draw(here, line(200));
-  own = await startServer(data, { VARNO_PORT: String(port) });
+  await own.start();
   await expect(here.getByText('Reconnecting...')).toBeHidden();
   await expect(stageOf(there)).toHaveAttribute('data-items-count', '51');
   await expectSamePicture(here, there);
-  await Promise.all(pages.map((page) => page.context().close()));
-  await own.stop();
-  rmSync(data, { recursive: true, force: true });
+  await own.end();
 });
-
-/** A server that comes back has to be found where it was. */
-function freePort(): Promise<number> {
-  return new Promise((resolve) => {
-    const probe = createServer().listen(0, '127.0.0.1', () => {
-      const address = probe.address();
-      probe.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
-    });
-  });
-}

@@ -2,6 +2,7 @@
 import type { Locator } from '@playwright/test';
 import { expectAccessible } from './support/accessible.ts';
 import { withDevices } from './support/calls/devices.ts';
+import { ownServer } from './support/own-server.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
 test.use(withDevices);
@@ -63,4 +64,36 @@ test('a second caller is answered while the first one holds, and two calls becom
   server.moveClock(31_000);
   await expect(ann.page.getByText(/Call ended · \d min/)).toBeVisible();
   await expect(button(ann, 'Start a call')).toBeEnabled();
+});
+
+test('a call outlives its server, and a late answer to it', async ({ team, server, browser }) => {
+  const people = [await team.join('Ann'), await team.join('Ben')] as const;
+  const [{ api }, { membershipId }] = people;
+  const data = { membershipIds: [membershipId] };
+  const { id } = (await (await api.post('/api/v1/chat/direct', { data })).json()) as { id: string };
+  const own = await ownServer(server, browser, people);
+  const [ann, ben] = own.pages;
+  await Promise.all(own.pages.map((page) => page.goto(`/app/chat/${id}`)));
+  // The first answer is lost on its way, and only one call rings.
+  await ann.route(
+    '**/api/v1/calls',
+    async (route) => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await ann.getByRole('button', { name: 'Start a call' }).click();
+  await ben.getByRole('button', { name: 'Accept' }).click();
+  await ben.getByRole('button', { name: 'Mute' }).click();
+  await expect(ann.getByText('Muted')).toBeVisible();
+
+  await own.kill();
+  await ann.getByRole('button', { name: 'Mute' }).click();
+  await expect(ben.getByText('Muted')).toBeVisible();
+  await own.start();
+  // They still know each other there: what one ends is over for both.
+  await ben.getByRole('button', { name: 'Leave call' }).click();
+  await expect(ann.getByText(/Call ended/)).toBeVisible({ timeout: 60_000 });
+  await own.end();
 });

@@ -1,63 +1,16 @@
 /** Colleagues bring their own mailbox: somebody in charge lets it in, and nobody else reads it. */
-import { cpSync, mkdtempSync, rmSync } from 'node:fs';
-import { createServer } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import type { Browser, Page } from '@playwright/test';
-import { SESSION_COOKIE } from '#server/core/routes.ts';
-import { settings } from '#server/core/settings.ts';
+import type { Page } from '@playwright/test';
 import { openSmtpServer } from '#server/domains/mail/public/smtp-testing.ts';
 import { rawMail } from '#server/domains/mail/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { type MailServer, startMailServer, whyNoMailServer } from './support/mail-server.ts';
-import { startServer, type TestServer } from './support/server.ts';
-import { type Colleague, expect, test } from './support/test.ts';
+import { ownServer } from './support/own-server.ts';
+import { expect, test } from './support/test.ts';
 
 const ADDRESS = 'ben@office.example';
 const HELEN = 'helen@mail.example';
 
 const tickets = (page: Page) => page.getByRole('list', { name: 'Tickets' }).getByRole('link');
-
-/** A server of the test's own, which can be killed, and the people's pages there. */
-async function ownServer(server: TestServer, browser: Browser, people: readonly Colleague[]) {
-  const data = mkdtempSync(join(tmpdir(), 'varno-test-'));
-  cpSync(server.data, data, { recursive: true });
-  const port = await freePort();
-  const start = () => startServer(data, { VARNO_PORT: String(port), VARNO_SECRET_KEY: settings.secretKey });
-  let own = await start();
-  const pages = await Promise.all(
-    people.map(async ({ page }) => {
-      const cookies = await page.context().cookies();
-      const value = cookies.find(({ name }) => name === SESSION_COOKIE)?.value ?? '';
-      const context = await browser.newContext({ baseURL: own.address });
-      await context.addCookies([{ name: SESSION_COOKIE, value, url: own.address }]);
-      return context.newPage();
-    }),
-  );
-  return {
-    pages: pages as [Page, Page],
-    moveClock: (ms: number) => own.moveClock(ms),
-    killAndStart: async () => {
-      await own.kill();
-      own = await start();
-    },
-    end: async () => {
-      await Promise.all(pages.map((page) => page.context().close()));
-      await own.stop();
-      rmSync(data, { recursive: true, force: true });
-    },
-  };
-}
-
-/** A server that comes back has to be found where it was. */
-function freePort(): Promise<number> {
-  return new Promise((resolve) => {
-    const probe = createServer().listen(0, '127.0.0.1', () => {
-      const address = probe.address();
-      probe.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
-    });
-  });
-}
 
 const RECEIVED = 24;
 const SENT = 6;
@@ -170,7 +123,8 @@ test('a colleague brings a mailbox with all that is in it, an Owner approves it,
   await sheet.getByRole('button', { name: 'Pause' }).click();
   await sheet.getByRole('button', { name: 'Continue' }).click();
   await expect(sheet.getByRole('button', { name: 'Pause' })).toBeVisible();
-  await own.killAndStart();
+  await own.kill();
+  await own.start();
   own.moveClock(60_000);
   await expect(async () => {
     own.moveClock(16_000);

@@ -81,7 +81,12 @@ export function testMedia(prepare: (context: BrowserContext) => Promise<void> = 
     await expect.poll(() => othersOf(ann)).toMatchObject({ Ben: [false, true, false] });
     expect(await sees(ann, 'Ben', 'attachVideo')).toEqual([true, true]);
 
-    await cat.page.evaluate(() => window.inCall.calls.shareScreen(true));
+    await cat.page.evaluate(async () => {
+      const { calls } = window.inCall;
+      // Pressed again before the camera is there, it stays off.
+      await Promise.all([calls.setCamera(true), calls.setCamera(false)]);
+      await calls.shareScreen(true);
+    });
     await expect.poll(() => othersOf(ben)).toMatchObject({ Cat: [true, false, true] });
     expect(await sees(ben, 'Cat', 'attachScreen')).toEqual([true, true]);
     await expect.poll(async () => (await stateOf(ben)).call?.presenting?.kind).toBe('screen');

@@ -38,6 +38,8 @@ export function createCamera(
   let heat: HeatStep = 0;
   let facing: 'user' | 'environment' = 'user';
   let track: MediaStreamTrack | null = null;
+  /** The person's last wish: devices take their time, and may come too late. */
+  let isWanted = false;
   let wantsBlur = false;
   let blurred: Blurred | null = null;
   let isClosed = false;
@@ -73,7 +75,7 @@ export function createCamera(
 
   /** Takes the place of what the camera gave before, if it did. */
   async function take(captured: MediaStreamTrack): Promise<void> {
-    if (isClosed) {
+    if (isClosed || !isWanted) {
       captured.stop();
       return;
     }
@@ -91,9 +93,20 @@ export function createCamera(
       before.stop();
       await room.replace('camera', captured);
       await room.adjust('camera', sending());
-    } else await room.publish('camera', captured, sending());
+    } else await publish(captured);
     if (wantsBlur) await startBlur();
     onChange();
+  }
+
+  async function publish(captured: MediaStreamTrack): Promise<void> {
+    try {
+      await room.publish('camera', captured, sending());
+    } catch {
+      await turnOff();
+      throw new CameraError('failed');
+    }
+    // Turned off meanwhile.
+    if (track === null) await room.unpublish('camera');
   }
 
   async function startBlur(): Promise<void> {
@@ -118,9 +131,10 @@ export function createCamera(
   }
 
   async function turnOff(): Promise<void> {
-    await stopBlur();
+    isWanted = false;
     track?.stop();
     track = null;
+    await stopBlur();
     await room.unpublish('camera');
     onChange();
   }
@@ -145,6 +159,7 @@ export function createCamera(
     isWell,
     turnOn: async (id?: string) => {
       if (id) deviceId = id;
+      isWanted = true;
       if (!track) await take(await capture());
     },
     turnOff,
@@ -198,6 +213,7 @@ export function createCamera(
     flip: async () => {
       facing = facing === 'user' ? 'environment' : 'user';
       deviceId = undefined;
+      isWanted = true;
       if (track) await restart();
       else await take(await capture());
     },

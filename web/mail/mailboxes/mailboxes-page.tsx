@@ -12,6 +12,7 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { StorageFullBanner } from '../public/storage-full-banner.tsx';
 import { StaffMailboxesSetting } from './approval/staff-mailboxes-setting.tsx';
@@ -131,18 +132,22 @@ function MailboxCards({ title, mailboxes }: { title: string | undefined; mailbox
   const manages = useCan()('varno.manage');
   const isDevelopment = useIsDevelopment();
   const { data: offered } = useMailProviders();
+  // A card that was removed had the focus.
+  const cards = useFocusAround();
   return (
-    <section className={style.group} aria-label={title ?? translate('Mailboxes')}>
+    <section tabIndex={-1} className={style.group} aria-label={title ?? translate('Mailboxes')}>
       {title && <h2>{title}</h2>}
-      {mailboxes.map((mailbox) => (
-        <MailboxCard
-          key={mailbox.id}
-          mailbox={mailbox}
-          manages={manages}
-          isDevelopment={isDevelopment}
-          forwarding={offered?.forwarding ?? false}
-        />
-      ))}
+      <div ref={cards} className={style.group}>
+        {mailboxes.map((mailbox) => (
+          <MailboxCard
+            key={mailbox.id}
+            mailbox={mailbox}
+            manages={manages}
+            isDevelopment={isDevelopment}
+            forwarding={offered?.forwarding ?? false}
+          />
+        ))}
+      </div>
     </section>
   );
 }

@@ -11,7 +11,7 @@ export function BrowserWaitNotice({ waiting }: { waiting: boolean }) {
     <Notice kind="info">
       <span className={style.wait}>
         {translate('Finish connecting in your browser. Halvo Varno opens again when you are done.')}
-        <Button variant="secondary" size="sm" onClick={varnoDesktop.cancelSignIn}>
+        <Button variant="secondary" size="sm" onClick={() => varnoDesktop?.cancelSignIn()}>
           {translate('Cancel')}
         </Button>
       </span>

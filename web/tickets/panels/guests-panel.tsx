@@ -5,9 +5,9 @@ import { useMe } from '#web/foundation/me.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
+import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { removeGuest } from '../queries.ts';
-import { useFocusBack } from '../use-focus-back.ts';
 import style from './panels.module.css';
 
 /** Who was let in to this one ticket. */

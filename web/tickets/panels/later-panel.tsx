@@ -7,9 +7,9 @@ import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { addReminder, applyTicket, removeReminder, snoozeTicket } from '../queries.ts';
-import { useFocusBack } from '../use-focus-back.ts';
 import style from './panels.module.css';
 import { SNOOZE_CHOICES, SNOOZE_LABELS, type SnoozeChoice, snoozeTime } from './snooze-time.ts';
 

@@ -12,8 +12,8 @@ import { Select } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { PeopleTicks } from '#web/foundation/ui/people-ticks.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
-import { useFocusBack } from '../use-focus-back.ts';
 import { saveAssignment } from './queries.ts';
 import style from './sorting.module.css';
 

@@ -9,8 +9,8 @@ import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
-import { useFocusAround } from '../use-focus-back.ts';
 import { shareUnassigned, useWaitingUnassigned } from './queries.ts';
 import style from './sorting.module.css';
 

@@ -14,6 +14,7 @@ import { everyoneWho } from '#server/domains/people/public/members.ts';
 import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import type { MailboxRow } from '../mailbox-row.ts';
+import { requestOf } from '../public/requests.ts';
 import { letSee, possibleSeers, type Seers } from './access.ts';
 
 export type AddedMailbox = Pick<Mailbox, 'name' | 'address' | 'inbound' | 'connection'> & {
@@ -116,7 +117,10 @@ const forwardingAddress = () => `mail-${randomBytes(10).toString('hex')}@${setti
  * Part of a write: from now on its mail comes in. Answers its id, which may be another one: an address that was a mailbox
  * before goes on as that one, so that its tickets can be answered again.
  */
-export function beginMailbox(id: string, seers: Seers): string {
+export function beginMailbox(id: string, { access, membershipIds }: Seers): string {
+  // Whoever brought it sees it in any case.
+  const brought = requestOf(id)?.requestedById;
+  const seers = { access, membershipIds: [...membershipIds, ...(brought ? [brought] : [])] };
   const former = formerMailbox(id, seers);
   if (former) takePlaceOf(former, id);
   const begun = former ?? id;

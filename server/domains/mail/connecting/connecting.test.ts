@@ -160,27 +160,28 @@ test('whoever loses a mailbox loses its tickets at once, and has none of them an
   await expect.poll(assignee, soon).toEqual({ assigneeId: null });
 });
 
-test.each<[string, object, boolean]>([
-  ['goes on where it was', { access: 'team' }, true],
-  ['begins anew where more people would see its old tickets', { access: 'chosen' }, false],
-])('an address that is added again %s', async (_, before, isSame) => {
-  const { organizationId, ann, mailboxes } = await team();
+test.each<[string, { seenBy: 'team' | 'ann' | 'ben'; addedBy: 'ann' | 'ben' }, boolean]>([
+  ['goes on where it was', { seenBy: 'team', addedBy: 'ann' }, true],
+  ['goes on once it is approved', { seenBy: 'ben', addedBy: 'ben' }, true],
+  ['begins anew for somebody who did not see its tickets', { seenBy: 'ann', addedBy: 'ben' }, false],
+])('an address that is added again %s', async (_, { seenBy, addedBy }, isSame) => {
+  const { organizationId, mailboxes, ...people } = await team();
   const address = 'info@work.example';
-  const people = 'access' in before && before.access === 'team' ? undefined : [ann];
-  const id = makeMailbox(organizationId, people, { address, signature: 'Old' });
-  makeTicket(organizationId, { mailboxId: id });
-  expect((await ann.ask('DELETE', `/mailboxes/${id}`)).status).toBe(204);
+  const id = makeMailbox(organizationId, seenBy === 'team' ? undefined : [people[seenBy]], { address });
+  const ticket = makeTicket(organizationId, { mailboxId: id });
+  expect((await people.ann.ask('DELETE', `/mailboxes/${id}`)).status).toBe(204);
   expect(await mailboxes()).toEqual([]);
   settings.channelMail.domain = 'in.test.example';
-  const added = await ann.ask<{ id: string }>('POST', '/mailboxes', {
+  const added = await people[addedBy].ask<{ id: string }>('POST', '/mailboxes', {
     name: 'Info',
     address,
     inbound: 'forwarding',
-    access: 'team',
   });
-  expect(added.body.id === id).toBe(isSame);
-  expect(await mailboxes()).toMatchObject([
-    { address, forwardTo: expect.stringMatching(/@in\.test\.example$/) },
-  ]);
   settings.channelMail.domain = '';
+  if (addedBy === 'ben') await people.ann.ask('POST', `/mailboxes/${added.body.id}/approve`, {});
+  expect(await mailboxes()).toMatchObject([
+    { address, status: 'working', forwardTo: expect.stringMatching(/@in\.test\.example$/) },
+  ]);
+  expect((await mailboxes())[0]?.id === id).toBe(isSame);
+  expect((await people[addedBy].ask('GET', `/tickets/${ticket}`)).status).toBe(isSame ? 200 : 404);
 });

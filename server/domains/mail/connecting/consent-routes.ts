@@ -30,7 +30,8 @@ import { takesForwardedMail, tryImap } from './trying.ts';
 
 type Connecting = Seers & { mailboxId?: string | undefined; name?: string | undefined; isDesktop: boolean };
 
-export type ConnectProblem = ConsentProblem | 'signed_out' | 'wrong_account' | 'already_mailbox' | 'imap_off';
+export type ConnectProblem =
+  ConsentProblem | 'signed_out' | 'wrong_account' | 'already_mailbox' | 'too_many' | 'imap_off';
 
 type Finished = { connected: string; again: boolean } | { connectError: ConnectProblem };
 
@@ -61,6 +62,9 @@ export const consentRoutes = [
       const known = mailboxId === undefined ? undefined : managedMailbox(mailboxId, member);
       if (known && !managesMailboxes(member))
         throw new Refusal(404, 'not_found', 'That is not here any more.');
+      if (known && known.connection !== provider) {
+        throw new Refusal(409, 'already_mailbox', 'That mailbox is set up another way. Remove it first.');
+      }
       if (!known) needMayAddOrRenew(member);
       const about = { ...wanted, mailboxId, isDesktop: client === 'desktop' };
       return { url: consents.ask(member, request, provider, about, known?.address) };
@@ -95,7 +99,8 @@ async function finishInBrowser(member: Member | undefined, answer: ProviderAnswe
   try {
     return await finish(member, answer);
   } catch (error) {
-    if (!(error instanceof Refusal)) console.error(error);
+    if (error instanceof Refusal && error.code === 'too_many') return { connectError: error.code };
+    console.error(error);
     return { connectError: 'provider_error' };
   }
 }

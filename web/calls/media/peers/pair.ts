@@ -5,18 +5,10 @@
 import type { IceServer, RoomPlace, RoomSignal } from '#shared/records/media-rooms.ts';
 import { type Sending, type Size, TRACK_SOURCES, type TrackSource } from '../../public/media-room.ts';
 import { encodingFor } from './encoding.ts';
-
-/** What a page tells the others of itself. */
-export type PageState = {
-  attributes: Readonly<Record<string, string>>;
-  tracks: Readonly<Partial<Record<TrackSource, { id: string; isOn: boolean }>>>;
-};
+import { type Message, type PageState, readMessage } from './messages.ts';
 
 /** What it sends. */
 export type Outgoing = { media: MediaStreamTrack; isOn: boolean; how?: Sending };
-
-/** Texts on the reliable channel. Bytes there and on the lossy one are of topics. */
-type Message = { state: PageState } | { watch: Partial<Record<TrackSource, Size | null>> };
 
 export type Pair = {
   place: RoomPlace;
@@ -81,7 +73,8 @@ export function createPair({ place, offers, iceServers, say, onChange, onBytes }
       const made = opened.createDataChannel(label, { negotiated: true, id, ...options });
       made.binaryType = 'arraybuffer';
       made.addEventListener('message', ({ data }: MessageEvent<string | ArrayBuffer>) => {
-        if (typeof data === 'string') take(JSON.parse(data) as Message);
+        // Texts are of the pages themselves, bytes of their topics.
+        if (typeof data === 'string') take(readMessage(data));
         else onBytes(new Uint8Array(data));
       });
       return made;
@@ -175,7 +168,8 @@ export function createPair({ place, offers, iceServers, say, onChange, onBytes }
     else if (candidate) await connection.addIceCandidate(candidate);
   }
 
-  function take(message: Message): void {
+  function take(message: Message | null): void {
+    if (!message) return;
     if ('state' in message) theirState = message.state;
     else {
       for (const [source, size] of Object.entries(message.watch) as [TrackSource, Size | null][]) {

@@ -7,7 +7,8 @@ import {
   TRACK_SOURCES,
   type TrackSource,
 } from '../../public/media-room.ts';
-import { createPair, type Outgoing, type PageState, type Pair } from './pair.ts';
+import type { PageState } from './messages.ts';
+import { createPair, type Outgoing, type Pair } from './pair.ts';
 import { openSignalLine, type SignalLine } from './signal-line.ts';
 import { packTopic, readTopic } from './topics.ts';
 

@@ -12,6 +12,7 @@ import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import card from '../card/mailbox-card.module.css';
 import { MailboxHead } from '../card/mailbox-card.tsx';
@@ -22,17 +23,20 @@ import { DeclineMailboxDialog } from './decline-mailbox-dialog.tsx';
 
 /** Those that colleagues brought and that wait for somebody in charge. */
 export function WaitingApprovalList({ mailboxes }: { mailboxes: readonly Mailbox[] }) {
+  const rows = useFocusAround();
   return (
-    <section className={page.group} aria-labelledby="waiting-mailboxes">
+    <section tabIndex={-1} className={page.group} aria-labelledby="waiting-mailboxes">
       <h2 id="waiting-mailboxes">{translate('Waiting for approval')}</h2>
       <p>
         {translate(
           'Nothing comes in to these until you approve them. Each was added by someone on the team.',
         )}
       </p>
-      {mailboxes.map((mailbox) => (
-        <MailboxApprovalRow key={mailbox.id} mailbox={mailbox} />
-      ))}
+      <div ref={rows} className={page.group}>
+        {mailboxes.map((mailbox) => (
+          <MailboxApprovalRow key={mailbox.id} mailbox={mailbox} />
+        ))}
+      </div>
     </section>
   );
 }
@@ -40,7 +44,7 @@ export function WaitingApprovalList({ mailboxes }: { mailboxes: readonly Mailbox
 function MailboxApprovalRow({ mailbox }: { mailbox: Mailbox }) {
   const { id, name, approval } = mailbox;
   const toast = useToast();
-  const { data: people = [] } = usePeople();
+  const { data: people } = usePeople();
   const [sheet, setSheet] = useState<'access' | 'decline'>();
   const close = () => setSheet(undefined);
   const approving = useMutation({
@@ -71,7 +75,7 @@ function MailboxApprovalRow({ mailbox }: { mailbox: Mailbox }) {
         </div>
         <div>
           <dt>{translate('Asked for')}</dt>
-          <dd>{requestedAccessText(approval, people)}</dd>
+          <dd>{people ? requestedAccessText(approval, people) : '\u00A0'}</dd>
         </div>
       </dl>
       <div className={card.buttons}>

@@ -95,7 +95,7 @@ const LastEmail = ({ at }: { at: string }) => (
 );
 
 function AccessText({ mailbox: { approval, access, people } }: { mailbox: Mailbox }) {
-  const { data: team = [] } = usePeople();
+  const { data: team } = usePeople();
   if (approval?.state === 'pending') {
     return (
       <span className={text.muted}>
@@ -109,6 +109,8 @@ function AccessText({ mailbox: { approval, access, people } }: { mailbox: Mailbo
     );
   }
   if (access === 'team') return translate('Everyone on the team');
+  // Nobody is called a former member before the names are there.
+  if (!team) return '\u00A0';
   const names = people?.map(
     (id) => team.find(({ membershipId }) => membershipId === id)?.name ?? translate('Former member'),
   );

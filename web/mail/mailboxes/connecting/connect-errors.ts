@@ -26,6 +26,7 @@ export const connectErrorTexts = {
   already_mailbox: wordKey(
     'That address is already a mailbox here, set up another way. Remove it first to connect it in one click.',
   ),
+  too_many: wordKey('You have added as many mailboxes as you may. Remove one of yours first.'),
   imap_off: wordKey(
     'The account allowed Halvo Varno, but its mailbox has IMAP switched off. In Google Workspace or Microsoft 365, an administrator can switch IMAP on for this mailbox.',
   ),
