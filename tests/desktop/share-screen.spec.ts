@@ -15,7 +15,7 @@ test('whoever shares a window chooses it first, and everybody in the call sees i
 }) => {
   const ben = await team.join('Ben');
   const ann = makePerson(ben.organizationId, `Ann ${randomUUID()}`, 'owner');
-  const direct = makeConversation([ann, ben], { kind: 'direct' });
+  makeConversation([ann, ben], { kind: 'direct' });
   await ben.page.goto('/app');
 
   const desktop = await startDesktop({ keyring: true });

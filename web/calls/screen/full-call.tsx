@@ -98,7 +98,14 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
           />
         </footer>
         {isHidden && (
-          <Button variant="secondary" icon={<Eye />} className={style.show} onClick={showControls}>
+          <Button
+            variant="secondary"
+            icon={<Eye />}
+            // Whoever hid them by hand has lost the key that they pressed.
+            autoFocus={!isPresenting}
+            className={style.show}
+            onClick={showControls}
+          >
             {translate('Show controls')}
           </Button>
         )}
