@@ -46,7 +46,8 @@ test('whoever works on during a call sees the others in a corner, and mutes them
   await button(ann, 'New channel').click();
   const name = ann.page.getByRole('dialog').getByRole('textbox').first();
   await name.fill('Half a name');
-  await ann.page.getByRole('region', { name: 'Call' }).getByRole('button', { name: 'Mute' }).click();
+  const bar = ann.page.getByRole('region', { name: 'Call', exact: true });
+  await bar.getByRole('button', { name: 'Mute' }).click();
   await expect(ben.page.getByText('Muted')).toBeVisible();
   await expect(name).toHaveValue('Half a name');
   await button(ann, 'Return to call').click();

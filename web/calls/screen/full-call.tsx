@@ -81,7 +81,7 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
         <HeldCallPanel />
         <CallNotes call={call} state={state} />
         <Stage layout={layout} call={call} state={state} onPin={setPinned} onShowSame={showSame} />
-        <footer className={style.foot}>
+        <div className={style.foot}>
           {isPresenting && layout.strip.length > 0 && (
             <div className={style.strip}>
               {layout.strip.map((tile) => (
@@ -96,7 +96,7 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
             onSpeakerView={(on) => (on ? setSpeakerView(true) : showSame())}
             onSheet={setSheet}
           />
-        </footer>
+        </div>
         {isHidden && (
           <Button
             variant="secondary"
