@@ -8,6 +8,7 @@ import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import { type MailServer, startMailServer, whyNoMailServer } from '../../../../tests/support/mail-server.ts';
+import { sendEmail } from '../public/send-email.ts';
 import { openSmtpServer } from '../public/smtp-testing.ts';
 import { makeMailbox, rawMail } from '../public/testing.ts';
 import { startReadingMail } from '../reading/imap-connections.ts';
@@ -184,4 +185,33 @@ test.each<[string, { seenBy: 'team' | 'ann' | 'ben'; addedBy: 'ann' | 'ben' }, b
   ]);
   expect((await mailboxes())[0]?.id === id).toBe(isSame);
   expect((await people[addedBy].ask('GET', `/tickets/${ticket}`)).status).toBe(isSame ? 200 : 404);
+});
+
+test('replies from a mailbox whose mail is forwarded go over the app’s own server, and their answers to the mailbox', async () => {
+  const { organizationId, mailboxes } = await team();
+  const address = 'info@work.example';
+  const id = makeMailbox(organizationId, undefined, { address, inbound: 'forwarding' });
+  const before = settings.appMail;
+  settings.appMail = {
+    address: 'varno@app.example',
+    smtp: `127.0.0.1:${smtp.port}`,
+    user: '',
+    password: 'secret',
+  };
+  expect(await mailboxes()).toMatchObject([{ replies: 'varno', sendAs: 'varno@app.example' }]);
+  const outcome = await sendEmail(id, {
+    messageId: 'm1@work.example',
+    references: [],
+    from: { name: 'Ann', address },
+    to: ['helen@mail.example'],
+    cc: [],
+    subject: 'Hello',
+    text: 'Hello',
+    html: '<p>Hello</p>',
+    files: [],
+  });
+  settings.appMail = before;
+  expect(outcome).toEqual({ delivery: 'sent' });
+  const sent = smtp.mails.at(-1);
+  expect([sent?.from?.text, sent?.replyTo?.text]).toEqual(['"Ann" <varno@app.example>', address]);
 });
