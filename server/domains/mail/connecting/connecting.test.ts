@@ -100,6 +100,11 @@ test("a colleague's own mailbox: nothing is saved until it works, nothing comes 
   imap.deliver(address, rawMail({ Subject: 'Now' }));
   expect((await ann.ask('POST', `${path}/check`)).body).toEqual({ newTickets: 1 });
 
+  const both = [ann.membershipId, ben.membershipId];
+  const access = { access: 'chosen', membershipIds: [ann.membershipId] };
+  expect((await ann.ask('PUT', `${path}/access`, access)).status).toBe(204);
+  expect((await mailboxes())[0]?.people?.toSorted()).toEqual(both.toSorted());
+
   endMembership(ben.membershipId);
   expect(await mailboxes()).toMatchObject([
     { status: 'paused', approval: { pausedForLeaver: true, requestedBy: { name: 'Ben' } } },
@@ -150,11 +155,16 @@ test('whoever loses a mailbox loses its tickets at once, and has none of them an
   const { organizationId, ann, ben } = await team();
   const id = makeMailbox(organizationId);
   const ticket = makeTicket(organizationId, { mailboxId: id, assigneeId: ben.membershipId });
-  const next = await ben.listen();
+  const pages = await server.fetch('/api/v1/events', { headers: { authorization: `Bearer ${ben.token}` } });
   const change = (body: object) => ann.ask('PUT', `/mailboxes/${id}/access`, body);
   expect((await change({ access: 'chosen' })).status).toBe(422);
   expect((await change({ access: 'chosen', membershipIds: [ann.membershipId] })).status).toBe(204);
-  expect(await next()).toMatchObject({ type: 'settings' });
+  let told = '';
+  for await (const text of pages.body?.pipeThrough(new TextDecoderStream()) ?? []) {
+    told += text;
+    // All that Ben's pages show is read again.
+    if (told.includes('event: reset')) break;
+  }
   expect((await ben.ask('GET', `/tickets/${ticket}`)).status).toBe(404);
   const assignee = () =>
     get<{ assigneeId: string | null }>(sql`select assigneeId from tickets where id = ${ticket}`);
