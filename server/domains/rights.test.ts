@@ -139,7 +139,7 @@ test.each<[path: string, guest: number, newcomer: number]>([
   ['/people', 200, 403],
   ['/me/nickname', 403, 403],
   ['/team/nicknames', 403, 403],
-  ['/pictures', 403, 403],
+  ['/pictures', 200, 403],
   ['/varno-settings', 403, 403],
   ['/tickets', 403, 403],
   ['/tickets/counts', 403, 403],

@@ -3,6 +3,7 @@ import { useQuery } from '@tanstack/react-query';
 import { type ComponentProps, type CSSProperties, useState } from 'react';
 import type { PictureVersion, TeamNickname } from '#shared/records/people.ts';
 import { type MemberRole, ROLE_LABELS } from '#shared/vocabulary/membership.ts';
+import { useLocalFileUrl } from './host/local-addresses.ts';
 import { classes } from './look/classes.ts';
 import { useMe } from './me.tsx';
 import { myNicknameQuery, picturesQuery, teamNicknamesQuery } from './queries.ts';
@@ -33,9 +34,9 @@ export function PictureAvatar({
   version,
   ...avatar
 }: AvatarProps & { membershipId: string; version: string }) {
-  const address = `/api/v1/pictures/${membershipId}?v=${encodeURIComponent(version)}`;
+  const address = useLocalFileUrl(`/api/v1/pictures/${membershipId}?v=${encodeURIComponent(version)}`);
   const [failed, setFailed] = useState<string>();
-  if (failed === address) return <Avatar {...avatar} />;
+  if (!address || failed === address) return <Avatar {...avatar} />;
   const { size = 44, square = false, className } = avatar;
   return (
     <img
@@ -59,8 +60,8 @@ const namesByMember = (names: TeamNickname[]) =>
 export const usePictureVersions = (): ReadonlyMap<string, string> => usePictures(byMember) ?? NOBODY;
 
 function usePictures<Answer>(select: (pictures: PictureVersion[]) => Answer): Answer | undefined {
-  const { organization, varnoGuest } = useMe().me;
-  return useQuery({ ...picturesQuery, select, enabled: !varnoGuest && Boolean(organization) }).data;
+  const { organization } = useMe().me;
+  return useQuery({ ...picturesQuery, select, enabled: Boolean(organization) }).data;
 }
 
 /** The person's own; `ask`: whether to read it at all. */

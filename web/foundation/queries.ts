@@ -175,7 +175,7 @@ export const picturesQuery = queryOptions({
 export const myNicknameQuery = (membershipId: string | undefined) =>
   queryOptions({
     queryKey: ['varno', 'nickname', 'me', membershipId],
-    meta: { staleOn: {} },
+    meta: { staleOn: { people: true } },
     queryFn: () => apiRequest<MyNickname>('GET', '/me/nickname'),
     staleTime: 60_000,
   });
@@ -183,6 +183,6 @@ export const myNicknameQuery = (membershipId: string | undefined) =>
 export const teamNicknamesQuery = (organizationId: string | undefined) =>
   queryOptions({
     queryKey: ['varno', 'team', 'nicknames', organizationId],
-    meta: { staleOn: {} },
+    meta: { staleOn: { people: true } },
     queryFn: () => readList<TeamNickname>('/team/nicknames'),
   });

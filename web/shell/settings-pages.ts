@@ -19,10 +19,10 @@ import {
 } from 'lucide-react';
 import { inEnglish } from '#shared/words.ts';
 import type { SettingsEntry } from '#web/foundation/feature.ts';
+import { placeIcons } from '#web/foundation/place-icons.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useSibboStatus, useVoiceAvailable } from './feature-hooks.ts';
 import { pages } from './features.ts';
-import { placeIcons } from './place-icons.ts';
 
 export type SettingsPage = SettingsEntry & { path: string };
 

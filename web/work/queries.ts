@@ -1,8 +1,10 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { MyWork } from '#shared/records/my-work.ts';
-import { apiRequest } from '#web/foundation/api.ts';
+import type { MyNickname, PictureVersion } from '#shared/records/people.ts';
+import type { SearchResults } from '#shared/records/search.ts';
+import { apiRequest, queryString, sendBytes } from '#web/foundation/api.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
-import { loadedSidebar } from '#web/foundation/queries.ts';
+import { loadedSidebar, picturesQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 
 export const myWorkQuery = queryOptions({
@@ -33,4 +35,39 @@ function isListed(messageId: string): boolean {
   return (
     saved.some(({ id }) => id === messageId) || notifications.some(({ message }) => message?.id === messageId)
   );
+}
+
+/** An answer is as old as its search: nothing changes it under the reader's eyes. */
+export const searchAllQuery = (q: string) =>
+  queryOptions({
+    queryKey: ['varno', 'search', { q }],
+    meta: { staleOn: {} },
+    queryFn: () => apiRequest<SearchResults>('GET', `/search${queryString({ q })}`),
+  });
+export const useSearch = (q: string) => useQuery(searchAllQuery(q));
+
+/** Whose nickname: the person's own, or a colleague's by their membership. */
+export const saveNickname = (whose: string, nickname: string | null) =>
+  apiRequest<MyNickname>('PUT', whose === 'me' ? '/me/nickname' : `/team/${whose}/nickname`, { nickname });
+
+/** A small JPEG. Everyone's pages read the pictures again. */
+export async function uploadMyPicture(picture: Blob): Promise<PictureVersion> {
+  const answer = await sendBytes<PictureVersion>('PUT', '/me/picture', picture, {
+    'Content-Type': 'image/jpeg',
+  });
+  showPicture(answer.membershipId, answer);
+  return answer;
+}
+
+export async function removeMyPicture(membershipId: string): Promise<void> {
+  await apiRequest('DELETE', '/me/picture');
+  showPicture(membershipId, null);
+}
+
+function showPicture(membershipId: string, version: PictureVersion | null): void {
+  appQueryCache.setQueryData(picturesQuery.queryKey, (pictures) => [
+    ...(pictures ?? []).filter((one) => one.membershipId !== membershipId),
+    ...(version ? [version] : []),
+  ]);
+  void appQueryCache.invalidateQueries(picturesQuery);
 }

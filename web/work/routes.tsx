@@ -13,5 +13,6 @@ export const routes: FeaturePages = {
         void appQueryCache.prefetchQuery(myTasksQuery);
       },
     },
+    { path: 'search', guests: true, page: async () => (await import('./search/search-page.tsx')).SearchPage },
   ],
 };

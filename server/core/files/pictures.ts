@@ -31,6 +31,16 @@ export async function asJpeg(path: string): Promise<Uint8Array> {
   }
 }
 
+/** The middle of the picture in the file, as a square JPEG with sides of so many pixels. */
+export async function squarePicture(path: string, side: number): Promise<Uint8Array> {
+  const picture = sharp(path, { limitInputPixels: MOST_PIXELS }).autoOrient().resize(side, side);
+  try {
+    return await written(picture.flatten({ background: 'white' }).jpeg({ quality: 88 }));
+  } catch {
+    throw new Refusal(422, 'not_a_picture', 'That picture could not be read.');
+  }
+}
+
 /** A PNG or JPEG no larger than the box, in its own format. Nothing when it is anything else. */
 export async function smallPicture(
   path: string,

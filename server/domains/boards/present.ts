@@ -15,8 +15,9 @@ export function peopleFor(boardId: string): (reader: OnBoard) => BoardPerson[] {
     present: isPresent(person.id),
     me: false,
   }));
+  // Whoever reads the list is there, also while their stream is still opening.
   return ({ personId }) =>
-    people.map((person) => (person.id === personId ? { ...person, me: true } : person));
+    people.map((person) => (person.id === personId ? { ...person, me: true, present: true } : person));
 }
 
 /** Half a class comes within seconds: all who do so within this time are told of at once. */

@@ -310,4 +310,7 @@ export const chatTables = {
     delete from messageParts where rowid = old.rowKey;
     delete from unreadMessages where rowKey = old.rowKey;
   end;`,
+
+  // Each message is read again, to be found by its organization too.
+  'search in all conversations': `insert into unreadMessages select rowKey from messages where true on conflict do nothing;`,
 };

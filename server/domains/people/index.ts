@@ -6,17 +6,19 @@ import { closeStreamsOf } from '#server/core/event-streams.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { accountRoute, bearerToken, route } from '#server/core/routes.ts';
 import type { MyLanguage } from '#shared/records/me.ts';
-import type { MyNickname, Person, PictureVersion, TeamNickname } from '#shared/records/people.ts';
+import type { Person } from '#shared/records/people.ts';
 import { activeOrganizationRule, myLanguageBody, preferencesRule } from '#shared/rules/me.ts';
 import { emailTextSizeRule } from '#shared/rules/signatures.ts';
 import { DEFAULT_EMAIL_TEXT_SIZE, type EmailTextSize } from '#shared/vocabulary/signatures.ts';
 import { writeDemoPeople } from './demo.ts';
 import { meOf } from './me.ts';
+import { nicknameRoutes } from './nicknames.ts';
+import { isKnownTo, pictureRoutes, pictureTables } from './pictures.ts';
 import { membersWho } from './public/members.ts';
 
 export const domain: Domain = {
   name: 'people',
-  tables: { 'text size of e-mails': 'alter table users add column emailTextSize text;' },
+  tables: { 'text size of e-mails': 'alter table users add column emailTextSize text;', ...pictureTables },
   demo: writeDemoPeople,
   exports: {
     Team: (organizationId) =>
@@ -68,30 +70,17 @@ export const domain: Domain = {
     ),
 
     route('GET', '/people', { guests: true }, ({ member }) => ({ data: peopleKnownTo(member) })),
-    // Nobody has a picture until people can choose one.
-    route('GET', '/pictures', {}, () => ({ data: [] satisfies PictureVersion[] })),
-    route('GET', '/me/nickname', {}, ({ member }): MyNickname => {
-      const row = get<MyNickname>(sql`select nickname from memberships where id = ${member.membershipId}`);
-      return row ?? { nickname: null };
-    }),
-    route('GET', '/team/nicknames', {}, ({ member }) => ({
-      data: all<TeamNickname>(
-        sql`select id as membershipId, nickname from memberships
-            where organizationId = ${member.organizationId} and nickname is not null`,
-      ),
-    })),
+    ...pictureRoutes,
+    ...nicknameRoutes,
   ],
 };
 
 /** Everyone in the organization; for a guest, those they share a conversation with. */
-function peopleKnownTo({ organizationId, membershipId, guest }: Member): Person[] {
-  const met = sql`members.id in (select theirs.membershipId
-      from conversationMembers as mine join conversationMembers as theirs using (conversationId)
-      where mine.membershipId = ${membershipId})`;
+function peopleKnownTo(member: Member): Person[] {
   const rows = all<{ membershipId: string; name: string; guest: number; works: number }>(
     sql`select members.id as membershipId, displayName as name, guest, ${membersWho('ticket.work')} as works
         from members join users on users.id = userId
-        where organizationId = ${organizationId} and ${guest ? met : sql`true`}
+        where organizationId = ${member.organizationId} and ${isKnownTo(member, sql`members.id`)}
         order by displayName collate nocase`,
   );
   return rows.map(({ guest, works, ...person }) => ({

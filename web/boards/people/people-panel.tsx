@@ -51,7 +51,10 @@ export function BoardPeoplePanel({ store, boardKey, isHost }: Props) {
         : boardRequest(boardKey, `${path}/remove`, { method: 'POST' });
     },
   });
-  const shown = people.filter(({ kind, me }) => kind !== 'tv' || isHost || me);
+  // Those who are there stand first: a board may have had hundreds of visitors.
+  const shown = people
+    .filter(({ kind, me }) => kind !== 'tv' || isHost || me)
+    .toSorted((a, b) => Number(b.present) - Number(a.present));
   const present = presentPeople(people);
   const isAlone = !present.some(({ me }) => !me);
   return (

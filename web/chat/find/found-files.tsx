@@ -9,8 +9,8 @@ import { FileViewer } from '#web/files/public/file-viewer.tsx';
 import { formatFileSize } from '#web/foundation/format.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { HighlightWords } from '../public/highlight-words.tsx';
 import style from './find.module.css';
-import { HighlightWords } from './highlight-words.tsx';
 import { HitByline, type ShowHit, ShowMessageButton } from './hits.tsx';
 
 type FoundFilesProps = {

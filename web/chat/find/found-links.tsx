@@ -1,8 +1,8 @@
 import { ExternalLink, Link } from 'lucide-react';
 import type { SharedLink } from '#shared/records/chat.ts';
 import { translate } from '#web/foundation/words.ts';
+import { HighlightWords } from '../public/highlight-words.tsx';
 import style from './find.module.css';
-import { HighlightWords } from './highlight-words.tsx';
 import { HitByline, type ShowHit, ShowMessageButton } from './hits.tsx';
 
 type FoundLinksProps = {

@@ -2,8 +2,8 @@ import type { ChatMessage } from '#shared/records/chat.ts';
 import { Ago } from '#web/foundation/ago.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { authorName } from '../public/author-name.ts';
+import { HighlightWords } from '../public/highlight-words.tsx';
 import style from './find.module.css';
-import { HighlightWords } from './highlight-words.tsx';
 import { InThreadMark, type ShowHit } from './hits.tsx';
 
 type FoundMessagesProps = { messages: readonly ChatMessage[]; words: string; onShow: ShowHit };

@@ -2,6 +2,7 @@ import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { Conversation } from '#shared/records/chat.ts';
 import { readList } from '#web/foundation/api.ts';
 
+export { openDirect } from '../channels/queries.ts';
 export { readMentionAccessAgain } from '../composer/queries.ts';
 export { refreshMessage } from '../data/refresh-message.ts';
 

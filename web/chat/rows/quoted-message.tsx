@@ -2,7 +2,7 @@ import { FileText, Mic } from 'lucide-react';
 import { useState } from 'react';
 import type { MessageQuote } from '#shared/records/chat.ts';
 import { posterUrl, thumbUrl } from '#web/files/public/file-addresses.ts';
-import { useLocalFileUrl } from '#web/files/public/local-addresses.ts';
+import { useLocalFileUrl } from '#web/foundation/host/local-addresses.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './quoted-message.module.css';
 import { quotedText, useReplyActions } from './reply-context.tsx';

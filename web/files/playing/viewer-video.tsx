@@ -1,12 +1,12 @@
 import type { FileInfo } from '#shared/records/files.ts';
 import { fileKind } from '#shared/vocabulary/files.ts';
+import { useLocalFileUrl, useMediaUrl } from '#web/foundation/host/local-addresses.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { playUrl, posterUrl } from '../public/file-addresses.ts';
 import { FileChip } from '../public/file-chip.tsx';
 import { keptExtension } from '../public/kept-media.ts';
-import { useLocalFileUrl, useMediaUrl } from '../public/local-addresses.ts';
 import { usePlayReadiness } from './play-readiness.ts';
 import style from './video-player.module.css';
 import { VideoPlayer } from './video-player.tsx';

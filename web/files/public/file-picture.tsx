@@ -1,9 +1,9 @@
 import type { ComponentProps } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
+import { useLocalFileUrl } from '#web/foundation/host/local-addresses.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { fileUrl, thumbUrl } from './file-addresses.ts';
 import style from './file-picture.module.css';
-import { useLocalFileUrl } from './local-addresses.ts';
 
 type PictureProps = Omit<ComponentProps<'img'>, 'src'>;
 

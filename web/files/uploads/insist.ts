@@ -1,6 +1,6 @@
 import { ApiError } from '#web/foundation/api.ts';
+import { onComeBack } from '#web/foundation/come-back.ts';
 import { translate } from '#web/foundation/words.ts';
-import { onComeBack } from './come-back.ts';
 
 const FIRST_WAIT = 1000;
 const LONGEST_WAIT = 30_000;

@@ -4,11 +4,11 @@
  */
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
 import { ApiError } from '#web/foundation/api.ts';
+import { onComeBack } from '#web/foundation/come-back.ts';
 import { createStore } from '#web/foundation/store.ts';
 import { errorText, UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
 import { cancelArrival } from '../queries.ts';
-import { onComeBack } from './come-back.ts';
 import { mayPass } from './insist.ts';
 
 /** One upload as screens see it. Every change makes a new record. */

@@ -1,6 +1,6 @@
+import { useLocalFileUrl } from '#web/foundation/host/local-addresses.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
-import { useLocalFileUrl } from '../public/local-addresses.ts';
 import style from './viewer.module.css';
 
 export const waiting = (

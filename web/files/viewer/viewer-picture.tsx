@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
 import { fileKind } from '#shared/vocabulary/files.ts';
+import { useLocalFileUrl } from '#web/foundation/host/local-addresses.ts';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { fileUrl, fullViewUrl, thumbUrl } from '../public/file-addresses.ts';
-import { useLocalFileUrl } from '../public/local-addresses.ts';
 import style from './viewer.module.css';
 
 type ViewerPictureProps = { file: FileInfo; isHere: boolean; isZoomed: boolean };

@@ -2,7 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import { Trash2, Upload } from 'lucide-react';
 import { useRef, useState } from 'react';
 import type { PersonalSignature } from '#shared/records/signatures.ts';
-import { useLocalFileUrl } from '#web/files/public/local-addresses.ts';
+import { useLocalFileUrl } from '#web/foundation/host/local-addresses.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';

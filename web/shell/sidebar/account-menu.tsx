@@ -12,11 +12,11 @@ import { askReport, isNativeApp } from '#web/foundation/host.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { PersonAvatar } from '#web/foundation/people.tsx';
+import { placeIcons } from '#web/foundation/place-icons.ts';
 import { Menu } from '#web/foundation/ui/menu.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
 import { openDialog } from '../frame/dialogs.tsx';
-import { placeIcons } from '../place-icons.ts';
 import { useSignOut } from '../sign-in/use-sign-out.ts';
 import style from './sidebar.module.css';
 

@@ -3,6 +3,7 @@ import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import text from '#web/foundation/look/text.module.css';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { useTicketCounts, useVavadoSettings } from '#web/foundation/queries.ts';
+import { hasBoards, hasRecess } from '#web/foundation/switched-off.ts';
 import side from '#web/foundation/ui/sidebar-link.module.css';
 import { Count } from '#web/foundation/ui/sidebar-link.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -10,7 +11,6 @@ import { useSupportRepMe } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
 import { openJumpPalette } from '../frame/jump.tsx';
 import { PlaceLinks } from './places.tsx';
-import { hasBoards, hasRecess } from './switches.ts';
 
 export function MainLinks() {
   const settings = useVavadoSettings().data;

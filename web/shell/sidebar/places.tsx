@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { useLocation } from 'react-router';
+import { placeIcons } from '#web/foundation/place-icons.ts';
 import { SidebarLink } from '#web/foundation/ui/sidebar-link.tsx';
-import { placeIcons } from '../place-icons.ts';
 import style from './sidebar.module.css';
 
 type SidebarPlace = {

@@ -10,6 +10,7 @@ import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useMyTasks } from '../public/queries.ts';
 import { TaskRow } from '../public/task-row.tsx';
+import rows from '../rows/rows.module.css';
 import style from './my-tasks.module.css';
 import { TaskAddForm } from './task-add-form.tsx';
 import { isTaskBegun } from './unsent-task.ts';
@@ -28,7 +29,7 @@ export function MyTasksSection() {
   const isOpen = adding !== 'no';
   return (
     <section aria-label={translate('My tasks')} className={panel.panel}>
-      <header className={classes(panel.head, style.head)}>
+      <header className={classes(panel.head, rows.head)}>
         <h2>{translate('My tasks')}</h2>
         {!isOpen && (
           <Button variant="ghost" size="sm" icon={<Plus />} onClick={() => setAdding('yes')}>
@@ -43,7 +44,7 @@ export function MyTasksSection() {
       )}
       {isOpen && <TaskAddForm takesFocus={adding === 'yes'} onDone={() => setAdding('no')} />}
       {tasks.length > 0 && (
-        <ul aria-label={translate('My tasks')} className={classes(panel.rows, style.rows)}>
+        <ul aria-label={translate('My tasks')} className={classes(panel.rows, rows.rows)}>
           {tasks.map((task) => (
             <li key={task.id}>
               <TaskRow task={task} chip={originOf(task)} />
@@ -52,7 +53,7 @@ export function MyTasksSection() {
         </ul>
       )}
       {data && tasks.length === 0 && !isOpen && (
-        <p className={style.note}>
+        <p className={rows.empty}>
           {translate('No open tasks. Tasks from meetings, and the ones you add, show here.')}
         </p>
       )}

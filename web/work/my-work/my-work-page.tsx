@@ -29,10 +29,11 @@ import { subjectAndSnippet } from '../message-snippet.ts';
 import { MyTasksSection } from '../my-tasks/my-tasks-section.tsx';
 import { useMyTasks } from '../public/queries.ts';
 import { useMyWork } from '../queries.ts';
+import rows from '../rows/rows.module.css';
+import { RowLink, Section } from '../rows/section.tsx';
 import { myDayActionText, summaryText, waitedText } from './day-words.ts';
 import style from './my-work.module.css';
 import { NewsSection } from './news-section.tsx';
-import { RowLink, Section } from './section.tsx';
 
 /** The start page: everything that waits for this person, and the day's own work. */
 export function MyWorkPage() {
@@ -129,8 +130,8 @@ function TicketRow({ ticket }: { ticket: WaitingTicket }) {
   return (
     <RowLink id={`waiting-${id}`} to={`/app/tickets/${id}`}>
       <span className={panel.text}>
-        <span className={style.line}>
-          <span dir="auto" title={subject} className={classes(text.clip, style.subject)}>
+        <span className={rows.line}>
+          <span dir="auto" title={subject} className={classes(text.clip, rows.subject)}>
             {subject}
           </span>
           <small>#{number}</small>
@@ -224,7 +225,7 @@ function ActionRow({ action, me }: { action: DayAction; me: string | undefined }
   return (
     <RowLink id={`done-${ticket.id}-${kind}-${at}`} to={`/app/tickets/${ticket.id}`}>
       <span className={panel.text}>
-        <span className={style.line}>
+        <span className={rows.line}>
           <span dir="auto" className={text.clip}>
             {myDayActionText(action, me)}
           </span>

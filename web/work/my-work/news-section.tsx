@@ -12,9 +12,9 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { markNewsRead } from '#web/notifications/public/queries.ts';
+import { Section } from '../rows/section.tsx';
 import style from './my-work.module.css';
 import { newsWords, type Piece, teller } from './news-words.ts';
-import { Section } from './section.tsx';
 
 /** What somebody said to the person or gave them. */
 export function NewsSection({ news }: { news: readonly NotificationLine[] }) {

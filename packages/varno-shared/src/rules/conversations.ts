@@ -7,6 +7,7 @@ import {
   MENTION_CHOICES,
   NOTIFY_LEVELS,
 } from '../vocabulary/chat.ts';
+import { SEARCH_LENGTH } from '../vocabulary/search.ts';
 import { inEnglish } from '../words.ts';
 import { countFromText, id, neededText, optionalText, trimmedText } from './form.ts';
 
@@ -75,7 +76,7 @@ export const notifyForAllRule = z.object({
 });
 
 export const searchQuery = z.object({
-  q: trimmedText(2, 120),
+  q: trimmedText(SEARCH_LENGTH.least, SEARCH_LENGTH.most),
   /** Search only there. */
   conversation: id.optional(),
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { nameWithNickname, nicknameCharsPattern, webAddressPattern } from './nicknames.ts';
+import { checkNickname, nameWithNickname, nicknameCharsPattern, webAddressPattern } from './nicknames.ts';
 
 test.each([
   ['Zoë O’Neil', false],
@@ -25,4 +25,20 @@ test('a nickname stands beside the name it differs from', () => {
   expect(nameWithNickname('Mandeep Kaur', ' MD ')).toBe('Mandeep Kaur (MD)');
   expect(nameWithNickname('Ann ', 'ANN')).toBe('Ann ');
   expect(nameWithNickname('Ann', null)).toBe('Ann');
+});
+
+test.each([
+  ['  Big   Ben\u2019s ', "Big Ben's"],
+  ['', null],
+  ['ann@work', 'email'],
+  ['Ann.DE', 'link'],
+  ['see www.ann', 'link'],
+  ['J. Smith', 'J. Smith'],
+  ['a'.repeat(40), 'a'.repeat(40)],
+  ['a'.repeat(41), 'too_long'],
+  ['Ann!', 'characters'],
+  ['Ζωή 王', 'Ζωή 王'],
+])('%j as a nickname: %j', (typed, expected) => {
+  const checked = checkNickname(typed);
+  expect(checked.ok ? checked.nickname : checked.problem).toBe(expected);
 });

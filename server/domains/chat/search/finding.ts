@@ -1,12 +1,14 @@
 import type { Member } from '#server/core/accounts.ts';
-import { all, anyOf, sql } from '#server/core/database.ts';
+import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
 import { readableMessages } from '../public/access.ts';
 import type { StoredExtras } from '../public/add-message.ts';
 import { readNewest, wordsBeside } from './reading.ts';
 import {
   authorPart,
+  BETWEEN_PEOPLE,
   filePart,
   folded,
+  organizationPart,
   partsToFind,
   placePart,
   WITH_FILES,
@@ -30,19 +32,56 @@ type Search = {
   words: readonly string[];
   /** Only messages that brought some. The words may stand in the names of the files too. */
   having?: 'files' | 'links';
-  isMeant: (message: FoundMessage) => boolean;
+  /** Unless told otherwise, whoever wrote it or said it there has every word. */
+  isMeant?: (message: FoundMessage) => boolean;
   most: number;
 };
 
-/** Messages of a conversation and its threads, the newest first. */
-export function findMessages(member: Member, conversationId: string, search: Search): FoundMessage[] {
-  const { words, having, isMeant, most } = search;
+const hasEach =
+  (words: readonly string[]) =>
+  ({ said, writer }: FoundMessage): boolean =>
+    words.every((word) => said.includes(word) || writer.includes(word));
+
+/** Where to look, in the language of the index. */
+type Reach = { within: string; without?: string };
+
+/** A conversation and its threads. */
+export const inConversation = (id: string): Reach => ({ within: quoted(placePart(id)) });
+
+/**
+ * Nearly nothing but what the person reads, so that few messages are looked at in vain: what their colleagues say among
+ * themselves, and in channels that are closed to them, may be most of all there is. Nothing when they read nowhere.
+ */
+export function inReachOf({ organizationId, membershipId, guest }: Member): Reach | undefined {
+  const joined = sql`exists (select 1 from conversationMembers
+      where conversationId = conversations.id and membershipId = ${membershipId})`;
+  const own = placesWhere(
+    sql`id in (select conversationId from conversationMembers where membershipId = ${membershipId})
+        and ${guest ? sql`true` : sql`kind in ('direct', 'group')`}`,
+  );
+  if (guest) return own.length > 0 ? { within: anyPart(own) } : undefined;
+  const closed = placesWhere(
+    sql`organizationId = ${organizationId} and kind = 'channel' and private and not ${joined}`,
+  );
+  const open = `(${quoted(organizationPart(organizationId))} NOT ${quoted(BETWEEN_PEOPLE)})`;
+  return {
+    within: own.length > 0 ? `(${open} OR ${anyPart(own)})` : open,
+    ...(closed.length > 0 && { without: anyPart(closed) }),
+  };
+}
+
+const placesWhere = (which: Sql): string[] =>
+  all<{ id: string }>(sql`select id from conversations where lastSeq > 0 and ${which}`).map(({ id }) =>
+    placePart(id),
+  );
+const anyPart = (parts: readonly string[]) => `(${parts.map(quoted).join(' OR ')})`;
+
+/** The newest first. */
+export function findMessages(member: Member, { within, without }: Reach, search: Search): FoundMessage[] {
+  const { words, having, isMeant = hasEach(words), most } = search;
   readNewest();
   const names = namesIn(member.organizationId);
-  const match = [
-    placePart(conversationId),
-    ...(having ? [having === 'files' ? WITH_FILES : WITH_LINKS] : []),
-  ].map(quoted);
+  const match = [within, ...(having ? [quoted(having === 'files' ? WITH_FILES : WITH_LINKS)] : [])];
   for (const word of words) {
     const parts = partsToFind(word);
     const ways = [every(parts), ...(having === 'files' ? [every(parts.map(filePart))] : [])];
@@ -50,11 +89,12 @@ export function findMessages(member: Member, conversationId: string, search: Sea
     match.push(`(${ways.join(' OR ')})`);
   }
 
+  const wanted = `(${match.join(' AND ')})${without ? ` NOT ${without}` : ''}`;
   const found: FoundMessage[] = [];
   let before = Number.MAX_SAFE_INTEGER;
   for (;;) {
     const keys = all<{ rowKey: number }>(
-      sql`select rowid as rowKey from messageParts where messageParts match ${match.join(' AND ')}
+      sql`select rowid as rowKey from messageParts where messageParts match ${wanted}
             and rowid < ${before} order by rowid desc limit ${Math.max(LOOKED_AT, most)}`,
     ).map(({ rowKey }) => rowKey);
     found.push(...readableAmong(member, keys, names).filter(isMeant));

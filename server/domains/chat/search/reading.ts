@@ -7,7 +7,16 @@ import { isNoRoom } from '#server/core/no-room.ts';
 import type { MessageExtras } from '#shared/records/chat.ts';
 import { linksIn } from '#shared/texts/links-in.ts';
 import type { StoredExtras } from '../public/add-message.ts';
-import { authorPart, filePart, partsOf, placePart, WITH_FILES, WITH_LINKS } from './word-parts.ts';
+import {
+  authorPart,
+  BETWEEN_PEOPLE,
+  filePart,
+  organizationPart,
+  partsOf,
+  placePart,
+  WITH_FILES,
+  WITH_LINKS,
+} from './word-parts.ts';
 
 const AT_ONCE = 50;
 const IDLE_MS = 1000;
@@ -56,6 +65,7 @@ type Row = {
   extras: string;
   /** In one text. */
   fileNames: string | null;
+  isBetweenPeople: number;
 };
 
 /** The newest ones first. Answers how many there were. */
@@ -64,7 +74,8 @@ function readMessages(most: number): number {
   return write(() => {
     const rows = all<Row>(
       sql`select rowKey, organizationId, conversationId, authorId, text, extras,
-            (select group_concat(name, ' ') from files where id in (select value from json_each(fileIds))) as fileNames
+            (select group_concat(name, ' ') from files where id in (select value from json_each(fileIds))) as fileNames,
+            (select kind in ('direct', 'group') from conversations where id = conversationId) as isBetweenPeople
           from messages
           where rowKey in (select rowKey from unreadMessages order by rowKey desc limit ${most})`,
     );
@@ -85,9 +96,12 @@ function readMessage({
   text,
   extras,
   fileNames,
+  isBetweenPeople,
 }: Row): void {
   const parts = partsOf([text, ...wordsBeside(JSON.parse(extras) as StoredExtras)].join(' '));
+  parts.add(organizationPart(organizationId));
   parts.add(placePart(conversationId));
+  if (isBetweenPeople) parts.add(BETWEEN_PEOPLE);
   if (authorId) parts.add(authorPart(authorId));
   const links = linksIn(text);
   if (links.length > 0) parts.add(WITH_LINKS);

@@ -10,11 +10,11 @@ import type {
   SharedItem,
   SharedLinks,
 } from '#shared/records/chat.ts';
-import { type SharedItemListQuery, searchQuery, sharedItemListQuery } from '#shared/rules/conversations.ts';
+import { type SharedItemListQuery, sharedItemListQuery } from '#shared/rules/conversations.ts';
 import { writerName } from '#shared/vocabulary/chat-messages.ts';
 import { conversationFor, type ReadingPlace, wholeConversation } from '../conversations/conversations.ts';
 import { messagesWhere } from '../messages/message-records.ts';
-import { type FoundMessage, findMessages } from './finding.ts';
+import { type FoundMessage, findMessages, inConversation } from './finding.ts';
 import { folded, wordsOf } from './word-parts.ts';
 
 const MOST_FOUND = 50;
@@ -23,27 +23,21 @@ const MOST_COUNTED = 2000;
 
 const sees = { conversation: wholeConversation };
 
+/** The newest messages with the words, in a conversation and its threads. */
+export function searchConversation(member: Member, id: string, q: string): FoundMessages {
+  const conversation = conversationFor(member, id);
+  const found = findMessages(member, inConversation(id), { words: wordsOf(q), most: MOST_FOUND });
+  return { messages: wholeMessages(member, conversation, found) };
+}
+
 export const searchRoutes = [
-  route(
-    'GET',
-    '/search',
-    { guests: true, query: searchQuery.required({ conversation: true }) },
-    ({ member, query }): FoundMessages => {
-      const conversation = conversationFor(member, query.conversation);
-      const words = wordsOf(query.q);
-      const isMeant = ({ said, writer }: FoundMessage) =>
-        words.every((word) => said.includes(word) || writer.includes(word));
-      const found = findMessages(member, conversation.id, { words, isMeant, most: MOST_FOUND });
-      return { messages: wholeMessages(member, conversation, found) };
-    },
-  ),
   route(
     'GET',
     '/chat/conversations/:conversation/files',
     { guests: true, sees, query: sharedItemListQuery },
     ({ member, conversation, query }): SharedFiles => {
       const words = wordsOf(query.q);
-      const found = findMessages(member, conversation.id, {
+      const found = findMessages(member, inConversation(conversation.id), {
         words,
         having: 'files',
         isMeant: () => true,
@@ -74,7 +68,7 @@ export const searchRoutes = [
     { guests: true, sees, query: sharedItemListQuery },
     ({ member, conversation, query }): SharedLinks => {
       const words = wordsOf(query.q);
-      const found = findMessages(member, conversation.id, {
+      const found = findMessages(member, inConversation(conversation.id), {
         words,
         having: 'links',
         isMeant: () => true,

@@ -40,6 +40,17 @@ export function messagesOfFew(condition: Sql): number[] | undefined {
   return messagesOn(keysOf(sql`select rowKey as key from tickets where ${condition} limit ${FEW}`));
 }
 
+/** The `rowKey` of the newest tickets with a message that has all the words. */
+export function ticketsSaying(search: string): number[] {
+  const words = wordsOf(search).filter((word) => !ONE_LETTER.test(word));
+  if (words.length === 0) return [];
+  const found = keysOf(
+    sql`select rowid as key from messageWords where messageWords match ${words.map((word) => `${quoted(word)}*`).join(' AND ')}
+        order by rowid desc limit ${FEW}`,
+  );
+  return [...new Set(found.map((key) => Math.floor(key / MESSAGE_ROWS)))];
+}
+
 /** The same for messages that a search can be about: one rare word is enough. */
 export function messagesOfRareWord(organizationId: string, search: string): number[] | undefined {
   for (const word of wordsOf(search).filter((one) => Array.from(one).length >= 3)) {

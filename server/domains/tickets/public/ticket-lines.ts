@@ -1,9 +1,10 @@
 /** Tickets as lists outside of the inbox tell of them. */
 import type { Member } from '#server/core/accounts.ts';
-import { all, type Sql, sql } from '#server/core/database.ts';
+import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
 import type { DayAction, WaitingTicket } from '#shared/records/my-work.ts';
 import type { TicketLine } from '#shared/records/tickets.ts';
 import type { TicketStatus } from '#shared/vocabulary/tickets.ts';
+import { ticketsFound, ticketsSaying } from '../inbox/search.ts';
 import { MESSAGE_ROWS } from '../tables.ts';
 import { visibleTickets } from './access.ts';
 
@@ -50,6 +51,22 @@ export function ticketsWaitingFor(member: Member): WaitingTicket[] {
         order by case priority when 'urgent' then 0 when 'high' then 1 else 2 end, waitingSince, tickets.rowKey`,
   );
   return rows.map(({ waitingSince, ...ticket }) => ({ ...asLine(ticket), waitingSince }));
+}
+
+/**
+ * What the words stand for, the latest first, and before them the ticket whose number was typed. They may stand in its
+ * subject and in the customer's name, or all in one of its messages.
+ */
+export function findTickets(member: Member, q: string, most: number): TicketLine[] {
+  const number = /^\s*#?(\d{1,12})\s*$/.exec(q)?.[1];
+  const isIt = number ? sql`tickets.number = ${Number(number)}` : sql`false`;
+  const isFound = sql`(tickets.rowKey in (select tickets.rowKey from tickets
+      where organizationId = ${member.organizationId} and ${ticketsFound(q)})
+    or tickets.rowKey in ${anyOf(ticketsSaying(q))})`;
+  return ticketLines(
+    member,
+    sql`${isFound} and inboxView <> 'deleted' order by ${isIt} desc, lastMessageAt desc, rowKey desc limit ${most}`,
+  );
 }
 
 const MOST_ACTIONS = 50;

@@ -1,4 +1,4 @@
-/** The icons of places that several lists of the shell lead to. */
+/** The icons of places that several lists lead to. */
 import {
   BadgeCheck,
   Bell,

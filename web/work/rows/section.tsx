@@ -3,7 +3,7 @@ import { Link } from 'react-router';
 import { useLeftRow } from '#web/foundation/left-row.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
-import style from './my-work.module.css';
+import style from './rows.module.css';
 
 type SectionProps<Item> = {
   title: string;
