@@ -30,7 +30,7 @@ import {
 } from './media.ts';
 import { talkOnlyHere } from './one-window.ts';
 import { endParked, putOnHold, watchParked } from './parking.ts';
-import { decline, handleEvent, ring, ringNext } from './ringing.ts';
+import { decline, handleEvent, ring, ringNext, watchRinging } from './ringing.ts';
 import { applyCall, change, session } from './session.ts';
 import { retrySound } from './sound.ts';
 import { followWithTones } from './tones.ts';
@@ -38,6 +38,7 @@ import { followWithTones } from './tones.ts';
 function afterChange(): void {
   followWithTones();
   watchParked();
+  watchRinging();
   ringNext();
   talkOnlyHere();
 }
