@@ -8,8 +8,6 @@ import { useLanguage } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
 import { AppFrame } from '../frame/app-frame.tsx';
 import { AuthenticatorPage } from '../sign-in/authenticator-page.tsx';
-import { NoOrganizationPage } from './no-organization-page.tsx';
-import { NotHereYetPage } from './not-here-yet-page.tsx';
 import { OrganizationChooser } from './organization-chooser.tsx';
 import { Placeholder } from './placeholder.tsx';
 import { type SpecialShell, specialShell } from './shells.ts';
@@ -18,14 +16,22 @@ const ApproveSignInPage = onDemand(
   async () => (await import('../approval/approve-sign-in-page.tsx')).ApproveSignInPage,
   <Placeholder />,
 );
+const FirstOrganizationPage = onDemand(
+  async () => (await import('../new-organization/new-organization-page.tsx')).FirstOrganizationPage,
+  <Placeholder />,
+);
+const NewOrganizationPage = onDemand(
+  async () => (await import('../new-organization/new-organization-page.tsx')).NewOrganizationPage,
+  <Placeholder />,
+);
 const SignInApprovalDialog = onDemand(
   async () => (await import('../approval/sign-in-approval-dialog.tsx')).SignInApprovalDialog,
 );
 
 const SPECIAL_SHELLS: Record<SpecialShell, ComponentType> = {
   'approve-sign-in': ApproveSignInPage,
-  'first-organization': NoOrganizationPage,
-  'new-organization': NotHereYetPage,
+  'first-organization': FirstOrganizationPage,
+  'new-organization': NewOrganizationPage,
   'choose-organization': OrganizationChooser,
   authenticator: AuthenticatorPage,
 };
