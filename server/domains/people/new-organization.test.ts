@@ -30,7 +30,8 @@ test('whoever founds an organization owns it and is at work there, also when the
   // What another app knows and this one cannot use is left out.
   expect(
     get(
-      sql`select phone, email, address, website, timezone from organizations where id = ${me.organization?.id}`,
+      sql`select phone, email, address, website, timezone
+          from organizationDetails join organizations using (id) where id = ${me.organization?.id}`,
     ),
   ).toEqual({
     phone: null,

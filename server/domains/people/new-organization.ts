@@ -12,13 +12,17 @@ import { type NewOrganization, newOrganizationRule } from '#shared/rules/organiz
 
 export const organizationTables = {
   'how an organization is reached, and who founded it': `
-  alter table organizations add column address text;
-  alter table organizations add column phone text;
-  alter table organizations add column email text;
-  alter table organizations add column website text;
-  alter table organizations add column founderId text references users on delete set null;
-  alter table organizations add column clientKey text;       -- one founded twice is there once
-  create unique index organizationsOfFounder on organizations (founderId, clientKey) where founderId is not null;`,
+  create table organizationDetails (
+    id text primary key references organizations on delete cascade,
+    address text,
+    phone text,
+    email text,
+    website text,
+    founderId text references users on delete set null,
+    foundedAt text not null,
+    clientKey text,                           -- one founded twice is there once
+    unique (founderId, clientKey)
+  ) strict;`,
 };
 
 const MOST_A_DAY = 10;
@@ -41,21 +45,21 @@ function foundOrganization(
   { clientKey, details, ...named }: NewOrganization,
 ): Organization {
   const earlier = get<{ id: string }>(
-    sql`select id from organizations where founderId = ${userId} and clientKey = ${clientKey}`,
+    sql`select id from organizationDetails where founderId = ${userId} and clientKey = ${clientKey}`,
   );
   const id = earlier?.id ?? randomUUID();
   // The answer was lost on its way, and meanwhile they thought of a better name.
   if (earlier) update('organizations', named, sql`id = ${id}`);
   else {
     const lately = get<{ count: number }>(
-      sql`select count(*) as count from organizations
-          where founderId = ${userId} and createdAt > ${fromNow(-DAY_MS)}`,
+      sql`select count(*) as count from organizationDetails
+          where founderId = ${userId} and foundedAt > ${fromNow(-DAY_MS)}`,
     );
     if (lately && lately.count >= MOST_A_DAY) {
       throw new Refusal(429, 'busy', 'You have set up many organizations today. Go on tomorrow.');
     }
-    const founding = { id, founderId: userId, clientKey, createdAt: now() };
-    insert('organizations', { ...founding, ...named, ...details });
+    insert('organizations', { id, ...named, createdAt: now() });
+    insert('organizationDetails', { id, ...details, founderId: userId, foundedAt: now(), clientKey });
     const membership = { id: randomUUID(), organizationId: id, userId, role: 'owner', createdAt: now() };
     insert('memberships', membership);
   }
