@@ -18,8 +18,8 @@ test('offers the packages of the newest version', () => {
   expect([available, version]).toEqual([true, '1.10.0']);
   expect(files.map(({ system, arch, kind }) => `${system} ${arch} ${kind}`)).toEqual([
     'windows any exe',
-    'mac arm64 dmg',
     'linux arm64 AppImage',
+    'mac arm64 dmg',
     'mac x64 dmg',
     'linux x64 deb',
   ]);

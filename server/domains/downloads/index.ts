@@ -8,7 +8,8 @@ import { openRoute } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
 import { releaseIn } from './releases.ts';
 
-const packages = () => (settings.desktopApps ? readdir(settings.desktopApps).catch(() => []) : []);
+const packages = async (): Promise<string[]> =>
+  settings.desktopApps ? readdir(settings.desktopApps).catch(() => []) : [];
 
 export const domain: Domain = {
   name: 'downloads',
