@@ -3,8 +3,18 @@ import { write } from '#server/core/database.ts';
 import { saveMailServer } from '#server/domains/mail/connecting/mail-servers.ts';
 import { makeMailbox, rawMail } from '#server/domains/mail/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
-import { startMailServer, whyNoMailServer } from './support/mail-server.ts';
-import { expect, test } from './support/test.ts';
+import { type MailServer, startMailServer, whyNoMailServer } from './support/mail-server.ts';
+import { test as base, expect } from './support/test.ts';
+
+const test = base.extend<{ mailboxes: MailServer }>({
+  mailboxes: async ({}, use) => {
+    const obstacle = whyNoMailServer();
+    base.skip(Boolean(obstacle), obstacle);
+    const mailboxes = await startMailServer();
+    await use(mailboxes);
+    await mailboxes.remove();
+  },
+});
 
 const SERVICE = 'service@office.example';
 const HELEN = 'helen@mail.example';
@@ -13,11 +23,9 @@ const MINUTE = 60_000;
 test('an answer from a phone is on its ticket, and older email comes in as history', async ({
   team,
   server,
+  mailboxes,
 }) => {
   test.setTimeout(90_000);
-  const obstacle = whyNoMailServer();
-  test.skip(Boolean(obstacle), obstacle);
-  const mailboxes = await startMailServer();
   const { page, organizationId } = await team.join('Ann', 'owner');
   const answerTo = (id: string) => ({ From: SERVICE, To: HELEN, 'In-Reply-To': `<${id}@mail.example>` });
   const before = { at: new Date('2024-05-06T10:00:00Z') };
@@ -85,5 +93,4 @@ test('an answer from a phone is on its ticket, and older email comes in as histo
   await expect.poll(() => mailboxes.mails(SERVICE, 'Trash').length).toBe(1);
   write(() => saveMailServer(mailboxId, 'imap', null));
   server.moveClock(1);
-  await mailboxes.remove();
 });

@@ -13,19 +13,41 @@ const QUESTION = ['?'] as const;
 /** A page without an answer after this time stands still, as phones do with those that are not on the screen. */
 export const LONGEST_SILENCE_MS = 3000;
 
-/** `listener` names who hears the events, since pages may belong to different ones for a moment. Returns what ends it. */
-export function shareStream(listener: string, page: Omit<StreamOwner, 'onPlace'>): () => void {
-  let place = '';
+/** How far this page has heard. It outlives the stream, which begins anew with another language. */
+let place = '';
+
+/**
+ * Whether something may have happened between two places. They hold the run of the server, the number of an event and who
+ * heard it; only those of one run and person can be compared.
+ */
+function isBeyond(one: string, other: string): boolean {
+  const [run, number, person] = one.split('.');
+  const [otherRun, otherNumber, otherPerson] = other.split('.');
+  return run !== otherRun || person !== otherPerson || Number(number) > Number(otherNumber);
+}
+
+/**
+ * `listener` names who hears the events, since pages may belong to different ones for a moment; `since` is where they were
+ * before the page read anything. Returns what ends it.
+ */
+export function shareStream(listener: string, since: string, page: Omit<StreamOwner, 'onPlace'>): () => void {
+  if (isBeyond(since, place)) place = since;
   let status: LiveStatus | undefined;
   const owner: StreamOwner = {
     ...page,
-    onPlace: (id) => (place = id),
+    onPlace: (id, before = place) => {
+      const hasMissed = isBeyond(before, place);
+      place = id;
+      if (hasMissed) page.onMissed();
+    },
     onStatus: (now) => {
       status = now;
       page.onStatus(now);
     },
   };
-  if (nativeHost || !navigator.locks || typeof BroadcastChannel === 'undefined') return keepStreamOpen(owner);
+  if (nativeHost || !navigator.locks || typeof BroadcastChannel === 'undefined') {
+    return keepStreamOpen(owner, place);
+  }
   const name = `varno.events.${listener}`;
   const others = new BroadcastChannel(name);
   const leaving = new AbortController();
@@ -45,7 +67,7 @@ export function shareStream(listener: string, page: Omit<StreamOwner, 'onPlace'>
     onStatus: (now) => tell('onStatus', now),
     onOpen: () => tell('onOpen'),
     onEvent: (text) => tell('onEvent', text),
-    onPlace: (id) => tell('onPlace', id),
+    onPlace: (id) => tell('onPlace', id, place),
     onMissed: () => tell('onMissed'),
     onDoubt: () => tell('onDoubt'),
   };
@@ -71,7 +93,7 @@ export function shareStream(listener: string, page: Omit<StreamOwner, 'onPlace'>
         close = undefined;
         holder = undefined;
         hold(false);
-      } else close = keepStreamOpen(owner);
+      } else close = keepStreamOpen(owner, place);
     });
   };
   const ask = () => {
@@ -84,7 +106,7 @@ export function shareStream(listener: string, page: Omit<StreamOwner, 'onPlace'>
     clearTimeout(silence);
     if (data[0] !== '?') hear(data);
     else if (close) {
-      pass(['onPlace', place]);
+      pass(['onPlace', place, place]);
       if (status) pass(['onStatus', status]);
     }
   });

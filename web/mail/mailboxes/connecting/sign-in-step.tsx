@@ -11,7 +11,6 @@ import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { BrowserWaitNotice } from '../../public/browser-wait-notice.tsx';
 import style from './connecting.module.css';
-import { Choice } from './new-mailbox-access.tsx';
 import { isUnsure, type NewMailboxForm, type Way } from './new-mailbox-form.ts';
 import { ConnectButton, useOneClickProviders } from './one-click-connect.tsx';
 import { providerNames } from './providers.tsx';
@@ -206,22 +205,14 @@ function WayIn({ inbound, onChange }: { inbound: InboundWay; onChange: (inbound:
       options={[
         {
           value: 'forwarding',
-          label: (
-            <Choice
-              title={translate('Forwarding')}
-              text={translate('Your provider forwards a copy to Halvo Varno. No password is stored.')}
-            />
-          ),
+          label: translate('Forwarding'),
+          text: translate('Your provider forwards a copy to Halvo Varno. No password is stored.'),
         },
         {
           value: 'imap',
-          label: (
-            <Choice
-              title={translate('Read the mailbox (IMAP)')}
-              text={translate(
-                'Halvo Varno checks the mailbox about every minute with a password or app password.',
-              )}
-            />
+          label: translate('Read the mailbox (IMAP)'),
+          text: translate(
+            'Halvo Varno checks the mailbox about every minute with a password or app password.',
           ),
         },
       ]}
