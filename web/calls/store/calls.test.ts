@@ -131,6 +131,19 @@ test('a call that comes while another one rings follows it, unless it has stoppe
   expect(shown()).toEqual(['live', 'third', 'second', undefined]);
 });
 
+test('a page that was offline when the caller gave up stops ringing all the same', async () => {
+  await hear('first', 'ring');
+  const gone = { endedAt: '2027-01-01T10:05:00.000Z', reason: 'hung_up' } as const;
+  known.first = gone;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(callStore.get()).toMatchObject({ phase: 'idle', endedReason: 'missed' });
+  await accept('third');
+  await hear('second', 'ring');
+  known.second = gone;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(shown()).toEqual(['live', 'third', undefined, undefined]);
+});
+
 test('who was muted still is after the calls have changed places, after a reload and after a merge', async () => {
   await accept('first');
   await calls.setMic(false);

@@ -28,7 +28,7 @@ import {
   stopPresenting,
 } from './media.ts';
 import { endParked, putOnHold, watchParked } from './parking.ts';
-import { decline, handleEvent, ring, ringNext } from './ringing.ts';
+import { decline, handleEvent, ring, ringNext, watchRinging } from './ringing.ts';
 import { applyCall, change, session } from './session.ts';
 import { retrySound } from './sound.ts';
 import { followWithTones } from './tones.ts';
@@ -36,6 +36,7 @@ import { followWithTones } from './tones.ts';
 function afterChange(): void {
   followWithTones();
   watchParked();
+  watchRinging();
   ringNext();
 }
 callStore.subscribe(afterChange);
