@@ -82,7 +82,7 @@ async function timesToPick(): Promise<number[]> {
 async function requestsForManyChanges(): Promise<string[]> {
   const context = await signedIn();
   const page = await context.newPage();
-  const stream = page.waitForResponse('**/api/v1/events');
+  const stream = page.waitForResponse('**/api/v1/events*');
   await page.goto('/app/inbox?who=all&view=done');
   await stream;
   await page.getByRole('list', { name: 'Tickets' }).waitFor();

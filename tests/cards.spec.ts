@@ -106,6 +106,7 @@ test('other dates are suggested and taken over, and the record has it all', asyn
   await dates.getByLabel('First day').fill('2026-11-10');
   await button(ben, 'Suggest these dates').click();
   await expect(request(ann)).toContainText('Other dates suggested');
+  await expect(request(ann).getByText('Ben suggests Nov 10, 2026 to Nov 12, 2026').first()).toBeVisible();
 
   await ann.goto('/app/approvals?tab=requests');
   const row = ann.getByRole('listitem').filter({ hasText: 'Autumn' });

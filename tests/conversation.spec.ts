@@ -19,7 +19,7 @@ test('one sees that a colleague types, then what, and answers it in a thread', a
   const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
   const id = makeConversation([ann, ben], { name: 'tea' });
   // Nobody is told later who typed before they listened.
-  const listening = ben.page.waitForResponse('**/api/v1/events');
+  const listening = ben.page.waitForResponse('**/api/v1/events*');
   for (const { page } of [ann, ben]) await page.goto(`/app/chat/${id}`);
   await listening;
 

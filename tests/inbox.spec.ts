@@ -21,7 +21,7 @@ test('what one person changes shows in everybody’s inbox without a reload', as
   const bens = makeTicket(organizationId, { subject: 'Cold radiator', assigneeId: ben.membershipId });
   makeTicket(organizationId, { subject: 'Dripping tap' });
   const openInbox = async ({ page }: Colleague) => {
-    const stream = page.waitForResponse('**/api/v1/events');
+    const stream = page.waitForResponse('**/api/v1/events*');
     await page.goto('/app/inbox');
     await stream;
   };

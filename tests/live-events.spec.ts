@@ -16,7 +16,7 @@ test('a refused stream is tried again after 3, 6 and 12 s; then everything is re
   page.on('request', (request) => {
     if (request.method() === 'GET') reads.push(new URL(request.url()).pathname.replace('/api/v1', ''));
   });
-  await page.route('**/api/v1/events', (route) =>
+  await page.route('**/api/v1/events*', (route) =>
     countOf('/events') < 4 ? route.fulfill({ status: 503 }) : route.continue(),
   );
   // From here on the page's time stands still but for our steps.
@@ -45,9 +45,27 @@ test('a refused stream is tried again after 3, 6 and 12 s; then everything is re
   expect(reads).toEqual([...new Set(reads)]);
 });
 
+test('what happens between a page’s first answers and its stream is not lost', async ({ team }) => {
+  const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
+  const [tea, milk] = ['tea', 'milk'].map((name) => makeConversation([ann, ben], { name }));
+  const say = (id = '', text = '') =>
+    ben.api.post(`/api/v1/chat/conversations/${id}/messages`, { data: { text, clientKey: randomUUID() } });
+  await say(tea, 'The kettle is on');
+  await ann.page.route('**/api/v1/events*', async (route) => {
+    await ann.page.getByText('The kettle is on').waitFor();
+    await ann.page.getByRole('link', { name: 'milk', exact: true }).waitFor();
+    await say(tea, 'Tea is ready');
+    await say(milk, 'Milk is out');
+    await route.continue();
+  });
+  await ann.page.goto(`/app/chat/${tea}`);
+  await expect(ann.page.getByText('Tea is ready')).toBeVisible();
+  await expect(ann.page.getByRole('link', { name: 'milk 1 unread' })).toBeVisible();
+});
+
 test('a page notices that its session has ended elsewhere', async ({ team }) => {
   const { page, api } = await team.join('Ann');
-  const stream = page.waitForResponse('**/api/v1/events');
+  const stream = page.waitForResponse('**/api/v1/events*');
   await page.goto('/app');
   await stream;
   await api.post('/api/v1/session/logout');

@@ -37,7 +37,7 @@ const box = (page: Page) => page.getByRole('textbox', { name: 'Your email' });
 const holdCard = (page: Page) => page.getByRole('region', { name: 'Reply waiting to be sent' });
 
 async function openInbox({ page }: Colleague): Promise<void> {
-  const stream = page.waitForResponse('**/api/v1/events');
+  const stream = page.waitForResponse('**/api/v1/events*');
   await page.goto('/app/inbox?who=all');
   await stream;
 }

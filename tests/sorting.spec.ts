@@ -176,7 +176,7 @@ test('a sign-in code is copied with one press by those who see its mailbox', asy
   const mailboxId = makeMailbox(ann.organizationId, [ann]);
   await ann.page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   for (const { page } of [ann, ben]) {
-    const stream = page.waitForResponse('**/api/v1/events');
+    const stream = page.waitForResponse('**/api/v1/events*');
     await page.goto('/app/inbox');
     await stream;
   }

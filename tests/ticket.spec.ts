@@ -14,7 +14,7 @@ test('a colleague sees at once who has a ticket and where it stands', async ({ t
   const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
   const id = makeTicket(ann.organizationId, { subject: 'No hot water' });
   for (const { page } of [ann, ben]) {
-    const stream = page.waitForResponse('**/api/v1/events');
+    const stream = page.waitForResponse('**/api/v1/events*');
     await page.goto(`/app/tickets/${id}`);
     await stream;
     await expect(page.getByRole('article', { name: 'Helen Ashworth' })).toContainText(

@@ -79,7 +79,7 @@ export function resetPages(audience: Audience): void {
 }
 
 /**
- * Answers one page's stream. `lastEventId` is what the page heard last, when its browser reconnects by itself.
+ * Answers one page's stream. `lastEventId` is how far the page has heard or read before.
  * `whileOpen` runs once the page listens; what it returns runs when the stream has ended, however that came.
  */
 export function openStream(
@@ -119,15 +119,18 @@ function missedSince(lastEventId: string | null, listener: Listener): string[] {
   return isOld ? [RESET_EVENT] : missed.map(({ number, text }) => idLine(listener, number) + text);
 }
 
+/**
+ * How far the events are for this person. It also names the run of this server, since numbers begin anew with each, and
+ * who heard it: another page of the same browser may meanwhile have signed in somebody else or chosen another organization.
+ */
+export const livePlace = ({ membershipId }: Pick<Member, 'membershipId'>, number = lastNumber): string =>
+  `${run}.${number}.${membershipId}`;
+
 /** The desktop apps that are open now, by their names. */
 export const openApps = (): ReadonlySet<string> =>
   new Set([...pages].flatMap(({ listener }) => listener.device ?? []));
 
-/**
- * An id also names the run of this server, since numbers begin anew with each, and who heard it: another page of
- * the same browser may meanwhile have signed in somebody else or chosen another organization.
- */
-const idLine = ({ membershipId }: Listener, number: number) => `id: ${run}.${number}.${membershipId}\n`;
+const idLine = (listener: Listener, number: number) => `id: ${livePlace(listener, number)}\n`;
 
 function hears(listener: Listener, audience: Audience): boolean {
   if ('organizationId' in audience) {

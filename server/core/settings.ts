@@ -113,6 +113,11 @@ export const settings = {
   openBoards: number('VARNO_OPEN_BOARDS', 0) || null,
   /** How much the files of each organization may take together, in gigabytes; 0: as much as the disk holds. */
   storageGb: number('VARNO_STORAGE_GB', 0),
+  /**
+   * The folder with the newest desktop app, as its packaging leaves it. People fetch it from the page /download, and
+   * installed apps update themselves from /api/desktop/files.
+   */
+  desktopApps: process.env.VARNO_DESKTOP_APPS ?? '',
   /** Origins whose pages may hold the app in a frame, separated by spaces. */
   embedAncestors: (process.env.VARNO_EMBED_ANCESTORS ?? '').split(/\s+/).filter(Boolean),
 };

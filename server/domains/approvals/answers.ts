@@ -72,7 +72,8 @@ export function decide(member: Member, id: string, decision: ApprovalDecision): 
   if (hasChanged || !rightsTo(approval, member)[right]) throw changedSince();
 
   const reason = reasonOf(decision);
-  const given = { answer, reason, answeredAt: answer && now() };
+  // What somebody says of other dates stands with these.
+  const given = { answer, reason: answer === 'dates' ? null : reason, answeredAt: answer && now() };
   update('approvers', given, sql`approvalId = ${id} and membershipId = ${membershipId}`);
   if (decision.action === 'suggest_dates') {
     const { from, to } = decision;

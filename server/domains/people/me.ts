@@ -1,6 +1,7 @@
 /** The signed-in person, as every page reads them. */
 import { type Account, memberOf } from '#server/core/accounts.ts';
 import { all, get, sql } from '#server/core/database.ts';
+import { livePlace } from '#server/core/live-events.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { accountPath } from '#server/outside/halvo-account/index.ts';
 import type { Me, Organization } from '#shared/records/me.ts';
@@ -29,6 +30,7 @@ export function meOf(account: Account, address: string): Me {
       id: member.membershipId,
       role: member.role,
       permissions: [...member.permissions],
+      liveSince: livePlace(member),
     },
     organization: (member && organizations.find(({ id }) => id === organizationId)) ?? null,
     organizations,

@@ -21,7 +21,7 @@ import {
   approvalValueText,
 } from '../words.ts';
 import style from './approval-card.module.css';
-import { History } from './history.tsx';
+import { History, suggestionText } from './history.tsx';
 import { ApprovalReasonDialog } from './reason-dialog.tsx';
 import { SuggestDatesDialog } from './suggest-dates-dialog.tsx';
 
@@ -100,6 +100,11 @@ export function ApprovalCard({ card, message, conversation }: ApprovalCardProps)
         </dl>
       )}
       <Approvers approvers={approvers} type={type} />
+      {suggested && (
+        <p dir="auto" className={style.suggestion}>
+          {suggestionText(suggested)}
+        </p>
+      )}
       {Object.values(can).includes(true) && (
         <div className={style.actions}>
           {can.approve &&

@@ -58,7 +58,7 @@ export function historyOf(request: ApprovalRequest): Entry[] {
   ];
 }
 
-function suggestionText({ by, note, ...days }: NonNullable<ApprovalRequest['suggested']>): string {
+export function suggestionText({ by, note, ...days }: NonNullable<ApprovalRequest['suggested']>): string {
   const said = { name: by.name, dates: approvalDatesText(days) };
   return note
     ? translate('{name} suggests {dates}: “{note}”', { ...said, note })

@@ -10,8 +10,11 @@ export type StreamOwner = {
   onOpen: () => void;
   /** An event of the stream, as JSON. */
   onEvent: (text: string) => void;
-  /** How far the stream has been heard. Another one can go on from there. */
-  onPlace: (id: string) => void;
+  /**
+   * How far the stream has been heard: another one can go on from there. A page that had not come as far as the stream was
+   * `before` has missed something.
+   */
+  onPlace: (id: string, before?: string) => void;
   /** Events may have been missed, so nothing that the page has read can be trusted any more. */
   onMissed: () => void;
   /** The sign-in may have ended, or another page of this browser chose another organization. */

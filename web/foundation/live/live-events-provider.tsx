@@ -18,13 +18,16 @@ const LONGEST_WAIT_MS = 1000;
 /** Keeps the page in step with the server while someone works in an organization. */
 export function LiveEventsProvider({ children }: { children: ReactNode }) {
   const { me, refresh } = useMe();
-  const membershipId = me.membership?.id;
+  const { id: membershipId, liveSince = '' } = me.membership ?? {};
   const [status, setStatus] = useState<LiveStatus>('connecting');
   const refreshMe = useEffectEvent(() => void refresh().catch(() => {}));
+  const follow = useEffectEvent((listener: string) =>
+    followServer(listener, liveSince, setStatus, () => refreshMe()),
+  );
 
   useEffect(() => {
     if (!membershipId) return undefined;
-    const closeStream = followServer(membershipId, setStatus, () => refreshMe());
+    const closeStream = follow(membershipId);
     const stopBeat = startActivityBeat(postActive);
     const stopBadge = keepBadgeFresh();
     void renewWebPush();
@@ -40,6 +43,7 @@ export function LiveEventsProvider({ children }: { children: ReactNode }) {
 
 function followServer(
   membershipId: string,
+  since: string,
   onStatus: (status: LiveStatus) => void,
   onDoubt: () => void,
 ): () => void {
@@ -50,7 +54,7 @@ function followServer(
     const hasEnded = type === 'updated' && ['success', 'error'].includes(mutation.state.status);
     if (hasEnded && !isLive) refresh.all();
   });
-  const closeStream = shareStream(membershipId, {
+  const closeStream = shareStream(membershipId, since, {
     onStatus: (status) => {
       isLive = status === 'live';
       onStatus(status);

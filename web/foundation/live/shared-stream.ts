@@ -13,25 +13,47 @@ const QUESTION = ['?'] as const;
 /** A page without an answer after this time stands still, as phones do with those that are not on the screen. */
 export const LONGEST_SILENCE_MS = 3000;
 
-/** `listener` names who hears the events, since pages may belong to different ones for a moment. Returns what ends it. */
-export function shareStream(listener: string, page: Omit<StreamOwner, 'onPlace'>): () => void {
-  let place = '';
+/** How far this page has heard. It outlives the stream, which begins anew with another language. */
+let place = '';
+
+/**
+ * Whether something may have happened between two places. They hold the run of the server, the number of an event and who
+ * heard it; only those of one run and person can be compared.
+ */
+function isBeyond(one: string, other: string): boolean {
+  const [run, number, person] = one.split('.');
+  const [otherRun, otherNumber, otherPerson] = other.split('.');
+  return run !== otherRun || person !== otherPerson || Number(number) > Number(otherNumber);
+}
+
+/**
+ * `listener` names who hears the events, since pages may belong to different ones for a moment; `since` is where they were
+ * before the page read anything. Returns what ends it.
+ */
+export function shareStream(listener: string, since: string, page: Omit<StreamOwner, 'onPlace'>): () => void {
+  if (isBeyond(since, place)) place = since;
   let status: LiveStatus | undefined;
   const owner: StreamOwner = {
     ...page,
-    onPlace: (id) => (place = id),
+    onPlace: (id, before = place) => {
+      const hasMissed = isBeyond(before, place);
+      place = id;
+      if (hasMissed) page.onMissed();
+    },
     onStatus: (now) => {
       status = now;
       page.onStatus(now);
     },
   };
-  if (nativeHost || !navigator.locks || typeof BroadcastChannel === 'undefined') return keepStreamOpen(owner);
+  if (nativeHost || !navigator.locks || typeof BroadcastChannel === 'undefined') {
+    return keepStreamOpen(owner, place);
+  }
   const name = `varno.events.${listener}`;
   const others = new BroadcastChannel(name);
   const leaving = new AbortController();
   let close: (() => void) | undefined;
-  /** The request for the lock that has it. */
-  let holder: object | undefined;
+  /** This page's requests for the lock that were granted, and not taken away again. */
+  const granted = new Set<object>();
   let silence: ReturnType<typeof setTimeout> | undefined;
 
   const hear = ([call, ...given]: News) => (owner[call] as (...all: unknown[]) => void)(...given);
@@ -45,7 +67,7 @@ export function shareStream(listener: string, page: Omit<StreamOwner, 'onPlace'>
     onStatus: (now) => tell('onStatus', now),
     onOpen: () => tell('onOpen'),
     onEvent: (text) => tell('onEvent', text),
-    onPlace: (id) => tell('onPlace', id),
+    onPlace: (id) => tell('onPlace', id, place),
     onMissed: () => tell('onMissed'),
     onDoubt: () => tell('onDoubt'),
   };
@@ -57,21 +79,21 @@ export function shareStream(listener: string, page: Omit<StreamOwner, 'onPlace'>
     const held = navigator.locks.request(name, options, async () => {
       if (leaving.signal.aborted) return;
       clearTimeout(silence);
-      holder = request;
+      granted.add(request);
       close ??= keepStreamOpen(forAll, place);
       await new Promise((resolve) => leaving.signal.addEventListener('abort', resolve));
     });
     held.catch(() => {
       if (leaving.signal.aborted) return;
+      granted.delete(request);
       // A page that begins slowly takes itself for one that stands still, and steals from itself.
-      if (holder && holder !== request) return;
+      if (granted.size > 0) return;
       if (close) {
         // Another page has taken it.
         close();
         close = undefined;
-        holder = undefined;
         hold(false);
-      } else close = keepStreamOpen(owner);
+      } else close = keepStreamOpen(owner, place);
     });
   };
   const ask = () => {
@@ -84,7 +106,7 @@ export function shareStream(listener: string, page: Omit<StreamOwner, 'onPlace'>
     clearTimeout(silence);
     if (data[0] !== '?') hear(data);
     else if (close) {
-      pass(['onPlace', place]);
+      pass(['onPlace', place, place]);
       if (status) pass(['onStatus', status]);
     }
   });

@@ -75,6 +75,8 @@ test.each([
   await act(() => page.current.refresh());
   expect(page.current.signedIn).toMatchObject({ state: 'in', me: next });
   expect(appQueryCache.getQueryData(['varno', 'inbox'])).toBe(cached);
+  // Nobody told the page what happened meanwhile.
+  expect(appQueryCache.getQueryState(['varno', 'inbox'])?.isInvalidated ?? false).toBe(cached !== undefined);
 });
 
 test('a session that ended leaves no conversations on the device, and what its person wrote to them alone', async () => {

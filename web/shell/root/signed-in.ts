@@ -33,7 +33,7 @@ export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void
       if (lastMe.current && !sameDesk(lastMe.current, next.me)) appQueryCache.clear();
       lastMe.current = next.me;
       claimDevice(next.me.user.id);
-    } else wipeHomeCache();
+    } else forgetDesk();
     setSignedIn(next);
   }, []);
 
@@ -49,8 +49,7 @@ export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void
   useEffect(() => {
     const endSession = () => {
       newest.current++;
-      // What the person has not sent yet is still theirs when they are back.
-      wipeHomeCache();
+      forgetDesk();
       setSignedIn({ state: 'out' });
     };
     const ask = () => doubt();
@@ -69,6 +68,12 @@ export function useSignedIn(): { signedIn: SignedIn; refresh: () => Promise<void
   }, [refresh]);
 
   return { signedIn, refresh };
+}
+
+/** What the person has not sent yet is still theirs when they are back. What happens until then nobody tells the page. */
+function forgetDesk(): void {
+  wipeHomeCache();
+  void appQueryCache.invalidateQueries({ refetchType: 'none' });
 }
 
 /** What is cached belongs to one person in one organization. */

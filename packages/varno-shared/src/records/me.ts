@@ -10,6 +10,8 @@ export type Membership = {
   role: MemberRole;
   /** What the person may do here, decided by the server. */
   permissions: Permission[];
+  /** How far the live events were: what the page reads from now on is at least as new, and its stream goes on from here. */
+  liveSince: string;
 };
 
 /** GET /me: the signed-in person. */
