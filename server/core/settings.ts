@@ -1,5 +1,7 @@
 /** What can be set from outside, all through the environment. */
 const number = (name: string, byDefault: number) => Number(process.env[name] || byDefault);
+/** Some give the address of such servers with the version that all its paths begin with, some without. */
+const serverAddress = (given = '') => given.trim().replace(/\/+$/, '').replace(/\/v1$/, '');
 
 export const settings = {
   /** Only this computer reaches the server unless another address is given. */
@@ -74,6 +76,22 @@ export const settings = {
     url: (process.env.VARNO_LIVEKIT_URL ?? '').replace(/\/+$/, ''),
     key: process.env.VARNO_LIVEKIT_KEY ?? '',
     secret: process.env.VARNO_LIVEKIT_SECRET ?? '',
+  },
+  /**
+   * What writes down what people say: the address, the key and the model of any server with the usual
+   * `POST /v1/audio/transcriptions`. Such servers also run on one's own computer, and it should be one of your own: the page
+   * "Voice" promises people that no outside AI company gets their recordings.
+   */
+  speech: {
+    url: serverAddress(process.env.VARNO_SPEECH_URL),
+    key: process.env.VARNO_SPEECH_KEY ?? '',
+    model: process.env.VARNO_SPEECH_MODEL || 'whisper-1',
+  },
+  /** The AI engine of Halvo Qimo: any server with the usual `POST /v1/chat/completions`. */
+  ai: {
+    url: serverAddress(process.env.VARNO_AI_URL),
+    key: process.env.VARNO_AI_KEY ?? '',
+    model: process.env.VARNO_AI_MODEL ?? '',
   },
   /** Who sends the app's own e-mails, such as invitations. Without a server they lie in the development outbox. */
   appMail: {

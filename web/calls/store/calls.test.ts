@@ -230,3 +230,22 @@ test('a call on hold outlives a reload for four hours, and no sign-out', async (
   wipeDevice();
   expect([localStorage.getItem(PARKED_CALL), callStore.get().parked]).toEqual([null, null]);
 });
+
+test('whoever answers in another window is not heard in this one any more', async () => {
+  await accept('first');
+  const [window, witness] = [new BroadcastChannel('varno.call'), new BroadcastChannel('varno.call')];
+  const tell = async (name: string) => {
+    const told = new Promise((resolve) => witness.addEventListener('message', resolve, { once: true }));
+    // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a channel has one origin
+    window.postMessage(idOf(name));
+    await told;
+    await settle();
+  };
+  await tell('first');
+  expect(shown()).toEqual(['live', 'first', undefined, undefined]);
+  await tell('second');
+  expect(shown()).toEqual(['idle', undefined, undefined, 'first']);
+  expect(media[0]?.isClosed).toBe(true);
+  window.close();
+  witness.close();
+});

@@ -48,7 +48,8 @@ export function SignInStep({ form, change, way, forwarding, isAdding, error }: S
       <ErrorNotice error={error} />
       {Boolean(error) && (
         <p className={style.hint}>
-          {isAboutSending(error) &&
+          {inbound === 'imap' &&
+            isAboutSending(error) &&
             `${translate('This is about the outgoing mail server; the incoming one works.')} `}
           {translate(
             'Check the steps above. If the servers might be wrong, open “Enter settings myself” and change them; Halvo Varno tries again when you press Check and add.',

@@ -30,17 +30,19 @@ export function MailboxAccessDialog({ mailbox, approving = false, onClose }: Mai
   const [chosen, setChosen] = useState<MailboxAccessChange>(() => startOf(mailbox, approving, ownId));
   const { access, membershipIds } = chosen;
   // Whoever brought the mailbox sees it in any case, and guests never see tickets.
-  const brought = approval?.requestedBy;
+  const brought = people.find(({ membershipId }) => membershipId === approval?.requestedBy?.membershipId);
   const choices = people
     .filter(({ guest, membershipId }) => !guest && membershipId !== brought?.membershipId)
     .map(({ membershipId, name }) => ({
       membershipId,
       name: membershipId === ownId ? translate('{name} (you)', { name }) : name,
     }));
-  const isWhole = access === 'team' || membershipIds.length > 0;
+  // As it was asked for, a mailbox is approved without this sheet.
+  const seers = brought && !approving ? [...membershipIds, brought.membershipId] : membershipIds;
+  const isWhole = access === 'team' || seers.length > 0;
   const saving = useMutation({
     mutationFn: () => {
-      const body = { access, membershipIds: access === 'chosen' ? membershipIds : [] };
+      const body = { access, membershipIds: access === 'chosen' ? seers : [] };
       return approving ? approveMailbox(id, body) : saveAccess(id, body);
     },
     onSuccess: () => {
