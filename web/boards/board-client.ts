@@ -21,7 +21,12 @@ type Options = {
   /** These win over all others. */
   headers?: Record<string, string>;
   signal?: AbortSignal;
+  /** Arrives also when the page is closed right after it, unless it is large. */
+  outlivesPage?: boolean;
 };
+
+/** Letters. Browsers let 64 KB go on without their page, all requests together. */
+const MOST_WITHOUT_PAGE = 16_000;
 
 export const boardAddress = (key: string, path: string): string => `/api/j/${encodeURIComponent(key)}${path}`;
 
@@ -34,7 +39,8 @@ export const boardRootRequest = <Answer = void>(path: string, options?: Options)
   boardFetch(`/api/j${path}`, options);
 
 async function boardFetch<Answer>(url: string, options: Options = {}): Promise<Answer> {
-  const { body, raw, headers } = options;
+  const { raw, headers } = options;
+  const body = options.body === undefined ? undefined : JSON.stringify(options.body);
   // Files take their time on slow lines.
   const signal = options.signal ?? (raw ? undefined : AbortSignal.timeout(PATIENCE_MS));
   const method = options.method ?? (body === undefined && !raw ? 'GET' : 'POST');
@@ -46,7 +52,8 @@ async function boardFetch<Answer>(url: string, options: Options = {}): Promise<A
       ...(!raw && body !== undefined && { 'Content-Type': 'application/json' }),
       ...headers,
     },
-    body: raw ?? (body === undefined ? undefined : JSON.stringify(body)),
+    body: raw ?? body,
+    keepalive: options.outlivesPage === true && (body?.length ?? 0) < MOST_WITHOUT_PAGE,
     credentials: 'omit',
     signal,
   });

@@ -1,4 +1,5 @@
 import { queryOptions } from '@tanstack/react-query';
+import type { Language } from '#shared/languages.ts';
 import type {
   FileArrival,
   FileInfo,
@@ -7,8 +8,9 @@ import type {
   PlayInfo,
   TempLink,
 } from '#shared/records/files.ts';
+import type { NoteTranscript } from '#shared/records/voice.ts';
 import { splitFileName } from '#shared/vocabulary/files.ts';
-import { ApiError, apiRequest, sendBytes, uploadFile } from '#web/foundation/api.ts';
+import { ApiError, apiRequest, LONG_PATIENCE_MS, sendBytes, uploadFile } from '#web/foundation/api.ts';
 import type { StaleOn } from '#web/foundation/live/stale-on.ts';
 
 export const uploadWholeFile = (file: File, signal: AbortSignal) =>
@@ -28,6 +30,15 @@ export const playInfoQuery = (fileId: string) =>
     queryFn: () => apiRequest<PlayInfo>('GET', `/files/${fileId}/play`),
     meta: { staleOn: onNewsOf(fileId) },
   });
+
+/** What a voice note says, in writing. */
+export const askForTranscript = (fileId: string, translateTo: Language) =>
+  apiRequest<NoteTranscript>(
+    'POST',
+    `/files/${fileId}/transcript`,
+    { translateTo },
+    { patience: LONG_PATIENCE_MS },
+  );
 
 const ASK_AGAIN_MS = 2000;
 

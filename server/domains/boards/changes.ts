@@ -12,6 +12,7 @@ import {
   write,
 } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
+import { bringsMore, namedIn } from '#shared/boards/about-op.ts';
 import { applyBoardOp, type BoardContent, type OpResult } from '#shared/boards/apply-op.ts';
 import { boardRights, isHeldBack, refuseWhileClosed } from '#shared/boards/rights.ts';
 import { BoardRuleError } from '#shared/boards/rule-error.ts';
@@ -83,15 +84,13 @@ function applyOne({ boardId, personId, role }: OnBoard, op: BoardOp, votesPerPer
 }
 
 /**
- * Part of a write that has changed a board. What was deleted goes for good once its room is needed, the oldest first. A
- * full board still lets people move, delete and vote.
+ * Part of a write that has changed a board. What was deleted goes for good once its room is needed, the oldest first.
  */
 function needRoom(boardId: string, ops: readonly BoardOp[]): void {
   if (ops.some(({ type }) => type === 'page_add') && pagesOf(boardId).length > MOST_PAGES) {
-    throw new Refusal(422, 'full', `A board can have up to ${MOST_PAGES} pages.`);
+    throw new Refusal(422, 'too_many', `A board can have up to ${MOST_PAGES} pages.`);
   }
-  const brings = ops.some((op) => op.type === 'add' || (op.type === 'update' && op.patch.data));
-  if (!brings || spareBytes(boardId) >= 0) return;
+  if (!ops.some(bringsMore) || spareBytes(boardId) >= 0) return;
   // Some more than needed, or the next stroke would look through all of them again.
   const wanted = limits.bytes / 10 - spareBytes(boardId);
   run(
@@ -101,6 +100,7 @@ function needRoom(boardId: string, ops: readonly BoardOp[]): void {
           where freed < ${wanted})`,
   );
   if (spareBytes(boardId) >= 0) return;
+  // Its page keeps the words and tries again once there may be room.
   throw new Refusal(422, 'full', 'This board is full. Delete something on it, or begin another one.');
 }
 
@@ -126,13 +126,6 @@ function neededFor(op: BoardOp): Sql {
   }
   if (op.type === 'page_delete') conditions.push(sql`pageId = ${op.id}`);
   return joinSql(conditions, ' or ');
-}
-
-function namedIn(op: BoardOp): string[] {
-  if ('item' in op) return [op.item.id];
-  if ('ids' in op) return 'frameId' in op ? [op.frameId, ...op.ids] : op.ids;
-  if ('patch' in op && op.patch.groupId) return [op.id, op.patch.groupId];
-  return 'id' in op ? [op.id] : [];
 }
 
 /** How many votes somebody has given on notes that are still there. */

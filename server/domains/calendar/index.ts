@@ -12,7 +12,7 @@ import { dayAt, daysAfter, startOfDay } from '#server/core/days.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
-import { needToWriteIn, sayFor } from '#server/domains/chat/public/say-for.ts';
+import { needToWriteIn, postText } from '#server/domains/chat/public/post-text.ts';
 import { needMembers } from '#server/domains/people/public/members.ts';
 import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { CalendarEvent } from '#shared/records/calendars.ts';
@@ -71,7 +71,7 @@ async function addEvent(member: Member, event: NewCalendarEvent): Promise<Calend
     description: event.description,
     invite: addressesOf(invited),
   });
-  if (shareIn) sayFor(member, shareIn, announcement(member, made, timeZone), clientKey);
+  if (shareIn) postText(member, shareIn, announcement(member, made, timeZone), clientKey);
   return made;
 }
 

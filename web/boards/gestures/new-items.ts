@@ -1,18 +1,19 @@
 import { type PlacedKind, tenth } from '#shared/boards/placing.ts';
 import { clamp } from '#shared/boards/view.ts';
-import type { BoardItem, ItemBox, ItemDataByKind } from '#shared/records/boards.ts';
+import type { BoardItem, BoardOp, ItemBox, ItemDataByKind } from '#shared/records/boards.ts';
+import { defaultItemSize } from '#shared/vocabulary/boards.ts';
 import type { BoardTool } from '../board-tool.ts';
-import type { BoardStore } from '../store/board-store.ts';
+import type { BoardReader } from '../store/state.ts';
 
 /** One above everything on the board. */
-export function nextZ(store: BoardStore): number {
+export function nextZ(store: BoardReader): number {
   let highest = 0;
   for (const { z } of store.getState().items.values()) highest = Math.max(highest, z);
   return highest + 1;
 }
 
 /** Frames lie under what is put on them. */
-function zBelowAll(store: BoardStore): number {
+function zBelowAll(store: BoardReader): number {
   let lowest = 0;
   for (const { z } of store.getState().items.values()) lowest = Math.min(lowest, z);
   return lowest - 1;
@@ -20,7 +21,7 @@ function zBelowAll(store: BoardStore): number {
 
 /** An item of this person's on the page that they look at. */
 export function ownItem<Kind extends BoardItem['kind']>(
-  store: BoardStore,
+  store: BoardReader,
   kind: Kind,
   box: ItemBox,
   z: number,
@@ -43,7 +44,7 @@ export function ownItem<Kind extends BoardItem['kind']>(
 }
 
 /** What a tool puts on the page. */
-export function newItemFor(store: BoardStore, kind: PlacedKind, box: ItemBox, tool: BoardTool): BoardItem {
+export function newItemFor(store: BoardReader, kind: PlacedKind, box: ItemBox, tool: BoardTool): BoardItem {
   const place = { ...box, x: tenth(box.x), y: tenth(box.y) };
   if (kind === 'frame') return ownItem(store, kind, place, zBelowAll(store), { label: '', colour: null });
   const z = nextZ(store);
@@ -61,3 +62,15 @@ export function newItemFor(store: BoardStore, kind: PlacedKind, box: ItemBox, to
 }
 
 export const shapeWidth = (width: number): number => clamp(Math.round(width || 4), 1, 20);
+
+/** Words that have lost their place, in a note where the item was or beside it. */
+export function noteInPlaceOf(store: BoardReader, item: BoardItem, text: string): BoardOp {
+  const { w, h } = defaultItemSize('note');
+  const { items, pages, pageId: shown } = store.getState();
+  const isThere = items.get(item.id)?.deleted === false;
+  // Its page may be gone with it.
+  const pageId = pages.some(({ id }) => id === item.pageId) ? item.pageId : (shown ?? item.pageId);
+  const box = { x: tenth(item.x + (isThere ? item.w + 20 : 0)), y: tenth(item.y), w, h, rot: 0 };
+  const data = { text, colour: 'yellow', votes: {}, pin: null } as const;
+  return { type: 'add', item: { ...ownItem(store, 'note', box, nextZ(store), data), pageId } };
+}

@@ -69,6 +69,11 @@ function heldText({ board, me }: BoardStoreState): string | null {
 
 function connectionText({ status, saving, pending }: BoardStoreState): string | null {
   if (status === 'reconnecting') return translate('Reconnecting...');
+  if (pending.some(({ held }) => held === 'full')) {
+    return translate(
+      'This board is full. Your work is kept here, and goes up once something on the board is deleted.',
+    );
+  }
   if (pending.some(({ held }) => held)) {
     return translate('Your work is kept and goes up when the host lets everyone go on.');
   }

@@ -142,11 +142,70 @@ test('words that were written before the host stopped everyone wait, and votes d
   store.commit([{ type: 'vote', id: idOf(1), delta: 1 }]);
   await settle();
   expect(xOf(store)).toBe(10);
-  expect(store.getState()).toMatchObject({ error: null, pending: [{ held: true }, { ackSeq: 9 }] });
+  expect(store.getState()).toMatchObject({ error: null, pending: [{ held: 'paused' }, { ackSeq: 9 }] });
   isHeld = false;
   await vi.advanceTimersByTimeAsync(8000);
   expect(server.sent.at(-1)?.ops).toEqual([move(10)]);
   expect(store.getState().pending.some(({ held }) => held)).toBe(false);
+});
+
+const refusal = (status: number, code: string) => ({ status, body: { error: { code, message: code } } });
+const write = (text: string, over = ''): BoardOp => ({
+  type: 'update',
+  id: idOf(1),
+  patch: { data: { text } },
+  over,
+});
+const textsOf = (store: BoardStore) =>
+  [...store.getState().items.values()].flatMap((item) =>
+    item.kind === 'note' && !item.deleted ? [item.data.text] : [],
+  );
+
+test('a full board keeps the words with their writer until there is room', async () => {
+  server.items = [makeItem('note', 1), makeItem('note', 2)];
+  const store = await open();
+  let isFull = true;
+  server.answer = ({ ops: [op] }) =>
+    isFull && op?.type !== 'delete' ? refusal(422, 'full') : { status: 200, body: { seq: 9 } };
+  store.commit([write('Tea')]);
+  store.commit([{ type: 'add', item: makeItem('note', 3, { data: { text: 'Milk' } }) }]);
+  store.commit([write('Green tea', 'Tea')]);
+  await settle();
+  expect(textsOf(store)).toEqual(['Green tea', '', 'Milk']);
+  expect([server.sent.length, store.getState().error]).toEqual([1, null]);
+  isFull = false;
+  store.commit([{ type: 'delete', ids: [idOf(2)] }]);
+  await settle();
+  const [, ...others] = server.sent.map(({ ops: [op] }) => op?.type);
+  expect(others).toEqual(['delete', 'update', 'add', 'update']);
+});
+
+test('words for something that was deleted meanwhile come back in a note', async () => {
+  server.items = [makeItem('note', 1)];
+  const store = await open();
+  server.answer = ({ ops: [op] }) =>
+    op?.type === 'update' ? refusal(404, 'missing') : { status: 200, body: { seq: 9 } };
+  store.commit([write('Tea')]);
+  server.items = [makeItem('note', 1, { deleted: true })];
+  await settle();
+  expect(textsOf(store)).toEqual(['Tea']);
+  expect(server.sent.at(-1)?.ops).toMatchObject([{ type: 'add', item: { data: { text: 'Tea' } } }]);
+  // Where they may not write any more, they can still copy it.
+  server.answer = () => refusal(403, 'forbidden');
+  store.commit([{ type: 'add', item: makeItem('note', 4, { data: { text: 'Milk' } }) }]);
+  await settle();
+  expect(store.getState().error).toContain('Milk');
+});
+
+test('two people write in one note at the same time, and undo takes back only one’s own', async () => {
+  server.items = [makeItem('note', 1)];
+  const store = await open();
+  server.answer = () => ({ status: 0, body: {} });
+  store.commit([write('Tea')]);
+  store.onOp(told(1, { type: 'update', id: idOf(1), patch: { data: { text: 'Milk' } } }));
+  expect(textsOf(store)).toEqual(['Milk\nTea']);
+  store.undo();
+  expect(textsOf(store)).toEqual(['Milk']);
 });
 
 test('a person whose role changes may do at once what it allows', async () => {

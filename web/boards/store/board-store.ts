@@ -24,7 +24,8 @@ import { inEnglish } from '#shared/words.ts';
 import { ApiError, wasRefused } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { boardRequest, isKeyGone } from '../board-client.ts';
-import { applyOwn, withAccepted, withPending } from './content.ts';
+import { noteInPlaceOf } from '../gestures/new-items.ts';
+import { applyOwn, withAccepted, withPending, wordsIn } from './content.ts';
 import { createCore } from './core.ts';
 import { createFollowing } from './following.ts';
 import { inheritBatches, type KeptBatch, keepBatch } from './kept-work.ts';
@@ -37,6 +38,8 @@ type OpEvent = Extract<BoardEvent, { type: 'op' }>;
 
 const MOST_UNDO = 100;
 
+const isMissing = (error: unknown): boolean => error instanceof ApiError && error.code === 'missing';
+
 export const storeErrorText = (error: unknown): string =>
   error instanceof ApiError || error instanceof BoardRuleError
     ? error.message
@@ -47,10 +50,7 @@ export function createBoardStore(key: string) {
   const { get, patch } = core;
   const presence = createPresence(core, key);
   const following = createFollowing(core, presence);
-  const outbox = createOutbox(core, key, async (error) => {
-    await load();
-    patch({ error: storeErrorText(error) });
-  });
+  const outbox = createOutbox(core, key, takeBack);
 
   /** What the server has told, without this page's waiting changes. */
   let server: BoardContent = { items: get().items, pages: get().pages };
@@ -63,6 +63,17 @@ export function createBoardStore(key: string) {
   let nextLoad: ReturnType<typeof setTimeout> | undefined;
   let hasInherited = false;
   let isLeft = false;
+
+  /** The server will never take it: it leaves the screen, but nobody's words go with it. */
+  async function takeBack(refusal: unknown, { ops }: PendingBatch): Promise<void> {
+    await load();
+    const words = wordsIn(ops, get().items);
+    const notes = words.map(({ item, text }) => noteInPlaceOf({ getState: get }, item, text));
+    // A new note that was refused for what it is would be refused again.
+    const isPlaceGone = ops.every(({ type }) => type !== 'add') || isMissing(refusal);
+    if (notes.length > 0 && isPlaceGone && commit(notes, false)) return;
+    patch({ error: [storeErrorText(refusal), ...words.map(({ text }) => `“${text}”`)].join('\n') });
+  }
 
   /** Puts the server's content with the waiting changes on the screen. */
   function show(change: Partial<BoardStoreState> = {}): void {
@@ -181,7 +192,7 @@ export function createBoardStore(key: string) {
     return done !== undefined;
   }
 
-  function takeBack(from: 'undo' | 'redo', to: 'undo' | 'redo'): void {
+  function turnBack(from: 'undo' | 'redo', to: 'undo' | 'redo'): void {
     const ops = get()[from].at(-1);
     if (!ops) return;
     const done = change(ops);
@@ -277,6 +288,8 @@ export function createBoardStore(key: string) {
     // Until the board is there, that is all that counts.
     if (get().board) patch({ status });
     if (status !== 'live') return;
+    // The server forgets it of those who were away.
+    if (get().following) presence.tell({ follow: get().following });
     outbox.wake();
     if (isLoading && failures > 0) void load();
   }
@@ -323,8 +336,8 @@ export function createBoardStore(key: string) {
     commit,
     /** For words that somebody leaves behind while the host holds everyone back: they go up later. */
     commitLater: (ops: readonly BoardOp[]) => void change(ops, { mayWait: true }),
-    undo: () => takeBack('undo', 'redo'),
-    redo: () => takeBack('redo', 'undo'),
+    undo: () => turnBack('undo', 'redo'),
+    redo: () => turnBack('redo', 'undo'),
 
     select: (ids: Iterable<string>, mode: 'set' | 'add' | 'toggle' = 'set') => {
       const { selection } = get();

@@ -89,3 +89,18 @@ export function withPending(
   }
   return draft;
 }
+
+/** What somebody wrote in these changes, each with the item that it was for. */
+export function wordsIn(
+  ops: readonly BoardOp[],
+  items: BoardContent['items'],
+): { item: BoardItem; text: string }[] {
+  return ops.flatMap((op) => {
+    if (op.type !== 'add' && op.type !== 'update') return [];
+    const item = op.type === 'add' ? op.item : items.get(op.id);
+    const data = op.type === 'add' ? op.item.data : (op.patch.data ?? {});
+    const text = 'text' in data ? data.text : '';
+    const isNew = typeof text === 'string' && text.trim() !== '' && (op.type === 'add' || text !== op.over);
+    return item && isNew ? [{ item, text }] : [];
+  });
+}

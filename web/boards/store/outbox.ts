@@ -1,4 +1,6 @@
 /** Brings this page's changes to the server: in their order, one batch at a time, until they have arrived. */
+import { bringsMore, namedIn } from '#shared/boards/about-op.ts';
+import type { BoardOp } from '#shared/records/boards.ts';
 import { inEnglish } from '#shared/words.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { boardRequest, isKeyGone } from '../board-client.ts';
@@ -11,11 +13,17 @@ export const retryDelays = [400, 1000, 2000, 4000, 8000] as const;
 const PATIENCE_MS = 30_000;
 /** Failures that pass by themselves. */
 const PASSING = [0, 408, 429, 502, 503, 504, 507];
-/** The host may let everyone go on while nobody tells this page. */
+/** The host may let everyone go on, or somebody make room, while nobody tells this page. */
 const HELD_MS = 8000;
+/** What the server will take later, by its reason. */
+const LATER: Readonly<Record<string, PendingBatch['held']>> = { held: 'paused', full: 'full' };
 
 /** `onRefused`: the server will never take this batch. */
-export function createOutbox(core: StoreCore, key: string, onRefused: (error: unknown) => Promise<void>) {
+export function createOutbox(
+  core: StoreCore,
+  key: string,
+  onRefused: (error: unknown, batch: PendingBatch) => Promise<void>,
+) {
   let isUnderway = false;
   let retry: ReturnType<typeof setTimeout> | undefined;
   let release: ReturnType<typeof setTimeout> | undefined;
@@ -41,16 +49,23 @@ export function createOutbox(core: StoreCore, key: string, onRefused: (error: un
     retry = setTimeout(wake, delay);
   };
 
-  /** Votes, which are not held back, may overtake it. */
-  const hold = (batch: PendingBatch) => {
-    change(batch, { sent: false, held: true });
+  /** What has nothing to do with it may overtake it. */
+  const hold = (batch: PendingBatch, held: PendingBatch['held']) => {
+    change(batch, { sent: false, held });
     release ??= setTimeout(wake, HELD_MS);
+  };
+
+  const letGo = () => {
+    const { pending } = core.get();
+    if (!pending.some(({ held }) => held)) return;
+    core.patch({ pending: pending.map((batch) => ({ ...batch, held: undefined })) });
   };
 
   async function send({ ops, key: batchKey }: PendingBatch): Promise<number> {
     const answer = await boardRequest<{ seq?: number }>(key, '/ops', {
       body: ops,
       headers: { 'X-Batch-Key': batchKey },
+      outlivesPage: true,
       signal: AbortSignal.timeout(PATIENCE_MS),
     });
     if (answer?.seq !== undefined) return answer.seq;
@@ -59,7 +74,7 @@ export function createOutbox(core: StoreCore, key: string, onRefused: (error: un
   }
 
   async function sendNext(): Promise<void> {
-    const batch = core.get().pending.find(({ sent, held }) => !sent && !held);
+    const batch = nextOf(core.get().pending);
     if (isUnderway || retry !== undefined || !batch || core.get().status === 'removed') return;
     isUnderway = true;
     change(batch, { sent: true });
@@ -70,13 +85,16 @@ export function createOutbox(core: StoreCore, key: string, onRefused: (error: un
       core.patch({ saving: 'ok' });
       if (isLeft) drop(batch);
       else change(batch, { ackSeq: seq });
+      // There may be room now.
+      if (batch.ops.some(({ type }) => type === 'delete' || type === 'page_delete')) letGo();
     } catch (error) {
       if (core.get().status === 'removed') return;
       if (isWorthRetrying(error, failures)) {
         wait(batch);
         return;
       }
-      if (error instanceof ApiError && error.code === 'held') hold(batch);
+      const later = error instanceof ApiError ? LATER[error.code] : undefined;
+      if (later) hold(batch, later);
       else refusal = error;
     } finally {
       isUnderway = false;
@@ -87,7 +105,7 @@ export function createOutbox(core: StoreCore, key: string, onRefused: (error: un
       const isKept = isKeyGone(refusal);
       if (isKept) change(batch, { sent: false });
       else drop(batch);
-      await onRefused(refusal);
+      await onRefused(refusal, batch);
       core.patch({ saving: 'ok' });
       if (isKept) return;
     }
@@ -99,10 +117,7 @@ export function createOutbox(core: StoreCore, key: string, onRefused: (error: un
     clearTimeout(retry);
     clearTimeout(release);
     retry = release = undefined;
-    const { pending } = core.get();
-    if (pending.some(({ held }) => held)) {
-      core.patch({ pending: pending.map((batch) => ({ ...batch, held: false })) });
-    }
+    letGo();
     void sendNext();
   }
 
@@ -122,6 +137,21 @@ export function createOutbox(core: StoreCore, key: string, onRefused: (error: un
   };
 
   return { wake, sendNext, leave, stop };
+}
+
+/**
+ * The first batch that can go now. While others are held back, what is about the same things waits with them, and on a
+ * full board whatever needs room. Votes are for what the server has, so they wait only for things that are new.
+ */
+function nextOf(pending: readonly PendingBatch[]): PendingBatch | undefined {
+  const held = pending.filter((batch) => batch.held);
+  const heldOps = held.flatMap(({ ops }) => ops);
+  const named = new Set(heldOps.flatMap(namedIn));
+  const added = new Set(heldOps.filter(({ type }) => type === 'add').flatMap(namedIn));
+  const isFull = held.some((batch) => batch.held === 'full');
+  const hasToWait = (op: BoardOp) =>
+    (isFull && bringsMore(op)) || namedIn(op).some((id) => (op.type === 'vote' ? added : named).has(id));
+  return pending.find((batch) => !batch.sent && !batch.held && !batch.ops.some(hasToWait));
 }
 
 function isWorthRetrying(error: unknown, failures: number): boolean {

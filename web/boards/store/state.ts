@@ -20,8 +20,8 @@ export type PendingBatch = {
   echoed: number;
   /** Handed over, and not failed. */
   sent: boolean;
-  /** The server takes it once the host lets everyone go on. */
-  held?: boolean;
+  /** The server takes it later: once the host lets everyone go on, or there is room on the board again. */
+  held?: 'paused' | 'full' | undefined;
   /** The number that the server gave it. */
   ackSeq: number | null;
 };
@@ -72,6 +72,9 @@ export type BoardStoreState = {
   /** A screen on a wall that shows what the hosts do. */
   tvFollowing: boolean;
 };
+
+/** What is needed of a board's store to read it. */
+export type BoardReader = { getState: () => BoardStoreState };
 
 /** Until the page is looked at, or somebody else's view has come. */
 export const FIRST_VIEW: Viewport = { x: 0, y: 0, z: 1 };

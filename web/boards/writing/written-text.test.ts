@@ -21,7 +21,9 @@ function changesOf(before: BoardItem, now: BoardItem, written: string) {
 
 const note = (text: string, change: Partial<BoardItem> = {}) =>
   makeItem('note', 1, { data: { text }, ...change } as never);
-const update = (text: string) => [{ type: 'update', id: idOf(1), patch: { data: { text } } }];
+const update = (text: string, over = 'Tea') => [
+  { type: 'update', id: idOf(1), patch: { data: { text } }, over },
+];
 const newNote = (text: string) => [
   {
     type: 'add',
@@ -32,7 +34,14 @@ const newNote = (text: string) => [
 test.each([
   ['nothing written', note('Tea'), note('Tea'), 'Tea', []],
   ['written', note('Tea'), note('Tea'), 'Coffee', update('Coffee')],
-  ['two people write', note('Tea'), note('Milk'), 'Coffee', update('Milk\nCoffee')],
+  ['two people write', note('Tea'), note('Milk'), 'Coffee', update('Milk\nCoffee', 'Milk')],
+  [
+    'the other one adds a line',
+    note('Tea'),
+    note('Tea\nMilk'),
+    'Green tea',
+    update('Green tea\nMilk', 'Tea\nMilk'),
+  ],
   ['only the other one writes', note('Tea'), note('Milk'), 'Tea', []],
   ['both write more than there is room for', note(''), note('m'.repeat(1999)), 'Tea', newNote('Tea')],
   ['deleted meanwhile', note('Tea'), note('Tea', { deleted: true }), 'Coffee', newNote('Coffee')],

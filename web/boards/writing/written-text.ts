@@ -1,11 +1,11 @@
 /** What becomes of a text that somebody has written on a board: nothing of it may get lost. */
+import { bothTexts } from '#shared/boards/both-texts.ts';
 import { cachedTextFit } from '#shared/boards/paint/paint-text.ts';
 import type { Paper } from '#shared/boards/paint/paper.ts';
-import { tenth } from '#shared/boards/placing.ts';
 import { nearestTextSize, textBoxSize, textSizeOf } from '#shared/boards/text-fit.ts';
 import type { BoardItem, BoardOp } from '#shared/records/boards.ts';
-import { defaultItemSize, maxItemText } from '#shared/vocabulary/boards.ts';
-import { nextZ, ownItem } from '../gestures/new-items.ts';
+import { maxItemText } from '#shared/vocabulary/boards.ts';
+import { noteInPlaceOf } from '../gestures/new-items.ts';
 import type { BoardStore } from '../store/board-store.ts';
 
 /** An item as it was when somebody began to write on it. */
@@ -55,38 +55,22 @@ export function boxFor(
 export function textOps(store: BoardStore, paper: Paper, opened: Opened, written: string): BoardOp[] {
   const item = store.getState().items.get(opened.item.id);
   const own = written.slice(0, maxItemText);
-  const isWritten = own !== opened.text;
-  if (!item || item.deleted) return isWritten && own.trim() !== '' ? [inNewNote(store, opened, own)] : [];
-  const theirs = textOf(item);
-  // Somebody else has written here as well.
-  const isShared = isWritten && theirs !== opened.text && theirs !== own && theirs.trim() !== '';
-  const both = `${theirs}\n${own}`;
-  if (isShared && both.length > maxItemText) return [inNewNote(store, opened, own)];
-  if (isShared) return updateOf(paper, item, opened, both);
-  return updateOf(paper, item, opened, isWritten ? own : theirs);
+  const inNewNote = () => [noteInPlaceOf(store, opened.item, own)];
+  if (!item || item.deleted) return own !== opened.text && own.trim() !== '' ? inNewNote() : [];
+  const text = bothTexts(opened.text, textOf(item), own);
+  return text.length > maxItemText ? inNewNote() : updateOf(paper, item, opened, text);
 }
 
 function updateOf(paper: Paper, item: BoardItem, opened: Opened, text: string): BoardOp[] {
   const { id } = item;
+  const over = textOf(item);
   if (item.kind !== 'text')
-    return text === textOf(item) ? [] : [{ type: 'update', id, patch: { data: { text } } }];
+    return text === over ? [] : [{ type: 'update', id, patch: { data: { text } }, over }];
   if (text.trim() === '') return [{ type: 'delete', ids: [id] }];
   const box = boxFor(paper, item, text, opened);
   const fit = cachedTextFit(paper, { ...item, ...box }, text)?.fit;
   const size = nearestTextSize(fit?.size ?? item.data.size);
   const isResized = Math.abs(box.w - item.w) > 0.05 || Math.abs(box.h - item.h) > 0.05;
-  if (text === item.data.text && size === item.data.size && !isResized) return [];
-  return [{ type: 'update', id, patch: { ...(isResized && box), data: { text, size } } }];
-}
-
-/** Where the item was, or beside it. */
-function inNewNote(store: BoardStore, { item }: Opened, text: string): BoardOp {
-  const { w, h } = defaultItemSize('note');
-  const { items, pages, pageId: shown } = store.getState();
-  const isThere = items.get(item.id)?.deleted === false;
-  // Its page may be gone with it.
-  const pageId = pages.some(({ id }) => id === item.pageId) ? item.pageId : (shown ?? item.pageId);
-  const box = { x: tenth(item.x + (isThere ? item.w + 20 : 0)), y: tenth(item.y), w, h, rot: 0 };
-  const data = { text, colour: 'yellow', votes: {}, pin: null } as const;
-  return { type: 'add', item: { ...ownItem(store, 'note', box, nextZ(store), data), pageId } };
+  if (text === over && size === item.data.size && !isResized) return [];
+  return [{ type: 'update', id, patch: { ...(isResized && box), data: { text, size } }, over }];
 }

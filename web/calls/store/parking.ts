@@ -10,6 +10,7 @@ import {
 import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
 import { holdCall, leaveCall, readOwnCall } from '../queries.ts';
 import { closeMedia } from './ending.ts';
+import { lookWhile } from './look-while.ts';
 import { stopPresenting } from './media.ts';
 import { change, finished, isInCall, placeOf, session } from './session.ts';
 
@@ -81,17 +82,11 @@ export async function lookAtParked(): Promise<void> {
   if (call.endedAt !== null || (self && self.state !== 'joined')) dropParked(call.id, HOLD_ENDED);
 }
 
-let looking: ReturnType<typeof setInterval> | undefined;
-
-/** Looks now and then as long as there is one. */
-export function watchParked(): void {
-  const hasParked = callStore.get().parked !== null;
-  if (hasParked) looking ??= setInterval(() => void lookAtParked(), LOOK_EVERY_MS);
-  else {
-    clearInterval(looking);
-    looking = undefined;
-  }
-}
+export const watchParked = lookWhile(
+  () => callStore.get().parked !== null,
+  LOOK_EVERY_MS,
+  () => void lookAtParked(),
+);
 
 // Taken back, put on hold or ended in another window of the person.
 addEventListener('storage', ({ key }) => {

@@ -4,6 +4,7 @@
  */
 import type { BoardItem, BoardOp, BoardPageInfo, ItemPatch } from '../records/boards.ts';
 import type { BoardRole } from '../vocabulary/boards.ts';
+import { bothTexts } from './both-texts.ts';
 import { normalizeItemFormat, sortPages, validateChanged, validateItem } from './items.ts';
 import { BoardRuleError } from './rule-error.ts';
 
@@ -32,7 +33,7 @@ export function applyBoardOp(content: BoardContent, op: BoardOp, actor: BoardAct
     case 'add':
       return items(add(content, op.item, actor));
     case 'update':
-      return items([update(content, op.id, op.patch, actor)]);
+      return items([update(content, op, actor)]);
     case 'delete': {
       const found = op.ids.map((id) => itemAt(content, id));
       return items(withMembers(content, found).map((item) => ({ ...item, deleted: true })));
@@ -129,7 +130,9 @@ function add(content: BoardContent, item: BoardItem, { personId, isAccepted }: B
   return [validateItem({ ...item, data: own, createdBy: personId })];
 }
 
-function update(content: BoardContent, id: string, patch: ItemPatch, { isAccepted }: BoardActor): BoardItem {
+type Update = Extract<BoardOp, { type: 'update' }>;
+
+function update(content: BoardContent, { id, patch, over }: Update, { isAccepted }: BoardActor): BoardItem {
   const item = itemAt(content, id);
   const { data, ...place } = patch;
   if (patch.pageId !== undefined || patch.groupId) refusePlace(content, item, patch);
@@ -140,6 +143,9 @@ function update(content: BoardContent, id: string, patch: ItemPatch, { isAccepte
     const merged = { ...item.data, ...data };
     // Votes change by voting alone.
     if (item.kind === 'note') Object.assign(merged, { votes: item.data.votes });
+    if (over !== undefined && 'text' in item.data && typeof data.text === 'string') {
+      Object.assign(merged, { text: bothTexts(over, item.data.text, data.text) });
+    }
     changed.data = normalizeItemFormat(item.kind, merged) as never;
   }
   return isAccepted ? changed : validateChanged(item, changed);

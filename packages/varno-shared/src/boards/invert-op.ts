@@ -19,7 +19,18 @@ export function inverseOf(
       return ids.length > 0 ? [{ type: 'delete', ids: [op.item.id] }] : [];
     case 'update': {
       const before = items.get(op.id);
-      return before ? [{ type: 'update', id: op.id, patch: valuesBefore(before, op.patch) }] : null;
+      if (!before) return null;
+      const [now] = changed;
+      // Taking back one's own words takes nobody else's.
+      const over = op.patch.data?.text !== undefined && now && 'text' in now.data ? now.data.text : undefined;
+      return [
+        {
+          type: 'update',
+          id: op.id,
+          patch: valuesBefore(before, op.patch),
+          ...(over !== undefined && { over }),
+        },
+      ];
     }
     case 'delete':
       return inParts(ids).map((ids) => ({ type: 'restore', ids }));

@@ -216,7 +216,13 @@ export type ItemPatch = Partial<
 /** One change of a board. */
 export type BoardOp =
   | { type: 'add'; item: BoardItem }
-  | { type: 'update'; id: string; patch: ItemPatch }
+  | {
+      type: 'update';
+      id: string;
+      patch: ItemPatch;
+      /** With a text: the one that its writer saw there. What others have written since stays. */
+      over?: string | undefined;
+    }
   | { type: 'delete' | 'restore' | 'ungroup'; ids: string[] }
   | { type: 'move'; ids: string[]; dx: number; dy: number }
   | { type: 'group'; frameId: string; ids: string[] }

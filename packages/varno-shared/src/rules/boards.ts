@@ -181,7 +181,7 @@ const patch = z.object({
 
 const boardOp: z.ZodType<BoardOp> = z.discriminatedUnion('type', [
   z.object({ type: z.literal('add'), item: boardItemSchema }),
-  z.object({ type: z.literal('update'), id, patch: patch.partial() }),
+  z.object({ type: z.literal('update'), id, patch: patch.partial(), over: itemText.optional() }),
   z.object({ type: z.literal(['delete', 'restore', 'ungroup']), ids }),
   z.object({ type: z.literal('move'), ids, dx: z.number(), dy: z.number() }),
   z.object({ type: z.literal('group'), frameId: id, ids }),

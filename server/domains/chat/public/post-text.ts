@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
-import { postMessage } from '../messages/posting.ts';
+import { conversationFor } from '../conversations/conversations.ts';
+import { needToWrite, postMessage } from '../messages/posting.ts';
 
 /** What a person says through another part of the app. The same client key is one message. */
 export function postText(
@@ -11,3 +12,7 @@ export function postText(
 ): void {
   postMessage(member, conversationId, { text, clientKey, mentions: [], fileIds: [], access: [] });
 }
+
+/** For what has to happen before the message, and cannot be taken back. */
+export const needToWriteIn = (member: Member, conversationId: string): void =>
+  needToWrite(conversationFor(member, conversationId));
