@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useStorePart } from '../store.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { type Dictation, dictationInto, type Polished, type Speaker } from './dictation.ts';
+import { type Dictation, dictationInto, type Speaker } from './dictation.ts';
 
 /** Shows a dictation for as long as its component lives. The words go to the handlers of that moment. */
 export function useDictationRecorder(
@@ -9,22 +9,9 @@ export function useDictationRecorder(
   { onText, onLateText, polish }: Omit<Speaker, 'toast'>,
 ): void {
   const toast = useToast();
-  const take = useEffectEvent((spoken: string) => onText(spoken));
-  const takeLate = useEffectEvent((spoken: string) => onLateText?.(spoken));
-  const refine = useEffectEvent(
-    async (spoken: string): Promise<Polished> => (polish ? polish(spoken) : { text: spoken }),
-  );
-  const refines = polish !== undefined;
-  useEffect(
-    () =>
-      dictation.showIn({
-        onText: (spoken) => take(spoken),
-        onLateText: (spoken) => takeLate(spoken),
-        polish: refines ? (spoken) => refine(spoken) : undefined,
-        toast,
-      }),
-    [dictation, refines, toast],
-  );
+  const now = useEffectEvent((): Speaker => ({ onText, onLateText, polish, toast }));
+  // Whatever else changes meanwhile, such as how people like their words polished, ends no recording.
+  useEffect(() => dictation.showIn(() => now()), [dictation]);
 }
 
 /** Somebody speaks into the text, or what they said is being written down. */
