@@ -6,6 +6,7 @@
 import { TRANSCRIBE_LIMITS } from '#shared/vocabulary/dictation.ts';
 import { QIMO_VOICE_LIMITS } from '#shared/vocabulary/qimo-asks.ts';
 import { ApiError } from '../api.ts';
+import { newClientKey } from '../client-key.ts';
 import { createStore, type Readable } from '../store.ts';
 import { errorText } from '../ui/errors.ts';
 import type { useToast } from '../ui/toasts.tsx';
@@ -51,8 +52,6 @@ export type Dictation = {
 
 const IDLE = { is: 'idle' } as const;
 const LEAST_SECONDS = 0.6;
-/** For how long that is offered wherever its speaker is. Where they spoke, it is offered until it is done. */
-const OFFERED_MS = 60_000;
 /** Too long, or nothing that can be read: no second try changes that. */
 const HOPELESS: readonly number[] = [413, 415, 422];
 
@@ -60,6 +59,7 @@ export function createDictation(path: SpeechPath): Dictation {
   const most = path === '/voice/transcribe' ? TRANSCRIBE_LIMITS.seconds : QIMO_VOICE_LIMITS.seconds;
   const state = createStore<DictationState>(IDLE);
   const isSample = createStore(false);
+  const id = newClientKey();
   const unwritten = createStore<Sound | null>(null);
   /** Those that show it now, the latest last. */
   let speakers: readonly (() => Speaker)[] = [];
@@ -162,7 +162,8 @@ export function createDictation(path: SpeechPath): Dictation {
       // It may be under way by now, or done.
       if (unwritten.get() === sound) void start();
     };
-    tell(why, 'error', { label, onClick, until: Date.now() + OFFERED_MS });
+    // For a moment wherever the speaker is, and where they spoke until it is done.
+    tell(why, 'error', { label, onClick }, id);
   }
 
   /** The microphone goes off. What was said waits where a text can take it later. */
