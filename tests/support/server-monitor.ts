@@ -8,10 +8,14 @@
 import { createServer } from 'node:http';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 
-const PORT = 4399;
+/** Two measurements may run side by side. */
+const PORT = Number(process.env.MONITORED) || 20_000 + (process.pid % 10_000);
 const RESOLUTION_MS = 1;
 
-export const monitoring = { NODE_OPTIONS: '--import=./tests/support/server-monitor.ts', MONITORED: '1' };
+export const monitoring = {
+  NODE_OPTIONS: '--import=./tests/support/server-monitor.ts',
+  MONITORED: String(PORT),
+};
 
 type Measured = {
   /** In ms: half of the time, 99 of 100 times, at most. */
