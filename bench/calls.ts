@@ -59,7 +59,9 @@ async function open({ token }: TestPerson, conversationId: string): Promise<Page
   await page.goto(`/app/chat/${conversationId}`);
   return page;
 }
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+/** Without waiting for the page to come to rest, which a busy one takes long for. */
+const press = (page: Page, name: string) =>
+  page.getByRole('button', { name, exact: true }).evaluate((button) => (button as HTMLElement).click());
 
 /** From "Accept" until the first sound has come, in ms. */
 async function untilSound(): Promise<number> {

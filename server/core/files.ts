@@ -183,18 +183,25 @@ async function keepOnly(folder: string, needed: Sql): Promise<void> {
  * Answers a file, or the part of it that the request names. Browsers save it without looking into it; only a caller
  * that knows what the content is may give a type in which it opens.
  */
-export async function fileAnswer(request: Request, file: StoredFile, inline?: InlineType): Promise<Response> {
-  const path = pathOf(file.id);
+export const fileAnswer = (request: Request, file: StoredFile, inline?: InlineType): Promise<Response> =>
+  contentAnswer(request, { path: pathOf(file.id), name: file.name, version: file.id }, inline);
+
+/** The same for any file of the server's. `version` changes with its content. */
+export async function contentAnswer(
+  request: Request,
+  { path, name, version }: { path: string; name: string; version: string },
+  inline?: InlineType,
+): Promise<Response> {
   const { size } = await stat(path).catch(() => {
     throw notFound('That file is not here any more.');
   });
-  const etag = `"${file.id}"`;
+  const etag = `"${version}"`;
   const headers = new Headers({
     etag,
     'accept-ranges': 'bytes',
     'cache-control': 'private, no-cache',
     'content-type': inline ?? 'application/octet-stream',
-    'content-disposition': `${inline ? 'inline' : 'attachment'}; filename*=UTF-8''${encodedName(file.name)}`,
+    'content-disposition': `${inline ? 'inline' : 'attachment'}; filename*=UTF-8''${encodedName(name)}`,
     'x-content-type-options': 'nosniff',
   });
   if (!inline) headers.set('content-security-policy', "sandbox; default-src 'none'");

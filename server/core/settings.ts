@@ -1,5 +1,7 @@
 /** What can be set from outside, all through the environment. */
 const number = (name: string, byDefault: number) => Number(process.env[name] || byDefault);
+/** Some give the address of such servers with the version that all its paths begin with, some without. */
+const serverAddress = (given = '') => given.trim().replace(/\/+$/, '').replace(/\/v1$/, '');
 
 export const settings = {
   /** Only this computer reaches the server unless another address is given. */
@@ -75,6 +77,22 @@ export const settings = {
     key: process.env.VARNO_LIVEKIT_KEY ?? '',
     secret: process.env.VARNO_LIVEKIT_SECRET ?? '',
   },
+  /**
+   * What writes down what people say: the address, the key and the model of any server with the usual
+   * `POST /v1/audio/transcriptions`. Such servers also run on one's own computer, and it should be one of your own: the page
+   * "Voice" promises people that no outside AI company gets their recordings.
+   */
+  speech: {
+    url: serverAddress(process.env.VARNO_SPEECH_URL),
+    key: process.env.VARNO_SPEECH_KEY ?? '',
+    model: process.env.VARNO_SPEECH_MODEL || 'whisper-1',
+  },
+  /** The AI engine of Halvo Qimo: any server with the usual `POST /v1/chat/completions`. */
+  ai: {
+    url: serverAddress(process.env.VARNO_AI_URL),
+    key: process.env.VARNO_AI_KEY ?? '',
+    model: process.env.VARNO_AI_MODEL ?? '',
+  },
   /** Who sends the app's own e-mails, such as invitations. Without a server they lie in the development outbox. */
   appMail: {
     address: process.env.VARNO_APP_MAIL_ADDRESS || 'no-reply@varno.localhost',
@@ -95,6 +113,11 @@ export const settings = {
   openBoards: number('VARNO_OPEN_BOARDS', 0) || null,
   /** How much the files of each organization may take together, in gigabytes; 0: as much as the disk holds. */
   storageGb: number('VARNO_STORAGE_GB', 0),
+  /**
+   * The folder with the newest desktop app, as its packaging leaves it. People fetch it from the page /download, and
+   * installed apps update themselves from /api/desktop/files.
+   */
+  desktopApps: process.env.VARNO_DESKTOP_APPS ?? '',
   /** Origins whose pages may hold the app in a frame, separated by spaces. */
   embedAncestors: (process.env.VARNO_EMBED_ANCESTORS ?? '').split(/\s+/).filter(Boolean),
 };

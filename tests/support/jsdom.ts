@@ -25,6 +25,7 @@ Object.assign(window, { visualViewport: null, CSS: { supports: () => true } });
 
 Object.assign(HTMLElement.prototype, {
   showPopover(this: HTMLElement) {
+    if (!this.isConnected) throw new DOMException('It is in no page.', 'InvalidStateError');
     this.style.display = 'block';
   },
   hidePopover(this: HTMLElement) {

@@ -8,14 +8,10 @@
 import { createServer } from 'node:http';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 
-/** Two measurements may run side by side. */
-const PORT = Number(process.env.MONITORED) || 20_000 + (process.pid % 10_000);
+const PORT = Number(process.env.MONITOR_PORT || 4399);
 const RESOLUTION_MS = 1;
 
-export const monitoring = {
-  NODE_OPTIONS: '--import=./tests/support/server-monitor.ts',
-  MONITORED: String(PORT),
-};
+export const monitoring = { NODE_OPTIONS: '--import=./tests/support/server-monitor.ts', MONITORED: '1' };
 
 type Measured = {
   /** In ms: half of the time, 99 of 100 times, at most. */

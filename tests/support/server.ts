@@ -16,7 +16,14 @@ export type TestServer = {
 /** `settings` are given as the environment variables that a person would set. */
 export async function startServer(data: string, settings: NodeJS.ProcessEnv = {}): Promise<TestServer> {
   const child: ChildProcess = fork('server/main.ts', {
-    env: { ...process.env, VARNO_DATA: data, VARNO_PORT: '0', VARNO_CHANNEL_MAIL_PORT: '0', ...settings },
+    env: {
+      ...process.env,
+      VARNO_DATA: data,
+      VARNO_PORT: '0',
+      VARNO_CHANNEL_MAIL_PORT: '0',
+      VARNO_MAIL_DIRECTORY: 'none',
+      ...settings,
+    },
     // The runner's own flags would make the server load its modules through the runner.
     execArgv: [],
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],

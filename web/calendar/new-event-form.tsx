@@ -13,7 +13,7 @@ import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { PeopleTicks } from '#web/foundation/ui/people-ticks.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
+import { BegunEarlier, tooLong, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './calendar.module.css';
 import { usualTimes } from './calendar-start.ts';
@@ -70,7 +70,11 @@ export function NewEventForm({ conversation, title: typed, onDone }: NewEventFor
       onDone();
     },
   });
-  const isReady = title.trim() !== '' && day !== '' && (allDay || (from !== '' && from < to));
+  const isReady =
+    title.trim() !== '' &&
+    !tooLong(title, LONGEST_TITLE) &&
+    day !== '' &&
+    (allDay || (from !== '' && from < to));
   return (
     <form
       onSubmit={(event) => {
@@ -86,7 +90,8 @@ export function NewEventForm({ conversation, title: typed, onDone }: NewEventFor
           dir="auto"
           label={translate('Title')}
           placeholder={translate('Quote review with Café Linden')}
-          maxLength={200}
+          maxLength={LONGEST_TITLE}
+          error={tooLong(title, LONGEST_TITLE)}
           value={title}
           onChange={({ target }) => change({ title: target.value })}
         />
@@ -155,6 +160,8 @@ export function NewEventForm({ conversation, title: typed, onDone }: NewEventFor
     </form>
   );
 }
+
+const LONGEST_TITLE = 200;
 
 function madeText(n: number): string {
   if (n === 0) return translate('Event made in your Google Calendar.');

@@ -1,14 +1,17 @@
 import { queryOptions } from '@tanstack/react-query';
+import type { Language } from '#shared/languages.ts';
 import type {
   FileArrival,
   FileInfo,
   LinkArrival,
+  NameSuggestions,
   PdfCopy,
   PlayInfo,
   TempLink,
 } from '#shared/records/files.ts';
+import type { NoteTranscript } from '#shared/records/voice.ts';
 import { splitFileName } from '#shared/vocabulary/files.ts';
-import { ApiError, apiRequest, sendBytes, uploadFile } from '#web/foundation/api.ts';
+import { ApiError, apiRequest, LONG_PATIENCE_MS, sendBytes, uploadFile } from '#web/foundation/api.ts';
 import type { StaleOn } from '#web/foundation/live/stale-on.ts';
 
 export const uploadWholeFile = (file: File, signal: AbortSignal) =>
@@ -28,6 +31,34 @@ export const playInfoQuery = (fileId: string) =>
     queryFn: () => apiRequest<PlayInfo>('GET', `/files/${fileId}/play`),
     meta: { staleOn: onNewsOf(fileId) },
   });
+
+/** What a voice note says, in writing. */
+export const askForTranscript = (fileId: string, translateTo: Language) =>
+  apiRequest<NoteTranscript>(
+    'POST',
+    `/files/${fileId}/transcript`,
+    { translateTo },
+    { patience: LONG_PATIENCE_MS },
+  );
+
+/** Where files go, for whoever names them. */
+export type NamingContext = { where: 'chat' | 'email'; subject?: string; place?: string; text?: string };
+/** `data`: a JPEG in base64. */
+export type NamingPicture = { fileId: string; data: string };
+
+/** Asks Halvo Qimo for names. Pictures make the request longer than others may be. */
+export function suggestNames(
+  fileIds: readonly string[],
+  context: NamingContext,
+  pictures: readonly NamingPicture[],
+): Promise<NameSuggestions> {
+  const path = '/files/name-suggestions';
+  if (pictures.length === 0) {
+    return apiRequest('POST', path, { fileIds, context }, { patience: LONG_PATIENCE_MS });
+  }
+  const body = new Blob([JSON.stringify({ fileIds, context, pictures })]);
+  return sendBytes('POST', path, body, { 'X-File-Name': 'names.json' }, LONG_PATIENCE_MS);
+}
 
 const ASK_AGAIN_MS = 2000;
 

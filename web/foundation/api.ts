@@ -161,13 +161,14 @@ export async function sendBytes<Answer = void>(
   path: string,
   bytes: Blob,
   headers: Record<string, string>,
+  patience = PATIENCE_MS,
 ): Promise<Answer> {
   const request = {
     method,
     headers: { 'X-Ketto-Request': '1', 'Content-Type': 'application/octet-stream', ...headers },
     body: bytes,
   };
-  return (await send(path, request, answerOf)) as Answer;
+  return (await send(path, request, answerOf, patience)) as Answer;
 }
 
 /** `?a=1&b=x`, without the members that are missing, null, empty or false; empty when nothing is left. */

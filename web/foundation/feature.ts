@@ -127,7 +127,6 @@ export type FrameParts = Partial<{
 
   // Mounted once beside the frame.
   PopupManager: ComponentType;
-  SignInApprovalDialog: ComponentType;
   QimoConsentDialog: ComponentType;
   IntroLauncher: ComponentType;
 

@@ -26,3 +26,9 @@ export function useCan(): (permission: Permission) => boolean {
 
 /** Guests see the conversations that they are in, and little else. Who is not signed in is none. */
 export const useIsGuest = (): boolean => useContext(Context)?.me.varnoGuest ?? false;
+
+/** Whether the person may do something as one of the team. Guests may not, nor those who are not signed in. */
+export function useTeamCan(permission: Permission): boolean {
+  const me = useContext(Context)?.me;
+  return me?.varnoGuest !== true && (me?.membership?.permissions.includes(permission) ?? false);
+}

@@ -9,6 +9,7 @@ import type { CrmLink } from '#shared/records/crm.ts';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import type { OrganizationUnread } from '#shared/records/me.ts';
 import type { MyNickname, Person, PictureVersion, TeamNickname } from '#shared/records/people.ts';
+import type { QimoStatus } from '#shared/records/qimo.ts';
 import type { VavadoSettings } from '#shared/records/settings.ts';
 import type { Category, InboxWhose, SavedReply, SortingRule, TicketCounts } from '#shared/records/tickets.ts';
 import type { VavadoSettingsChange } from '#shared/rules/vavado-settings.ts';
@@ -145,6 +146,16 @@ export const changeSettings = (change: VavadoSettingsChange) =>
   apiRequest<VavadoSettings>('PATCH', '/varno-settings', change);
 /** Nothing for guests. */
 export const useVavadoSettings = () => useQuery({ ...vavadoSettingsQuery, enabled: !useIsGuest() });
+
+export const qimoStatusQuery = queryOptions({
+  queryKey: ['varno', 'ketto-ai'],
+  meta: { staleOn: { settings: true } },
+  queryFn: () => apiRequest<QimoStatus>('GET', '/ketto-ai'),
+});
+export const changeQimoConsent = (agree: boolean) =>
+  apiRequest<QimoStatus>('PUT', '/ketto-ai/consent', { agree });
+/** Where the team and the person stand with Halvo Qimo. Nothing for guests. */
+export const useQimoStatus = () => useQuery({ ...qimoStatusQuery, enabled: !useIsGuest() });
 
 export const crmLinkQuery = queryOptions({
   queryKey: ['varno', 'crm-link'],

@@ -8,6 +8,9 @@ export type Store<State> = {
   subscribe: (listener: () => void) => () => void;
 };
 
+/** What somebody may look at and not change. */
+export type Readable<State> = Pick<Store<State>, 'get' | 'subscribe'>;
+
 export function createStore<State>(initial: State): Store<State> {
   let state = initial;
   const listeners = new Set<() => void>();
@@ -26,11 +29,11 @@ export function createStore<State>(initial: State): Store<State> {
   };
 }
 
-export function useStore<State>(store: Store<State>): State {
+export function useStore<State>(store: Readable<State>): State {
   return useSyncExternalStore(store.subscribe, store.get);
 }
 
 /** Draws its component anew only when that part changes. `part` answers the same value for the same state. */
-export function useStorePart<State, Part>(store: Store<State>, part: (state: State) => Part): Part {
+export function useStorePart<State, Part>(store: Readable<State>, part: (state: State) => Part): Part {
   return useSyncExternalStore(store.subscribe, () => part(store.get()));
 }

@@ -49,3 +49,7 @@ export const BegunEarlier = ({ onAfresh }: { onAfresh: () => void }) => (
     </button>
   </p>
 );
+
+/** What was typed behind a command may be longer than a field takes: all of it is there, and its writer shortens it. */
+export const tooLong = (words: string, most: number): string | undefined =>
+  words.trim().length > most ? translate('At most {n} characters.', { n: most }) : undefined;

@@ -11,7 +11,7 @@ import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
+import { BegunEarlier, tooLong, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './new-poll-dialog.module.css';
 import { answersIn, isPollReady, type PollStart, parsePollText } from './poll-text.ts';
@@ -62,6 +62,7 @@ export function NewPollDialog({ conversation, text: typed, onClose }: NewPollDia
           label={translate('Question')}
           placeholder={translate('Where shall we have the team lunch?')}
           maxLength={POLL_LIMITS.question}
+          error={tooLong(question, POLL_LIMITS.question)}
           value={question}
           onChange={({ target }) => change({ question: target.value })}
         />
@@ -128,6 +129,7 @@ function Answers({ answers, onChange }: AnswersProps) {
               dir="auto"
               label={translate('Answer {n}', { n: place + 1 })}
               maxLength={POLL_LIMITS.optionLength}
+              error={tooLong(answer, POLL_LIMITS.optionLength)}
               value={answer}
               onKeyDown={(event) => goOn(event, place)}
               onChange={({ target }) => onChange(answers.with(place, target.value))}

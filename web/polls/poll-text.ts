@@ -19,5 +19,8 @@ export const answersIn = (fields: readonly string[]): string[] =>
 
 export function isPollReady({ question, options }: PollStart): boolean {
   const answers = answersIn(options);
-  return question.trim() !== '' && answers.length >= 2 && areAllDifferent(answers);
+  const fits =
+    question.trim().length <= POLL_LIMITS.question &&
+    answers.every((answer) => answer.length <= POLL_LIMITS.optionLength);
+  return question.trim() !== '' && answers.length >= 2 && areAllDifferent(answers) && fits;
 }

@@ -14,11 +14,10 @@ test.each([
 
 test('a poll needs a question and two answers that differ', () => {
   const ready = (question: string, ...options: string[]) => isPollReady({ question, options });
-  expect([ready('Tea?', 'Yes', '', 'No'), ready('Tea?', 'Yes', 'yes'), ready(' ', 'Yes', 'No')]).toEqual([
-    true,
-    false,
-    false,
-  ]);
+  expect(ready('Tea?', 'Yes', '', 'No')).toBe(true);
+  expect([ready('Tea?', 'Yes', 'yes'), ready(' ', 'Yes', 'No'), ready('a'.repeat(301), 'Yes', 'No')]).toEqual(
+    [false, false, false],
+  );
 });
 
 test('a press changes the own vote and the shares of those who voted', () => {

@@ -36,7 +36,6 @@ export const KNOWN_STANDALONE_PATHS = [
   '/popup',
   '/app/tickets/:id/print/:messageId',
   '/invite',
-  '/download',
   '/p/:key',
   '/j/:key',
   '/lumra-join',

@@ -198,3 +198,12 @@ test('a page that opens while it rings rings too', async () => {
   const next = await ben.listen();
   expect(await next()).toMatchObject({ type: 'call', action: 'ring', callId: call.id });
 });
+
+test('whoever goes on with the call in another page has stopped sharing the screen of the first', async () => {
+  const call = await start(ann, talk(ann, ben));
+  await join(ben, call);
+  await ben.ask('POST', `/calls/${call.id}/present`, { kind: 'screen' });
+  await join(ann, call);
+  expect(await read(ann, call)).toMatchObject({ presenting: { kind: 'screen' } });
+  expect(await join(ben, call)).toMatchObject({ presenting: null });
+});

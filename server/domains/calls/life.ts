@@ -103,6 +103,8 @@ export function joinCall(member: Member, call: CallRow): string {
   );
   if (membershipId !== call.startedById) noteAnswer(callId);
   noteBeat(callId, membershipId);
+  // A screen is shared by the page that they come from, not by this one.
+  if (presentingIn(call)?.kind === 'screen') stopPresenting(callId, membershipId);
   const key = addDevice(member, { callId, membershipId, organizationId });
   // It rang in other windows and on other devices too.
   if (before?.state === 'ringing') tellPeople(call, [before], 'stop');

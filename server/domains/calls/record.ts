@@ -49,12 +49,12 @@ export function callFor(reader: Member, callId: string): Call {
   };
 }
 
-/** For people who do not know the conversation: who is there. */
-const namesOf = (people: readonly PersonInCall[], me: PersonInCall | undefined): string =>
-  people
-    .filter((person) => person !== me && (person.state === 'joined' || person.state === 'ringing'))
-    .map(({ name }) => name)
-    .join(', ');
+/** For people who do not know the conversation: who is there, or was before all others left. */
+function namesOf(people: readonly PersonInCall[], me: PersonInCall | undefined): string {
+  const others = people.filter((person) => person !== me);
+  const there = others.filter(({ state }) => state === 'joined' || state === 'ringing');
+  return (there.length > 0 ? there : others).map(({ name }) => name).join(', ');
+}
 
 const aloneSince = (
   { quietSince }: CallRow,

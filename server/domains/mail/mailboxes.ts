@@ -51,7 +51,7 @@ function asMailbox(
     smtp: serverSettings(row.smtp),
     replies,
     sendAs: replies === 'varno' ? settings.appMail.address : null,
-    microsoftSend: microsoftWay(row),
+    microsoftSend: replies === 'smtp' ? microsoftWay(row) : null,
     lastCheckedAt: row.lastCheckedAt,
     lastReceivedAt: row.lastReceivedAt,
     access,

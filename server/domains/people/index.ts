@@ -12,13 +12,18 @@ import { emailTextSizeRule } from '#shared/rules/signatures.ts';
 import { DEFAULT_EMAIL_TEXT_SIZE, type EmailTextSize } from '#shared/vocabulary/signatures.ts';
 import { writeDemoPeople } from './demo.ts';
 import { meOf } from './me.ts';
+import { newOrganizationRoutes, organizationTables } from './new-organization.ts';
 import { nicknameRoutes } from './nicknames.ts';
 import { isKnownTo, pictureRoutes, pictureTables } from './pictures.ts';
 import { membersWho } from './public/members.ts';
 
 export const domain: Domain = {
   name: 'people',
-  tables: { 'text size of e-mails': 'alter table users add column emailTextSize text;', ...pictureTables },
+  tables: {
+    'text size of e-mails': 'alter table users add column emailTextSize text;',
+    ...pictureTables,
+    ...organizationTables,
+  },
   demo: writeDemoPeople,
   exports: {
     Team: (organizationId) =>
@@ -72,6 +77,7 @@ export const domain: Domain = {
     route('GET', '/people', { guests: true }, ({ member }) => ({ data: peopleKnownTo(member) })),
     ...pictureRoutes,
     ...nicknameRoutes,
+    ...newOrganizationRoutes,
   ],
 };
 

@@ -5,6 +5,7 @@ import { accountRoute, openRoute, SESSION_COOKIE, sessionToken } from '#server/c
 import { signInIntentOf } from '#shared/vocabulary/sign-in.ts';
 import { accountAnswer, visitAccount, visitIsOver } from './account-visit.ts';
 import { appSignInRoutes, FOR_THE_APP, signInApp } from './app-sign-in.ts';
+import { approvalRoutes } from './approvals.ts';
 import { cookie, redirect } from './browser.ts';
 import { onlyOrganizationOf } from './organizations.ts';
 import { beginSession, leave, sessionCookie, stayRoute } from './sessions.ts';
@@ -38,6 +39,7 @@ export const domain: Domain = {
     }),
     stayRoute,
     ...appSignInRoutes,
+    ...approvalRoutes,
   ],
 };
 

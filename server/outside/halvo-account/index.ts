@@ -11,11 +11,14 @@ import { forbidden, notFound } from '#server/core/refusal.ts';
 import { readForm } from '#server/core/requests/bodies.ts';
 import { callerAddress, isFromHere } from '#server/core/requests/callers.ts';
 import { openRoute, sessionToken } from '#server/core/routes.ts';
+import { deviceLabel } from '#shared/texts/device-label.ts';
 import { type MemberRole, ROLE_LABELS } from '#shared/vocabulary/membership.ts';
 import { signInIntentOf } from '#shared/vocabulary/sign-in.ts';
+import { approvedBy, askOtherDevices, signInOf } from './approvals.ts';
 import {
   type AccountPerson,
   accountPage,
+  approvalPage,
   choosePersonPage,
   confirmPersonPage,
   newAccountPage,
@@ -65,7 +68,7 @@ export const domain: Domain = {
         const [person] = people(sql`users.id = ${form.get('person')} and ${hasNoPassword}`);
         if (!person) throw notFound();
         // The six digits of an authenticator app, too, are a press for them.
-        return goBack(visit, person.id, visit.intent === 'mfa');
+        return letIn(request, form, person.id, visit.intent === 'mfa');
       }
       const email = form.get('email') ?? '';
       const signed = await signInWithPassword(
@@ -74,7 +77,17 @@ export const domain: Domain = {
         form.get('password') ?? '',
       );
       if (signed.problem !== undefined) return answer(signInPageFor(request, visit, { ...signed, email }));
-      return goBack(visit, signed.userId);
+      return letIn(request, form, signed.userId);
+    }),
+    openRoute('GET', '/halvo-account/approval', (request) => {
+      const query = new URL(request.url).searchParams;
+      const secret = query.get('secret') ?? '';
+      const userId = approvedBy(secret);
+      return userId ? goBack(visitOf(query), userId) : answer(approvalPage(visitOf(query), signInOf(secret)));
+    }),
+    openRoute('GET', '/halvo-account/approval/state', (request) => {
+      const secret = new URL(request.url).searchParams.get('secret') ?? '';
+      return { state: signInOf(secret)?.state ?? 'ended' };
     }),
     openRoute('GET', '/halvo-account/new', (request) =>
       answer(newAccountPage(visitOf(new URL(request.url).searchParams))),
@@ -119,6 +132,22 @@ const visitOf = (values: URLSearchParams): Visit => ({
 function goBack({ state }: Visit, userId: string, authenticator = false): Response {
   const code = codes.keep({ userId, authenticator });
   const location = `/api/auth/callback?${new URLSearchParams({ code, state })}`;
+  return new Response(null, { status: 303, headers: { location } });
+}
+
+/** At once, or when the person confirms it on another device: they are sent back from the page that waits for that. */
+function letIn(request: Request, form: URLSearchParams, userId: string, authenticator = false): Response {
+  const visit = visitOf(form);
+  const secret =
+    form.has('confirm') &&
+    askOtherDevices({
+      userId,
+      sessionId: accountOfToken(sessionToken(request) ?? '')?.sessionId,
+      device: deviceLabel(request.headers.get('user-agent') ?? ''),
+      network: callerAddress(request),
+    });
+  if (!secret) return goBack(visit, userId, authenticator);
+  const location = `/halvo-account/approval?${new URLSearchParams({ ...visit, secret })}`;
   return new Response(null, { status: 303, headers: { location } });
 }
 

@@ -22,6 +22,7 @@ export function choosePersonPage(visit: Visit, people: readonly AccountPerson[],
           (person) =>
             html`<button class="person" name="person" value="${person.id}">${aboutPerson(person)}</button>`,
         )}
+        ${confirmElsewhere}
       </form>
       <hr />
       <p>Or sign in with an account of your own.</p>
@@ -38,9 +39,52 @@ const passwordForm = (visit: Visit, { problem, email = '' }: Typed = {}) =>
       ${hidden(visit)}
       <label>Email address <input name="email" type="email" autocomplete="username" required value="${email}" /></label>
       <label>Password <input name="password" type="password" autocomplete="current-password" required /></label>
+      ${confirmElsewhere}
       <button class="go">Sign in</button>
     </form>
     <a class="other" href="/halvo-account/new?${new URLSearchParams(visit)}">Create a Halvo Account</a>`;
+
+/** The real service asks by itself when something about a sign-in is new to it. */
+const confirmElsewhere = html`<label class="tick">
+  <input type="checkbox" name="confirm" value="1" />
+  Confirm it on a device where I am signed in
+</label>`;
+
+const ENDED = {
+  wrong_number: 'Another number was pressed on your other device, so this sign-in was refused.',
+  denied: 'This sign-in was refused on your other device.',
+  ended: 'Nobody answered in time.',
+};
+
+/** While the person confirms a sign-in somewhere else. It goes on by itself. */
+export function approvalPage(
+  visit: Visit,
+  signIn: { state: keyof typeof ENDED | 'waiting' | 'approved'; number: number } | undefined,
+) {
+  const state = signIn?.state ?? 'ended';
+  if (signIn && (state === 'waiting' || state === 'approved')) {
+    return page(
+      'Confirm on your other device',
+      html`<p>Open Halvo Varno where you are signed in, and tap this number.</p>
+        <strong class="number">${signIn.number}</strong>
+        <p role="status">This page goes on by itself.</p>
+        <script>
+          const look = async () => {
+            const answer = await fetch('/halvo-account/approval/state' + location.search).catch(() => null);
+            const state = answer?.ok && (await answer.json()).state;
+            if (state && state !== 'waiting') location.reload();
+            else setTimeout(look, 1000);
+          };
+          setTimeout(look, 1000);
+        </script>`,
+    );
+  }
+  return page(
+    'Not signed in',
+    html`<p role="status">${ENDED[state as keyof typeof ENDED]}</p>
+      <a class="go" href="/halvo-account/sign-in?${new URLSearchParams(visit)}">Try again</a>`,
+  );
+}
 
 /** An account for somebody who has none. */
 export function newAccountPage(visit: Visit, { problem, name = '', email = '' }: Typed = {}) {

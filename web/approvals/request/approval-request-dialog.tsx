@@ -20,7 +20,7 @@ import { UserError } from '#web/foundation/ui/errors.ts';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
+import { BegunEarlier, tooLong, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { actAsRequester, approvalTypeKey, useApprovalTypes } from '../queries.ts';
 import { approvalTypeName } from '../words.ts';
@@ -56,7 +56,7 @@ export function ApprovalRequestDialog(props: ApprovalRequestDialogProps) {
   const types = useApprovalTypes();
   const place = resend ? `${resend.messageId}.${resend.request.version}` : `${conversation.id}.${typed}`;
   const unsent = useUnsentForm<Form>(`approval.${place}`, {
-    title: resend?.request.title ?? typed.slice(0, LONGEST_TITLE),
+    title: resend?.request.title ?? typed,
     typeKey: resend ? approvalTypeKey(resend.request.type) : '',
     byType: {},
     files: [],
@@ -110,6 +110,7 @@ export function ApprovalRequestDialog(props: ApprovalRequestDialogProps) {
   const isReady =
     type !== undefined &&
     form.title.trim() !== '' &&
+    !tooLong(form.title, LONGEST_TITLE) &&
     (resend !== undefined || approverIds.length > 0) &&
     !(takesFiles && (uploads.busy || uploads.failed));
   return (
@@ -172,6 +173,7 @@ export function ApprovalRequestDialog(props: ApprovalRequestDialogProps) {
                   isQuestion ? translate('Can we close at 3 on Friday?') : translate('Time off in November')
                 }
                 maxLength={LONGEST_TITLE}
+                error={tooLong(form.title, LONGEST_TITLE)}
                 value={form.title}
                 onChange={({ target }) => change({ title: target.value })}
               />

@@ -32,7 +32,8 @@ function CallButton({ conversation: { id, kind, can } }: { conversation: Convers
     if (all) await calls.start(id);
     else setOffered(people);
   });
-  const isDisabled = phase !== 'idle' || join.isPending || start.isPending || ask.isPending;
+  const isBeginning = join.isPending || start.isPending || ask.isPending;
+  const isDisabled = phase !== 'idle' || isBeginning;
 
   if (running) {
     const isHere = running.id === current && (phase === 'connecting' || phase === 'live');
@@ -40,6 +41,7 @@ function CallButton({ conversation: { id, kind, can } }: { conversation: Convers
       <Button
         size="sm"
         icon={<Phone />}
+        busy={isBeginning}
         disabled={isDisabled}
         className={style.call}
         onClick={() => join.mutate(running.id)}
@@ -57,6 +59,7 @@ function CallButton({ conversation: { id, kind, can } }: { conversation: Convers
         icon={<Phone />}
         aria-label={translate('Start a call')}
         title={translate('Start a call')}
+        busy={isBeginning}
         disabled={isDisabled}
         className={style.call}
         onClick={() => (kind === 'channel' ? ask.mutate() : start.mutate([]))}

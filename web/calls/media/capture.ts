@@ -81,8 +81,6 @@ export async function captureScreen(): Promise<MediaStreamTrack> {
 export async function listDevices() {
   const devices = await navigator.mediaDevices.enumerateDevices();
   const ofKind = (wanted: MediaDeviceKind) =>
-    devices
-      .filter(({ kind, deviceId }) => kind === wanted && deviceId !== '')
-      .map(({ deviceId: id, label }) => ({ id, label }));
+    devices.filter(({ kind }) => kind === wanted).map(({ deviceId: id, label }) => ({ id, label }));
   return { cameras: ofKind('videoinput'), mics: ofKind('audioinput') };
 }

@@ -55,6 +55,7 @@ export function MiniCallWindow() {
   return (
     <section
       ref={ref}
+      aria-label={translate('Call: {title}', { title: call.title })}
       data-theme="ink"
       data-corner={at}
       className={style.window}

@@ -5,6 +5,7 @@ import { markPage } from '#web/foundation/look/mark-page.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
+import { OverEverything, showOverEverything } from '#web/foundation/ui/over-everything.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useElapsedTime } from '../screen/clocks.ts';
 import { calls } from '../store/calls.ts';
@@ -22,6 +23,7 @@ export function MinimizedCall() {
   );
 }
 
+/** Over dialogs, too: whoever writes in one may have to mute themselves at any moment. */
 export function CallBar() {
   const { call, micOn } = useCallStore();
   const { organization } = useMe().me;
@@ -39,22 +41,24 @@ export function CallBar() {
   };
   const words = translate('In a call · {title} · {elapsed}', { title: call.title, elapsed });
   return (
-    <section aria-label={translate('Call')} className={style.bar}>
-      <Phone />
-      <p dir="auto" className={text.clip} title={call.title}>
-        {words}
-      </p>
-      <IconButton
-        size="sm"
-        label={micOn ? translate('Mute') : translate('Unmute')}
-        icon={micOn ? <Mic /> : <MicOff />}
-        aria-pressed={!micOn}
-        onClick={() => void calls.setMic(!micOn)}
-      />
-      <Button size="sm" variant="secondary" onClick={() => void comeBack()}>
-        {isElsewhere ? translate('Back to the call') : translate('Return to call')}
-      </Button>
-      <IconButton size="sm" label={translate('Leave call')} icon={<PhoneOff />} onClick={calls.leave} />
-    </section>
+    <OverEverything>
+      <section ref={showOverEverything} popover="manual" aria-label={translate('Call')} className={style.bar}>
+        <Phone />
+        <p dir="auto" className={text.clip} title={call.title}>
+          {words}
+        </p>
+        <IconButton
+          size="sm"
+          label={micOn ? translate('Mute') : translate('Unmute')}
+          icon={micOn ? <Mic /> : <MicOff />}
+          aria-pressed={!micOn}
+          onClick={() => void calls.setMic(!micOn)}
+        />
+        <Button size="sm" variant="secondary" onClick={() => void comeBack()}>
+          {isElsewhere ? translate('Back to the call') : translate('Return to call')}
+        </Button>
+        <IconButton size="sm" label={translate('Leave call')} icon={<PhoneOff />} onClick={calls.leave} />
+      </section>
+    </OverEverything>
   );
 }

@@ -81,7 +81,7 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
         <HeldCallPanel />
         <CallNotes call={call} state={state} />
         <Stage layout={layout} call={call} state={state} onPin={setPinned} onShowSame={showSame} />
-        <footer className={style.foot}>
+        <div className={style.foot}>
           {isPresenting && layout.strip.length > 0 && (
             <div className={style.strip}>
               {layout.strip.map((tile) => (
@@ -96,9 +96,16 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
             onSpeakerView={(on) => (on ? setSpeakerView(true) : showSame())}
             onSheet={setSheet}
           />
-        </footer>
+        </div>
         {isHidden && (
-          <Button variant="secondary" icon={<Eye />} className={style.show} onClick={showControls}>
+          <Button
+            variant="secondary"
+            icon={<Eye />}
+            // Whoever hid them by hand has lost the key that they pressed.
+            autoFocus={!isPresenting}
+            className={style.show}
+            onClick={showControls}
+          >
             {translate('Show controls')}
           </Button>
         )}
@@ -115,12 +122,14 @@ function useLayout(call: Call, inRoom: CallTileData[], { speakerView, pinned }: 
   if (speaking && speaking !== lastSpeaker) setLastSpeaker(speaking);
   const here = new Set(inRoom.map(({ identity }) => identity));
   const { people, identity, answeredAt, presenting } = call;
-  const others = presenting ? [] : waitingTiles(people, identity, here, answeredAt !== null);
+  // Whoever presents may have lost their connection, and is awaited like others.
+  const isShown = presenting !== null && here.has(presenting.by);
+  const others = isShown ? [] : waitingTiles(people, identity, here, answeredAt !== null);
   return chooseCallLayout([...inRoom, ...others], {
     speakerView,
     lastSpeaker,
     pinned,
-    presenter: presenting?.by,
+    presenter: isShown ? presenting.by : undefined,
   });
 }
 

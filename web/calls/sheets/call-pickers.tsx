@@ -1,8 +1,9 @@
-import { type ReactNode, useEffect } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect } from 'react';
 import { VIDEO_QUALITIES, type VideoQuality } from '#shared/vocabulary/calls.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { type MediaDevice, useCallStore } from '#web/foundation/call-state.ts';
 import controls from '#web/foundation/look/controls.module.css';
+import { walkRows } from '#web/foundation/ui/walk-rows.ts';
 import { translate } from '#web/foundation/words.ts';
 import { calls } from '../store/calls.ts';
 import { readChoice } from '../store/choices.ts';
@@ -25,16 +26,23 @@ const qualityWords: Record<VideoQuality, { label: Word; hint: Word }> = {
 
 type Choice = { id: string; label: ReactNode; isChosen: boolean; onPick: () => void };
 
+/** Whoever chooses leaves the sheet, so the arrow keys only lead to a choice, and the space bar makes it. */
+function walkChoices(event: KeyboardEvent<HTMLElement>): void {
+  if (!event.key.startsWith('Arrow')) return;
+  event.preventDefault();
+  walkRows(event, event.currentTarget.querySelectorAll('input'));
+}
+
 function Choices({ legend, note, choices }: { legend: string; note?: string; choices: readonly Choice[] }) {
   return (
-    <fieldset className={style.picker}>
+    <fieldset role="radiogroup" className={style.picker} onKeyDown={walkChoices}>
       <legend>{legend}</legend>
       {note && <p>{note}</p>}
       <div className={controls.choices}>
         {choices.map(({ id, label, isChosen, onPick }) => (
           <label key={id} className={controls.choice}>
-            {/* Chosen again, it closes the sheet too. */}
-            <input type="radio" name={legend} checked={isChosen} onChange={onPick} onClick={onPick} />
+            {/* Pressed once more, what is chosen closes the sheet too. */}
+            <input type="radio" name={legend} checked={isChosen} readOnly onClick={onPick} />
             <span>{label}</span>
           </label>
         ))}

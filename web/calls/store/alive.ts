@@ -3,7 +3,7 @@ import type { Call } from '#shared/records/calls.ts';
 import { callStore } from '#web/foundation/call-state.ts';
 import { beat, readOwnCall } from '../queries.ts';
 import { giveWayToPresenter } from './media.ts';
-import { change, isCurrent, isInCall, placeOf, session } from './session.ts';
+import { applyCall, change, isCurrent, isInCall, placeOf, session } from './session.ts';
 
 const BEAT_EVERY_MS = 30_000;
 const REVIVE_AFTER_MS = 700;
@@ -25,9 +25,11 @@ export function keepAlive(callId: string, onEnded: (reason: string | null) => vo
     }
     const { minutesLeft, aloneSince, presenting, changes } = answer;
     // An answer that is older than what the page knows only tells the minutes.
-    const news = changes < call.changes ? {} : { changes, ...known({ aloneSince, presenting }) };
+    const news = changes < call.changes ? {} : known({ aloneSince, presenting });
     change({ call: { ...call, minutesLeft, ...news } });
     giveWayToPresenter();
+    // The page was not told of something, who came for instance.
+    if (changes > call.changes) await readOwnCall(placeOf(callId)).then(applyCall, () => {});
   };
   beating = setInterval(() => void tell(), BEAT_EVERY_MS);
 }

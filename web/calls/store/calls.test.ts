@@ -131,6 +131,19 @@ test('a call that comes while another one rings follows it, unless it has stoppe
   expect(shown()).toEqual(['live', 'third', 'second', undefined]);
 });
 
+test('a page that was offline when the caller gave up stops ringing all the same', async () => {
+  await hear('first', 'ring');
+  const gone = { endedAt: '2027-01-01T10:05:00.000Z', reason: 'hung_up' } as const;
+  known.first = gone;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(callStore.get()).toMatchObject({ phase: 'idle', endedReason: 'missed' });
+  await accept('third');
+  await hear('second', 'ring');
+  known.second = gone;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(shown()).toEqual(['live', 'third', undefined, undefined]);
+});
+
 test('who was muted still is after the calls have changed places, after a reload and after a merge', async () => {
   await accept('first');
   await calls.setMic(false);
@@ -216,4 +229,41 @@ test('a call on hold outlives a reload for four hours, and no sign-out', async (
   localStorage.setItem(PARKED_CALL, text);
   wipeDevice();
   expect([localStorage.getItem(PARKED_CALL), callStore.get().parked]).toEqual([null, null]);
+});
+
+test('whoever answers in another window is not heard in this one any more', async () => {
+  await accept('first');
+  const [window, witness] = [new BroadcastChannel('varno.call'), new BroadcastChannel('varno.call')];
+  const tell = async (name: string) => {
+    const told = new Promise((resolve) => witness.addEventListener('message', resolve, { once: true }));
+    // oxlint-disable-next-line unicorn/require-post-message-target-origin -- a channel has one origin
+    window.postMessage(idOf(name));
+    await told;
+    await settle();
+  };
+  await tell('first');
+  expect(shown()).toEqual(['live', 'first', undefined, undefined]);
+  await tell('second');
+  expect(shown()).toEqual(['idle', undefined, undefined, 'first']);
+  expect(media[0]?.isClosed).toBe(true);
+  window.close();
+  witness.close();
+});
+
+test('a call that is put on hold before the server has let the person in stays on hold', async () => {
+  await hear('first', 'ring');
+  const late = Promise.withResolvers<void>();
+  vi.stubGlobal('fetch', async (address: string, request?: RequestInit) => {
+    if (address.endsWith('/join')) await late.promise;
+    return await answer(address, request);
+  });
+  void calls.accept();
+  await settle();
+  calls.hold();
+  late.resolve();
+  await settle();
+  expect(shown()).toEqual(['idle', undefined, undefined, 'first']);
+  expect(parkedOnDevice()?.deviceKey).toBe(keyOf('first'));
+  const changes = asked.filter((request) => request.startsWith('POST'));
+  expect(changes).toEqual(['POST first/hold', 'POST first/join', 'POST first/hold']);
 });

@@ -5,6 +5,7 @@
  * media.ts     microphone, camera and screen                         ending.ts   the end, whoever brings it about
  * ringing.ts   what rings, and the server's events                   parking.ts, holding.ts  a second call
  * alive.ts     beats, and pages that come back                       sound.ts    whether people hear each other
+ * one-window.ts  nobody talks in two windows
  */
 import { callStore } from '#web/foundation/call-state.ts';
 import { leave } from './ending.ts';
@@ -27,8 +28,9 @@ import {
   startAudio,
   stopPresenting,
 } from './media.ts';
+import { talkOnlyHere } from './one-window.ts';
 import { endParked, putOnHold, watchParked } from './parking.ts';
-import { decline, handleEvent, ring, ringNext } from './ringing.ts';
+import { decline, handleEvent, ring, ringNext, watchRinging } from './ringing.ts';
 import { applyCall, change, session } from './session.ts';
 import { retrySound } from './sound.ts';
 import { followWithTones } from './tones.ts';
@@ -36,7 +38,9 @@ import { followWithTones } from './tones.ts';
 function afterChange(): void {
   followWithTones();
   watchParked();
+  watchRinging();
   ringNext();
+  talkOnlyHere();
 }
 callStore.subscribe(afterChange);
 afterChange();

@@ -10,6 +10,7 @@ import {
 import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
 import { holdCall, leaveCall, readOwnCall } from '../queries.ts';
 import { closeMedia } from './ending.ts';
+import { lookWhile } from './look-while.ts';
 import { stopPresenting } from './media.ts';
 import { change, finished, isInCall, placeOf, session } from './session.ts';
 
@@ -37,10 +38,27 @@ export function putOnHold({ keepsOther = false } = {}): void {
     video: cameraOn,
     at: Date.now(),
   };
-  void tellHold(record);
   closeMedia();
-  keepOnDevice(PARKED_CALL, JSON.stringify(record));
+  park(record);
   callStore.set({ ...NO_CALL, waiting, parked: record });
+}
+
+function park(record: ParkedCall): void {
+  void tellHold(record);
+  keepOnDevice(PARKED_CALL, JSON.stringify(record));
+}
+
+/**
+ * The server has let the person in only after they had put the call on hold: it does not know of that yet. Answers whether
+ * they had.
+ */
+export function stayOnHold(callId: string, deviceKey: string | null): boolean {
+  const { parked } = callStore.get();
+  if (parked?.callId !== callId) return false;
+  const record = { ...parked, deviceKey };
+  park(record);
+  change({ parked: record });
+  return true;
 }
 
 async function tellHold(record: ParkedCall): Promise<void> {
@@ -81,17 +99,11 @@ export async function lookAtParked(): Promise<void> {
   if (call.endedAt !== null || (self && self.state !== 'joined')) dropParked(call.id, HOLD_ENDED);
 }
 
-let looking: ReturnType<typeof setInterval> | undefined;
-
-/** Looks now and then as long as there is one. */
-export function watchParked(): void {
-  const hasParked = callStore.get().parked !== null;
-  if (hasParked) looking ??= setInterval(() => void lookAtParked(), LOOK_EVERY_MS);
-  else {
-    clearInterval(looking);
-    looking = undefined;
-  }
-}
+export const watchParked = lookWhile(
+  () => callStore.get().parked !== null,
+  LOOK_EVERY_MS,
+  () => void lookAtParked(),
+);
 
 // Taken back, put on hold or ended in another window of the person.
 addEventListener('storage', ({ key }) => {

@@ -5,9 +5,12 @@ import { callStore } from '#web/foundation/call-state.ts';
 import { declineCall, readCall, readOwnCall } from '../queries.ts';
 import { endCall } from './ending.ts';
 import { isAccepting, isBusy, takeEnd } from './joining.ts';
+import { lookWhile } from './look-while.ts';
 import { giveWayToPresenter } from './media.ts';
 import { lookAtParked } from './parking.ts';
 import { applyCall, change, finished, isCurrent, isInCall, placeOf } from './session.ts';
+
+const LOOK_EVERY_MS = 10_000;
 
 let checking: string | null = null;
 /** While one rings there is no place for others: they follow once it is answered or declined. */
@@ -77,15 +80,25 @@ async function lookAtWaiting(callId: string, hasStopped: boolean): Promise<void>
 async function lookAtCurrent(callId: string): Promise<void> {
   const call = await readOwnCall(placeOf(callId)).catch(() => null);
   if (!call || !isCurrent(callId) || isAccepting(callId)) return;
-  if (call.endedAt !== null) {
-    // Nobody is taken along to a call that they never answered.
-    if (callStore.get().phase === 'incoming') endCall('missed');
-    else await takeEnd(call);
-    return;
+  // Nobody is taken along to a call that they never answered.
+  if (callStore.get().phase === 'incoming' && !ringsForMe(call)) endCall('missed');
+  else if (call.endedAt !== null) await takeEnd(call);
+  else {
+    applyCall(call);
+    giveWayToPresenter();
   }
-  applyCall(call);
-  giveWayToPresenter();
 }
+
+/** That it stopped may have been told while the page was offline. */
+export const watchRinging = lookWhile(
+  () => callStore.get().phase === 'incoming' || callStore.get().waiting !== null,
+  LOOK_EVERY_MS,
+  () => {
+    const { phase, call, waiting } = callStore.get();
+    if (waiting) void lookAtWaiting(waiting.id, false);
+    if (phase === 'incoming' && call) void lookAtCurrent(call.id);
+  },
+);
 
 export function decline(callId = callStore.get().call?.id): void {
   const { waiting, phase } = callStore.get();

@@ -26,6 +26,10 @@ import { useSmallTouchScreen } from '#web/foundation/compose/small-touch-screen.
 import { useTakesTyping } from '#web/foundation/compose/takes-typing.ts';
 import { useMentions } from '#web/foundation/compose/use-mentions.tsx';
 import { useVoiceNotes } from '#web/foundation/compose/use-voice-notes.tsx';
+import { AddToVoiceChip } from '#web/foundation/dictation/add-to-voice-chip.tsx';
+import { FixVoiceWordPanel } from '#web/foundation/dictation/fix-voice-word-panel.tsx';
+import { useIsDictating } from '#web/foundation/dictation/use-dictation-recorder.ts';
+import { useHeardText, type WrittenText, withSpoken } from '#web/foundation/dictation/written-text.ts';
 import { useTypingSender } from '#web/foundation/live/typing.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import look from '#web/foundation/look/text.module.css';
@@ -91,7 +95,14 @@ function Composer({
   const uploads = useUploads({ keptAs: placeKey(place), arriving: inPieces, links: asTempLink });
   const id = useId();
   const box = useRef<HTMLTextAreaElement>(null);
-  const voice = useVoiceNotes(box, (note) => uploads.add([note]));
+  const written: WrittenText = {
+    box,
+    store,
+    place: store,
+    addLate: (spoken) => writeText(store, withSpoken(store.get().text, spoken)),
+  };
+  const heard = useHeardText();
+  const voice = useVoiceNotes(box, (note) => uploads.add([note]), useIsDictating(store));
   const frame = useRef<HTMLDivElement>(null);
   const { isFull, toggle, box: fullBox } = useFullScreen<HTMLFormElement>();
   const [showsFormats, setShowsFormats] = useState(false);
@@ -149,6 +160,7 @@ function Composer({
         <TypingLine conversationId={conversationId} parentId={parentId} />
         {commands.notes}
         <div ref={frame} className={classes(compose.box, style.box)}>
+          <AddToVoiceChip box={box} />
           <ReplyingBar />
           {showsFormats && <FormatBar box={box} />}
           <div className={style.text}>
@@ -182,11 +194,18 @@ function Composer({
               <FullScreenButton isFull={isFull} onClick={toggle} />
             </span>
           </div>
-          <UploadTray uploads={uploads} />
+          <UploadTray
+            uploads={uploads}
+            naming={() => ({
+              where: 'chat',
+              ...(conversation.kind === 'channel' && { place: conversation.title }),
+              text: store.get().text,
+            })}
+          />
           {voice.bar || (
             <ComposerTools
-              {...{ box, uploads }}
-              voice={voice.button}
+              {...{ written, heard, uploads }}
+              voice={voice}
               onGif={sender.sendGif}
               formats={{ isOn: showsFormats, toggle: () => setShowsFormats(!showsFormats) }}
               urgent={{
@@ -206,6 +225,7 @@ function Composer({
             />
           )}
         </div>
+        <FixVoiceWordPanel heard={heard} text={written} />
         {voice.error}
         <footer className={style.foot}>
           <p id={`${id}-audience`}>{audience}</p>

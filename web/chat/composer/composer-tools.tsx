@@ -1,5 +1,5 @@
 import { AtSign, CircleAlert, Ellipsis, Type } from 'lucide-react';
-import { type MouseEvent, type ReactNode, type RefObject, useRef, useState } from 'react';
+import { type MouseEvent, type ReactNode, useRef, useState } from 'react';
 import type { ChatGif, GifSetup } from '#shared/records/chat.ts';
 import { AttachButton } from '#web/files/public/sending/attach-button.tsx';
 import type { Uploads } from '#web/files/public/sending/uploads.ts';
@@ -10,6 +10,12 @@ import type { EmojiPickerProps } from '#web/foundation/compose/emoji-picker.tsx'
 import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
 import { rememberEmoji } from '#web/foundation/compose/recent-emoji.ts';
 import { insertAtSelection } from '#web/foundation/compose/text-tools.ts';
+import type { VoiceNotes } from '#web/foundation/compose/use-voice-notes.tsx';
+import { DictateButton } from '#web/foundation/dictation/dictate-button.tsx';
+import { PolishButton } from '#web/foundation/dictation/polish-button.tsx';
+import { useDictationOn, usePolishSettings } from '#web/foundation/dictation/queries.ts';
+import { canRecord } from '#web/foundation/dictation/record-sound.ts';
+import type { HeardText, WrittenText } from '#web/foundation/dictation/written-text.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -23,12 +29,14 @@ const composerTools = ['format', 'mention', 'urgent', 'emoji', 'voice'] as const
 type Tool = (typeof composerTools)[number];
 
 type ComposerToolsProps = {
-  box: RefObject<HTMLTextAreaElement | null>;
+  written: WrittenText;
+  /** What dictation wrote last. */
+  heard: HeardText;
   uploads: Uploads;
   formats: { isOn: boolean; toggle: () => void };
   urgent: { isOn: boolean; toggle: () => void };
   /** Records a voice note, where the browser can. */
-  voice: ReactNode;
+  voice: Pick<VoiceNotes, 'button' | 'isStarting'>;
   /** Sends a GIF at once. */
   onGif: (gif: ChatGif) => Promise<void>;
   /** The buttons at the end, and how many there are. */
@@ -37,7 +45,8 @@ type ComposerToolsProps = {
 };
 
 export function ComposerTools({
-  box,
+  written,
+  heard,
   uploads,
   formats,
   urgent,
@@ -46,11 +55,18 @@ export function ComposerTools({
   sending,
   sendingButtons,
 }: ComposerToolsProps) {
+  const { box } = written;
   const gifService = useGifService();
+  const speaks = useDictationOn() && canRecord();
+  // It has its place also while there is nothing to polish yet: no tool moves at the first letter.
+  const polishes = usePolishSettings().data?.available ?? false;
   const row = useRef<HTMLDivElement>(null);
   const [isOpen, setOpen] = useState(false);
-  const movable = composerTools.filter((tool) => tool !== 'voice' || Boolean(voice));
-  const moved = movable.slice(0, useToolOverflow(row, 1 + sendingButtons, movable.length));
+  const movable = composerTools.filter((tool) => tool !== 'voice' || Boolean(voice.button));
+  const moved = movable.slice(
+    0,
+    useToolOverflow(row, 1 + Number(speaks) + Number(polishes) + sendingButtons, movable.length),
+  );
   if (moved.length === 0 && isOpen) setOpen(false);
 
   const buttons: Record<Tool, ReactNode> = {
@@ -102,7 +118,7 @@ export function ComposerTools({
         }}
       />
     ),
-    voice,
+    voice: voice.button,
   };
   const inRow = (tool: Tool) => !moved.includes(tool) && buttons[tool];
 
@@ -124,6 +140,8 @@ export function ComposerTools({
         {inRow('format')}
         {inRow('mention')}
         {inRow('emoji')}
+        <DictateButton text={written} heard={heard} polishAs="message" isWaiting={voice.isStarting} />
+        <PolishButton text={written} as="message" />
         {inRow('urgent')}
         {moved.length > 0 && (
           <IconButton

@@ -5,13 +5,13 @@ import { useStore } from '#web/foundation/store.ts';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { fileParts } from '../features.ts';
 import { VoiceNoteOwnerContext } from '../public/voice-note-owner.ts';
 import { useIsHeard } from '../public/voice-note-registry.ts';
 import { fractionAt, voiceTimeText } from './times.ts';
 import style from './voice-note.module.css';
 import { createVoiceSound, type VoiceSound } from './voice-sound.ts';
 import { VoiceSpeedButton } from './voice-speed-button.tsx';
+import { VoiceTranscript } from './voice-transcript.tsx';
 
 /** A voice note or sound that plays in its place under a message. */
 export function VoiceNotePlayer({ file }: { file: FileInfo }) {
@@ -29,7 +29,6 @@ export function VoiceNotePlayer({ file }: { file: FileInfo }) {
     ? translate('Play voice note from {name}', { name: owner.author })
     : translate('Play {name}', { name: file.name });
   const shownTime = hasStarted ? position : length;
-  const { VoiceTranscript } = fileParts;
   return (
     <>
       <div ref={place} className={style.player}>
@@ -50,7 +49,7 @@ export function VoiceNotePlayer({ file }: { file: FileInfo }) {
         </span>
         <VoiceSpeedButton />
       </div>
-      {VoiceTranscript && <VoiceTranscript file={file} />}
+      <VoiceTranscript file={file} />
     </>
   );
 }

@@ -18,6 +18,4 @@ export type InFiles = {
   PresentButton?: ComponentType<OfFile & { inChat?: boolean }>;
   /** Shows a file to the maker's support, while somebody of theirs is here. */
   SupportShowToggle?: ComponentType<OfFile>;
-  /** Under a voice note: what was said, in writing. */
-  VoiceTranscript?: ComponentType<OfFile>;
 };

@@ -2,24 +2,27 @@
 import { insertAtSelection, type TextTool } from './text-tools.ts';
 
 /**
- * The box has the focus afterwards. A text that would grow beyond the box's limit stays as it is: cut to the limit, it
- * would lose its last words.
+ * The box has the focus afterwards. Answers whether it was changed. A text that would grow beyond the box's limit stays as it
+ * is: cut to the limit, it would lose its last words. Behind a dialog no box can be changed: close that first.
  */
-export function editBox(box: HTMLTextAreaElement, tool: TextTool): void {
+export function editBox(box: HTMLTextAreaElement, tool: TextTool): boolean {
   const { value, maxLength } = box;
   const { text, start, end } = tool(value, box.selectionStart, box.selectionEnd);
-  if (box.readOnly) return;
-  if (maxLength >= 0 && text.length > maxLength && text.length > value.length) return;
+  if (box.readOnly) return false;
+  if (maxLength >= 0 && text.length > maxLength && text.length > value.length) return false;
   const { from, to, piece } = changeBetween(value, text);
   box.focus({ preventScroll: true });
+  // The words would go into whatever has the focus.
+  if (document.activeElement !== box) return false;
   box.setSelectionRange(from, to);
   // Deprecated, and the only way for a page to write into the undo history.
   if (piece !== '') document.execCommand('insertText', false, piece);
   else if (from < to) document.execCommand('delete');
   box.setSelectionRange(start, end);
+  return true;
 }
 
-export const insertInBox = (box: HTMLTextAreaElement, piece: string): void =>
+export const insertInBox = (box: HTMLTextAreaElement, piece: string): boolean =>
   editBox(box, (text, start, end) => insertAtSelection(text, start, end, piece));
 
 /** The smallest part of the old text whose replacement by a piece makes the new text. No emoji is cut in two. */

@@ -1,4 +1,4 @@
-import { Check, Mic, Trash2 } from 'lucide-react';
+import { AudioLines, Check, Trash2 } from 'lucide-react';
 import { type MouseEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { IconButton } from '../ui/button.tsx';
 import { translate } from '../words.ts';
@@ -7,31 +7,37 @@ import { keepFocusProps } from './keep-focus.ts';
 import {
   canRecordVoiceNotes,
   microphoneErrorText,
-  type Recording,
+  type NoteRecording,
   secondsText,
   startRecording,
 } from './voice-notes.ts';
 
-type VoiceNotes = {
+export type VoiceNotes = {
   /** Starts one. Absent where the browser records nothing. */
   button: ReactNode;
   /** Stands in place of the text box's tools while somebody speaks. */
   bar: ReactNode;
   /** Stands under the box. */
   error: ReactNode;
+  /** The browser asks for the microphone. */
+  isStarting: boolean;
 };
 
 type State = { seconds: number | null; isStarting: boolean; error: string };
 const IDLE: State = { seconds: null, isStarting: false, error: '' };
 
-/** Lets people speak where they write. `onNote` takes the finished recording. */
+/**
+ * Lets people speak where they write. `onNote` takes the finished recording. `isWaiting`: somebody dictates there, and a
+ * voice note would take the place of that.
+ */
 export function useVoiceNotes(
   box: RefObject<HTMLTextAreaElement | null>,
   onNote: (note: File) => void,
+  isWaiting = false,
 ): VoiceNotes {
   const [isPossible] = useState(canRecordVoiceNotes);
   const [{ seconds, isStarting, error }, setState] = useState(IDLE);
-  const recording = useRef<Recording | null>(null);
+  const recording = useRef<NoteRecording | null>(null);
   const hasLeft = useRef(false);
   useEffect(() => {
     hasLeft.current = false;
@@ -64,8 +70,8 @@ export function useVoiceNotes(
         {...keepFocusProps}
         size="sm"
         label={translate('Record a voice note')}
-        icon={<Mic />}
-        disabled={isStarting}
+        icon={<AudioLines />}
+        disabled={isStarting || isWaiting}
         onClick={(press) => {
           goOnByKeys(press);
           void start();
@@ -105,6 +111,7 @@ export function useVoiceNotes(
         {error}
       </p>
     ),
+    isStarting,
   };
 }
 

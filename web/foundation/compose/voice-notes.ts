@@ -1,4 +1,5 @@
 /** Recording one's voice as a file that every browser plays. */
+import { canRecord, type Recording, recordSound } from '../dictation/record-sound.ts';
 import { nativeHost } from '../host.ts';
 import { translate } from '../words.ts';
 
@@ -14,75 +15,32 @@ const MOST_SECONDS = 300;
 const BITS_PER_SECOND = 64_000;
 
 /** The first format that the browser records; none where it records nothing. */
-export function pickVoiceNoteFormat(): Format | undefined {
-  // Browsers give the microphone to safe addresses only.
-  const canRecord = 'MediaRecorder' in globalThis && 'mediaDevices' in navigator;
-  return canRecord ? voiceNoteFormats.find(({ type }) => MediaRecorder.isTypeSupported(type)) : undefined;
-}
+export const pickVoiceNoteFormat = (): Format | undefined =>
+  canRecord() ? voiceNoteFormats.find(({ type }) => MediaRecorder.isTypeSupported(type)) : undefined;
 
 export const canRecordVoiceNotes = (): boolean => pickVoiceNoteFormat() !== undefined;
 
-export type Recording = {
-  finish: () => void;
-  cancel: () => void;
+export type NoteRecording = Omit<Recording, 'sound'> & {
   /** Comes when the recording ends; null when it was cancelled or holds nothing. */
   file: Promise<File | null>;
 };
 
 /** Asks for the microphone and begins. At the longest time it finishes by itself. */
-export async function startRecording(onSecond: (seconds: number) => void): Promise<Recording> {
+export async function startRecording(onSecond: (seconds: number) => void): Promise<NoteRecording> {
   const format = pickVoiceNoteFormat();
   if (!format) throw new Error('This browser records no voice notes.');
-  const microphone = await navigator.mediaDevices.getUserMedia({
+  const { finish, cancel, sound } = await recordSound({
     audio: { echoCancellation: true, noiseSuppression: true },
+    recorder: { mimeType: format.type, audioBitsPerSecond: BITS_PER_SECOND },
+    mostSeconds: MOST_SECONDS,
+    onTime: (seconds) => onSecond(Math.floor(seconds)),
   });
-  const stopListening = () => {
-    for (const track of microphone.getTracks()) track.stop();
+  const file = async () => {
+    const bytes = (await sound)?.bytes;
+    const name = voiceNoteFileName(new Date(), format.extension);
+    return bytes && bytes.size > 0 ? new File([bytes], name, { type: bytes.type }) : null;
   };
-  try {
-    const recorder = new MediaRecorder(microphone, {
-      mimeType: format.type,
-      audioBitsPerSecond: BITS_PER_SECOND,
-    });
-    const file = fileOf(recorder, format);
-    recorder.start(1000);
-    const began = Date.now();
-    let isCancelled = false;
-    const end = () => recorder.state !== 'inactive' && recorder.stop();
-    const timer = setInterval(() => {
-      const seconds = Math.floor((Date.now() - began) / 1000);
-      onSecond(Math.min(seconds, MOST_SECONDS));
-      if (seconds >= MOST_SECONDS) end();
-    }, 250);
-    return {
-      finish: end,
-      cancel: () => {
-        isCancelled = true;
-        end();
-      },
-      file: file
-        .then((note) => (isCancelled ? null : note))
-        .finally(() => {
-          clearInterval(timer);
-          stopListening();
-        }),
-    };
-  } catch (error) {
-    stopListening();
-    throw error;
-  }
-}
-
-function fileOf(recorder: MediaRecorder, { type, extension }: Format): Promise<File | null> {
-  const pieces: Blob[] = [];
-  recorder.addEventListener('dataavailable', ({ data }) => data.size > 0 && pieces.push(data));
-  return new Promise((resolve) => {
-    recorder.addEventListener('stop', () => {
-      const [plainType] = (recorder.mimeType || type).split(';');
-      const name = voiceNoteFileName(new Date(), extension);
-      resolve(pieces.length > 0 ? new File(pieces, name, { type: plainType }) : null);
-    });
-  });
+  return { finish, cancel, file: file() };
 }
 
 /** The same in every language: "Voice note 2026-03-07 09.05.m4a". */

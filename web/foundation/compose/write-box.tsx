@@ -6,9 +6,16 @@ import {
   useEffect,
   useId,
   useImperativeHandle,
+  useLayoutEffect,
   useRef,
   useState,
 } from 'react';
+import { AddToVoiceChip } from '../dictation/add-to-voice-chip.tsx';
+import { DictateButton } from '../dictation/dictate-button.tsx';
+import { PolishButton } from '../dictation/polish-button.tsx';
+import { useIsDictating } from '../dictation/use-dictation-recorder.ts';
+import type { WrittenText } from '../dictation/written-text.ts';
+import { createStore, type Readable } from '../store.ts';
 import { IconButton } from '../ui/button.tsx';
 import fields from '../ui/fields.module.css';
 import { describedBy, FieldFrame } from '../ui/fields.tsx';
@@ -47,6 +54,8 @@ type WriteBoxProps = {
     /** Takes voice notes. */
     add: (files: File[]) => void;
   };
+  /** Where the form keeps its text: words that are still being written down when it closes come there. */
+  kept?: Pick<WrittenText, 'place' | 'addLate'>;
   /** More tools, after the box's own. They reach the text through `editBox`. */
   tools?: ReactNode;
 };
@@ -65,6 +74,7 @@ export function WriteBox({
   rows = 5,
   people = NOBODY,
   uploads,
+  kept,
   tools,
   ...control
 }: WriteBoxProps) {
@@ -78,7 +88,10 @@ export function WriteBox({
   );
   const [showsFormats, setShowsFormats] = useState(false);
   const mentions = useMentions(box, people);
-  const voice = useVoiceNotes(box, (note) => uploads?.add([note]));
+  const store = useAsStore(value);
+  const place = kept?.place ?? store;
+  const voice = useVoiceNotes(box, (note) => uploads?.add([note]), useIsDictating(place));
+  const text: WrittenText = { box, store, place, addLate: kept?.addLate };
   useEffect(() => {
     // Whoever comes back to a text goes on where they stopped.
     const field = box.current;
@@ -96,6 +109,7 @@ export function WriteBox({
       }
     >
       <div className={style.box}>
+        <AddToVoiceChip box={box} />
         {showsFormats && <FormatBar box={box} />}
         <textarea
           {...control}
@@ -131,6 +145,8 @@ export function WriteBox({
               if (box.current) insertInBox(box.current, emoji);
             }}
           />
+          <DictateButton text={text} polishAs="message" isWaiting={voice.isStarting} />
+          <PolishButton text={text} as="message" />
           {tools}
           {uploads && voice.button}
         </div>
@@ -139,4 +155,11 @@ export function WriteBox({
       {mentions.list}
     </FieldFrame>
   );
+}
+
+/** For tools that watch a part of the text only. */
+function useAsStore(text: string): Readable<{ text: string }> {
+  const [store] = useState(() => createStore({ text }));
+  useLayoutEffect(() => store.set({ text }), [store, text]);
+  return store;
 }

@@ -36,37 +36,41 @@ test.each([
   vi.unstubAllGlobals();
 });
 
-test('a page that began slowly and took the stream from itself goes on hearing it', async () => {
-  vi.useFakeTimers();
-  const open = new Set<object>();
-  vi.stubGlobal(
-    'EventSource',
-    class {
-      constructor() {
-        open.add(this);
-      }
-      addEventListener = () => {};
-      close = () => open.delete(this);
-    },
-  );
-  const asked: { grant: () => unknown; lose: () => void }[] = [];
-  const request = (_: string, __: LockOptions, grant: () => unknown) => {
-    const { promise, reject } = Promise.withResolvers();
-    asked.push({ grant, lose: () => reject(new DOMException('Stolen', 'AbortError')) });
-    return promise;
-  };
-  vi.stubGlobal('navigator', { locks: { request } });
-  const end = shareStream('ann', 'run.1.ann', page);
-  // Before the browser could tell it that it has the lock, it asks for it as for that of a page that stands still.
-  vi.advanceTimersByTime(LONGEST_SILENCE_MS);
-  const [first, second] = asked;
-  first?.grant();
-  second?.grant();
-  first?.lose();
-  await vi.advanceTimersByTimeAsync(0);
-  expect(open.size).toBe(1);
-  end();
-  expect(open.size).toBe(0);
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-});
+test.each([
+  ['in their order', [0, 1]],
+  ['the other way round', [1, 0]],
+])(
+  'a page that began slowly, took the stream from itself and is told so %s goes on hearing it',
+  async (_, order) => {
+    vi.useFakeTimers();
+    const open = new Set<object>();
+    vi.stubGlobal(
+      'EventSource',
+      class {
+        constructor() {
+          open.add(this);
+        }
+        addEventListener = () => {};
+        close = () => open.delete(this);
+      },
+    );
+    const asked: { grant: () => unknown; lose: () => void }[] = [];
+    const request = (_: string, __: LockOptions, grant: () => unknown) => {
+      const { promise, reject } = Promise.withResolvers();
+      asked.push({ grant, lose: () => reject(new DOMException('Stolen', 'AbortError')) });
+      return promise;
+    };
+    vi.stubGlobal('navigator', { locks: { request } });
+    const end = shareStream('ann', 'run.1.ann', page);
+    // Before the browser could tell it that it has the lock, it asks for it as for that of a page that stands still.
+    vi.advanceTimersByTime(LONGEST_SILENCE_MS);
+    for (const place of order) asked[place]?.grant();
+    asked[0]?.lose();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(open.size).toBe(1);
+    end();
+    expect(open.size).toBe(0);
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  },
+);

@@ -52,8 +52,8 @@ export function shareStream(listener: string, since: string, page: Omit<StreamOw
   const others = new BroadcastChannel(name);
   const leaving = new AbortController();
   let close: (() => void) | undefined;
-  /** The request for the lock that has it. */
-  let holder: object | undefined;
+  /** This page's requests for the lock that were granted, and not taken away again. */
+  const granted = new Set<object>();
   let silence: ReturnType<typeof setTimeout> | undefined;
 
   const hear = ([call, ...given]: News) => (owner[call] as (...all: unknown[]) => void)(...given);
@@ -79,19 +79,19 @@ export function shareStream(listener: string, since: string, page: Omit<StreamOw
     const held = navigator.locks.request(name, options, async () => {
       if (leaving.signal.aborted) return;
       clearTimeout(silence);
-      holder = request;
+      granted.add(request);
       close ??= keepStreamOpen(forAll, place);
       await new Promise((resolve) => leaving.signal.addEventListener('abort', resolve));
     });
     held.catch(() => {
       if (leaving.signal.aborted) return;
+      granted.delete(request);
       // A page that begins slowly takes itself for one that stands still, and steals from itself.
-      if (holder && holder !== request) return;
+      if (granted.size > 0) return;
       if (close) {
         // Another page has taken it.
         close();
         close = undefined;
-        holder = undefined;
         hold(false);
       } else close = keepStreamOpen(owner, place);
     });

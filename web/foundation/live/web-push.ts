@@ -1,6 +1,7 @@
 /** This browser's subscription to notifications, which come also while the app is closed here. */
+
+import { deviceLabel } from '#shared/texts/device-label.ts';
 import { nativeHost, varnoDesktop } from '../host.ts';
-import { deviceLabel } from './device-label.ts';
 import { readPushKey, renewSubscription } from './queries.ts';
 
 export const canWebPush = (): boolean =>
@@ -46,7 +47,7 @@ export async function renewWebPush(): Promise<boolean> {
     const { publicKey } = await readPushKey();
     if (!publicKey) return false;
     const subscription = await subscribeWith(worker, publicKey);
-    return (await renewSubscription(subscription.toJSON(), deviceLabel())).renewed;
+    return (await renewSubscription(subscription.toJSON(), deviceLabel(navigator.userAgent))).renewed;
   } catch {
     return false;
   }

@@ -121,7 +121,8 @@ type RadioChoicesProps<Value extends string> = {
   name: string;
   value: Value;
   onChange: (value: Value) => void;
-  options: readonly { value: Value; label: ReactNode; icon?: ReactNode }[];
+  /** `text`: a second line. */
+  options: readonly { value: Value; label: ReactNode; text?: string; icon?: ReactNode }[];
 };
 
 export function RadioChoices<Value extends string>({
@@ -145,7 +146,10 @@ export function RadioChoices<Value extends string>({
               onChange={() => onChange(option.value)}
             />
             {option.icon}
-            <span>{option.label}</span>
+            <span>
+              {option.label}
+              {option.text && <small>{option.text}</small>}
+            </span>
           </label>
         ))}
       </div>

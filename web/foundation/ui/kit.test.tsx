@@ -7,7 +7,9 @@ import { CompanyElsewherePicker } from './companies-elsewhere.tsx';
 import { errorText, UserError } from './errors.ts';
 import { TextField } from './fields.tsx';
 import { SkeletonRows } from './loading.tsx';
+import { Modal } from './modal.tsx';
 import { ErrorNotice } from './notice.tsx';
+import { OverEverything, showOverEverything } from './over-everything.tsx';
 import { Tabs } from './tabs.tsx';
 import { ToastProvider, useToast } from './toasts.tsx';
 
@@ -154,4 +156,39 @@ test('a company from another app can be taken over', () => {
   if (theirs) fireEvent.click(theirs);
   if (fresh) fireEvent.click(fresh);
   expect(choose.mock.calls).toEqual([[company], [null]]);
+});
+
+test('what has to be answered shows over dialogs, and also when it comes as one closes', () => {
+  const card = (
+    <OverEverything>
+      <p ref={showOverEverything} popover="manual">
+        Somebody calls
+      </p>
+    </OverEverything>
+  );
+  const dialog = (
+    <Modal open onDismiss={() => {}} labelledBy="title">
+      <h2 id="title">A dialog</h2>
+    </Modal>
+  );
+  const shown = () => {
+    const it = screen.getByText('Somebody calls');
+    return [it.closest('dialog') !== null, it.style.display];
+  };
+  const { rerender } = render(<>{dialog}</>);
+  rerender(
+    <>
+      {dialog}
+      {card}
+    </>,
+  );
+  expect(shown()).toEqual([true, 'block']);
+  rerender(<>{dialog}</>);
+  rerender(
+    <>
+      {false}
+      {card}
+    </>,
+  );
+  expect(shown()).toEqual([false, 'block']);
 });

@@ -25,4 +25,7 @@ export function OverEverything({ children }: { children: ReactNode }) {
   return createPortal(children, useStore(places).at(-1) ?? document.body);
 }
 
-export const showOverEverything = (element: HTMLElement | null): void => element?.showPopover?.();
+export function showOverEverything(element: HTMLElement | null): void {
+  // In a dialog that closes right now it cannot show, and comes again outside of it.
+  if (element?.isConnected) element.showPopover?.();
+}

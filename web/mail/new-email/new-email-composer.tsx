@@ -12,6 +12,7 @@ import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
 import { useSmallTouchScreen } from '#web/foundation/compose/small-touch-screen.ts';
 import { useLongPressSchedule } from '#web/foundation/compose/use-long-press-schedule.ts';
 import { WriteBox } from '#web/foundation/compose/write-box.tsx';
+import { withSpoken } from '#web/foundation/dictation/written-text.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
@@ -207,6 +208,10 @@ export function NewEmailComposer({ form, files, isBack = false }: Composing) {
             maxLength={EMAIL_LIMITS.text}
             value={email.text}
             onChange={(written) => change({ text: written })}
+            kept={{
+              place: store,
+              addLate: (spoken) => change({ text: withSpoken(store.get().text, spoken) }),
+            }}
             hint={translate(
               '{to} receives this, with your name and {signature}. Bold, lists and links are sent as formatting.',
               { to: email.to[0] ?? translate('The customer'), signature },
@@ -215,7 +220,18 @@ export function NewEmailComposer({ form, files, isBack = false }: Composing) {
               takesFiles
                 ? {
                     button: <AttachButton {...{ uploads, box }} size="sm" />,
-                    tray: <UploadTray uploads={uploads} email={{ limitBytes: mailbox?.maxEmailBytes }} />,
+                    tray: (
+                      <UploadTray
+                        uploads={uploads}
+                        email={{ limitBytes: mailbox?.maxEmailBytes }}
+                        naming={() => ({
+                          where: 'email',
+                          subject: email.subject,
+                          place: mailbox?.name,
+                          text: email.text,
+                        })}
+                      />
+                    ),
                     onPaste: pasteFilesHandler(uploads.add),
                     add: uploads.add,
                   }

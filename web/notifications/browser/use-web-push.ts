@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import { deviceLabel } from '#web/foundation/live/device-label.ts';
+import { deviceLabel } from '#shared/texts/device-label.ts';
 import { canWebPush, pushSubscription, subscribeWith } from '#web/foundation/live/web-push.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -37,7 +37,7 @@ export function useWebPush() {
     setPermission(answer);
     if (answer !== 'granted') return false;
     const subscription = await subscribe(publicKey);
-    await putSubscription(subscription.toJSON(), deviceLabel());
+    await putSubscription(subscription.toJSON(), deviceLabel(navigator.userAgent));
     await Promise.all([check(), refreshPushDevices()]);
     return true;
   };

@@ -9,6 +9,7 @@ import {
 import { ApiError } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { WriteBox } from '#web/foundation/compose/write-box.tsx';
+import { withSpoken } from '#web/foundation/dictation/written-text.ts';
 import { setShakeToReport, shakeToReport } from '#web/foundation/host/shake-to-report.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import controls from '#web/foundation/look/controls.module.css';
@@ -119,6 +120,7 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
           readOnly={sending}
           value={draft.text}
           onChange={(text) => write({ text })}
+          kept={{ place: SPOKEN, addLate: (spoken) => addToDraft(userId, spoken) }}
         />
         <RadioChoices
           legend={translate('What is it about?')}
@@ -148,6 +150,14 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
       </form>
     </Drawer>
   );
+}
+
+/** Stands for the one report that a page writes. */
+const SPOKEN = {};
+
+function addToDraft(userId: string, spoken: string): void {
+  const kept = keptDraft(userId);
+  keepDraft(userId, { ...kept, text: withSpoken(kept.text, spoken) });
 }
 
 /** The report is about the screen under it. */

@@ -23,12 +23,16 @@ export function fetchPageAlone(pathname: string): void {
     .catch(() => {});
 }
 
+/** For anyone: nobody is asked who they are. */
+const DownloadPage = onDemand(async () => (await import('../download/download-page.tsx')).DownloadPage);
+
 export function AppRoot() {
   return (
     <Routes>
       {pagesAlone.map(({ path, Page }) => (
         <Route key={path} path={path} element={<Page me={null} refresh={async () => {}} />} />
       ))}
+      <Route path="/download" element={<DownloadPage />} />
       <Route path="*" element={<AppWithPerson />} />
     </Routes>
   );

@@ -3,19 +3,35 @@ import { useLocation } from 'react-router';
 import type { Me } from '#shared/records/me.ts';
 import { LiveEventsProvider } from '#web/foundation/live/live-events-provider.tsx';
 import { MeProvider } from '#web/foundation/me.tsx';
+import { afterStart, onDemand } from '#web/foundation/on-demand.tsx';
 import { useLanguage } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
 import { AppFrame } from '../frame/app-frame.tsx';
 import { AuthenticatorPage } from '../sign-in/authenticator-page.tsx';
-import { NoOrganizationPage } from './no-organization-page.tsx';
-import { NotHereYetPage } from './not-here-yet-page.tsx';
 import { OrganizationChooser } from './organization-chooser.tsx';
+import { Placeholder } from './placeholder.tsx';
 import { type SpecialShell, specialShell } from './shells.ts';
 
+const ApproveSignInPage = onDemand(
+  async () => (await import('../approval/approve-sign-in-page.tsx')).ApproveSignInPage,
+  <Placeholder />,
+);
+const FirstOrganizationPage = onDemand(
+  async () => (await import('../new-organization/new-organization-page.tsx')).FirstOrganizationPage,
+  <Placeholder />,
+);
+const NewOrganizationPage = onDemand(
+  async () => (await import('../new-organization/new-organization-page.tsx')).NewOrganizationPage,
+  <Placeholder />,
+);
+const SignInApprovalDialog = afterStart(
+  onDemand(async () => (await import('../approval/sign-in-approval-dialog.tsx')).SignInApprovalDialog),
+);
+
 const SPECIAL_SHELLS: Record<SpecialShell, ComponentType> = {
-  'approve-sign-in': NotHereYetPage,
-  'first-organization': NoOrganizationPage,
-  'new-organization': NotHereYetPage,
+  'approve-sign-in': ApproveSignInPage,
+  'first-organization': FirstOrganizationPage,
+  'new-organization': NewOrganizationPage,
   'choose-organization': OrganizationChooser,
   authenticator: AuthenticatorPage,
 };
@@ -25,13 +41,12 @@ export function ShellChooser({ me, refresh }: { me: Me; refresh: () => Promise<v
   const { pathname } = useLocation();
   const shell = specialShell(me, pathname);
   const Shell = shell ? SPECIAL_SHELLS[shell] : LiveFrame;
-  const { SignInApprovalDialog } = parts;
   // Another language, person or organization starts every screen afresh.
   const key = [useLanguage(), me.user.id, me.organization?.id].join();
   return (
     <MeProvider key={key} me={me} refresh={refresh}>
       <Shell />
-      {SignInApprovalDialog && shell !== 'approve-sign-in' && <SignInApprovalDialog />}
+      {shell !== 'approve-sign-in' && <SignInApprovalDialog />}
     </MeProvider>
   );
 }

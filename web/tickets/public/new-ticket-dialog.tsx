@@ -10,6 +10,7 @@ import { pasteFilesHandler } from '#web/files/public/sending/paste-files.ts';
 import { UploadTray } from '#web/files/public/sending/upload-tray.tsx';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { WriteBox } from '#web/foundation/compose/write-box.tsx';
+import { withSpoken } from '#web/foundation/dictation/written-text.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
@@ -180,6 +181,10 @@ export function NewTicketDialog({ onClose, client, subject: given = '' }: NewTic
           readOnly={isBusy}
           value={details}
           onChange={(typed) => change({ details: typed })}
+          kept={{
+            place: store,
+            addLate: (spoken) => changeTicket(store, { details: withSpoken(store.get().details, spoken) }),
+          }}
           uploads={{
             button: <AttachButton {...{ uploads, box }} size="sm" />,
             tray: <UploadTray uploads={uploads} />,

@@ -10,6 +10,11 @@ import { FullScreenButton, useFullScreen } from '#web/foundation/compose/full-sc
 import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
 import { isSendKey, useEnterSends } from '#web/foundation/compose/send-key.ts';
 import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
+import { AddToVoiceChip } from '#web/foundation/dictation/add-to-voice-chip.tsx';
+import { DictateButton } from '#web/foundation/dictation/dictate-button.tsx';
+import { FixVoiceWordPanel } from '#web/foundation/dictation/fix-voice-word-panel.tsx';
+import { PolishButton } from '#web/foundation/dictation/polish-button.tsx';
+import { useHeardText, type WrittenText, withSpoken } from '#web/foundation/dictation/written-text.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import { useMediaQuery } from '#web/foundation/look/media-query.ts';
 import { useStorePart } from '#web/foundation/store.ts';
@@ -62,6 +67,13 @@ export function ReplyForm({
   const enterSends = useEnterSends() === 'enter';
   const limitBytes = useEmailLimit(ticket);
   const signature = useSignatureWords();
+  const heard = useHeardText();
+  const written: WrittenText = {
+    box,
+    store,
+    place: store,
+    addLate: (spoken) => changeReply(store, { text: withSpoken(store.get().text, spoken) }),
+  };
   const [isChoosingTime, setChoosingTime] = useState(false);
   const [marksDone, setMarksDone] = useState(false);
   const whenDone = useId();
@@ -135,6 +147,7 @@ export function ReplyForm({
           />
         )}
         {!isChoosingTime && <ErrorNotice error={sending.error} />}
+        <AddToVoiceChip box={box} />
         <Words
           store={store}
           {...{ box, takesFocus }}
@@ -145,13 +158,27 @@ export function ReplyForm({
           onKeyDown={onKeyDown}
           onPaste={product ? undefined : pasteFilesHandler(uploads.add)}
         />
+        <div className={style.files}>
+          <FixVoiceWordPanel heard={heard} text={written} />
+        </div>
         {!product && (
           <div className={style.files}>
-            <UploadTray uploads={uploads} email={isEmail ? { limitBytes } : undefined} />
+            <UploadTray
+              uploads={uploads}
+              email={isEmail ? { limitBytes } : undefined}
+              naming={() => ({
+                where: isEmail ? 'email' : 'chat',
+                subject: ticket.subject,
+                place: ticket.mailbox?.name,
+                text: store.get().text,
+              })}
+            />
           </div>
         )}
         <footer>
           {!product && <AttachButton {...{ uploads, box }} size="sm" />}
+          <DictateButton text={written} where="end" heard={heard} polishAs="email" />
+          <PolishButton text={written} as="email" />
           <SavedRepliesMenu onPick={putIn} />
           {isEmail && (
             <>

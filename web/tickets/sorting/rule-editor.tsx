@@ -1,5 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import type { SortingRule } from '#shared/records/tickets.ts';
 import type { NewSortingRule, RuleActions, RuleCondition } from '#shared/rules/sorting-rules.ts';
 import {
@@ -13,11 +13,8 @@ import { PRIORITIES, PRIORITY_LABELS, type Priority } from '#shared/vocabulary/t
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import { useCategories, usePeople } from '#web/foundation/queries.ts';
-import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
-import { Button } from '#web/foundation/ui/button.tsx';
-import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
-import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { FormSheet } from '#web/foundation/ui/form-sheet.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { saveRule } from './queries.ts';
@@ -43,7 +40,6 @@ const WHOLE_ACTIONS = {
 /** `rule` is null for a new one. */
 export function SortingRuleEditor({ rule, onClose }: { rule: SortingRule | null; onClose: () => void }) {
   const toast = useToast();
-  const formId = useId();
   const [began] = useState(() => startOf(rule));
   const [form, setForm] = useState(began);
   const { name, conditions, actions, keepChecking, runsOn } = form;
@@ -60,86 +56,63 @@ export function SortingRuleEditor({ rule, onClose }: { rule: SortingRule | null;
     name.trim() !== '' &&
     conditions.every(({ value }) => value.trim() !== '') &&
     Object.values(actions).some(Boolean);
-  const leaving = useAskToLeave({
-    isChanged: JSON.stringify(form) !== JSON.stringify(began),
-    text: translate('What you changed in this rule is lost.'),
-    onLeave: onClose,
-  });
-  const close = () => !saving.isPending && leaving.close();
   return (
-    <Drawer
-      open
+    <FormSheet
       wide
-      onClose={close}
       title={rule ? translate('Edit “{name}”', { name: rule.name }) : translate('New rule')}
-      footer={
-        <>
-          <Button type="submit" form={formId} busy={saving.isPending} disabled={!isWhole}>
-            {rule ? translate('Save rule') : translate('Add rule')}
-          </Button>
-          <Button variant="secondary" disabled={saving.isPending} onClick={close}>
-            {translate('Cancel')}
-          </Button>
-        </>
+      verb={rule ? translate('Save rule') : translate('Add rule')}
+      isWhole={isWhole}
+      sending={saving}
+      lost={
+        JSON.stringify(form) !== JSON.stringify(began) && translate('What you changed in this rule is lost.')
       }
+      onClose={onClose}
     >
-      <form
-        id={formId}
-        className={panel.column}
-        noValidate
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (isWhole && !saving.isPending) saving.mutate();
-        }}
+      <TextField
+        autoFocus
+        dir="auto"
+        label={translate('Rule name')}
+        placeholder={translate('e.g. Tax questions')}
+        maxLength={RULE_LIMITS.name}
+        value={name}
+        onChange={({ target }) => change({ name: target.value })}
+      />
+      <Select
+        label={translate('Look at')}
+        hint={
+          runsOn === 'every_customer_email' &&
+          translate(
+            'On a reply, the rule only fills in what the ticket does not have yet; what someone set stays.',
+          )
+        }
+        value={runsOn}
+        onChange={({ target }) => change({ runsOn: target.value as RuleRunsOn })}
       >
-        <ErrorNotice error={saving.error} />
-        <TextField
-          autoFocus
-          dir="auto"
-          label={translate('Rule name')}
-          placeholder={translate('e.g. Tax questions')}
-          maxLength={RULE_LIMITS.name}
-          value={name}
-          onChange={({ target }) => change({ name: target.value })}
+        {RULE_RUNS_ON.map((value) => (
+          <option key={value} value={value}>
+            {translate(RULE_RUNS_ON_LABELS[value])}
+          </option>
+        ))}
+      </Select>
+      <RuleConditions
+        legend={
+          runsOn === 'every_customer_email'
+            ? translate('When the email’s…')
+            : translate('When a new ticket’s…')
+        }
+        conditions={conditions}
+        onChange={(changed) => change({ conditions: changed })}
+      />
+      <RuleActionFields actions={actions} onChange={act} />
+      <label className={controls.choice}>
+        <input
+          type="checkbox"
+          checked={keepChecking}
+          onChange={({ target }) => change({ keepChecking: target.checked })}
         />
-        <Select
-          label={translate('Look at')}
-          hint={
-            runsOn === 'every_customer_email' &&
-            translate(
-              'On a reply, the rule only fills in what the ticket does not have yet; what someone set stays.',
-            )
-          }
-          value={runsOn}
-          onChange={({ target }) => change({ runsOn: target.value as RuleRunsOn })}
-        >
-          {RULE_RUNS_ON.map((value) => (
-            <option key={value} value={value}>
-              {translate(RULE_RUNS_ON_LABELS[value])}
-            </option>
-          ))}
-        </Select>
-        <RuleConditions
-          legend={
-            runsOn === 'every_customer_email'
-              ? translate('When the email’s…')
-              : translate('When a new ticket’s…')
-          }
-          conditions={conditions}
-          onChange={(changed) => change({ conditions: changed })}
-        />
-        <RuleActionFields actions={actions} onChange={act} />
-        <label className={controls.choice}>
-          <input
-            type="checkbox"
-            checked={keepChecking}
-            onChange={({ target }) => change({ keepChecking: target.checked })}
-          />
-          <span>{translate('Keep checking the rules below after this one matches')}</span>
-        </label>
-      </form>
-      {leaving.question}
-    </Drawer>
+        <span>{translate('Keep checking the rules below after this one matches')}</span>
+      </label>
+    </FormSheet>
   );
 }
 

@@ -21,7 +21,9 @@ export type LiveEvent = { change?: string } & (
         /** To the person alone: they keep another message for later, or one less. */
         | 'saved'
         /** To people with tasks of theirs: one of them changed. */
-        | 'tasks';
+        | 'tasks'
+        /** Words that dictation should know: the team's, or to the person alone their own. */
+        | 'voice_words';
     }
   | { type: 'sign_in_approval' }
   /** `stop`: it rings no more for the person. They hear of their calls whichever organization they work in. */

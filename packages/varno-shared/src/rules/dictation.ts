@@ -8,6 +8,12 @@ import { text, trimmedText } from './form.ts';
 
 export const voiceSettingRule = z.object({ enabled: z.boolean() });
 
+/** The body is the recording. How long it really is, the server finds out itself. */
+export const recordingHeaders = z.looseObject({
+  'content-type': text(1, 100),
+  'x-audio-seconds': z.coerce.number().min(0).max(3600),
+});
+
 export const transcriptAnswerRule = z.looseObject({
   transcript: z.looseObject({
     text: text(0, 20_000),

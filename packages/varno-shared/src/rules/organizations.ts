@@ -1,7 +1,7 @@
 import { z } from 'zod';
-import { INVITABLE_ROLES, ORGANIZATION_LIMITS } from '../vocabulary/organizations.ts';
+import { INVITABLE_ROLES, isTimeZone, ORGANIZATION_LIMITS } from '../vocabulary/organizations.ts';
 import { inEnglish } from '../words.ts';
-import { emailAddress, optionalText, trimmedText } from './form.ts';
+import { clientKey, emailAddress, optionalText, trimmedText } from './form.ts';
 
 const name = trimmedText(0, ORGANIZATION_LIMITS.name).refine(Boolean, inEnglish('Enter a name'));
 
@@ -28,10 +28,12 @@ const website = trimmedText(0, ORGANIZATION_LIMITS.website).transform((typed, co
   return z.NEVER;
 });
 
+const timezone = trimmedText(1, 64).refine(isTimeZone, inEnglish('Choose a time zone'));
+
 export const organizationRule = z
   .object({
     name,
-    timezone: trimmedText(1, 64),
+    timezone,
     address: optionalText(ORGANIZATION_LIMITS.address),
     phone: phone.nullable(),
     email: email.nullable(),
@@ -39,6 +41,24 @@ export const organizationRule = z
   })
   .partial();
 export type OrganizationChange = z.output<typeof organizationRule>;
+
+/** POST /organizations */
+export const newOrganizationRule = z.object({
+  name,
+  timezone,
+  /** Of a company in another app. Nobody can correct them in the form, so what breaks our rules is left out. */
+  details: z
+    .object({
+      address: optionalText(ORGANIZATION_LIMITS.address).catch(null),
+      phone: phone.nullable().catch(null),
+      email: email.nullable().catch(null),
+      website: website.nullable().catch(null),
+    })
+    .partial()
+    .optional(),
+  clientKey,
+});
+export type NewOrganization = z.output<typeof newOrganizationRule>;
 
 /** The name, typed again by the person who deletes it. */
 export const deleteOrganizationRule = z.object({ confirmName: trimmedText(1, ORGANIZATION_LIMITS.name) });

@@ -3,3 +3,13 @@ export const INVITABLE_ROLES = ['admin', 'manager', 'staff', 'read_only'] as con
 export type InvitableRole = (typeof INVITABLE_ROLES)[number];
 
 export const ORGANIZATION_LIMITS = { name: 160, address: 400, phone: 40, email: 254, website: 200 } as const;
+
+/** A place, such as Europe/Paris: all times of an organization are told in its own. */
+export function isTimeZone(name: string): boolean {
+  try {
+    // It knows offsets such as +02:00 too, which do not follow the summer.
+    return /^[a-z]/i.test(new Intl.DateTimeFormat('en', { timeZone: name }).resolvedOptions().timeZone);
+  } catch {
+    return false;
+  }
+}

@@ -14,7 +14,7 @@ export const WORD_PACKS = [
       { text: 'P0300', soundsLike: 'P zero three hundred' },
       { text: 'P0420', soundsLike: 'P zero four twenty' },
       { text: 'P0171', soundsLike: 'P zero one seventy one' },
-      ...words('DTC', 'ECU', 'ABS', 'TPMS', 'EVAP', 'EGR valve', 'PCV valve', 'MAF sensor', 'MAP sensor'),
+      ...words('DTC', 'ECU', 'ABS', 'TPMS', 'EVAP', 'EGR valve', 'PCV valve', 'MAF sensor'),
       ...words('O2 sensor', 'CV axle', 'CV boot', 'control arm', 'ball joint', 'tie rod', 'sway bar'),
       ...words(
         'strut mount',

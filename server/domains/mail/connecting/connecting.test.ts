@@ -8,6 +8,7 @@ import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import { type MailServer, startMailServer, whyNoMailServer } from '../../../../tests/support/mail-server.ts';
+import { sendEmail } from '../public/send-email.ts';
 import { openSmtpServer } from '../public/smtp-testing.ts';
 import { makeMailbox, rawMail } from '../public/testing.ts';
 import { startReadingMail } from '../reading/imap-connections.ts';
@@ -99,6 +100,11 @@ test("a colleague's own mailbox: nothing is saved until it works, nothing comes 
   imap.deliver(address, rawMail({ Subject: 'Now' }));
   expect((await ann.ask('POST', `${path}/check`)).body).toEqual({ newTickets: 1 });
 
+  const both = [ann.membershipId, ben.membershipId];
+  const access = { access: 'chosen', membershipIds: [ann.membershipId] };
+  expect((await ann.ask('PUT', `${path}/access`, access)).status).toBe(204);
+  expect((await mailboxes())[0]?.people?.toSorted()).toEqual(both.toSorted());
+
   endMembership(ben.membershipId);
   expect(await mailboxes()).toMatchObject([
     { status: 'paused', approval: { pausedForLeaver: true, requestedBy: { name: 'Ben' } } },
@@ -149,11 +155,16 @@ test('whoever loses a mailbox loses its tickets at once, and has none of them an
   const { organizationId, ann, ben } = await team();
   const id = makeMailbox(organizationId);
   const ticket = makeTicket(organizationId, { mailboxId: id, assigneeId: ben.membershipId });
-  const next = await ben.listen();
+  const pages = await server.fetch('/api/v1/events', { headers: { authorization: `Bearer ${ben.token}` } });
   const change = (body: object) => ann.ask('PUT', `/mailboxes/${id}/access`, body);
   expect((await change({ access: 'chosen' })).status).toBe(422);
   expect((await change({ access: 'chosen', membershipIds: [ann.membershipId] })).status).toBe(204);
-  expect(await next()).toMatchObject({ type: 'settings' });
+  let told = '';
+  for await (const text of pages.body?.pipeThrough(new TextDecoderStream()) ?? []) {
+    told += text;
+    // All that Ben's pages show is read again.
+    if (told.includes('event: reset')) break;
+  }
   expect((await ben.ask('GET', `/tickets/${ticket}`)).status).toBe(404);
   const assignee = () =>
     get<{ assigneeId: string | null }>(sql`select assigneeId from tickets where id = ${ticket}`);
@@ -184,4 +195,33 @@ test.each<[string, { seenBy: 'team' | 'ann' | 'ben'; addedBy: 'ann' | 'ben' }, b
   ]);
   expect((await mailboxes())[0]?.id === id).toBe(isSame);
   expect((await people[addedBy].ask('GET', `/tickets/${ticket}`)).status).toBe(isSame ? 200 : 404);
+});
+
+test('replies from a mailbox whose mail is forwarded go over the app’s own server, and their answers to the mailbox', async () => {
+  const { organizationId, mailboxes } = await team();
+  const address = 'info@work.example';
+  const id = makeMailbox(organizationId, undefined, { address, inbound: 'forwarding' });
+  const before = settings.appMail;
+  settings.appMail = {
+    address: 'varno@app.example',
+    smtp: `127.0.0.1:${smtp.port}`,
+    user: '',
+    password: 'secret',
+  };
+  expect(await mailboxes()).toMatchObject([{ replies: 'varno', sendAs: 'varno@app.example' }]);
+  const outcome = await sendEmail(id, {
+    messageId: 'm1@work.example',
+    references: [],
+    from: { name: 'Ann', address },
+    to: ['helen@mail.example'],
+    cc: [],
+    subject: 'Hello',
+    text: 'Hello',
+    html: '<p>Hello</p>',
+    files: [],
+  });
+  settings.appMail = before;
+  expect(outcome).toEqual({ delivery: 'sent' });
+  const sent = smtp.mails.at(-1);
+  expect([sent?.from?.text, sent?.replyTo?.text]).toEqual(['"Ann" <varno@app.example>', address]);
 });

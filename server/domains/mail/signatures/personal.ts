@@ -1,10 +1,11 @@
 /** People's own signatures, which take the place of the mailbox's on what they send. */
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { get, run, sql, write } from '#server/core/database.ts';
+import { anyOf, get, run, sql, write } from '#server/core/database.ts';
 import { route } from '#server/core/routes.ts';
 import type { PersonalSignature } from '#shared/records/signatures.ts';
 import { type Signature, signatureRule } from '#shared/rules/signatures.ts';
+import { KNOWN_PROVIDERS } from '../connecting/discovery/known-providers.ts';
 import { logoOf } from './logo.ts';
 
 export const signatureRoutes = [
@@ -44,12 +45,17 @@ function signatureFor(member: Member): PersonalSignature {
   };
 }
 
+/** A colleague's mailbox there says nothing about anybody else's. */
+const everybodysDomains = KNOWN_PROVIDERS.flatMap(({ domains }) => domains);
+
 /** The company's website and number are those that a colleague gave last. */
 function suggestedFor({ organizationId, membershipId }: Member): PersonalSignature['suggested'] {
   const person = get<{ name: string; email: string; businessName: string; isWorkAddress: number }>(
     sql`select displayName as name, email, organizations.name as businessName, exists
           (select 1 from mailboxes where mailboxes.organizationId = organizations.id
-            and lower(email) like '%' || substr(address, instr(address, '@'))) as isWorkAddress
+            and status <> 'pending_approval' and (address = lower(email)
+              or (lower(email) like '%' || substr(address, instr(address, '@'))
+                and substr(address, instr(address, '@') + 1) not in ${anyOf(everybodysDomains)}))) as isWorkAddress
         from memberships join users on users.id = userId join organizations on organizations.id = organizationId
         where memberships.id = ${membershipId}`,
   );

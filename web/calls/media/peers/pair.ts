@@ -39,14 +39,17 @@ type PairOptions = {
   onBytes: (bytes: Uint8Array) => void;
 };
 
-/** By then a connection stands, or its signals were lost. */
+/** By then a connection stands, or its signals were lost. Busy computers need longer, so each try gets twice the time. */
 const PATIENCE_MS = 8000;
+const MOST_DOUBLED = 3;
 const RENEW_MS = 400;
 
 const kindOf = (source: TrackSource) => (source === 'camera' || source === 'screen' ? 'video' : 'audio');
 
 export function createPair({ place, offers, iceServers, say, onChange, onBytes }: PairOptions): Pair {
   let attempt = 0;
+  /** Since the two were last connected. */
+  let tries = 0;
   let connection: RTCPeerConnection | null = null;
   let channels: { reliable: RTCDataChannel; lossy: RTCDataChannel } | null = null;
   let patience: ReturnType<typeof setTimeout> | undefined;
@@ -94,17 +97,23 @@ export function createPair({ place, offers, iceServers, say, onChange, onBytes }
     });
     opened.addEventListener('connectionstatechange', () => {
       if (connection !== opened) return;
-      if (opened.connectionState === 'connected') clearTimeout(patience);
+      if (opened.connectionState === 'connected') {
+        clearTimeout(patience);
+        tries = 0;
+      }
       if (opened.connectionState === 'failed') tryAnew();
       onChange();
     });
     waitForConnection();
+    tries += 1;
     return opened;
   }
 
   function waitForConnection(): void {
     clearTimeout(patience);
-    patience = setTimeout(() => isConnected() || tryAnew(), PATIENCE_MS);
+    const time = PATIENCE_MS * 2 ** Math.min(tries, MOST_DOUBLED);
+    // Whoever offers notices first, so that not both begin anew.
+    patience = setTimeout(() => isConnected() || tryAnew(), offers ? time : time * 1.5);
   }
 
   const isConnected = () => connection?.connectionState === 'connected';

@@ -1,17 +1,14 @@
 import { useMutation } from '@tanstack/react-query';
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import { MAILBOX_LIMITS } from '#shared/vocabulary/mailboxes.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
-import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useVavadoSettings } from '#web/foundation/queries.ts';
-import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
-import { Button } from '#web/foundation/ui/button.tsx';
-import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { TextArea } from '#web/foundation/ui/fields.tsx';
-import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
+import { FormSheet } from '#web/foundation/ui/form-sheet.tsx';
+import { Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { saveAcknowledgement } from './queries.ts';
@@ -20,7 +17,6 @@ import { saveAcknowledgement } from './queries.ts';
 export function AutoReplyDialog({ mailbox, onClose }: { mailbox: Mailbox; onClose: () => void }) {
   const { id, name, address, replies, sendAs, acknowledgement } = mailbox;
   const toast = useToast();
-  const formId = useId();
   const hasHours = Boolean(useVavadoSettings().data?.hours);
   const [began] = useState(() => ({
     enabled: acknowledgement.enabled,
@@ -38,83 +34,62 @@ export function AutoReplyDialog({ mailbox, onClose }: { mailbox: Mailbox; onClos
       onClose();
     },
   });
-  const { close, question } = useAskToLeave({
-    isChanged: JSON.stringify(form) !== JSON.stringify(began),
-    text: translate('What you changed in this reply is lost.'),
-    onLeave: onClose,
-  });
   return (
-    <Drawer
-      open
-      onClose={close}
+    <FormSheet
       title={translate('“We got your email” for {name}', { name })}
-      footer={
-        <>
-          <Button type="submit" form={formId} busy={saving.isPending} disabled={isImpossible}>
-            {translate('Save')}
-          </Button>
-          <Button variant="secondary" disabled={saving.isPending} onClick={close}>
-            {translate('Cancel')}
-          </Button>
-        </>
+      verb={translate('Save')}
+      isWhole={!isImpossible}
+      sending={saving}
+      lost={
+        JSON.stringify(form) !== JSON.stringify(began) && translate('What you changed in this reply is lost.')
       }
+      onClose={onClose}
     >
-      <form
-        id={formId}
-        className={panel.column}
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (!isImpossible && !saving.isPending) saving.mutate();
-        }}
-      >
-        <p>
-          {translate(
-            'When a new conversation arrives, Halvo Varno answers the sender with these words at once, from {from}, with the mailbox signature. The ticket still needs a person’s reply.',
-            { from: (replies === 'varno' && sendAs) || address },
-          )}
-        </p>
-        <ErrorNotice error={saving.error} />
-        {cannotSend && (
-          <Notice kind="warn">
-            {translate('This mailbox cannot send mail yet. Add an outgoing server first.')}
-          </Notice>
+      <p>
+        {translate(
+          'When a new conversation arrives, Halvo Varno answers the sender with these words at once, from {from}, with the mailbox signature. The ticket still needs a person’s reply.',
+          { from: (replies === 'varno' && sendAs) || address },
         )}
-        <label className={controls.choice}>
-          <input
-            type="checkbox"
-            checked={form.enabled}
-            onChange={({ target }) => change({ enabled: target.checked })}
-          />
-          <span>{translate('Send it to every new conversation')}</span>
-        </label>
-        <TextArea
-          label={translate('The reply')}
-          rows={6}
-          maxLength={MAILBOX_LIMITS.automaticReply}
-          value={form.text}
-          onChange={({ target }) => change({ text: target.value })}
+      </p>
+      {cannotSend && (
+        <Notice kind="warn">
+          {translate('This mailbox cannot send mail yet. Add an outgoing server first.')}
+        </Notice>
+      )}
+      <label className={controls.choice}>
+        <input
+          type="checkbox"
+          checked={form.enabled}
+          onChange={({ target }) => change({ enabled: target.checked })}
         />
-        <TextArea
-          label={translate('Outside vavado hours, send this instead')}
-          hint={
-            hasHours
-              ? translate('Vavado hours are set under Sorting and sharing.')
-              : translate('Set vavado hours under Sorting and sharing for this one to be used.')
-          }
-          optional
-          rows={5}
-          maxLength={MAILBOX_LIMITS.automaticReply}
-          value={form.outOfHoursText}
-          onChange={({ target }) => change({ outOfHoursText: target.value })}
-        />
-        <p className={classes(text.small, text.muted)}>
-          {translate(
-            'Never sent to newsletters, receipts, no-reply addresses or other automatic replies, never to your own mailboxes, and at most once a day to the same address.',
-          )}
-        </p>
-      </form>
-      {question}
-    </Drawer>
+        <span>{translate('Send it to every new conversation')}</span>
+      </label>
+      <TextArea
+        label={translate('The reply')}
+        rows={6}
+        maxLength={MAILBOX_LIMITS.automaticReply}
+        value={form.text}
+        onChange={({ target }) => change({ text: target.value })}
+      />
+      <TextArea
+        label={translate('Outside vavado hours, send this instead')}
+        hint={
+          hasHours
+            ? translate('Vavado hours are set under Sorting and sharing.')
+            : translate('Set vavado hours under Sorting and sharing for this one to be used.')
+        }
+        optional
+        rows={5}
+        maxLength={MAILBOX_LIMITS.automaticReply}
+        value={form.outOfHoursText}
+        onChange={({ target }) => change({ outOfHoursText: target.value })}
+      />
+      <p className={classes(text.small, text.muted)}>
+        {translate(
+          'Never sent to newsletters, receipts, no-reply addresses or other automatic replies, never to your own mailboxes, and at most once a day to the same address.',
+        )}
+      </p>
+    </FormSheet>
   );
 }
 

@@ -1,11 +1,11 @@
 import { useMutation } from '@tanstack/react-query';
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import { inEnglish } from '#shared/words.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { TextArea, TextField } from '#web/foundation/ui/fields.tsx';
-import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
+import { FormSheet } from '#web/foundation/ui/form-sheet.tsx';
+import { Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { sendPretendEmail } from '../queries.ts';
@@ -49,7 +49,6 @@ type PretendEmailDialogProps = {
 };
 
 function PretendEmailDialog({ mailbox, email, onChange, onClose }: PretendEmailDialogProps) {
-  const formId = useId();
   const toast = useToast();
   const { fromEmail, fromName, subject, text } = email;
   const change = (changed: Partial<PretendEmail>) => onChange({ ...email, ...changed });
@@ -69,67 +68,47 @@ function PretendEmailDialog({ mailbox, email, onChange, onClose }: PretendEmailD
     },
   });
   return (
-    <Drawer
-      open
+    <FormSheet
       title={translate('Pretend email (development)')}
+      verb={translate('Deliver to {name}', { name: mailbox.name })}
+      sending={delivering}
       onClose={onClose}
-      footer={
-        <>
-          <Button type="submit" form={formId} busy={delivering.isPending}>
-            {translate('Deliver to {name}', { name: mailbox.name })}
-          </Button>
-          <Button variant="secondary" onClick={onClose}>
-            {translate('Cancel')}
-          </Button>
-        </>
-      }
     >
-      <form
-        id={formId}
-        className={style.form}
-        noValidate
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (!delivering.isPending) delivering.mutate();
-        }}
-      >
-        <Notice kind="warn">
-          {translate(
-            'Development only. This goes through exactly the path real mail takes, but nobody sent it.',
-          )}
-        </Notice>
-        <ErrorNotice error={delivering.error} />
-        <TextField
-          label={translate('From (email)')}
-          type="email"
-          dir="ltr"
-          maxLength={254}
-          value={fromEmail}
-          onChange={({ target }) => change({ fromEmail: target.value })}
-        />
-        <TextField
-          label={translate('From (name)')}
-          optional
-          dir="auto"
-          maxLength={120}
-          value={fromName}
-          onChange={({ target }) => change({ fromName: target.value })}
-        />
-        <TextField
-          label={translate('Subject')}
-          dir="auto"
-          maxLength={300}
-          value={subject}
-          onChange={({ target }) => change({ subject: target.value })}
-        />
-        <TextArea
-          label={translate('Message')}
-          rows={6}
-          maxLength={20_000}
-          value={text}
-          onChange={({ target }) => change({ text: target.value })}
-        />
-      </form>
-    </Drawer>
+      <Notice kind="warn">
+        {translate(
+          'Development only. This goes through exactly the path real mail takes, but nobody sent it.',
+        )}
+      </Notice>
+      <TextField
+        label={translate('From (email)')}
+        type="email"
+        dir="ltr"
+        maxLength={254}
+        value={fromEmail}
+        onChange={({ target }) => change({ fromEmail: target.value })}
+      />
+      <TextField
+        label={translate('From (name)')}
+        optional
+        dir="auto"
+        maxLength={120}
+        value={fromName}
+        onChange={({ target }) => change({ fromName: target.value })}
+      />
+      <TextField
+        label={translate('Subject')}
+        dir="auto"
+        maxLength={300}
+        value={subject}
+        onChange={({ target }) => change({ subject: target.value })}
+      />
+      <TextArea
+        label={translate('Message')}
+        rows={6}
+        maxLength={20_000}
+        value={text}
+        onChange={({ target }) => change({ text: target.value })}
+      />
+    </FormSheet>
   );
 }

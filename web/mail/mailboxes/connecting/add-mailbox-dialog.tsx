@@ -30,8 +30,10 @@ function OpenDialog({ onClose }: { onClose: () => void }) {
   const [form, setForm] = useState(EMPTY_FORM);
   const change = (changed: Partial<NewMailboxForm>) => setForm((before) => ({ ...before, ...changed }));
   const discovering = useMutation({
-    mutationFn: () => discoverMailbox(form.address.trim()),
-    onSuccess: (found: MailboxDiscovery) => setForm((before) => afterDiscovery(before, found)),
+    mutationFn: discoverMailbox,
+    // Somebody may have gone on typing.
+    onSuccess: (found: MailboxDiscovery, address) =>
+      setForm((before) => (before.address.trim() === address ? afterDiscovery(before, found) : before)),
   });
   const way = wayOf(form, offered?.forwarding ?? false);
   const { inbound, needsPassword, isBlocked } = way;
@@ -68,7 +70,7 @@ function OpenDialog({ onClose }: { onClose: () => void }) {
   function submit() {
     if (isBusy) return;
     if (form.step === 'address') {
-      if (isNamed) discovering.mutate();
+      if (isNamed) discovering.mutate(form.address.trim());
     } else if (isReady) adding.mutate();
   }
   return (

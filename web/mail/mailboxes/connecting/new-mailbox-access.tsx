@@ -32,32 +32,20 @@ export function NewMailboxAccess({ access, onChange, request }: NewMailboxAccess
         options={[
           {
             value: 'me',
-            label: (
-              <Choice
-                title={translate('Only me')}
-                text={translate(
-                  'For a personal or confidential mailbox. Nobody else sees its email, Administrators included.',
-                )}
-              />
+            label: translate('Only me'),
+            text: translate(
+              'For a personal or confidential mailbox. Nobody else sees its email, Administrators included.',
             ),
           },
           {
             value: 'some',
-            label: (
-              <Choice
-                title={translate('Me and people I choose')}
-                text={translate('For example the directors, or the accounts team.')}
-              />
-            ),
+            label: translate('Me and people I choose'),
+            text: translate('For example the directors, or the accounts team.'),
           },
           {
             value: 'team',
-            label: (
-              <Choice
-                title={translate('Everyone on the team')}
-                text={translate('A shared address such as info@ or vavado@.')}
-              />
-            ),
+            label: translate('Everyone on the team'),
+            text: translate('A shared address such as info@ or vavado@.'),
           },
         ]}
       />
@@ -82,15 +70,5 @@ export function NewMailboxAccess({ access, onChange, request }: NewMailboxAccess
             )}
       </p>
     </div>
-  );
-}
-
-/** A choice with a second line. */
-export function Choice({ title, text }: { title: string; text: string }) {
-  return (
-    <>
-      {title}
-      <small>{text}</small>
-    </>
   );
 }

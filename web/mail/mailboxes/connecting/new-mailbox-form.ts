@@ -45,7 +45,9 @@ export const isUnsure = (found: MailboxDiscovery | null): boolean =>
 /** On to signing in, with the servers that were found, or those that most domains have. */
 export function afterDiscovery(form: NewMailboxForm, found: MailboxDiscovery | null): NewMailboxForm {
   const address = form.address.trim().toLowerCase();
-  const host = `mail.${address.slice(address.lastIndexOf('@') + 1)}`;
+  const domain = address.slice(address.lastIndexOf('@') + 1);
+  // With other letters, a name is spelled in ASCII.
+  const host = URL.parse(`https://mail.${domain}`)?.hostname ?? '';
   return {
     ...form,
     step: 'signin',

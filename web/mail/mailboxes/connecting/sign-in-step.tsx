@@ -11,7 +11,6 @@ import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { BrowserWaitNotice } from '../../public/browser-wait-notice.tsx';
 import style from './connecting.module.css';
-import { Choice } from './new-mailbox-access.tsx';
 import { isUnsure, type NewMailboxForm, type Way } from './new-mailbox-form.ts';
 import { ConnectButton, useOneClickProviders } from './one-click-connect.tsx';
 import { providerNames } from './providers.tsx';
@@ -49,7 +48,8 @@ export function SignInStep({ form, change, way, forwarding, isAdding, error }: S
       <ErrorNotice error={error} />
       {Boolean(error) && (
         <p className={style.hint}>
-          {isAboutSending(error) &&
+          {inbound === 'imap' &&
+            isAboutSending(error) &&
             `${translate('This is about the outgoing mail server; the incoming one works.')} `}
           {translate(
             'Check the steps above. If the servers might be wrong, open “Enter settings myself” and change them; Halvo Varno tries again when you press Check and add.',
@@ -206,22 +206,14 @@ function WayIn({ inbound, onChange }: { inbound: InboundWay; onChange: (inbound:
       options={[
         {
           value: 'forwarding',
-          label: (
-            <Choice
-              title={translate('Forwarding')}
-              text={translate('Your provider forwards a copy to Halvo Varno. No password is stored.')}
-            />
-          ),
+          label: translate('Forwarding'),
+          text: translate('Your provider forwards a copy to Halvo Varno. No password is stored.'),
         },
         {
           value: 'imap',
-          label: (
-            <Choice
-              title={translate('Read the mailbox (IMAP)')}
-              text={translate(
-                'Halvo Varno checks the mailbox about every minute with a password or app password.',
-              )}
-            />
+          label: translate('Read the mailbox (IMAP)'),
+          text: translate(
+            'Halvo Varno checks the mailbox about every minute with a password or app password.',
           ),
         },
       ]}

@@ -1,13 +1,10 @@
 import { useMutation } from '@tanstack/react-query';
-import { type ReactNode, useId, useState } from 'react';
+import { useState } from 'react';
 import type { Mailbox, MailboxHousekeeping } from '#shared/records/mailboxes.ts';
 import { MAIL_FOLDER_NAME, SERVER_DELETE_DAYS } from '#shared/vocabulary/mailboxes.ts';
 import controls from '#web/foundation/look/controls.module.css';
-import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
-import { Button } from '#web/foundation/ui/button.tsx';
-import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { RadioChoices, Select } from '#web/foundation/ui/fields.tsx';
-import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { FormSheet } from '#web/foundation/ui/form-sheet.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { AlsoApplySection } from './also-apply-section.tsx';
@@ -26,7 +23,6 @@ type HousekeepingDialogProps = {
 export function HousekeepingDialog({ mailbox, housekeeping, onClose }: HousekeepingDialogProps) {
   const { id, name, older } = mailbox;
   const toast = useToast();
-  const formId = useId();
   const [began] = useState(() => choicesIn(housekeeping));
   const [form, setForm] = useState(began);
   const change = (changed: Partial<typeof form>) => setForm((before) => ({ ...before, ...changed }));
@@ -37,121 +33,98 @@ export function HousekeepingDialog({ mailbox, housekeeping, onClose }: Housekeep
       onClose();
     },
   });
-  const { close, question } = useAskToLeave({
-    isChanged: JSON.stringify(form) !== JSON.stringify(began),
-    text: translate('What you chose here is not saved yet.'),
-    onLeave: onClose,
-  });
   return (
-    <Drawer
-      open
-      wide
-      onClose={close}
+    <FormSheet
       title={translate('Housekeeping for {name}', { name })}
-      footer={
+      wide
+      verb={translate('Save')}
+      sending={saving}
+      lost={
+        JSON.stringify(form) !== JSON.stringify(began) && translate('What you chose here is not saved yet.')
+      }
+      onClose={onClose}
+      after={
         <>
-          <Button type="submit" form={formId} busy={saving.isPending}>
-            {translate('Save')}
-          </Button>
-          <Button variant="secondary" disabled={saving.isPending} onClick={close}>
-            {translate('Cancel')}
-          </Button>
+          {' '}
+          <AlsoApplySection mailboxId={id} saved={housekeeping} />
+          {older && <OlderMailSection mailbox={mailbox} older={older} />}
+          <MakeRoomSection mailboxId={id} />
         </>
       }
     >
-      <form
-        id={formId}
-        className={style.form}
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (!saving.isPending) saving.mutate();
-        }}
-      >
-        <ErrorNotice error={saving.error} />
-        <RadioChoices
-          legend={translate('After Halvo Varno takes in an email')}
-          name="after-intake"
-          value={form.afterIntake}
-          onChange={(afterIntake) => change({ afterIntake })}
-          options={[
-            {
-              value: 'leave',
-              label: option(translate('Leave it as it is'), translate('Nothing changes on the server.')),
-            },
-            {
-              value: 'seen',
-              label: option(
-                translate('Mark it as read'),
-                translate('Your phone and webmail show it as read.'),
-              ),
-            },
-            {
-              value: 'move',
-              label: option(
-                translate('Move it'),
-                translate('Marked as read and moved to “{folder}”.', { folder: MAIL_FOLDER_NAME }),
-              ),
-            },
-          ]}
-        />
-        <RadioChoices
-          legend={translate('When you delete a ticket here')}
-          name="server-delete"
-          value={form.serverDelete}
-          onChange={(serverDelete) => change({ serverDelete })}
-          options={[
-            {
-              value: 'ask',
-              label: option(
-                translate('Ask me each time'),
-                translate('You choose whether the email goes too.'),
-              ),
-            },
-            {
-              value: 'keep',
-              label: option(translate('Keep it on the server'), translate('Only the ticket goes.')),
-            },
-            {
-              value: 'trash',
-              label: option(
-                translate('Delete on the server too'),
-                translate('The email goes to the server’s Trash.'),
-              ),
-            },
-          ]}
-        />
-        {form.serverDelete === 'trash' && (
-          <Select
-            label={translate('Delete on the server')}
-            className={style.ages}
-            value={form.serverDeleteDays}
-            onChange={({ target }) => change({ serverDeleteDays: Number(target.value) })}
-          >
-            {SERVER_DELETE_DAYS.map((days) => (
-              <option key={days} value={days}>
-                {days === 0 ? translate('Right away') : translate('After {n} days', { n: days })}
-              </option>
-            ))}
-          </Select>
-        )}
-        {housekeeping.saveSentApplies ? (
-          <label className={controls.choice}>
-            <input
-              type="checkbox"
-              checked={form.saveSent}
-              onChange={({ target }) => change({ saveSent: target.checked })}
-            />
-            <span>{translate('Save a copy in Sent')}</span>
-          </label>
-        ) : (
-          <p className={style.hint}>{translate('Your mail server saves sent mail itself.')}</p>
-        )}
-      </form>
-      <AlsoApplySection mailboxId={id} saved={housekeeping} />
-      {older && <OlderMailSection mailbox={mailbox} older={older} />}
-      <MakeRoomSection mailboxId={id} />
-      {question}
-    </Drawer>
+      <RadioChoices
+        legend={translate('After Halvo Varno takes in an email')}
+        name="after-intake"
+        value={form.afterIntake}
+        onChange={(afterIntake) => change({ afterIntake })}
+        options={[
+          {
+            value: 'leave',
+            label: translate('Leave it as it is'),
+            text: translate('Nothing changes on the server.'),
+          },
+          {
+            value: 'seen',
+            label: translate('Mark it as read'),
+            text: translate('Your phone and webmail show it as read.'),
+          },
+          {
+            value: 'move',
+            label: translate('Move it'),
+            text: translate('Marked as read and moved to “{folder}”.', { folder: MAIL_FOLDER_NAME }),
+          },
+        ]}
+      />
+      <RadioChoices
+        legend={translate('When you delete a ticket here')}
+        name="server-delete"
+        value={form.serverDelete}
+        onChange={(serverDelete) => change({ serverDelete })}
+        options={[
+          {
+            value: 'ask',
+            label: translate('Ask me each time'),
+            text: translate('You choose whether the email goes too.'),
+          },
+          {
+            value: 'keep',
+            label: translate('Keep it on the server'),
+            text: translate('Only the ticket goes.'),
+          },
+          {
+            value: 'trash',
+            label: translate('Delete on the server too'),
+            text: translate('The email goes to the server’s Trash.'),
+          },
+        ]}
+      />
+      {form.serverDelete === 'trash' && (
+        <Select
+          label={translate('Delete on the server')}
+          className={style.ages}
+          value={form.serverDeleteDays}
+          onChange={({ target }) => change({ serverDeleteDays: Number(target.value) })}
+        >
+          {SERVER_DELETE_DAYS.map((days) => (
+            <option key={days} value={days}>
+              {days === 0 ? translate('Right away') : translate('After {n} days', { n: days })}
+            </option>
+          ))}
+        </Select>
+      )}
+      {housekeeping.saveSentApplies ? (
+        <label className={controls.choice}>
+          <input
+            type="checkbox"
+            checked={form.saveSent}
+            onChange={({ target }) => change({ saveSent: target.checked })}
+          />
+          <span>{translate('Save a copy in Sent')}</span>
+        </label>
+      ) : (
+        <p className={style.hint}>{translate('Your mail server saves sent mail itself.')}</p>
+      )}
+    </FormSheet>
   );
 }
 
@@ -160,10 +133,3 @@ function choicesIn({ afterIntake, serverDelete, serverDeleteDays, ...sent }: Mai
   const { saveSent, saveSentApplies } = sent;
   return { afterIntake, serverDelete, serverDeleteDays, ...(saveSentApplies && { saveSent }) };
 }
-
-const option = (label: string, hint: string): ReactNode => (
-  <>
-    {label}
-    <small>{hint}</small>
-  </>
-);

@@ -1,5 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import type { Mailbox, MailServerSettings } from '#shared/records/mailboxes.ts';
 import type { MailboxChanges } from '#shared/rules/mailboxes.ts';
 import { MAILBOX_LIMITS } from '#shared/vocabulary/mailboxes.ts';
@@ -10,11 +10,10 @@ import {
 } from '#shared/vocabulary/signatures.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import { usePeople } from '#web/foundation/queries.ts';
-import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
-import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { TextArea, TextField } from '#web/foundation/ui/fields.tsx';
-import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
+import { FormSheet } from '#web/foundation/ui/form-sheet.tsx';
+import { Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { providerNames } from '../connecting/providers.tsx';
@@ -35,7 +34,6 @@ type Edits = { name?: string; signature?: string; imap?: ServerForm; smtp?: Serv
 /** The name of a mailbox, its shared signature and its servers. */
 export function MailboxSettingsDialog({ mailbox, onClose }: { mailbox: Mailbox; onClose: () => void }) {
   const { id, address, connection, inbound } = mailbox;
-  const formId = useId();
   const toast = useToast();
   const [edits, setEdits] = useState<Edits>({});
   const edit = (changed: Edits) => setEdits((before) => ({ ...before, ...changed }));
@@ -46,88 +44,63 @@ export function MailboxSettingsDialog({ mailbox, onClose }: { mailbox: Mailbox; 
       onClose();
     },
   });
-  const { close, question } = useAskToLeave({
-    isChanged: Object.keys(edits).length > 0,
-    text: translate('What you changed about this mailbox is lost.'),
-    onLeave: onClose,
-  });
   const sends = edits.sends ?? mailbox.smtp !== null;
   return (
-    <Drawer
-      open
-      wide
+    <FormSheet
       title={mailbox.name}
-      onClose={saving.isPending ? () => {} : close}
-      footer={
-        <>
-          <Button type="submit" form={formId} busy={saving.isPending}>
-            {translate('Save')}
-          </Button>
-          <Button variant="secondary" disabled={saving.isPending} onClick={close}>
-            {translate('Cancel')}
-          </Button>
-        </>
-      }
+      wide
+      verb={translate('Save')}
+      sending={saving}
+      lost={Object.keys(edits).length > 0 && translate('What you changed about this mailbox is lost.')}
+      onClose={onClose}
     >
-      <form
-        id={formId}
-        className={style.form}
-        noValidate
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (!saving.isPending) saving.mutate();
-        }}
-      >
-        <ErrorNotice error={saving.error} />
-        <TextField
-          label={translate('Name your team sees')}
-          dir="auto"
-          maxLength={MAILBOX_LIMITS.name}
-          value={edits.name ?? mailbox.name}
-          onChange={({ target }) => edit({ name: target.value })}
-        />
-        <SharedSignature
-          signature={edits.signature ?? mailbox.signature ?? ''}
-          onChange={(signature) => edit({ signature })}
-        />
-        {connection === 'password' ? (
-          <>
-            {inbound === 'imap' && (
-              <ServerFields
-                title={translate('Incoming mail (IMAP)')}
-                form={edits.imap ?? savedForm(mailbox.imap, 'imap', address)}
-                onChange={(imap) => edit({ imap })}
-                hasPassword
-              />
-            )}
-            <label className={controls.choice}>
-              <input
-                type="checkbox"
-                checked={sends}
-                onChange={({ target }) => edit({ sends: target.checked })}
-              />
-              <span>{translate('Send replies from this address (SMTP)')}</span>
-            </label>
-            {sends && (
-              <ServerFields
-                title={translate('Outgoing mail (SMTP)')}
-                form={edits.smtp ?? savedForm(mailbox.smtp, 'smtp', address)}
-                onChange={(smtp) => edit({ smtp })}
-                hasPassword={mailbox.smtp !== null}
-              />
-            )}
-          </>
-        ) : (
-          <Notice kind="info">
-            {translate(
-              'Connected with {provider} as {address}. Mail is read and replies are sent through that account; there are no servers or passwords to set.',
-              { provider: providerNames[connection], address },
-            )}
-          </Notice>
-        )}
-      </form>
-      {question}
-    </Drawer>
+      <TextField
+        label={translate('Name your team sees')}
+        dir="auto"
+        maxLength={MAILBOX_LIMITS.name}
+        value={edits.name ?? mailbox.name}
+        onChange={({ target }) => edit({ name: target.value })}
+      />
+      <SharedSignature
+        signature={edits.signature ?? mailbox.signature ?? ''}
+        onChange={(signature) => edit({ signature })}
+      />
+      {connection === 'password' ? (
+        <>
+          {inbound === 'imap' && (
+            <ServerFields
+              title={translate('Incoming mail (IMAP)')}
+              form={edits.imap ?? savedForm(mailbox.imap, 'imap', address)}
+              onChange={(imap) => edit({ imap })}
+              hasPassword
+            />
+          )}
+          <label className={controls.choice}>
+            <input
+              type="checkbox"
+              checked={sends}
+              onChange={({ target }) => edit({ sends: target.checked })}
+            />
+            <span>{translate('Send replies from this address (SMTP)')}</span>
+          </label>
+          {sends && (
+            <ServerFields
+              title={translate('Outgoing mail (SMTP)')}
+              form={edits.smtp ?? savedForm(mailbox.smtp, 'smtp', address)}
+              onChange={(smtp) => edit({ smtp })}
+              hasPassword={mailbox.smtp !== null}
+            />
+          )}
+        </>
+      ) : (
+        <Notice kind="info">
+          {translate(
+            'Connected with {provider} as {address}. Mail is read and replies are sent through that account; there are no servers or passwords to set.',
+            { provider: providerNames[connection], address },
+          )}
+        </Notice>
+      )}
+    </FormSheet>
   );
 }
 

@@ -2,6 +2,7 @@
  * Works out where an address's mail lives: from the providers we know, by the address or by who takes its domain's mail;
  * then from a public list; and else by guessing from the domain.
  */
+import { domainToASCII } from 'node:url';
 import type { DiscoveredServer, MailboxDiscovery } from '#shared/records/mailboxes.ts';
 import { type MailWay, serverFrom } from '../server-from.ts';
 import { KNOWN_PROVIDERS, type KnownProvider } from './known-providers.ts';
@@ -11,7 +12,8 @@ export async function discover(
   address: string,
   { mx, directory, isThere } = lookups,
 ): Promise<MailboxDiscovery> {
-  const domain = address.slice(address.lastIndexOf('@') + 1);
+  // Mail servers know names with other letters by their spelling in ASCII.
+  const domain = domainToASCII(address.slice(address.lastIndexOf('@') + 1));
   const own = KNOWN_PROVIDERS.find(({ domains }) => domains.includes(domain));
   if (own) return foundProvider(own, domain, 'list');
   const [exchanges, listed] = await Promise.all([mx(domain), directory(domain)]);

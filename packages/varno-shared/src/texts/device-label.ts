@@ -15,7 +15,7 @@ const SYSTEMS = [
 ] as const;
 
 /** How a browser is called in the person's list of devices, such as "Chrome on Windows". */
-export function deviceLabel(userAgent = navigator.userAgent): string {
+export function deviceLabel(userAgent: string): string {
   const nameIn = (names: readonly (readonly [mark: string, name: string])[]) =>
     names.find(([mark]) => userAgent.includes(mark))?.[1];
   const browser = nameIn(BROWSERS) ?? 'Browser';

@@ -1,0 +1,68 @@
+/** An organization that somebody founds. They own it, and it is the one in which they work from then on. */
+import { randomUUID } from 'node:crypto';
+import type { Account } from '#server/core/accounts.ts';
+import { fromNow, now } from '#server/core/clock.ts';
+import { get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { closeStreamsOf } from '#server/core/event-streams.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import { accountRoute } from '#server/core/routes.ts';
+import { companiesOf } from '#server/outside/halvo-apps/index.ts';
+import type { Organization } from '#shared/records/me.ts';
+import { type NewOrganization, newOrganizationRule } from '#shared/rules/organizations.ts';
+
+export const organizationTables = {
+  'how an organization is reached, and who founded it': `
+  create table organizationDetails (
+    id text primary key references organizations on delete cascade,
+    address text,
+    phone text,
+    email text,
+    website text,
+    founderId text references users on delete set null,
+    foundedAt text not null,
+    clientKey text,                           -- one founded twice is there once
+    unique (founderId, clientKey)
+  ) strict;`,
+};
+
+const MOST_A_DAY = 10;
+const DAY_MS = 24 * 60 * 60_000;
+
+export const newOrganizationRoutes = [
+  accountRoute('GET', '/organizations/elsewhere', {}, ({ account }) => ({
+    data: companiesOf(account.userId),
+  })),
+  accountRoute('POST', '/organizations', { body: newOrganizationRule }, ({ account, body }) => {
+    const founded = write(() => foundOrganization(account, body));
+    // They were opened for another organization, or for none.
+    closeStreamsOf(account.sessionId);
+    return founded;
+  }),
+];
+
+function foundOrganization(
+  { userId, sessionId }: Account,
+  { clientKey, details, ...named }: NewOrganization,
+): Organization {
+  const earlier = get<{ id: string }>(
+    sql`select id from organizationDetails where founderId = ${userId} and clientKey = ${clientKey}`,
+  );
+  const id = earlier?.id ?? randomUUID();
+  // The answer was lost on its way, and meanwhile they thought of a better name.
+  if (earlier) update('organizations', named, sql`id = ${id}`);
+  else {
+    const lately = get<{ count: number }>(
+      sql`select count(*) as count from organizationDetails
+          where founderId = ${userId} and foundedAt > ${fromNow(-DAY_MS)}`,
+    );
+    if (lately && lately.count >= MOST_A_DAY) {
+      throw new Refusal(429, 'busy', 'You have set up many organizations today. Go on tomorrow.');
+    }
+    insert('organizations', { id, ...named, createdAt: now() });
+    insert('organizationDetails', { id, ...details, founderId: userId, foundedAt: now(), clientKey });
+    const membership = { id: randomUUID(), organizationId: id, userId, role: 'owner', createdAt: now() };
+    insert('memberships', membership);
+  }
+  run(sql`update sessions set organizationId = ${id} where id = ${sessionId}`);
+  return { id, name: named.name, role: 'owner' };
+}

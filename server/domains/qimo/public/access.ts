@@ -1,0 +1,53 @@
+/** For whom Halvo Qimo may work. */
+import type { Member } from '#server/core/accounts.ts';
+import { get, sql } from '#server/core/database.ts';
+import { forbidden, Refusal } from '#server/core/refusal.ts';
+import type { QimoStatus } from '#shared/records/qimo.ts';
+import { QIMO_CONSENT_FIELD } from '#shared/vocabulary/ai-settings.ts';
+import { engineIsAvailable } from './engine.ts';
+
+type Row = {
+  enabled: number;
+  enabledAt: string | null;
+  enabledBy: string | null;
+  autoDrafts: number;
+  quickReplies: number;
+  autoAssign: number;
+};
+
+export function qimoStatus({ organizationId, membershipId }: Member): QimoStatus {
+  const row = get<Row>(
+    sql`select qimoSwitches.*, displayName as enabledBy from qimoSwitches
+          left join memberships on memberships.id = enabledById left join users on users.id = userId
+        where qimoSwitches.organizationId = ${organizationId}`,
+  );
+  return {
+    enabled: row?.enabled === 1,
+    available: engineIsAvailable(),
+    problem: null,
+    enabledAt: row?.enabledAt ?? null,
+    enabledBy: row?.enabledBy ?? null,
+    consented: get(sql`select 1 from qimoConsents where membershipId = ${membershipId}`) !== undefined,
+    linked: [],
+    linkable: false,
+    autoAssign: row?.autoAssign === 1,
+    autoDrafts: row?.autoDrafts === 1,
+    autoDraftsPaused: null,
+    draftsPerDay: 0,
+    draftsToday: 0,
+    quickReplies: row?.quickReplies === 1,
+  };
+}
+
+/** Whether the person's pages offer what it does. */
+export function hasQimo(member: Member): boolean {
+  const { available, enabled } = qimoStatus(member);
+  return available && enabled;
+}
+
+/** Before anything of a person goes to the AI engine. Pages ask whoever has not allowed it yet, and try again. */
+export function needQimo(member: Member): void {
+  if (!hasQimo(member)) throw new Refusal(409, 'switched_off', 'Halvo Qimo is switched off here.');
+  if (qimoStatus(member).consented) return;
+  throw forbidden('Halvo Qimo works for you once you have allowed it.', [QIMO_CONSENT_FIELD]);
+}

@@ -1,0 +1,85 @@
+/** Voice notes in writing. Each is written down once, for all who may hear it. */
+import { now } from '#server/core/clock.ts';
+import { get, run, sql, write } from '#server/core/database.ts';
+import { pathOf, type StoredFile } from '#server/core/files.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import { route } from '#server/core/routes.ts';
+import { readableFile } from '#server/domains/files/public/access.ts';
+import { fileInfo } from '#server/domains/files/public/records.ts';
+import type { NoteTranscript } from '#shared/records/voice.ts';
+import { transcriptRule } from '#shared/rules/files.ts';
+import type { FileKind } from '#shared/vocabulary/files.ts';
+import { withinAllowance } from './allowance.ts';
+import { writeDown } from './speech-engine.ts';
+import { needVoice } from './switch.ts';
+import { wordsFor } from './words.ts';
+
+export const noteTables = {
+  'voice notes in writing': `
+  create table voiceNoteTexts (
+    fileId text primary key references files on delete cascade,
+    text text not null,
+    writtenAt text not null
+  ) strict, without rowid;`,
+};
+
+/** Twice the longest voice note. Other sounds that people send may last for hours. */
+const MOST_SECONDS = 600;
+
+const TYPES: Partial<Record<FileKind, string>> = { m4a: 'audio/mp4', ogg: 'audio/ogg', mp3: 'audio/mpeg' };
+
+const underway = new Map<string, Promise<string>>();
+
+export const noteRoutes = [
+  route(
+    'POST',
+    '/files/:file/transcript',
+    { can: 'chat.use', sees: { file: readableFile }, body: transcriptRule },
+    async ({ member, file }): Promise<NoteTranscript> => {
+      needVoice(member);
+      const written = get<{ text: string }>(sql`select text from voiceNoteTexts where fileId = ${file.id}`);
+      if (written) return { text: written.text };
+      // Whoever sent it speaks in it, so the words that count are theirs.
+      const speaker = get<{ uploadedById: string | null }>(
+        sql`select uploadedById from fileRecords where id = ${file.id}`,
+      );
+      const membershipId = speaker?.uploadedById ?? '';
+      const writing =
+        underway.get(file.id) ??
+        withinAllowance(member.userId, (take) =>
+          textOf(file, wordsFor({ organizationId: member.organizationId, membershipId }), take),
+        ).finally(() => underway.delete(file.id));
+      underway.set(file.id, writing);
+      return { text: await writing };
+    },
+  ),
+];
+
+async function textOf(
+  file: StoredFile,
+  words: ReturnType<typeof wordsFor>,
+  onLength: (seconds: number) => void,
+): Promise<string> {
+  const { kind, arriving, play } = fileInfo(file.id);
+  const type = TYPES[kind];
+  if (!type || arriving)
+    throw new Refusal(409, 'no_voice', 'There is nothing to write out in this file yet.');
+  const saidSeconds = (play?.durationMs ?? 0) / 1000;
+  const { text, engine } = await writeDown(pathOf(file.id), {
+    type,
+    saidSeconds,
+    most: MOST_SECONDS,
+    words,
+    onLength,
+  });
+  // Sample words give way to the real ones once there is an engine.
+  if (!engine.demo) {
+    write(() =>
+      run(
+        sql`insert or ignore into voiceNoteTexts (fileId, text, writtenAt)
+            select id, ${text}, ${now()} from files where id = ${file.id}`,
+      ),
+    );
+  }
+  return text;
+}

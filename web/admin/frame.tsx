@@ -1,0 +1,4 @@
+import { useVoiceAvailable } from '#web/foundation/dictation/queries.ts';
+import type { FrameParts } from '#web/foundation/feature.ts';
+
+export const parts: FrameParts = { useVoiceAvailable };

@@ -1,0 +1,59 @@
+import { useMutation } from '@tanstack/react-query';
+import { Languages, ScrollText } from 'lucide-react';
+import { useState } from 'react';
+import type { FileInfo } from '#shared/records/files.ts';
+import { useDictationOn } from '#web/foundation/dictation/queries.ts';
+import controls from '#web/foundation/look/controls.module.css';
+import text from '#web/foundation/look/text.module.css';
+import { Spinner } from '#web/foundation/ui/loading.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { currentLanguage, translate } from '#web/foundation/words.ts';
+import { askForTranscript } from '../queries.ts';
+import style from './voice-note.module.css';
+
+/** Under a voice note: what was said, in writing. Only where people can dictate. */
+export function VoiceTranscript({ file }: { file: FileInfo }) {
+  return useDictationOn() ? <Transcript file={file} /> : null;
+}
+
+function Transcript({ file }: { file: FileInfo }) {
+  const toast = useToast();
+  const [isShown, setShown] = useState(false);
+  const [showsOriginal, setShowsOriginal] = useState(false);
+  const writing = useMutation({
+    mutationFn: () => askForTranscript(file.id, currentLanguage()),
+    onSuccess: () => setShown(true),
+    onError: (error) =>
+      toast(error.message || translate('The voice note could not be written out.'), 'error'),
+  });
+  const { data, isPending } = writing;
+  if (data && isShown) {
+    const { translated } = data;
+    return (
+      <div className={style.transcript}>
+        <p dir="auto">{translated && !showsOriginal ? translated.text : data.text}</p>
+        {translated && (
+          <button type="button" className={text.link} onClick={() => setShowsOriginal(!showsOriginal)}>
+            {showsOriginal ? translate('Show translation') : translate('Show original')}
+          </button>
+        )}
+        <button type="button" className={text.link} onClick={() => setShown(false)}>
+          {translate('Hide')}
+        </button>
+      </div>
+    );
+  }
+  const isForeign = file.spoken !== undefined && file.spoken !== currentLanguage();
+  return (
+    <button
+      type="button"
+      className={controls.chip}
+      disabled={isPending}
+      onClick={() => (data ? setShown(true) : writing.mutate())}
+    >
+      {isPending ? <Spinner /> : isForeign ? <Languages /> : <ScrollText />}
+      {isPending && translate('Writing it out…')}
+      {!isPending && (isForeign ? translate('Translate') : translate('Transcript'))}
+    </button>
+  );
+}

@@ -1,0 +1,14 @@
+/** Those that the browser knows; empty where it cannot tell. `here`: the device's own, when it is one of them. */
+export function timeZones(): { zones: readonly string[]; here: string } {
+  const zones = listZones();
+  const { timeZone } = new Intl.DateTimeFormat().resolvedOptions();
+  return { zones, here: zones.includes(timeZone) ? timeZone : '' };
+}
+
+function listZones(): readonly string[] {
+  try {
+    return Intl.supportedValuesOf('timeZone');
+  } catch {
+    return [];
+  }
+}
