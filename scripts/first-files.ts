@@ -8,6 +8,9 @@ import type { Rolldown } from 'vite';
 
 type Graph = { getModuleInfo: (id: string) => Rolldown.ModuleInfo | null };
 
+/** Modules that come without being asked for. */
+const FIRST: '$initial'[] = ['$initial'];
+
 /** These begin a page as soon as they are there, so each stays in a file of its own. */
 const STARTS = ['web/index.html', 'web/join.html', 'web/shell/entry.tsx', 'web/boards/joining/start.tsx'];
 const starts = new Set(STARTS.map((path) => resolve(path)));
@@ -25,7 +28,7 @@ function neededBy(page: string, name: string) {
       return modules.has(id) ? name : null;
     },
     test: isNoStart,
-    tags: ['$initial'],
+    tags: FIRST,
   };
 }
 
@@ -37,8 +40,8 @@ function modulesFrom(first: string, graph: Graph): ReadonlySet<string> {
 }
 
 export const firstFiles = [
-  { name: 'libraries', test: /node_modules[\\/](react|scheduler|@tanstack)/, tags: ['$initial'] },
+  { name: 'libraries', test: /node_modules[\\/](react|scheduler|@tanstack)/, tags: FIRST },
   neededBy('web/join.html', 'start'),
   neededBy('web/boards/screen/board-view.tsx', 'controls'),
-  { name: 'app', test: isNoStart, tags: ['$initial'] },
+  { name: 'app', test: isNoStart, tags: FIRST },
 ];
