@@ -23,7 +23,10 @@ const isAsking = () => screen.queryByRole('dialog') !== null;
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 const reading = (name: string) => {
   const queryFn = vi.fn(() => Promise.reject(refusal));
-  return { queryFn, read: () => appQueryCache.fetchQuery({ queryKey: [name as 'varno'], queryFn }).catch(() => {}) };
+  return {
+    queryFn,
+    read: () => appQueryCache.fetchQuery({ queryKey: [name as 'varno'], queryFn }).catch(() => {}),
+  };
 };
 
 test('an action that was refused runs again once it is allowed, and only the first of several', async () => {
