@@ -140,24 +140,14 @@ test('what is in a colleague’s own mailbox is in nobody else’s answers and e
   await receive(mailbox, rawMail({ From: 'zanzibar@mail.example', Subject: 'Off to Zanzibar', ...file }));
   const { data } = (await ben.ask<{ data: { id: string }[] }>('GET', '/tickets?q=off%20zanzibar')).body;
   const ticket = data[0]?.id ?? '';
+  const words = { to: ['zanzibar@mail.example'], cc: [], bcc: [], subject: 'Zanzibar', text: 'Zanzibar' };
+  const email = { mailboxId: id, ...words, fileIds: [], client: null, then: 'waiting', urgency: 'normal' };
   const written = await Promise.all([
     ben.ask('PUT', `/tickets/${ticket}/draft`, { text: 'Zanzibar it is', seen: null, newestMessageId: null }),
-    ben.ask('PUT', `/emails/drafts/${crypto.randomUUID()}`, {
-      ...{
-        mailboxId: id,
-        to: ['zanzibar@mail.example'],
-        cc: [],
-        bcc: [],
-        subject: 'Zanzibar',
-        text: 'Zanzibar',
-      },
-      ...{ fileIds: [], client: null, then: 'waiting', urgency: 'normal', locked: null },
-    }),
+    ben.ask('PUT', `/emails/drafts/${crypto.randomUUID()}`, { ...email, locked: null }),
     ben.ask('POST', '/tasks', { title: 'Pack for Zanzibar', clientKey: crypto.randomUUID() }),
   ]);
-  expect(written.map(({ status, body }) => (status < 300 ? 'written' : body))).toEqual(
-    written.map(() => 'written'),
-  );
+  expect(written.filter(({ status }) => status >= 300)).toEqual([]);
 
   const found = async (person: typeof ben) => {
     const lists = routes.filter(
