@@ -8,6 +8,7 @@ import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import { type MailServer, startMailServer, whyNoMailServer } from '../../../../tests/support/mail-server.ts';
+import { forwardingMailbox, takeForwardedMail } from '../public/forwarded-mail.ts';
 import { sendEmail } from '../public/send-email.ts';
 import { openSmtpServer } from '../public/smtp-testing.ts';
 import { makeMailbox, rawMail } from '../public/testing.ts';
@@ -220,6 +221,24 @@ test.each<[string, { seenBy: 'team' | 'ann' | 'ben'; addedBy: 'ann' | 'ben' }, b
   ]);
   expect((await mailboxes())[0]?.id === id).toBe(isSame);
   expect((await people[addedBy].ask('GET', `/tickets/${ticket}`)).status).toBe(isSame ? 200 : 404);
+});
+
+test('what is passed on to a paused mailbox comes in once it goes on', async () => {
+  const { organizationId, ann } = await team();
+  const address = 'info@work.example';
+  const forwardTo = 'mail-1@in.test.example';
+  const id = makeMailbox(organizationId, undefined, { address, inbound: 'forwarding', forwardTo });
+  const mailbox = forwardingMailbox(forwardTo) ?? expect.fail('It has that address.');
+  const pause = async (paused: boolean) => (await ann.ask('PATCH', `/mailboxes/${id}`, { paused })).status;
+  const subjects = async () =>
+    (await ann.ask<{ data: TicketListItem[] }>('GET', '/tickets')).body.data.map(({ subject }) => subject);
+  expect(await pause(true)).toBe(204);
+  // The mailbox was paused while the e-mail was on its way.
+  await takeForwardedMail(mailbox, rawMail({ Subject: 'No hot water' }));
+  expect(await subjects()).toEqual([]);
+  expect((await ann.ask('POST', `/mailboxes/${id}/check`)).status).toBe(409);
+  expect(await pause(false)).toBe(204);
+  await expect.poll(subjects, soon).toEqual(['No hot water']);
 });
 
 test('replies from a mailbox whose mail is forwarded go over the app’s own server, and their answers to the mailbox', async () => {

@@ -72,6 +72,9 @@ export const manageRoutes = [
     write(() => removeMailbox(managed));
   }),
   route('POST', '/mailboxes/:managed/check', { can: 'varno.manage', sees }, async ({ managed }) => {
+    if (managed.status === 'paused') {
+      throw new Refusal(409, 'paused', 'This mailbox is paused. Resume it first.');
+    }
     const newest = newestTicket(managed.id);
     try {
       await checkNow(managed.id);
