@@ -45,6 +45,7 @@ test('a few letters lead to a conversation, a colleague or a ticket, and back th
   await expectAccessible(page);
 
   const box = page.getByRole('searchbox', { name: 'Search' });
+  await expect(box).toBeFocused();
   await box.fill('  nowhere to be found ');
   await expect(page).toHaveURL('/app/search?q=%231');
   await box.press('Enter');

@@ -8,7 +8,7 @@
 import { createServer } from 'node:http';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 
-const PORT = 4399;
+const PORT = Number(process.env.MONITOR_PORT || 4399);
 const RESOLUTION_MS = 1;
 
 export const monitoring = { NODE_OPTIONS: '--import=./tests/support/server-monitor.ts', MONITORED: '1' };

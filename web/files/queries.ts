@@ -4,6 +4,7 @@ import type {
   FileArrival,
   FileInfo,
   LinkArrival,
+  NameSuggestions,
   PdfCopy,
   PlayInfo,
   TempLink,
@@ -39,6 +40,36 @@ export const askForTranscript = (fileId: string, translateTo: Language) =>
     { translateTo },
     { patience: LONG_PATIENCE_MS },
   );
+
+/** Where files go, for whoever names them. */
+export type NamingContext = { where: 'chat' | 'email'; subject?: string; place?: string; text?: string };
+/** `data`: a JPEG in base64. */
+export type NamingPicture = { fileId: string; data: string };
+
+/** Names come from the first words as well as from all of them. */
+const beginningOf = (words = '', most: number) => words.trim().slice(0, most) || undefined;
+
+/** Asks Halvo Qimo for names. Pictures make the request longer than others may be. */
+export function suggestNames(
+  fileIds: readonly string[],
+  context: NamingContext,
+  pictures: readonly NamingPicture[],
+): Promise<NameSuggestions> {
+  const path = '/files/name-suggestions';
+  const { where, subject, place, text } = context;
+  const asked = {
+    fileIds,
+    context: {
+      where,
+      subject: beginningOf(subject, 300),
+      place: beginningOf(place, 120),
+      text: beginningOf(text, 2000),
+    },
+  };
+  if (pictures.length === 0) return apiRequest('POST', path, asked, { patience: LONG_PATIENCE_MS });
+  const body = new Blob([JSON.stringify({ ...asked, pictures })]);
+  return sendBytes('POST', path, body, { 'X-File-Name': 'names.json' }, LONG_PATIENCE_MS);
+}
 
 const ASK_AGAIN_MS = 2000;
 

@@ -47,3 +47,17 @@ export function onDemand<Props extends object>(
   }
   return Object.assign(Shown, { preload });
 }
+
+const STARTED_MS = 1000;
+
+/** A part of the frame that nobody needs in the page's first second: it does not hold up what they came for. */
+export function afterStart<Props extends object>(Part: ComponentType<Props>): (props: Props) => ReactNode {
+  return function Later(props) {
+    const [hasStarted, setStarted] = useState(false);
+    useEffect(() => {
+      const timer = setTimeout(() => setStarted(true), STARTED_MS);
+      return () => clearTimeout(timer);
+    }, []);
+    return hasStarted && <Part {...props} />;
+  };
+}

@@ -1,8 +1,8 @@
 import type { FrameParts } from '#web/foundation/feature.ts';
-import { onDemand } from '#web/foundation/on-demand.tsx';
+import { afterStart, onDemand } from '#web/foundation/on-demand.tsx';
 
 export const parts: FrameParts = {
   // Whoever presses its keys types on at once, so it is there by then.
-  JumpDialog: onDemand(async () => (await import('./jump/jump-dialog.tsx')).JumpDialog),
-  ProfileSheet: onDemand(async () => (await import('./profile/profile-sheet.tsx')).ProfileSheet),
+  JumpDialog: afterStart(onDemand(async () => (await import('./jump/jump-dialog.tsx')).JumpDialog)),
+  ProfileSheet: afterStart(onDemand(async () => (await import('./profile/profile-sheet.tsx')).ProfileSheet)),
 };

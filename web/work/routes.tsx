@@ -1,5 +1,6 @@
 import type { FeaturePages } from '#web/foundation/feature.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { fetchTicketPage } from '#web/tickets/public/ticket-ahead.ts';
 import { myTasksQuery } from './public/queries.ts';
 import { myWorkQuery } from './queries.ts';
 
@@ -7,7 +8,11 @@ export const routes: FeaturePages = {
   pages: [
     {
       path: 'activity',
-      page: async () => (await import('./my-work/my-work-page.tsx')).MyWorkPage,
+      page: async () => {
+        // What people open from here.
+        setTimeout(fetchTicketPage, 1000);
+        return (await import('./my-work/my-work-page.tsx')).MyWorkPage;
+      },
       ahead: () => {
         void appQueryCache.prefetchQuery(myWorkQuery);
         void appQueryCache.prefetchQuery(myTasksQuery);

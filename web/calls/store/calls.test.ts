@@ -249,3 +249,21 @@ test('whoever answers in another window is not heard in this one any more', asyn
   window.close();
   witness.close();
 });
+
+test('a call that is put on hold before the server has let the person in stays on hold', async () => {
+  await hear('first', 'ring');
+  const late = Promise.withResolvers<void>();
+  vi.stubGlobal('fetch', async (address: string, request?: RequestInit) => {
+    if (address.endsWith('/join')) await late.promise;
+    return await answer(address, request);
+  });
+  void calls.accept();
+  await settle();
+  calls.hold();
+  late.resolve();
+  await settle();
+  expect(shown()).toEqual(['idle', undefined, undefined, 'first']);
+  expect(parkedOnDevice()?.deviceKey).toBe(keyOf('first'));
+  const changes = asked.filter((request) => request.startsWith('POST'));
+  expect(changes).toEqual(['POST first/hold', 'POST first/join', 'POST first/hold']);
+});

@@ -8,7 +8,7 @@ import { askSoon, keepAlive } from './alive.ts';
 import { isMutedIn, keepMuted } from './choices.ts';
 import { endCall } from './ending.ts';
 import { openMedia, refreshPeople, setCamera, setMic, turnMicAsBefore } from './media.ts';
-import { putOnHold } from './parking.ts';
+import { putOnHold, stayOnHold } from './parking.ts';
 import { change, finished, isCurrent, isStillIn, NOT_CONNECTED, placeOf, session } from './session.ts';
 import { checkSoundOf } from './sound.ts';
 
@@ -84,7 +84,8 @@ export async function accept(callId = callStore.get().call?.id, options: AcceptO
       const call = await joinCall(callId);
       // Declined or ended while the server was asked: it must not keep a place that nobody takes.
       if (!isStillIn(callId)) {
-        leaveCall({ callId, deviceKey: call.deviceKey ?? null }, true).catch(() => {});
+        const { deviceKey = null } = call;
+        if (!stayOnHold(callId, deviceKey)) leaveCall({ callId, deviceKey }, true).catch(() => {});
         return;
       }
       if (call.endedAt !== null) {

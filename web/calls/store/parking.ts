@@ -38,10 +38,27 @@ export function putOnHold({ keepsOther = false } = {}): void {
     video: cameraOn,
     at: Date.now(),
   };
-  void tellHold(record);
   closeMedia();
-  keepOnDevice(PARKED_CALL, JSON.stringify(record));
+  park(record);
   callStore.set({ ...NO_CALL, waiting, parked: record });
+}
+
+function park(record: ParkedCall): void {
+  void tellHold(record);
+  keepOnDevice(PARKED_CALL, JSON.stringify(record));
+}
+
+/**
+ * The server has let the person in only after they had put the call on hold: it does not know of that yet. Answers whether
+ * they had.
+ */
+export function stayOnHold(callId: string, deviceKey: string | null): boolean {
+  const { parked } = callStore.get();
+  if (parked?.callId !== callId) return false;
+  const record = { ...parked, deviceKey };
+  park(record);
+  change({ parked: record });
+  return true;
 }
 
 async function tellHold(record: ParkedCall): Promise<void> {

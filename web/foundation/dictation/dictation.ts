@@ -9,7 +9,7 @@ import { createStore, type Readable } from '../store.ts';
 import { errorText } from '../ui/errors.ts';
 import type { useToast } from '../ui/toasts.tsx';
 import { translate } from '../words.ts';
-import { type SpeechPath, sendRecording } from './queries.ts';
+import { type SpeechPath, transcribeRecording } from './queries.ts';
 import { type Recording, recordSound, type Sound } from './record-sound.ts';
 import { microphoneErrorText, pickRecordingType, TRANSCRIBABLE_TYPES } from './recordings.ts';
 
@@ -29,7 +29,8 @@ export type Speaker = {
   onText: (spoken: string) => void;
   /** Takes the words once nothing shows the dictation any more. */
   onLateText?: ((spoken: string) => void) | undefined;
-  polish?: ((spoken: string) => Promise<Polished>) | undefined;
+  /** Answers nothing where the words stay as they are. */
+  polish?: (spoken: string) => Promise<Polished> | undefined;
   toast: ReturnType<typeof useToast>;
 };
 
@@ -90,7 +91,7 @@ export function createDictation(path: SpeechPath): Dictation {
     state.set({ is: 'sending' });
     try {
       const seconds = Math.min(most, Math.max(0.5, roundedSeconds(sound)));
-      const { text, engine } = await sendRecording(path, sound.bytes, seconds);
+      const { text, engine } = await transcribeRecording(path, sound.bytes, seconds);
       isSample.set(engine.demo);
       if (text === '')
         tell(translate('No words were heard. Try again a little closer to the microphone.'), 'error');
@@ -112,9 +113,10 @@ export function createDictation(path: SpeechPath): Dictation {
 
   async function deliver(spoken: string): Promise<void> {
     let polished: Polished = { text: spoken };
-    if (latest?.polish) {
+    const polishing = latest?.polish?.(spoken);
+    if (polishing) {
       state.set({ is: 'polishing' });
-      polished = await latest.polish(spoken);
+      polished = await polishing;
     }
     if (speakers.length > 0) latest?.onText(polished.text);
     else latest?.onLateText?.(polished.text);

@@ -3,8 +3,8 @@ import { returnToRow } from '#web/foundation/left-row.ts';
 
 /**
  * At each new path the page is at its top and its heading has the focus, as after loading a page. Whoever comes back to a
- * list finds it as they left it. A page with `data-opens-at` goes to its own place. `entry` is the key of the history's
- * entry.
+ * list finds it as they left it. A page with `data-opens-at` goes to its own place, and a field with `data-begins-here` has
+ * the focus in place of the heading. `entry` is the key of the history's entry.
  */
 export function useArrival(pathname: string, main: RefObject<HTMLElement | null>, entry = ''): void {
   const shown = useRef(pathname);
@@ -53,7 +53,8 @@ function againInNextFrames(arrive: () => boolean): () => void {
 function focusHeading(main: HTMLElement): () => void {
   const focus = () => {
     const heading = main.querySelector('h1');
-    heading?.focus({ preventScroll: true });
+    const first = heading && main.querySelector<HTMLElement>('[data-begins-here]');
+    (first ?? heading)?.focus({ preventScroll: true });
     return heading !== null;
   };
   if (focus()) return () => {};

@@ -3,7 +3,7 @@ import { useLocation } from 'react-router';
 import type { Me } from '#shared/records/me.ts';
 import { LiveEventsProvider } from '#web/foundation/live/live-events-provider.tsx';
 import { MeProvider } from '#web/foundation/me.tsx';
-import { onDemand } from '#web/foundation/on-demand.tsx';
+import { afterStart, onDemand } from '#web/foundation/on-demand.tsx';
 import { useLanguage } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
 import { AppFrame } from '../frame/app-frame.tsx';
@@ -24,8 +24,8 @@ const NewOrganizationPage = onDemand(
   async () => (await import('../new-organization/new-organization-page.tsx')).NewOrganizationPage,
   <Placeholder />,
 );
-const SignInApprovalDialog = onDemand(
-  async () => (await import('../approval/sign-in-approval-dialog.tsx')).SignInApprovalDialog,
+const SignInApprovalDialog = afterStart(
+  onDemand(async () => (await import('../approval/sign-in-approval-dialog.tsx')).SignInApprovalDialog),
 );
 
 const SPECIAL_SHELLS: Record<SpecialShell, ComponentType> = {

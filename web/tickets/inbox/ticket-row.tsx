@@ -12,7 +12,7 @@ import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { useLongPress } from '#web/foundation/ui/use-long-press.ts';
 import { translate } from '#web/foundation/words.ts';
 import { customerLabel } from '../public/customer-label.ts';
-import { prefetchTicket } from '../queries.ts';
+import { prefetchOnRest } from '../public/ticket-ahead.ts';
 import style from './ticket-row.module.css';
 import { TicketTags } from './ticket-tags.tsx';
 
@@ -123,13 +123,4 @@ function Assignee({ assignee }: Pick<TicketListItem, 'assignee'>) {
       <span className={text.hidden}>{membershipId === me ? translate('With you') : withName}</span>
     </span>
   );
-}
-
-const REST_MS = 80;
-let resting: ReturnType<typeof setTimeout> | undefined;
-
-/** Whoever stays on a row is about to open it; whoever moves across many is not. */
-function prefetchOnRest(ticketId: string): void {
-  clearTimeout(resting);
-  resting = setTimeout(() => prefetchTicket(ticketId), REST_MS);
 }

@@ -12,7 +12,7 @@ import { placeIcons } from '#web/foundation/place-icons.ts';
 import { usePeople, useVavadoSettings } from '#web/foundation/queries.ts';
 import { hasBoards } from '#web/foundation/switched-off.ts';
 import { translate } from '#web/foundation/words.ts';
-import { foldLabel, foldTyped, scoreFolded } from './jump-score.ts';
+import { bestOf, foldLabel } from './jump-score.ts';
 
 export type Candidate = {
   key: string;
@@ -112,20 +112,9 @@ function places(isGuest: boolean, hasLumra: boolean): Candidate[] {
 /** The rows for what was typed: a ticket by its number first, everything else by the search at last. */
 export function rowsFor(typed: string, candidates: readonly Known[], isGuest: boolean): Candidate[] {
   const text = typed.trim();
-  const best = bestOf(candidates, foldTyped(text));
+  const best = bestOf(candidates, text, MOST_SHOWN);
   const number = isGuest ? undefined : /^#?(\d{1,12})$/.exec(text)?.[1];
   return [...(number ? [ticketRow(number)] : []), ...best, ...(text.length >= 2 ? [searchRow(text)] : [])];
-}
-
-function bestOf(candidates: readonly Known[], typed: string): Known[] {
-  const scored = candidates.flatMap((candidate) => {
-    const score = scoreFolded(candidate.folded, typed);
-    return score > 0 ? [{ candidate, score }] : [];
-  });
-  return scored
-    .toSorted((one, other) => other.score - one.score)
-    .slice(0, MOST_SHOWN)
-    .map(({ candidate }) => candidate);
 }
 
 const ticketRow = (number: string): Candidate => ({

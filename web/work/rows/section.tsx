@@ -3,6 +3,7 @@ import { Link } from 'react-router';
 import { useLeftRow } from '#web/foundation/left-row.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
+import { prefetchOnRest } from '#web/tickets/public/ticket-ahead.ts';
 import style from './rows.module.css';
 
 type SectionProps<Item> = {
@@ -45,8 +46,15 @@ export function Section<Item>({ title, label, action, items, keyOf, row, empty, 
 /** A row that leads somewhere. Whoever comes back finds the page where they left it. */
 export function RowLink({ id, to, children }: { id: string; to: string; children: ReactNode }) {
   const { leave } = useLeftRow();
+  const ticketId = /^\/app\/tickets\/([^/#]+)/.exec(to)?.[1];
   return (
-    <Link id={id} to={to} className={panel.row} onClick={({ currentTarget }) => leave(currentTarget)}>
+    <Link
+      id={id}
+      to={to}
+      className={panel.row}
+      onPointerEnter={() => ticketId && prefetchOnRest(ticketId)}
+      onClick={({ currentTarget }) => leave(currentTarget)}
+    >
       {children}
     </Link>
   );

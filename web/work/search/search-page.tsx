@@ -66,7 +66,7 @@ function SearchBox({ q, onSearch }: { q: string; onSearch: (words: string) => vo
           type="search"
           // oxlint-disable-next-line jsx-a11y/no-autofocus -- there is nothing else to do here
           autoFocus
-          dir="auto"
+          data-begins-here
           enterKeyHint="search"
           maxLength={SEARCH_LENGTH.most}
           placeholder={translate('Words, a name or #ticket number')}
