@@ -190,7 +190,14 @@ export function ApprovalRequestDialog(props: ApprovalRequestDialogProps) {
                 <div className={style.files}>
                   <span className={style.legend}>{translate('Receipts or quotes')}</span>
                   <AttachButton uploads={uploads} />
-                  <UploadTray uploads={uploads} />
+                  <UploadTray
+                    uploads={uploads}
+                    naming={() => ({
+                      where: 'chat',
+                      subject: form.title,
+                      text: Object.values(texts).filter(Boolean).join('\n'),
+                    })}
+                  />
                 </div>
               )}
               <WhoReads conversation={conversation} />
