@@ -55,7 +55,12 @@ test('changed words take the place of those whose answer was lost, unless somebo
 
   const [, green] = await mine(ben);
   await change(ben, green?.id ?? '', { done: true });
-  await add(ann, { title: 'Tea', assigneeId: ben.membershipId, clientKey: third, insteadOf: [first, second] });
+  await add(ann, {
+    title: 'Tea',
+    assigneeId: ben.membershipId,
+    clientKey: third,
+    insteadOf: [first, second],
+  });
   expect((await mine(ben)).map(({ title }) => title)).toEqual(['Milk', 'Green tea', 'Tea']);
 });
 
