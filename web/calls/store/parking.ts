@@ -8,11 +8,11 @@ import {
   parkedOnDevice,
 } from '#web/foundation/call-state.ts';
 import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
-import { holdCall, leaveCall, readOwnCall } from '../queries.ts';
+import { type CallPlace, holdCall, leaveCall, readOwnCall } from '../queries.ts';
 import { closeMedia } from './ending.ts';
 import { lookWhile } from './look-while.ts';
 import { stopPresenting } from './media.ts';
-import { change, finished, isInCall, placeOf, session } from './session.ts';
+import { change, finished, isCurrent, isInCall, placeOf, session } from './session.ts';
 
 const LOOK_EVERY_MS = 20_000;
 /** When a server that did not take it is told again. */
@@ -42,6 +42,20 @@ export function putOnHold({ keepsOther = false } = {}): void {
   closeMedia();
   keepOnDevice(PARKED_CALL, JSON.stringify(record));
   callStore.set({ ...NO_CALL, waiting, parked: record });
+}
+
+/**
+ * The server let the person in only after they had put the call on hold here: it has to be told again, and by the key that it
+ * gave them. Answers whether they have.
+ */
+export function holdWith(place: CallPlace): boolean {
+  const { parked } = callStore.get();
+  if (parked?.callId !== place.callId) return false;
+  const record = { ...parked, ...place };
+  keepOnDevice(PARKED_CALL, JSON.stringify(record));
+  change({ parked: record });
+  void tellHold(record);
+  return true;
 }
 
 async function tellHold(record: ParkedCall): Promise<void> {
@@ -78,6 +92,11 @@ export async function lookAtParked(): Promise<void> {
   const { parked } = callStore.get();
   const call = parked && (await readOwnCall(parked).catch(() => null));
   if (!call || !isParked(call.id)) return;
+  // The person has just put the two together.
+  if (call.mergedInto !== null && isCurrent(call.mergedInto)) {
+    dropParked(call.id);
+    return;
+  }
   const self = call.people.find(({ membershipId }) => membershipId === call.identity);
   if (call.endedAt !== null || (self && self.state !== 'joined')) dropParked(call.id, HOLD_ENDED);
 }
