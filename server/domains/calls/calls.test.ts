@@ -161,6 +161,9 @@ test('a media service is told who is out of a call without having left it', asyn
     response.setHeader('content-type', 'application/json').end('{}');
   });
   await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve));
+  // The calls of other tests are no business of this service.
+  pass(300_000);
+  pass(300_000);
   const before = settings.liveKit;
   const url = `ws://127.0.0.1:${(service.address() as AddressInfo).port}`;
   settings.liveKit = { url, key: 'key', secret: 'a secret of 32 letters at least.' };
