@@ -5,6 +5,7 @@ import { promisify } from 'node:util';
 import { brotliCompress, constants } from 'node:zlib';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
+import { firstFiles } from './scripts/first-files.ts';
 import { blurData, pdfData } from './scripts/package-data/package-data.ts';
 import { pushWorker } from './scripts/push-worker.ts';
 
@@ -50,15 +51,9 @@ export default defineConfig({
     // What reads and writes PDFs is larger, and comes when somebody needs it.
     chunkSizeWarningLimit: 700,
     rolldownOptions: {
+      input: ['web/index.html', 'web/join.html'],
       output: {
-        codeSplitting: {
-          // The first load comes in few files. The libraries are most of it and change seldom, so browsers keep them
-          // over a new version of the app.
-          groups: [
-            { name: 'libraries', test: /node_modules[\\/](react|scheduler|@tanstack)/, tags: ['$initial'] },
-            { name: 'app', tags: ['$initial'] },
-          ],
-        },
+        codeSplitting: { groups: firstFiles },
       },
     },
   },

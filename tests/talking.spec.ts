@@ -1,6 +1,9 @@
 /** Talking instead of typing: what was said stands where it was spoken, and a word that was put right stays right. */
 import type { Page } from '@playwright/test';
+import sharp from 'sharp';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { type SpeechServer, startSpeechServer } from '#server/outside/speech/speech-server.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { withDevices } from './support/calls/devices.ts';
@@ -18,6 +21,11 @@ const test = base.extend<object, { speech: SpeechServer }>({
   serverSettings: [({ speech }, use) => use({ VARNO_SPEECH_URL: speech.address }), { scope: 'worker' }],
 });
 test.use(withDevices);
+
+const photo = (colour: string) =>
+  sharp({ create: { width: 900, height: 600, channels: 3, background: colour } })
+    .jpeg()
+    .toBuffer();
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const box = (page: Page, name = '#yard') => page.getByRole('textbox', { name: `Message ${name}` });
@@ -71,4 +79,51 @@ test('a word that Voice mishears is put right once and for all', async ({ speech
   await expect(box(page)).toHaveValue('Hello the key is here the key is here.');
   await button(page, 'Undo polish: back to your own words').click();
   await expect(box(page)).toHaveValue('Hello the key is here the key is here');
+});
+
+test('what was said to a customer stands behind the reply, and its photos get good names', async ({
+  team,
+}) => {
+  const ann = await team.join('Ann', 'owner');
+  const { page, api } = ann;
+  await api.patch('/api/v1/voice', { data: { enabled: true } });
+  await api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
+  const mailboxId = makeMailbox(ann.organizationId);
+  const id = makeTicket(ann.organizationId, { mailboxId, subject: 'The tap drips' }, { text: 'It drips.' });
+  await page.goto(`/app/tickets/${id}`);
+  await button(page, 'Reply to Helen Ashworth by email').click();
+  await page.keyboard.type('Hello Helen, ');
+  await page.keyboard.press('Home');
+  await button(page, 'Talk instead of typing').click();
+  await expect(stop(page)).toContainText('0:01');
+  await stop(page).click();
+  await expect(page.getByRole('textbox', { name: 'Your email' })).toHaveValue(
+    'Hello Helen, the quay is here',
+  );
+
+  const chooser = page.waitForEvent('filechooser');
+  await page
+    .getByRole('form', { name: /^Email to/ })
+    .getByRole('button', { name: 'Attach files' })
+    .click();
+  const [red, blue] = [await photo('red'), await photo('blue')];
+  await (await chooser).setFiles([
+    { name: 'IMG_1.jpg', mimeType: 'image/jpeg', buffer: red },
+    { name: 'IMG_2.jpg', mimeType: 'image/jpeg', buffer: blue },
+  ]);
+  await expect(button(page, 'Rename IMG_2.jpg')).toBeVisible();
+  await button(page, 'Name with Halvo Qimo').click();
+  await button(page, 'Allow').click();
+  await expect(page.getByText('Sample names: no engine is set up here.')).toBeVisible();
+  await expectAccessible(page);
+  await button(page, 'Use these names').click();
+  await expect(page.getByText('2 files renamed.')).toBeVisible();
+  await expect(page.getByRole('button', { name: /^Rename The tap drips / })).toHaveCount(2);
+
+  await page.goto('/app/voice');
+  await expect(page.getByRole('heading', { name: 'My words' })).toBeVisible();
+  await expectAccessible(page);
+  await page.getByRole('switch').click();
+  await button(page, 'Switch off').click();
+  await expect(page.getByRole('heading', { name: 'My words' })).toBeHidden();
 });

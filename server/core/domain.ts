@@ -104,7 +104,10 @@ export function inOrder(domains: readonly Domain[]): Domain[] {
     if (waiting.includes(domain.name)) throw new Error(`Each comes after the next: ${road.join(', ')}.`);
     for (const name of domain.after ?? []) {
       const earlier = byName.get(name);
-      if (!earlier) throw new Error(`${domain.name} comes after ${name}, which no area is called.`);
+      if (!earlier) {
+        const names = [...byName.keys()].join(', ');
+        throw new Error(`${domain.name} comes after ${name}, which no area is called. There are: ${names}.`);
+      }
       add(earlier, road);
     }
     ordered.add(domain);

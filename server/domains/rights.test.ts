@@ -9,6 +9,8 @@ import { expect, test } from 'vitest';
 import { accountOfToken, memberOf, startSession } from '#server/core/accounts.ts';
 import { type Examples, makeUser, openTestServer } from '#server/core/testing.ts';
 import { domains } from './index.ts';
+import { makeMailbox, rawMail, receive } from './mail/public/testing.ts';
+import { makeTicket } from './tickets/public/testing.ts';
 
 const server = openTestServer();
 const organizationId = server.organization();
@@ -122,6 +124,59 @@ test.each(routes.filter(({ names }) => names.length === 0))(
     expect([...hidden].filter((id) => texts.includes(id))).toEqual([]);
   },
 );
+
+test('what is in a colleague’s own mailbox is in nobody else’s answers and events, an Owner’s included', async () => {
+  const ben = server.join(organizationId, 'Ben');
+  const owner = server.join(organizationId, 'Olivia', 'owner');
+  const listening = await server.fetch('/api/v1/events', {
+    headers: { authorization: `Bearer ${owner.token}` },
+  });
+  const address = 'ben@office.example';
+  const id = makeMailbox(organizationId, [ben], { address });
+  const mailbox = { id, organizationId, address };
+  const code = { From: 'Zanzibar <no-reply@zanzibar.example>', Subject: 'Your code from Zanzibar' };
+  await receive(mailbox, rawMail(code, 'Your verification code: 104422'));
+  const file = { 'Content-Type': 'text/csv; name=zanzibar.csv', 'Content-Disposition': 'attachment' };
+  await receive(mailbox, rawMail({ From: 'zanzibar@mail.example', Subject: 'Off to Zanzibar', ...file }));
+  const { data } = (await ben.ask<{ data: { id: string }[] }>('GET', '/tickets?q=off%20zanzibar')).body;
+  const ticket = data[0]?.id ?? '';
+  const words = { to: ['zanzibar@mail.example'], cc: [], bcc: [], subject: 'Zanzibar', text: 'Zanzibar' };
+  const email = { mailboxId: id, ...words, fileIds: [], client: null, then: 'waiting', urgency: 'normal' };
+  const written = await Promise.all([
+    ben.ask('PUT', `/tickets/${ticket}/draft`, { text: 'Zanzibar it is', seen: null, newestMessageId: null }),
+    ben.ask('PUT', `/emails/drafts/${crypto.randomUUID()}`, { ...email, locked: null }),
+    ben.ask('POST', '/tasks', { title: 'Pack for Zanzibar', clientKey: crypto.randomUUID() }),
+  ]);
+  expect(written.filter(({ status }) => status >= 300)).toEqual([]);
+
+  const found = async (person: typeof ben) => {
+    const lists = routes.filter(
+      ({ method, names, path }) => method === 'GET' && names.length === 0 && path !== '/events',
+    );
+    const asked = lists.flatMap(({ path }) =>
+      ['', '?q=zanzibar', '?view=all', `?mailbox=${id}`].map(async (query) => {
+        const answer = await server.fetch(`/api/v1${path}${query}`, {
+          headers: { authorization: `Bearer ${person.token}` },
+        });
+        const text = await answer.text();
+        return /zanzibar|104422/i.test(text) || text.includes(ticket) ? [path] : [];
+      }),
+    );
+    return [...new Set((await Promise.all(asked)).flat())].toSorted();
+  };
+  expect(await found(ben)).toEqual(
+    expect.arrayContaining(['/codes', '/customers/suggest', '/emails/drafts', '/search', '/tickets']),
+  );
+  expect(await found(owner)).toEqual([]);
+
+  const everybodys = makeTicket(organizationId);
+  let told = '';
+  for await (const text of listening.body?.pipeThrough(new TextDecoderStream()) ?? []) {
+    told += text;
+    if (told.includes(everybodys)) break;
+  }
+  expect(told).not.toContain(ticket);
+});
 
 const who = {
   member: server.join(organizationId, 'Ann', 'read_only').ask,

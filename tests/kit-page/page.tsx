@@ -37,6 +37,7 @@ import { setProduct } from '#web/foundation/api.ts';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
 import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
 import { WriteBox } from '#web/foundation/compose/write-box.tsx';
+import { VoiceTextField } from '#web/foundation/dictation/voice-text-field.tsx';
 import { dueTime } from '#web/foundation/format.ts';
 import { setDeviceLook, startAppearance, useAppearance } from '#web/foundation/look/appearance.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -201,7 +202,22 @@ function Fields() {
         rows={2}
         defaultValue="Call the supplier"
       />
+      <SpokenField />
     </Part>
+  );
+}
+
+function SpokenField() {
+  const [wish, setWish] = useState('');
+  return (
+    <VoiceTextField
+      label="What should Halvo Qimo do?"
+      hint="Type it or say it."
+      rows={2}
+      maxLength={800}
+      value={wish}
+      onChange={setWish}
+    />
   );
 }
 

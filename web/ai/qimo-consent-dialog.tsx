@@ -1,6 +1,6 @@
 import { type Mutation, useMutation } from '@tanstack/react-query';
-import { useEffect, useRef, useState } from 'react';
-import { answerConsentWith, needsQimoConsent } from '#web/foundation/qimo-consent.ts';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { answerConsentWith, isAskingConsent, needsQimoConsent } from '#web/foundation/qimo-consent.ts';
 import { changeQimoConsent, qimoStatusQuery } from '#web/foundation/queries.ts';
 import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
@@ -56,9 +56,15 @@ export function QimoConsentDialog() {
     };
   }, []);
 
+  const isAsking = refused !== null;
+  useLayoutEffect(() => {
+    isAskingConsent.set(isAsking);
+    return () => isAskingConsent.set(false);
+  }, [isAsking]);
+
   return (
     <ConfirmDialog
-      open={refused !== null}
+      open={isAsking}
       title={translate('Allow Halvo Qimo to work for you?')}
       text={
         <div className={style.text}>

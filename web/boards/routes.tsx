@@ -1,3 +1,4 @@
+import { joinPaths } from '#shared/vocabulary/boards.ts';
 import type { FeaturePages } from '#web/foundation/feature.ts';
 
 const joinPage = async () => (await import('./joining/join-board-page.tsx')).JoinBoardPage;
@@ -11,9 +12,6 @@ export const routes: FeaturePages = {
       page: async () => (await import('./screen/board-page.tsx')).BoardPage,
     },
   ],
-  // Nobody there has an account, or is asked for one.
-  standalone: [
-    { path: '/j/:key', page: joinPage, needs: 'nothing' },
-    { path: '/lumra-join', page: joinPage, needs: 'nothing' },
-  ],
+  // Nobody there has an account, or is asked for one. Served by the server they have a start of their own (`joining/start.tsx`).
+  standalone: joinPaths.map((path) => ({ path, page: joinPage, needs: 'nothing' })),
 };

@@ -4,6 +4,7 @@ import type {
   FileArrival,
   FileInfo,
   LinkArrival,
+  NameSuggestions,
   PdfCopy,
   PlayInfo,
   TempLink,
@@ -39,6 +40,25 @@ export const askForTranscript = (fileId: string, translateTo: Language) =>
     { translateTo },
     { patience: LONG_PATIENCE_MS },
   );
+
+/** Where files go, for whoever names them. */
+export type NamingContext = { where: 'chat' | 'email'; subject?: string; place?: string; text?: string };
+/** `data`: a JPEG in base64. */
+export type NamingPicture = { fileId: string; data: string };
+
+/** Asks Halvo Qimo for names. Pictures make the request longer than others may be. */
+export function suggestNames(
+  fileIds: readonly string[],
+  context: NamingContext,
+  pictures: readonly NamingPicture[],
+): Promise<NameSuggestions> {
+  const path = '/files/name-suggestions';
+  if (pictures.length === 0) {
+    return apiRequest('POST', path, { fileIds, context }, { patience: LONG_PATIENCE_MS });
+  }
+  const body = new Blob([JSON.stringify({ fileIds, context, pictures })]);
+  return sendBytes('POST', path, body, { 'X-File-Name': 'names.json' }, LONG_PATIENCE_MS);
+}
 
 const ASK_AGAIN_MS = 2000;
 

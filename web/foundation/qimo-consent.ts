@@ -4,11 +4,15 @@
  */
 import { QIMO_CONSENT_FIELD } from '#shared/vocabulary/ai-settings.ts';
 import { ApiError } from './api.ts';
+import { createStore } from './store.ts';
 
 type Opener = (runAgain?: () => void) => void;
 
 /** Of the one dialog that is mounted. */
 let opener: Opener | undefined;
+
+/** Whether the person is being asked just now: what was refused may go on in a moment. */
+export const isAskingConsent = createStore(false);
 
 /** Returns what takes it away again. */
 export function answerConsentWith(open: Opener): () => void {

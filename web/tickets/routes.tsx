@@ -19,7 +19,7 @@ export const routes: FeaturePages = {
         setTimeout(() => {
           ticketPage().catch(() => {});
           import('./picking/bulk-bar.tsx').catch(() => {});
-        }, 1000);
+        }, 2000);
         return InboxPage;
       },
     },

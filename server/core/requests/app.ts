@@ -1,9 +1,10 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { serveStatic } from '@hono/node-server/serve-static';
-import { Hono } from 'hono';
+import { type Context, Hono } from 'hono';
 import { compress } from 'hono/compress';
 import { pagePolicy } from '#shared/page-policy.ts';
+import { joinPaths } from '#shared/vocabulary/boards.ts';
 import type { Domain } from '../domain.ts';
 import { settings } from '../settings.ts';
 import { rememberCaller } from './callers.ts';
@@ -46,11 +47,13 @@ export function createApp(domains: readonly Domain[], pages: string) {
       );
   });
   app.get('*', serveStatic({ root: pages, precompressed: true }));
+  const startWith = (name: string) => (c: Context) => {
+    const start = join(pages, name);
+    if (/\.\w+$/.test(c.req.path) || !existsSync(start)) return c.text('Not found', 404);
+    return c.html(readFileSync(start, 'utf8'));
+  };
+  for (const path of joinPaths) app.get(path, startWith('join.html'));
   // A path without a file of its own is a place inside the application.
-  app.get('*', (c) => {
-    const index = join(pages, 'index.html');
-    if (/\.\w+$/.test(c.req.path) || !existsSync(index)) return c.text('Not found', 404);
-    return c.html(readFileSync(index, 'utf8'));
-  });
+  app.get('*', startWith('index.html'));
   return app;
 }

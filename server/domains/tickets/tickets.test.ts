@@ -203,6 +203,8 @@ test('a ticket tells of its latest message, and where the next one goes', async 
   const organizationId = server.organization();
   const ann = server.join(organizationId, 'Ann');
   const mailboxId = makeMailbox(organizationId, undefined, { address: 'service@us.example' });
+  // Somebody asked for a customer's address.
+  makeMailbox(organizationId, [ann], { address: 'mia@mail.example', status: 'pending_approval' });
   const id = makeTicket(organizationId, { mailboxId }, { at: fromNow(-60_000), to: ['service@us.example'] });
   const add = (message: Partial<NewMessage>) =>
     write(() => addMessage(id, { kind: 'in', via: 'email', text: 'Hello', ...message }));

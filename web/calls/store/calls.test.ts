@@ -156,22 +156,6 @@ test('a call that rings while the one on hold is taken back goes on ringing besi
   calls.declineWaiting();
 });
 
-test('a call that is put on hold before the server has let the person in stays on hold', async () => {
-  await hear('first', 'ring');
-  const accepting = calls.accept();
-  calls.hold();
-  await accepting;
-  await settle();
-  expect(shown()).toEqual(['idle', undefined, undefined, 'first']);
-  expect(callStore.get().parked?.deviceKey).toBe(keyOf('first'));
-  // The server heard the first one too early.
-  expect(asked.filter((request) => request.startsWith('POST'))).toEqual([
-    'POST first/join',
-    'POST first/hold',
-    'POST first/hold',
-  ]);
-});
-
 test('a shared screen gives way to whoever presents next, and not to whom it followed', async () => {
   await accept('first');
   const sharing = calls.shareScreen(true);
@@ -307,4 +291,22 @@ test('whoever answers in another window is not heard in this one any more', asyn
   expect(asked).not.toContain('POST first/leave');
   window.close();
   witness.close();
+});
+
+test('a call that is put on hold before the server has let the person in stays on hold', async () => {
+  await hear('first', 'ring');
+  const late = Promise.withResolvers<void>();
+  vi.stubGlobal('fetch', async (address: string, request?: RequestInit) => {
+    if (address.endsWith('/join')) await late.promise;
+    return await answer(address, request);
+  });
+  void calls.accept();
+  await settle();
+  calls.hold();
+  late.resolve();
+  await settle();
+  expect(shown()).toEqual(['idle', undefined, undefined, 'first']);
+  expect(parkedOnDevice()?.deviceKey).toBe(keyOf('first'));
+  const changes = asked.filter((request) => request.startsWith('POST'));
+  expect(changes).toEqual(['POST first/hold', 'POST first/join', 'POST first/hold']);
 });

@@ -8,7 +8,7 @@ import { askSoon, keepAlive } from './alive.ts';
 import { isMutedIn, keepMuted } from './choices.ts';
 import { endCall } from './ending.ts';
 import { openMedia, refreshPeople, setCamera, setMic, turnMicAsBefore } from './media.ts';
-import { holdWith, putOnHold } from './parking.ts';
+import { putOnHold, stayOnHold } from './parking.ts';
 import { change, finished, isCurrent, isStillIn, NOT_CONNECTED, placeOf, session } from './session.ts';
 import { checkSoundOf } from './sound.ts';
 
@@ -108,9 +108,9 @@ export async function accept(callId = callStore.get().call?.id, options: AcceptO
 }
 
 /** Ended or put on hold here while the server still let the person in: it must not keep a place that nobody takes. */
-function giveBack({ id: callId, deviceKey }: Call): void {
-  const place = { callId, deviceKey: deviceKey ?? null };
-  if (!holdWith(place)) leaveCall(place, true).catch(() => {});
+function giveBack({ id: callId, deviceKey: key }: Call): void {
+  const deviceKey = key ?? null;
+  if (!stayOnHold(callId, deviceKey)) leaveCall({ callId, deviceKey }, true).catch(() => {});
 }
 
 async function goLive(call: Call, video: boolean): Promise<void> {

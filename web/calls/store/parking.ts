@@ -8,7 +8,7 @@ import {
   parkedOnDevice,
 } from '#web/foundation/call-state.ts';
 import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
-import { type CallPlace, holdCall, leaveCall, readOwnCall } from '../queries.ts';
+import { holdCall, leaveCall, readOwnCall } from '../queries.ts';
 import { closeMedia } from './ending.ts';
 import { lookWhile } from './look-while.ts';
 import { stopPresenting } from './media.ts';
@@ -38,23 +38,26 @@ export function putOnHold({ keepsOther = false } = {}): void {
     video: cameraOn,
     at: Date.now(),
   };
-  void tellHold(record);
   closeMedia();
-  keepOnDevice(PARKED_CALL, JSON.stringify(record));
+  park(record);
   callStore.set({ ...NO_CALL, waiting, parked: record });
 }
 
-/**
- * The server let the person in only after they had put the call on hold here: it has to be told again, and by the key that it
- * gave them. Answers whether they have.
- */
-export function holdWith(place: CallPlace): boolean {
-  const { parked } = callStore.get();
-  if (parked?.callId !== place.callId) return false;
-  const record = { ...parked, ...place };
-  keepOnDevice(PARKED_CALL, JSON.stringify(record));
-  change({ parked: record });
+function park(record: ParkedCall): void {
   void tellHold(record);
+  keepOnDevice(PARKED_CALL, JSON.stringify(record));
+}
+
+/**
+ * The server has let the person in only after they had put the call on hold: it does not know of that yet. Answers whether
+ * they had.
+ */
+export function stayOnHold(callId: string, deviceKey: string | null): boolean {
+  const { parked } = callStore.get();
+  if (parked?.callId !== callId) return false;
+  const record = { ...parked, deviceKey };
+  park(record);
+  change({ parked: record });
   return true;
 }
 

@@ -28,7 +28,7 @@ import { useMentions } from '#web/foundation/compose/use-mentions.tsx';
 import { useVoiceNotes } from '#web/foundation/compose/use-voice-notes.tsx';
 import { AddToVoiceChip } from '#web/foundation/dictation/add-to-voice-chip.tsx';
 import { FixVoiceWordPanel } from '#web/foundation/dictation/fix-voice-word-panel.tsx';
-import { useIsDictating } from '#web/foundation/dictation/use-dictation.ts';
+import { useIsDictating } from '#web/foundation/dictation/use-dictation-recorder.ts';
 import { useHeardText, type WrittenText, withSpoken } from '#web/foundation/dictation/written-text.ts';
 import { useTypingSender } from '#web/foundation/live/typing.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -194,7 +194,14 @@ function Composer({
               <FullScreenButton isFull={isFull} onClick={toggle} />
             </span>
           </div>
-          <UploadTray uploads={uploads} />
+          <UploadTray
+            uploads={uploads}
+            naming={() => ({
+              where: 'chat',
+              ...(conversation.kind === 'channel' && { place: conversation.title }),
+              text: store.get().text,
+            })}
+          />
           {voice.bar || (
             <ComposerTools
               {...{ written, heard, uploads }}

@@ -13,7 +13,7 @@ import {
 import { AddToVoiceChip } from '../dictation/add-to-voice-chip.tsx';
 import { DictateButton } from '../dictation/dictate-button.tsx';
 import { PolishButton } from '../dictation/polish-button.tsx';
-import { useIsDictating } from '../dictation/use-dictation.ts';
+import { useIsDictating } from '../dictation/use-dictation-recorder.ts';
 import type { WrittenText } from '../dictation/written-text.ts';
 import { createStore, type Readable } from '../store.ts';
 import { IconButton } from '../ui/button.tsx';

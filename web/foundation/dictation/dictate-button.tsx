@@ -13,7 +13,7 @@ import { polishText } from './polish-text.ts';
 import { type PolishAs, useDictationOn, usePolishSettings } from './queries.ts';
 import { canRecord } from './record-sound.ts';
 import { clockText } from './recordings.ts';
-import { useDictation } from './use-dictation.ts';
+import { useDictationRecorder } from './use-dictation-recorder.ts';
 import { type HeardText, putSpoken, type WrittenText } from './written-text.ts';
 
 type DictateButtonProps = {
@@ -43,7 +43,7 @@ function Dictate({ text, where = 'caret', heard, polishAs, isWaiting = false }: 
   const is = useStorePart(state, (now) => now.is);
   const seconds = useStorePart(state, secondsIn);
   const polish = usePolishing(polishAs);
-  useDictation(dictation, {
+  useDictationRecorder(dictation, {
     onText: (spoken) => {
       heard?.set(spoken);
       const put = text.box.current && putSpoken(text.box.current, spoken, where);

@@ -9,7 +9,7 @@ import { createStore, type Readable } from '../store.ts';
 import { errorText } from '../ui/errors.ts';
 import type { useToast } from '../ui/toasts.tsx';
 import { translate } from '../words.ts';
-import { type SpeechPath, sendRecording } from './queries.ts';
+import { type SpeechPath, transcribeRecording } from './queries.ts';
 import { type Recording, recordSound, type Sound } from './record-sound.ts';
 import { microphoneErrorText, pickRecordingType, TRANSCRIBABLE_TYPES } from './recordings.ts';
 
@@ -90,7 +90,7 @@ export function createDictation(path: SpeechPath): Dictation {
     state.set({ is: 'sending' });
     try {
       const seconds = Math.min(most, Math.max(0.5, roundedSeconds(sound)));
-      const { text, engine } = await sendRecording(path, sound.bytes, seconds);
+      const { text, engine } = await transcribeRecording(path, sound.bytes, seconds);
       isSample.set(engine.demo);
       if (text === '')
         tell(translate('No words were heard. Try again a little closer to the microphone.'), 'error');

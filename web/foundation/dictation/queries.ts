@@ -38,7 +38,11 @@ export function useDictationOn(): boolean {
 /** The services that write down a recording: dictation, and what people say to Halvo Qimo. */
 export type SpeechPath = '/voice/transcribe' | '/ketto-ai/voice';
 
-export async function sendRecording(path: SpeechPath, recording: Blob, seconds: number): Promise<Transcript> {
+export async function transcribeRecording(
+  path: SpeechPath,
+  recording: Blob,
+  seconds: number,
+): Promise<Transcript> {
   const headers = { 'Content-Type': recording.type, 'X-Audio-Seconds': String(seconds) };
   const answer = await sendBytes<{ transcript: Transcript }>(
     'POST',

@@ -9,7 +9,7 @@ import style from './dictation.module.css';
 import { createDictation } from './dictation.ts';
 import { canRecord } from './record-sound.ts';
 import { clockText } from './recordings.ts';
-import { useDictation } from './use-dictation.ts';
+import { useDictationRecorder } from './use-dictation-recorder.ts';
 import { withSpoken } from './written-text.ts';
 
 type MicButtonProps = {
@@ -27,7 +27,7 @@ export function MicButton(props: MicButtonProps) {
 function Microphone({ onText, label = translate('Talk instead of typing'), onRecording }: MicButtonProps) {
   const [dictation] = useState(() => createDictation('/ketto-ai/voice'));
   const { state, most, isSample, start, stop } = dictation;
-  useDictation(dictation, { onText });
+  useDictationRecorder(dictation, { onText });
   const is = useStorePart(state, (now) => now.is);
   const seconds = useStorePart(state, (now) => (now.is === 'recording' ? Math.floor(now.seconds) : 0));
   const isRecording = is === 'recording';

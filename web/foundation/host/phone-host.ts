@@ -48,10 +48,26 @@ export type NativeHost = {
    * mailboxes page, or nothing when the person closed the browser.
    */
   connectMailbox?: (startUrl: string) => Promise<Record<string, string> | undefined>;
+  /** The newest photos and videos of the phone, at most 24. `mayAsk`: it may ask the person for access now. */
+  recentPhotos?: (mayAsk: boolean) => Promise<{ access: PhotoAccess; photos: readonly RecentPhoto[] }>;
+  /** Those of them as files. Videos that stay larger than `maxVideoBytes` come back by name only. */
+  loadPhotos?: (
+    ids: readonly string[],
+    how: { maxVideoBytes: number; onProgress: (progress: PhoneProgress) => void },
+  ) => Promise<{ files: readonly File[]; tooLarge: readonly { name: string; size: number }[] }>;
+  /** Ends what `loadPhotos` is doing. */
+  cancelVideo?: () => void;
+  /** The phone's own settings of this app. */
+  openSettings?: () => void;
   shrinkVideo?: (video: File, how: ShrinkVideo) => Promise<{ file?: File; size: number }>;
 };
 
 export type PhoneApp = { id: string; name: string };
+
+export type PhotoAccess = 'full' | 'limited' | 'prompt' | 'denied';
+
+/** `thumb`: the address of a small picture. */
+export type RecentPhoto = { id: string; thumb: string; video: boolean; seconds?: number };
 
 export type PushPermission = 'granted' | 'denied' | 'prompt';
 

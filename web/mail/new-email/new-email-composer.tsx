@@ -220,7 +220,18 @@ export function NewEmailComposer({ form, files, isBack = false }: Composing) {
               takesFiles
                 ? {
                     button: <AttachButton {...{ uploads, box }} size="sm" />,
-                    tray: <UploadTray uploads={uploads} email={{ limitBytes: mailbox?.maxEmailBytes }} />,
+                    tray: (
+                      <UploadTray
+                        uploads={uploads}
+                        email={{ limitBytes: mailbox?.maxEmailBytes }}
+                        naming={() => ({
+                          where: 'email',
+                          subject: email.subject,
+                          place: mailbox?.name,
+                          text: email.text,
+                        })}
+                      />
+                    ),
                     onPaste: pasteFilesHandler(uploads.add),
                     add: uploads.add,
                   }

@@ -8,6 +8,7 @@ import { parts } from '../features.ts';
 import { useOrgHistoryGuard } from '../root/history-guard.ts';
 import { useNotificationOpen } from '../root/notification-open.ts';
 import { useOrgSwitchedListener } from '../root/switch-organization.ts';
+import { useFirstDrawn } from './use-first-drawn.ts';
 
 const COMPANIONS = [
   'ReportProblemSheet',
@@ -17,7 +18,6 @@ const COMPANIONS = [
   'CallWaiting',
   'HeldCallBar',
   'MeetingRecorderDialog',
-  'CallTextSheet',
 ] as const;
 
 /** What is there once beside the screens, and decides itself when it shows. */
@@ -28,10 +28,12 @@ export function FrameCompanions() {
   useRememberRecentConversations(useChatSidebar().data);
   const isGuest = useIsGuest();
   const { pathname } = useLocation();
+  const isDrawn = useFirstDrawn();
   const shown = [
     ...(crmEmbed.active ? (['CrmHostBridge'] as const) : []),
     ...COMPANIONS,
-    ...(isGuest ? [] : (['EmailComposeHost'] as const)),
+    ...(isDrawn ? (['CallTextSheet'] as const) : []),
+    ...(isDrawn && !isGuest ? (['EmailComposeHost'] as const) : []),
   ];
   return shown.map((name) => {
     const Companion = parts[name];

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { parts } from '../features.ts';
+import { useFirstDrawn } from './use-first-drawn.ts';
 
 declare global {
   interface WindowEventMap {
@@ -15,6 +16,7 @@ export function openJumpPalette(): void {
 /** Holds that dialog, which Ctrl+K and Cmd+K open too. */
 export function Jump() {
   const { JumpDialog } = parts;
+  const isDrawn = useFirstDrawn();
   const [asked, setAsked] = useState(0);
   useEffect(() => {
     if (!JumpDialog) return undefined;
@@ -31,5 +33,5 @@ export function Jump() {
       window.removeEventListener('varno:jump', open);
     };
   }, [JumpDialog]);
-  return JumpDialog && <JumpDialog open={asked} onClose={() => setAsked(0)} />;
+  return isDrawn && JumpDialog && <JumpDialog open={asked} onClose={() => setAsked(0)} />;
 }

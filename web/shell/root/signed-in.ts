@@ -3,9 +3,9 @@ import type { Me } from '#shared/records/me.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { wipeHomeCache } from '#web/foundation/device/home-cache.ts';
 import { claimDevice } from '#web/foundation/device/wipe-device.ts';
+import { preferServerLook } from '#web/foundation/look/default-look.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { deviceLanguage, setLanguage } from '#web/foundation/words.ts';
-import { preferServerLook } from '../default-look.ts';
 import { loadMe, loadMyLanguage, tellDeviceLanguage } from './queries.ts';
 
 export type SignedIn =

@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { Children, type CSSProperties, type ReactNode } from 'react';
 import text from '#web/foundation/look/text.module.css';
 import style from './sidebar.module.css';
 
@@ -14,8 +14,15 @@ type SectionProps = {
   children: ReactNode;
 };
 
+/** Of longer lists the browser spares the stretches that are out of sight: each letter typed anywhere is drawn sooner. */
+const STRETCH = 25;
+
 /** Conversations under a heading. */
 export function Section({ title, folding, tools, children }: SectionProps) {
+  const rows = Children.toArray(children);
+  const stretches = Array.from({ length: Math.ceil(rows.length / STRETCH) }, (_, place) =>
+    rows.slice(place * STRETCH, (place + 1) * STRETCH),
+  );
   return (
     <>
       <div className={style.head}>
@@ -33,7 +40,16 @@ export function Section({ title, folding, tools, children }: SectionProps) {
         </h2>
         {tools}
       </div>
-      <ul className={style.list}>{children}</ul>
+      {stretches.length > 1 ? (
+        stretches.map((some, place) => (
+          // oxlint-disable-next-line react/no-array-index-key -- a place in the list is all that a stretch is
+          <ul key={place} className={style.stretch} style={{ '--rows': some.length } as CSSProperties}>
+            {some}
+          </ul>
+        ))
+      ) : (
+        <ul className={style.list}>{rows}</ul>
+      )}
     </>
   );
 }

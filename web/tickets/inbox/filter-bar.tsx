@@ -27,6 +27,8 @@ export function FilterBar({ place, saved, change, searchField, onSelect }: Filte
   const isTickets = isTicketView(place.view);
   const { data: categories = [] } = useCategories();
   const { data: mailboxes = [] } = useMailboxes();
+  // Whoever manages them also has those in which they see no tickets.
+  const shown = mailboxes.filter(({ id, youSee }) => youSee || id === place.mailbox);
   return (
     <div className={style.bar}>
       <SearchBox ref={searchField} search={place.search} onSearch={(q) => change({ q, match: '' })} />
@@ -40,12 +42,12 @@ export function FilterBar({ place, saved, change, searchField, onSelect }: Filte
             onPick={(category) => change({ category })}
           />
         )}
-        {mailboxes.length > 1 && (
+        {shown.length > 1 && (
           <PickMenu
             label={translate('Mailbox')}
             value={place.mailbox}
             options={withAll(
-              mailboxes.map((mailbox) => ({
+              shown.map((mailbox) => ({
                 id: mailbox.id,
                 name: mailboxLabelOf({ mailbox }, mailboxes) ?? mailbox.name,
               })),

@@ -163,7 +163,16 @@ export function ReplyForm({
         </div>
         {!product && (
           <div className={style.files}>
-            <UploadTray uploads={uploads} email={isEmail ? { limitBytes } : undefined} />
+            <UploadTray
+              uploads={uploads}
+              email={isEmail ? { limitBytes } : undefined}
+              naming={() => ({
+                where: isEmail ? 'email' : 'chat',
+                subject: ticket.subject,
+                place: ticket.mailbox?.name,
+                text: store.get().text,
+              })}
+            />
           </div>
         )}
         <footer>

@@ -72,7 +72,6 @@ function JumpBox({ asked, onClose }: { asked: number; onClose: () => void }) {
           aria-controls={id}
           aria-activedescendant={rows.length > 0 ? rowId(at) : undefined}
           placeholder={translate('Jump to a channel, person or place…')}
-          dir="auto"
           autoComplete="off"
           spellCheck={false}
           maxLength={LONGEST}

@@ -67,7 +67,6 @@ function SearchBox({ q, onSearch }: { q: string; onSearch: (words: string) => vo
           // oxlint-disable-next-line jsx-a11y/no-autofocus -- there is nothing else to do here
           autoFocus
           data-begins-here
-          dir="auto"
           enterKeyHint="search"
           maxLength={SEARCH_LENGTH.most}
           placeholder={translate('Words, a name or #ticket number')}

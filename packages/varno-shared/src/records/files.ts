@@ -70,5 +70,8 @@ export type FileArrival = Arrived & { file: FileInfo };
 /** POST /temp-links and GET /temp-links/{id} */
 export type LinkArrival = Arrived & { link: TempLink };
 
+/** POST /files/name-suggestions. `sample`: made up without an AI engine. */
+export type NameSuggestions = { suggestions: { fileId: string; name: string }[]; sample: boolean };
+
 /** GET /storage: what the organization's files take; without a limit there is nothing to warn of. */
 export type StorageUsage = { limitBytes: number | null; usedBytes: number; percent: number };

@@ -96,6 +96,9 @@ const newItemSizes: Record<ItemKind, { w: number; h: number }> = {
 };
 export const defaultItemSize = (kind: ItemKind): { w: number; h: number } => newItemSizes[kind];
 
+/** Where people without an account join: with the key of a link, or by typing the code. */
+export const joinPaths = ['/j/:key', '/lumra-join'] as const;
+
 /** Without letters and digits that look alike on a screen at the other end of a room. */
 export const boardCodeAlphabet = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';
 export const boardCodePattern = new RegExp(`^[${boardCodeAlphabet}]{8}$`);

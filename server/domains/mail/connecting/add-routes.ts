@@ -22,7 +22,8 @@ export const addRoutes = [
   ),
   route('POST', '/mailboxes', { can: 'ticket.work', body: newMailboxRule }, async ({ member, body }) => {
     const { name, address, inbound, signature, access, membershipIds } = body;
-    const known = addedJustNow(member, address);
+    const wanted = { access, membershipIds };
+    const known = addedJustNow(member, address, wanted);
     if (known) return known;
     needMayAdd(member);
     needFreeAddress(member, address);
@@ -42,7 +43,7 @@ export const addRoutes = [
     const added = write(
       () =>
         // The same request may have come a second time while the servers were asked.
-        addedJustNow(member, address) ?? addMailbox(member, mailbox, { access, membershipIds }, keepLogin),
+        addedJustNow(member, address, wanted) ?? addMailbox(member, mailbox, wanted, keepLogin),
     );
     readWhatIsNew();
     return added;

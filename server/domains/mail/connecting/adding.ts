@@ -14,8 +14,8 @@ import { everyoneWho } from '#server/domains/people/public/members.ts';
 import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import type { MailboxRow } from '../mailbox-row.ts';
-import { requestOf } from '../public/requests.ts';
-import { letSee, possibleSeers, type Seers } from './access.ts';
+import { type MailboxRequest, requestOf } from '../public/requests.ts';
+import { areSame, isSeenSo, letSee, possibleSeers, type Seers } from './access.ts';
 
 export type AddedMailbox = Pick<Mailbox, 'name' | 'address' | 'inbound' | 'connection'> & {
   signature?: string | null | undefined;
@@ -50,16 +50,38 @@ export const mailboxAt = (organizationId: string, address: string): InUse | unde
         where organizationId = ${organizationId} and address = ${address} and removedAt is null`,
   );
 
-/** The mailbox that this very person has just added, when the answer to that did not reach them. */
-export const addedJustNow = (
-  { organizationId, membershipId }: Member,
+/**
+ * The mailbox that this very person has just added, when the answer to that did not reach them. If they want others to see
+ * it by now, they hear that it is there: they would take it for seen as they chose last.
+ */
+export function addedJustNow(
+  member: Member,
   address: string,
-): { id: string; status: string } | undefined =>
-  get(
+  wanted: Seers,
+): { id: string; status: string } | undefined {
+  const { organizationId, membershipId } = member;
+  const known = get<{ id: string; status: string }>(
     sql`select id, status from mailboxes
         where organizationId = ${organizationId} and address = ${address} and removedAt is null
           and addedById = ${membershipId} and createdAt > ${fromNow(-REPEATED_MS)}`,
   );
+  if (!known) return undefined;
+  const seers = seersWith(member, wanted);
+  const request = known.status === 'pending_approval' ? requestOf(known.id) : undefined;
+  const isSame = request ? areSame(seers, seersWith(member, askedFor(request))) : isSeenSo(known.id, seers);
+  if (isSame) return known;
+  const text = 'You have added this address already. Look on its card who sees it.';
+  throw new Refusal(409, 'taken', text, ['address']);
+}
+
+/** Whoever adds a mailbox is among those who see it. */
+const seersWith = ({ organizationId, membershipId }: Member, { access, membershipIds }: Seers): Seers =>
+  possibleSeers(organizationId, { access, membershipIds: [...membershipIds, membershipId] });
+
+export const askedFor = ({ access, people }: Pick<MailboxRequest, 'access' | 'people'>): Seers => ({
+  access,
+  membershipIds: JSON.parse(people) as string[],
+});
 
 export function needFreeAddress({ organizationId }: Member, address: string): void {
   if (!mailboxAt(organizationId, address)) return;
@@ -78,7 +100,7 @@ export function addMailbox(
   needFreeAddress(member, mailbox.address);
   const waits = !managesMailboxes(member);
   const id = randomUUID();
-  const seers = possibleSeers({ ...wanted, membershipIds: [...wanted.membershipIds, membershipId] });
+  const seers = seersWith(member, wanted);
   insert('mailboxes', {
     id,
     organizationId,

@@ -8,6 +8,7 @@ import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { Mailbox } from '#shared/records/mailboxes.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import { type MailServer, startMailServer, whyNoMailServer } from '../../../../tests/support/mail-server.ts';
+import { forwardingMailbox, takeForwardedMail } from '../public/forwarded-mail.ts';
 import { sendEmail } from '../public/send-email.ts';
 import { openSmtpServer } from '../public/smtp-testing.ts';
 import { makeMailbox, rawMail } from '../public/testing.ts';
@@ -85,12 +86,19 @@ test("a colleague's own mailbox: nothing is saved until it works, nothing comes 
   expect(added.body.status).toBe('pending_approval');
   // The answer was lost.
   expect((await ben.ask('POST', '/mailboxes', wanted(address))).body).toEqual(added.body);
+  // Whoever changed their mind since is not told that it is so.
+  expect((await ben.ask('POST', '/mailboxes', wanted(address, 'secret', { access: 'team' }))).status).toBe(
+    409,
+  );
   const path = `/mailboxes/${added.body.id}`;
   expect((await ben.ask('PATCH', path, { paused: true })).status).toBe(409);
   expect((await ben.ask('POST', `${path}/approve`, {})).status).toBe(403);
   imap.deliver(address, rawMail({ Subject: 'While it waits' }));
 
   expect((await ann.ask('POST', `${path}/approve`, {})).status).toBe(204);
+  expect((await ann.ask('POST', `${path}/approve`, {})).status).toBe(204);
+  // From a page on which it still waits.
+  expect((await ann.ask('POST', `${path}/approve`, { access: 'team' })).status).toBe(409);
   await expect.poll(() => subjects(ben), soon).toEqual(['While it waits']);
   expect(await subjects(ann)).toEqual([]);
   expect(await mailboxes()).toMatchObject([
@@ -141,6 +149,10 @@ test('only as many as they may, and only while staff may', async ({ skip }) => {
   const path = `/mailboxes/${waiting?.id}`;
   expect((await ann.ask('POST', `${path}/decline`, { reason: ' ' })).status).toBe(422);
   expect((await ann.ask('POST', `${path}/decline`, { reason: 'It is private.' })).status).toBe(204);
+  // The answer was lost.
+  expect((await ann.ask('POST', `${path}/decline`, { reason: 'It is private.' })).status).toBe(204);
+  expect((await ann.ask('POST', `${path}/decline`, { reason: 'Not now.' })).status).toBe(409);
+  expect((await ann.ask('POST', `${path}/approve`, {})).status).toBe(404);
   expect(await mailboxes()).toEqual([]);
   expect(get(sql`select 1 from mailPasswords where mailboxId = ${waiting?.id ?? ''}`)).toBeUndefined();
   const news = await ben.ask<{ data: object[] }>('GET', '/notifications');
@@ -171,6 +183,17 @@ test('whoever loses a mailbox loses its tickets at once, and has none of them an
   await expect.poll(assignee, soon).toEqual({ assigneeId: null });
 });
 
+test('nobody from another company can be chosen for a mailbox', async () => {
+  const { organizationId, ann } = await team();
+  const stranger = server.join(server.organization(), 'Olga', 'owner').membershipId;
+  const path = `/mailboxes/${makeMailbox(organizationId)}`;
+  const statuses = [
+    await ann.ask('PUT', `${path}/access`, { access: 'chosen', membershipIds: [stranger] }),
+    await ann.ask('PUT', `${path}/assignment`, { mode: 'one', membershipId: stranger }),
+  ].map(({ status }) => status);
+  expect(statuses).toEqual([422, 422]);
+});
+
 test.each<[string, { seenBy: 'team' | 'ann' | 'ben'; addedBy: 'ann' | 'ben' }, boolean]>([
   ['goes on where it was', { seenBy: 'team', addedBy: 'ann' }, true],
   ['goes on once it is approved', { seenBy: 'ben', addedBy: 'ben' }, true],
@@ -181,6 +204,7 @@ test.each<[string, { seenBy: 'team' | 'ann' | 'ben'; addedBy: 'ann' | 'ben' }, b
   const id = makeMailbox(organizationId, seenBy === 'team' ? undefined : [people[seenBy]], { address });
   const ticket = makeTicket(organizationId, { mailboxId: id });
   expect((await people.ann.ask('DELETE', `/mailboxes/${id}`)).status).toBe(204);
+  expect((await people.ann.ask('DELETE', `/mailboxes/${id}`)).status).toBe(204);
   expect(await mailboxes()).toEqual([]);
   settings.channelMail.domain = 'in.test.example';
   const added = await people[addedBy].ask<{ id: string }>('POST', '/mailboxes', {
@@ -189,12 +213,32 @@ test.each<[string, { seenBy: 'team' | 'ann' | 'ben'; addedBy: 'ann' | 'ben' }, b
     inbound: 'forwarding',
   });
   settings.channelMail.domain = '';
-  if (addedBy === 'ben') await people.ann.ask('POST', `/mailboxes/${added.body.id}/approve`, {});
+  const approve = async () =>
+    (await people.ann.ask('POST', `/mailboxes/${added.body.id}/approve`, {})).status;
+  if (addedBy === 'ben') expect([await approve(), await approve()]).toEqual([204, 204]);
   expect(await mailboxes()).toMatchObject([
     { address, status: 'working', forwardTo: expect.stringMatching(/@in\.test\.example$/) },
   ]);
   expect((await mailboxes())[0]?.id === id).toBe(isSame);
   expect((await people[addedBy].ask('GET', `/tickets/${ticket}`)).status).toBe(isSame ? 200 : 404);
+});
+
+test('what is passed on to a paused mailbox comes in once it goes on', async () => {
+  const { organizationId, ann } = await team();
+  const address = 'info@work.example';
+  const forwardTo = 'mail-1@in.test.example';
+  const id = makeMailbox(organizationId, undefined, { address, inbound: 'forwarding', forwardTo });
+  const mailbox = forwardingMailbox(forwardTo) ?? expect.fail('It has that address.');
+  const pause = async (paused: boolean) => (await ann.ask('PATCH', `/mailboxes/${id}`, { paused })).status;
+  const subjects = async () =>
+    (await ann.ask<{ data: TicketListItem[] }>('GET', '/tickets')).body.data.map(({ subject }) => subject);
+  expect(await pause(true)).toBe(204);
+  // The mailbox was paused while the e-mail was on its way.
+  await takeForwardedMail(mailbox, rawMail({ Subject: 'No hot water' }));
+  expect(await subjects()).toEqual([]);
+  expect((await ann.ask('POST', `/mailboxes/${id}/check`)).status).toBe(409);
+  expect(await pause(false)).toBe(204);
+  await expect.poll(subjects, soon).toEqual(['No hot water']);
 });
 
 test('replies from a mailbox whose mail is forwarded go over the app’s own server, and their answers to the mailbox', async () => {

@@ -4,7 +4,7 @@ import { now } from '#server/core/clock.ts';
 import { get, run, sql, update, whenWritten, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { notify } from '#server/core/notify.ts';
-import { forbidden, Refusal } from '#server/core/refusal.ts';
+import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { endConsent } from '#server/domains/consents/public/tokens.ts';
 import {
@@ -21,18 +21,21 @@ import { changeAcknowledgement } from '../public/automatic-reply.ts';
 import { requestOf } from '../public/requests.ts';
 import { takeKeptMails } from '../reading/forwarded-mail.ts';
 import { checkNow, readWhatIsNew } from '../reading/imap-connections.ts';
-import { letSee } from './access.ts';
-import { beginMailbox, managesMailboxes } from './adding.ts';
+import { isSeenSo, letSee, type Seers } from './access.ts';
+import { askedFor, beginMailbox, mailboxAt, managesMailboxes } from './adding.ts';
 import { reasonOf } from './mail-server-error.ts';
 import { mailLogin, mailServer, type PasswordLogin, saveMailServer } from './mail-servers.ts';
-import { managedMailbox } from './managed.ts';
+import { managedMailbox, onceManagedMailbox } from './managed.ts';
 import type { MailWay } from './server-from.ts';
 import { signInToSmtp } from './sign-in.ts';
 import { orRefusal, tryImap } from './trying.ts';
 
 type Managed = ReturnType<typeof managedMailbox>;
+type OnceManaged = ReturnType<typeof onceManagedMailbox>;
 
 const sees = { managed: managedMailbox };
+/** For what ends it, or takes its place. */
+const seesOnce = { managed: onceManagedMailbox };
 
 export const manageRoutes = [
   route(
@@ -60,7 +63,8 @@ export const manageRoutes = [
       });
     },
   ),
-  route('DELETE', '/mailboxes/:managed', { can: 'ticket.work', sees }, ({ managed }) => {
+  route('DELETE', '/mailboxes/:managed', { can: 'ticket.work', sees: seesOnce }, ({ managed }) => {
+    if (managed.removedAt) return;
     if (managed.fromSettings) {
       const text = 'The settings of this server name this mailbox. Take it out there to remove it.';
       throw new Refusal(409, 'from_settings', text);
@@ -68,6 +72,9 @@ export const manageRoutes = [
     write(() => removeMailbox(managed));
   }),
   route('POST', '/mailboxes/:managed/check', { can: 'varno.manage', sees }, async ({ managed }) => {
+    if (managed.status === 'paused') {
+      throw new Refusal(409, 'paused', 'This mailbox is paused. Resume it first.');
+    }
     const newest = newestTicket(managed.id);
     try {
       await checkNow(managed.id);
@@ -93,22 +100,14 @@ export const manageRoutes = [
   route(
     'POST',
     '/mailboxes/:managed/approve',
-    { can: 'varno.manage', sees, body: approveMailboxRule },
+    { can: 'varno.manage', sees: seesOnce, body: approveMailboxRule },
     ({ member, managed, body }) => write(() => approve(member, managed, body)),
   ),
   route(
     'POST',
     '/mailboxes/:managed/decline',
-    { can: 'varno.manage', sees, body: declineMailboxRule },
-    ({ member, managed, body }) =>
-      write(() => {
-        if (managed.status !== 'pending_approval') throw decided();
-        run(
-          sql`update mailboxRequests set declined = 1, reason = ${body.reason} where mailboxId = ${managed.id}`,
-        );
-        removeMailbox(managed);
-        tellOfDecision(member, managed);
-      }),
+    { can: 'varno.manage', sees: seesOnce, body: declineMailboxRule },
+    ({ member, managed, body }) => write(() => decline(member, managed, body.reason)),
   ),
 ];
 
@@ -201,23 +200,40 @@ function removeMailbox({ id, organizationId, consentId }: Managed): void {
   whenWritten(readWhatIsNew);
 }
 
+/** Part of a write. */
+function decline(member: Member, managed: OnceManaged, reason: string): void {
+  const request = requestOf(managed.id);
+  // The answer to the first time was lost.
+  if (request?.declined && request.reason === reason) return;
+  if (managed.status !== 'pending_approval' || request?.declined) throw decided();
+  if (managed.removedAt) throw gone();
+  run(sql`update mailboxRequests set declined = 1, reason = ${reason} where mailboxId = ${managed.id}`);
+  removeMailbox(managed);
+  tellOfDecision(member, managed);
+}
+
+const gone = () => notFound('This mailbox is not here any more.');
+
 /** Part of a write. Whoever approves a mailbox does not see its tickets for that. */
 function approve(
   member: Member,
-  { id, status }: Managed,
-  { access, membershipIds }: { access?: 'team' | 'chosen' | undefined; membershipIds: string[] },
+  managed: OnceManaged,
+  { access, membershipIds }: Partial<Seers> & Pick<Seers, 'membershipIds'>,
 ): void {
+  // It may go on as the mailbox that its address was before.
+  const id = managed.removedAt ? mailboxAt(managed.organizationId, managed.address)?.id : managed.id;
+  if (id === undefined) throw gone();
   const request = requestOf(id);
   if (!request) throw new Refusal(409, 'no_request', 'This mailbox needs no approval.');
   const chosen = access && { access, membershipIds };
-  if (status !== 'pending_approval') {
-    // A colleague was faster, or the answer to the first time was lost.
-    if (chosen) letSee(id, chosen);
+  if (request.approvedAt) {
+    // The answer to the first time was lost. What a colleague decided meanwhile about who reads it stays.
+    if (chosen && !isSeenSo(id, chosen)) throw decided();
     return;
   }
-  const asked = { access: request.access, membershipIds: JSON.parse(request.people) as string[] };
+  if (managed.removedAt) throw gone();
   update('mailboxRequests', { approvedAt: now() }, sql`mailboxId = ${id}`);
-  const begun = beginMailbox(id, chosen ?? asked);
+  const begun = beginMailbox(id, chosen ?? askedFor(request));
   whenWritten(readWhatIsNew);
   tellOfDecision(member, { id: begun, organizationId: member.organizationId });
 }

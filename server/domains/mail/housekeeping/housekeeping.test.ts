@@ -204,8 +204,12 @@ test('older e-mail is counted and brought in, through a pause and a stop, each o
   expect(await done()).toBe(paused);
   await act('resume');
   await expect.poll(done, soon).toBeGreaterThan(paused);
-  moveClock(2 * 60_000);
-  await expect.poll(state, { ...soon, timeout: 20_000 }).toBe('done');
+  // A connection that breaks begins at its usual pace again, so one long step would not always do.
+  const laterState = () => {
+    moveClock(60_000);
+    return state();
+  };
+  await expect.poll(laterState, { interval: 500, timeout: 60_000 }).toBe('done');
   expect((await older())?.history).toEqual({ state: 'done', done: 81, total: 81, folder: null, error: null });
   const brought = await tickets('done');
   expect(brought).toHaveLength(61);

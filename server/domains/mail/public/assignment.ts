@@ -3,7 +3,7 @@ import { get, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
-import { thoseWho } from '#server/domains/people/public/members.ts';
+import { namedMembers, thoseWho } from '#server/domains/people/public/members.ts';
 import type { MailboxAssignment } from '#shared/records/mailboxes.ts';
 import { type MailboxAssignmentChange, mailboxAssignmentRule } from '#shared/rules/mailboxes.ts';
 import { managedMailbox } from '../connecting/managed.ts';
@@ -42,7 +42,7 @@ export const assignmentRoute = route(
   { can: 'varno.manage', sees: { managed: managedMailbox }, body: mailboxAssignmentRule },
   ({ member, managed, body }) =>
     write(() => {
-      const assignment = possible(managed.id, body);
+      const assignment = possible(managed, body);
       update('mailboxes', { assignment: JSON.stringify(assignment) }, sql`id = ${managed.id}`);
       emit({ organizationId: member.organizationId }, { type: 'settings' });
       return assignment;
@@ -50,10 +50,18 @@ export const assignmentRoute = route(
 );
 
 /** People who lost the mailbox while the page was open drop out. */
-function possible(mailboxId: string, change: MailboxAssignmentChange): MailboxAssignment {
+function possible(
+  { id, organizationId }: { id: string; organizationId: string },
+  change: MailboxAssignmentChange,
+): MailboxAssignment {
   const { mode, membershipIds, membershipId } = change;
-  const people = mode === 'share_evenly' ? takersAmong(mailboxId, membershipIds) : [];
-  const [person = null] = mode === 'one' && membershipId ? takersAmong(mailboxId, [membershipId]) : [];
+  const among = (chosen: readonly string[]) =>
+    takersAmong(
+      id,
+      namedMembers(organizationId, chosen).map((colleague) => colleague.membershipId),
+    );
+  const people = mode === 'share_evenly' ? among(membershipIds) : [];
+  const [person = null] = mode === 'one' && membershipId ? among([membershipId]) : [];
   const field = mode === 'one' ? 'membershipId' : 'membershipIds';
   if ((mode === 'share_evenly' && people.length === 0) || (mode === 'one' && person === null)) {
     throw new Refusal(422, 'invalid', 'Nobody you chose can be given this mailbox’s tickets any more.', [

@@ -45,7 +45,8 @@ export function automaticReplyTo(
   // What was read in late, after a pause perhaps, needs a person and no machine.
   if (!mailbox || !enabled || text === null || at < aDayAgo || isNoReplyAddress(address)) return undefined;
   const to = address.toLowerCase();
-  const isOurs = sql`select 1 from mailboxes where organizationId = ${organizationId} and address = ${to}`;
+  const isOurs = sql`select 1 from mailboxes
+      where organizationId = ${organizationId} and address = ${to} and status <> 'pending_approval'`;
   const isAnswered = sql`select 1 from acknowledged where mailboxId = ${id} and address = ${to} and at > ${aDayAgo}`;
   if (get(isOurs) || get(isAnswered)) return undefined;
   run(

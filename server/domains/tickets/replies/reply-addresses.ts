@@ -23,8 +23,9 @@ export function replyAddresses(
     sql`select kind, fromName, fromEmail, replyTo, "to", cc from ticketMessages
         where ticketId = ${ticketId} and via = 'email' and not autoReply order by at desc, rowKey desc`,
   );
+  // What somebody only asked for, or was refused, may be a customer's.
   const ownAddresses = all<{ address: string }>(
-    sql`select address from mailboxes where organizationId = ${organizationId}`,
+    sql`select address from mailboxes where organizationId = ${organizationId} and status <> 'pending_approval'`,
   ).map(({ address }) => address);
   return addressesFrom(emails, ownAddresses, customer);
 }

@@ -1,11 +1,15 @@
 import { Paperclip } from 'lucide-react';
-import { type RefObject, useRef } from 'react';
+import { type RefObject, useRef, useState } from 'react';
+import { nativeHost } from '#web/foundation/host.ts';
+import { onDemand } from '#web/foundation/on-demand.tsx';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { Uploads } from './uploads.ts';
 
+const AttachSheet = onDemand(async () => (await import('../../attaching/attach-sheet.tsx')).AttachSheet);
+
 type AttachButtonProps = {
-  uploads: Pick<Uploads, 'add'>;
+  uploads: Pick<Uploads, 'add' | 'refuse'>;
   /** Of the file chooser. */
   id?: string;
   size?: 'sm' | 'md';
@@ -15,14 +19,17 @@ type AttachButtonProps = {
 
 export function AttachButton({ uploads, id, size, box }: AttachButtonProps) {
   const chooser = useRef<HTMLInputElement>(null);
+  const [isAsking, setAsking] = useState(false);
+  const hasSheet = nativeHost?.recentPhotos !== undefined || nativeHost?.platform === 'android';
   return (
     <>
       <IconButton
         label={translate('Attach files')}
         icon={<Paperclip />}
         size={size}
-        onClick={() => chooser.current?.click()}
+        onClick={() => (hasSheet ? setAsking(true) : chooser.current?.click())}
       />
+      {isAsking && <AttachSheet uploads={uploads} onClose={() => setAsking(false)} />}
       <input
         ref={chooser}
         id={id}

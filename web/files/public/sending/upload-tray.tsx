@@ -3,30 +3,47 @@ import type { FileInfo } from '#shared/records/files.ts';
 import { DEFAULT_EMAIL_BYTES, MAX_EMAIL_FILES_BYTES } from '#shared/vocabulary/files.ts';
 import { formatFileSize } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
+import { onDemand } from '#web/foundation/on-demand.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { DropNote } from '../../drop/folder-walk.ts';
+import { NameWithQimoButton } from '../../naming/name-with-qimo-button.tsx';
+import type { NamingContext } from '../../queries.ts';
 import { UploadRow } from '../../tray/upload-row.tsx';
 import style from '../../tray/upload-tray.module.css';
 import { isPictureSlide } from '../file-groups.ts';
 import { FileViewer } from '../file-viewer.tsx';
 import { isOverEmailTotal, type Uploads } from './uploads.ts';
 
+const BigVideoSheet = onDemand(
+  async () => (await import('../../attaching/big-video-sheet.tsx')).BigVideoSheet,
+);
+
 type UploadTrayProps = {
   uploads: Uploads;
   /** Where the files go into an e-mail: the largest one that its mailbox sends. */
   email?: { limitBytes?: number };
+  /** Where the files go, for Halvo Qimo to name them by. Read when somebody asks for names. */
+  naming?: () => NamingContext;
 };
 
 /** What is attached to a text, and how each file gets on. */
-export function UploadTray({ uploads, email }: UploadTrayProps) {
-  const { items, count, failed, leftOut, note } = uploads;
+export function UploadTray({ uploads, email, naming }: UploadTrayProps) {
+  const { items, count, failed, leftOut, note, asking } = uploads;
   const pictures = items.flatMap(({ state, kind, file }) =>
     state === 'ready' && kind === 'file' && file?.viewable && isPictureSlide(file) ? [file] : [],
   );
   const [shown, setShown] = useState<FileInfo>();
-  if (count === 0 && leftOut === 0 && !note) return null;
+  if (count === 0 && leftOut === 0 && !note && !asking) return null;
   return (
     <div className={style.tray}>
+      {asking && (
+        <BigVideoSheet
+          key={asking.key}
+          video={asking}
+          canLink={uploads.canLinkBig(asking.file)}
+          onChoose={(choice) => uploads.answer(asking.key, choice)}
+        />
+      )}
       {count > 0 && (
         <>
           <header>
@@ -36,6 +53,7 @@ export function UploadTray({ uploads, email }: UploadTrayProps) {
                 {translate('Remove failed')}
               </button>
             )}
+            {naming && <NameWithQimoButton uploads={uploads} context={naming} />}
             <button type="button" className={text.link} onClick={uploads.removeAll}>
               {translate('Remove all')}
             </button>

@@ -111,7 +111,8 @@ function AccessText({ mailbox: { approval, access, people } }: { mailbox: Mailbo
   if (access === 'team') return translate('Everyone on the team');
   // Nobody is called a former member before the names are there.
   if (!team) return '\u00A0';
-  const names = people?.map(
+  // Everyone who saw it may have left.
+  const names = (people?.length === 0 ? [''] : people)?.map(
     (id) => team.find(({ membershipId }) => membershipId === id)?.name ?? translate('Former member'),
   );
   return (

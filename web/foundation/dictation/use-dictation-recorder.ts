@@ -4,7 +4,7 @@ import { useToast } from '../ui/toasts.tsx';
 import { type Dictation, dictationInto, type Polished, type Speaker } from './dictation.ts';
 
 /** Shows a dictation for as long as its component lives. The words go to the handlers of that moment. */
-export function useDictation(
+export function useDictationRecorder(
   dictation: Dictation,
   { onText, onLateText, polish }: Omit<Speaker, 'toast'>,
 ): void {

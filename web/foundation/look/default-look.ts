@@ -1,7 +1,7 @@
 /** The look of a device on which nobody has chosen one. It is never saved to anyone's account. */
 import type { AppearancePrefs } from '#shared/vocabulary/appearance.ts';
-import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
-import { applyAppearance, setDeviceLook, storedLook } from '#web/foundation/look/appearance.ts';
+import { keepOnDevice, readFromDevice } from '../device/device-storage.ts';
+import { applyAppearance, setDeviceLook, storedLook } from './appearance.ts';
 
 /** Set while the look in use is this default. */
 const MARK = 'varno.defaultLook';

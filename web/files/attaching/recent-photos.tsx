@@ -1,0 +1,73 @@
+import { Camera, Images, Settings, Video } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { secondsText } from '#web/foundation/compose/voice-notes.ts';
+import type { PhotoAccess, RecentPhoto } from '#web/foundation/host/phone-host.ts';
+import { nativeHost } from '#web/foundation/host.ts';
+import { translate } from '#web/foundation/words.ts';
+import style from './attaching.module.css';
+
+type RecentPhotosProps = {
+  access: PhotoAccess | 'loading' | 'failed';
+  photos: readonly RecentPhoto[];
+  /** Their ids, in the order in which they were picked. */
+  picked: readonly string[];
+  onCamera: () => void;
+  /** The phone may ask for access now. */
+  onAsk: () => void;
+  onPick: (id: string) => void;
+};
+
+/** The newest photos and videos of the phone, to pick from. */
+export function RecentPhotos({ access, photos, picked, onCamera, onAsk, onPick }: RecentPhotosProps) {
+  return (
+    <div role="group" aria-label={translate('Recent photos and videos')} className={style.recent}>
+      <Tile icon={<Camera />} text={translate('Take a photo or video')} onClick={onCamera} />
+      {access === 'prompt' && (
+        <Tile icon={<Images />} text={translate('Show recent photos')} onClick={onAsk} />
+      )}
+      {access === 'denied' && (
+        <Tile
+          icon={<Settings />}
+          text={translate('Allow Photos in Settings to see them here')}
+          onClick={() => nativeHost?.openSettings?.()}
+        />
+      )}
+      {photos.map((photo, index) => {
+        const place = picked.indexOf(photo.id) + 1;
+        const length = photo.seconds !== undefined && secondsText(Math.floor(photo.seconds));
+        const label = [
+          photo.video ? translate('Video') : translate('Photo'),
+          photo.video && length,
+          translate('{n} of {total}', { n: index + 1, total: photos.length }),
+          place > 0 && translate('chosen {n}', { n: place }),
+        ];
+        return (
+          <button
+            key={photo.id}
+            type="button"
+            aria-label={label.filter(Boolean).join(', ')}
+            aria-pressed={place > 0}
+            className={style.photo}
+            onClick={() => onPick(photo.id)}
+          >
+            <img src={photo.thumb} alt="" />
+            {photo.video && (
+              <small>
+                <Video />
+                {length}
+              </small>
+            )}
+            {place > 0 && <b>{place}</b>}
+          </button>
+        );
+      })}
+    </div>
+  );
+}
+
+const Tile = ({ icon, text, onClick }: { icon: ReactNode; text: string; onClick: () => void }) => (
+  <button type="button" className={style.tile} onClick={onClick}>
+    {icon}
+    {text}
+  </button>
+);

@@ -1,0 +1,2 @@
+/** For the heading of a sheet. */
+export const takeFocus = (heading: HTMLElement | null): void => heading?.focus();

@@ -1,0 +1,102 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { POLISH_MAX_CHARS } from '#shared/vocabulary/dictation.ts';
+import { createDictation, type Speaker } from './dictation.ts';
+import { lengthToPolish } from './polish-text.ts';
+import { appendSpoken, withSpoken } from './written-text.ts';
+
+const { record } = vi.hoisted(() => ({ record: vi.fn() }));
+vi.mock(import('./record-sound.ts'), async (original) => ({ ...(await original()), recordSound: record }));
+
+const sent = vi.spyOn(globalThis, 'fetch');
+const heard = (text: string, demo = false) =>
+  Response.json({ transcript: { text, seconds: 3, engine: { model: '', demo } } });
+
+const speaker = () => ({ onText: vi.fn(), onLateText: vi.fn(), toast: vi.fn() }) satisfies Speaker;
+
+/** Recording ends at once, after so many seconds. */
+const recordFor = (seconds: number, type = 'audio/webm') =>
+  record.mockResolvedValue({
+    finish: vi.fn(),
+    cancel: vi.fn(),
+    sound: Promise.resolve({ bytes: new Blob(['sound'], { type }), seconds }),
+  });
+
+beforeEach(() => {
+  sent.mockReset();
+  recordFor(3);
+});
+
+test('what could not be sent is kept, and goes again when the speaker says so', async () => {
+  const dictation = createDictation('/voice/transcribe');
+  const ann = speaker();
+  dictation.showIn(ann);
+  sent.mockRejectedValueOnce(new TypeError('offline')).mockResolvedValueOnce(heard('the key is here'));
+  await dictation.start();
+  expect(dictation.state.get()).toEqual({ is: 'idle' });
+  const [message, kind, again] = ann.toast.mock.calls[0] ?? [];
+  expect([message, kind, again?.label]).toEqual([
+    expect.stringContaining('Check your connection'),
+    'error',
+    'Try again',
+  ]);
+  again?.onClick();
+  await vi.waitFor(() => expect(ann.onText).toHaveBeenCalledWith('the key is here'));
+});
+
+test('whoever leaves while it is written down finds the words in their text', async () => {
+  const dictation = createDictation('/voice/transcribe');
+  const ann = speaker();
+  const leave = dictation.showIn(ann);
+  const answer = Promise.withResolvers<Response>();
+  sent.mockReturnValue(answer.promise);
+  const talking = dictation.start();
+  await vi.waitFor(() => expect(dictation.state.get()).toEqual({ is: 'sending' }));
+  leave();
+  answer.resolve(heard('the key is here'));
+  await talking;
+  expect(ann.onText).not.toHaveBeenCalled();
+  expect(ann.onLateText).toHaveBeenCalledWith('the key is here');
+});
+
+test.each([
+  [0.4, 'audio/webm', 'too short'],
+  [3, 'video/webm', 'format we cannot read'],
+])('%s seconds of %s are not sent', async (seconds, type, told) => {
+  recordFor(seconds, type);
+  const dictation = createDictation('/voice/transcribe');
+  const ann = speaker();
+  dictation.showIn(ann);
+  await dictation.start();
+  expect(ann.toast).toHaveBeenCalledWith(expect.stringContaining(told), 'error');
+  expect(sent).not.toHaveBeenCalled();
+});
+
+test('the length that is told is within its limits', async () => {
+  const lengths = [];
+  for (const [path, seconds] of [
+    ['/voice/transcribe', 0.55],
+    ['/voice/transcribe', 120.4],
+    ['/ketto-ai/voice', 181],
+  ] as const) {
+    recordFor(seconds);
+    sent.mockResolvedValue(heard(''));
+    // oxlint-disable-next-line no-await-in-loop -- one after the other
+    await createDictation(path).start();
+    lengths.push(new Headers(sent.mock.lastCall?.[1]?.headers).get('X-Audio-Seconds'));
+  }
+  expect(lengths).toEqual(['0.6', '120', '180']);
+});
+
+test('spoken words follow a text with one space', () => {
+  expect([
+    appendSpoken('Hello', 'there'),
+    appendSpoken('Hello ', 'there'),
+    appendSpoken('', 'Hello'),
+  ]).toEqual([' there', 'there', 'Hello']);
+  expect([withSpoken('Hello \n', 'there'), withSpoken(' \n', 'Hello')]).toEqual(['Hello there', 'Hello']);
+});
+
+test('a long text is polished up to a whole word', () => {
+  expect(lengthToPolish('a'.repeat(9000))).toBe(POLISH_MAX_CHARS);
+  expect(lengthToPolish('word '.repeat(1800))).toBe(7999);
+});
