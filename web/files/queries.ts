@@ -46,6 +46,9 @@ export type NamingContext = { where: 'chat' | 'email'; subject?: string; place?:
 /** `data`: a JPEG in base64. */
 export type NamingPicture = { fileId: string; data: string };
 
+/** Names come from the first words as well as from all of them. */
+const beginningOf = (words = '', most: number) => words.trim().slice(0, most) || undefined;
+
 /** Asks Halvo Qimo for names. Pictures make the request longer than others may be. */
 export function suggestNames(
   fileIds: readonly string[],
@@ -53,10 +56,18 @@ export function suggestNames(
   pictures: readonly NamingPicture[],
 ): Promise<NameSuggestions> {
   const path = '/files/name-suggestions';
-  if (pictures.length === 0) {
-    return apiRequest('POST', path, { fileIds, context }, { patience: LONG_PATIENCE_MS });
-  }
-  const body = new Blob([JSON.stringify({ fileIds, context, pictures })]);
+  const { where, subject, place, text } = context;
+  const asked = {
+    fileIds,
+    context: {
+      where,
+      subject: beginningOf(subject, 300),
+      place: beginningOf(place, 120),
+      text: beginningOf(text, 2000),
+    },
+  };
+  if (pictures.length === 0) return apiRequest('POST', path, asked, { patience: LONG_PATIENCE_MS });
+  const body = new Blob([JSON.stringify({ ...asked, pictures })]);
   return sendBytes('POST', path, body, { 'X-File-Name': 'names.json' }, LONG_PATIENCE_MS);
 }
 

@@ -8,7 +8,7 @@ import { Button } from '../ui/button.tsx';
 import { translate } from '../words.ts';
 import style from './dictation.module.css';
 import { useDictationOn, useVoiceWords } from './queries.ts';
-import { type SelectedWord, useSelectedWord } from './use-selected-word.ts';
+import { type SelectedWord, useSelectedWord, voiceChipMark } from './use-selected-word.ts';
 import type { VoiceWordStart } from './voice-word-dialog.tsx';
 
 const VoiceWordDialog = onDemand(async () => (await import('./voice-word-dialog.tsx')).VoiceWordDialog);
@@ -38,7 +38,7 @@ function KnownOrNot({ selected, open }: { selected: SelectedWord; open: (opened:
   const scope = mine ? 'mine' : 'team';
   return (
     <div className={style.chipPlace}>
-      <div role="group" aria-label={translate('Voice words')} className={style.chip}>
+      <div {...voiceChipMark} role="group" aria-label={translate('Voice words')} className={style.chip}>
         <BookA />
         <span>{known ? <InList word={word} isMine={Boolean(mine)} /> : <NotYet word={word} />}</span>
         {known && (mine || manages) && (

@@ -13,7 +13,7 @@ import { polishText } from './polish-text.ts';
 import { type PolishAs, useDictationOn, usePolishSettings } from './queries.ts';
 import { canRecord } from './record-sound.ts';
 import { clockText } from './recordings.ts';
-import { useDictationRecorder } from './use-dictation-recorder.ts';
+import { useDictationRecorder, useIsDictating } from './use-dictation-recorder.ts';
 import { type HeardText, putSpoken, type WrittenText } from './written-text.ts';
 
 type DictateButtonProps = {
@@ -30,7 +30,10 @@ type DictateButtonProps = {
 
 /** Talking instead of typing. Nothing where the team has not switched Voice on, or the browser cannot record. */
 export function DictateButton(props: DictateButtonProps) {
-  return useDictationOn() && canRecord() ? <Dictate {...props} /> : null;
+  const isOn = useDictationOn();
+  // Whoever is speaking finishes, also when the page has to ask anew whether they may.
+  const isSpeaking = useIsDictating(props.text.place);
+  return (isOn || isSpeaking) && canRecord() ? <Dictate {...props} /> : null;
 }
 
 /** At so many seconds before its end it asks to come to one. */

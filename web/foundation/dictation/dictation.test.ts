@@ -58,6 +58,19 @@ test('whoever leaves while it is written down finds the words in their text', as
   expect(ann.onLateText).toHaveBeenCalledWith('the key is here');
 });
 
+test('words that should have been polished are in their place before anybody hears why they are not', async () => {
+  const dictation = createDictation('/voice/transcribe');
+  const order: string[] = [];
+  dictation.showIn({
+    ...speaker(),
+    onText: (spoken) => order.push(spoken),
+    polish: (spoken) => Promise.resolve({ text: spoken, afterwards: () => order.push('why') }),
+  });
+  sent.mockResolvedValue(heard('the key is here'));
+  await dictation.start();
+  expect(order).toEqual(['the key is here', 'why']);
+});
+
 test.each([
   [0.4, 'audio/webm', 'too short'],
   [3, 'video/webm', 'format we cannot read'],

@@ -29,7 +29,8 @@ export type Speaker = {
   onText: (spoken: string) => void;
   /** Takes the words once nothing shows the dictation any more. */
   onLateText?: ((spoken: string) => void) | undefined;
-  polish?: ((spoken: string) => Promise<Polished>) | undefined;
+  /** Answers nothing where the words stay as they are. */
+  polish?: (spoken: string) => Promise<Polished> | undefined;
   toast: ReturnType<typeof useToast>;
 };
 
@@ -112,9 +113,10 @@ export function createDictation(path: SpeechPath): Dictation {
 
   async function deliver(spoken: string): Promise<void> {
     let polished: Polished = { text: spoken };
-    if (latest?.polish) {
+    const polishing = latest?.polish?.(spoken);
+    if (polishing) {
       state.set({ is: 'polishing' });
-      polished = await latest.polish(spoken);
+      polished = await polishing;
     }
     if (speakers.length > 0) latest?.onText(polished.text);
     else latest?.onLateText?.(polished.text);

@@ -1,9 +1,12 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useStorePart } from '../store.ts';
 import { useToast } from '../ui/toasts.tsx';
-import { type Dictation, dictationInto, type Polished, type Speaker } from './dictation.ts';
+import { type Dictation, dictationInto, type Speaker } from './dictation.ts';
 
-/** Shows a dictation for as long as its component lives. The words go to the handlers of that moment. */
+/**
+ * Shows a dictation for as long as its component lives. The words go to the handlers of that moment: nothing that changes
+ * meanwhile ends the recording.
+ */
 export function useDictationRecorder(
   dictation: Dictation,
   { onText, onLateText, polish }: Omit<Speaker, 'toast'>,
@@ -11,19 +14,16 @@ export function useDictationRecorder(
   const toast = useToast();
   const take = useEffectEvent((spoken: string) => onText(spoken));
   const takeLate = useEffectEvent((spoken: string) => onLateText?.(spoken));
-  const refine = useEffectEvent(
-    async (spoken: string): Promise<Polished> => (polish ? polish(spoken) : { text: spoken }),
-  );
-  const refines = polish !== undefined;
+  const refine = useEffectEvent((spoken: string) => polish?.(spoken));
   useEffect(
     () =>
       dictation.showIn({
         onText: (spoken) => take(spoken),
         onLateText: (spoken) => takeLate(spoken),
-        polish: refines ? (spoken) => refine(spoken) : undefined,
+        polish: (spoken) => refine(spoken),
         toast,
       }),
-    [dictation, refines, toast],
+    [dictation, toast],
   );
 }
 

@@ -5,13 +5,16 @@ import { CUSTOM_WORD_LIMITS } from '#shared/vocabulary/dictation.ts';
 /** A word in a text box, and where it stands. */
 export type SelectedWord = { box: HTMLTextAreaElement; word: string; start: number; end: number };
 
+/** For what works on the selected word: it stays while somebody goes there by keyboard. */
+export const voiceChipMark = { 'data-voice-chip': '' };
+
 /** The word that is selected in the box. While the mouse still selects there is none. */
 export function useSelectedWord(box: RefObject<HTMLTextAreaElement | null>): SelectedWord | null {
   const [selected, setSelected] = useState<SelectedWord | null>(null);
   useEffect(() => {
     let isDragging = false;
     const look = () => {
-      if (isDragging) return;
+      if (isDragging || document.activeElement?.closest('[data-voice-chip]')) return;
       const next = wordSelectedIn(box.current);
       // The same word stays the same object, so that nothing is drawn anew.
       setSelected((known) =>

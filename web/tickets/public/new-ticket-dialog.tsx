@@ -187,7 +187,7 @@ export function NewTicketDialog({ onClose, client, subject: given = '' }: NewTic
           }}
           uploads={{
             button: <AttachButton {...{ uploads, box }} size="sm" />,
-            tray: <UploadTray uploads={uploads} />,
+            tray: <UploadTray uploads={uploads} naming={() => ({ where: 'chat', subject, text: details })} />,
             onPaste: pasteFilesHandler(uploads.add),
             add: uploads.add,
           }}

@@ -160,7 +160,16 @@ export function DraftCard({ ticket, draft, takesFocus }: DraftCardProps) {
           </p>
         )}
         <div className={style.files}>
-          <UploadTray uploads={uploads} email={isEmail ? { limitBytes } : undefined} />
+          <UploadTray
+            uploads={uploads}
+            email={isEmail ? { limitBytes } : undefined}
+            naming={() => ({
+              where: ticket.liveChat ? 'chat' : 'email',
+              subject: ticket.subject,
+              place: ticket.mailbox?.name,
+              text: store.get().text || draft.text,
+            })}
+          />
         </div>
         <footer>
           {!product && <AttachButton {...{ uploads, box }} size="sm" />}

@@ -167,7 +167,7 @@ export function ReplyForm({
               uploads={uploads}
               email={isEmail ? { limitBytes } : undefined}
               naming={() => ({
-                where: isEmail ? 'email' : 'chat',
+                where: liveChat ? 'chat' : 'email',
                 subject: ticket.subject,
                 place: ticket.mailbox?.name,
                 text: store.get().text,
