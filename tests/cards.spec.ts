@@ -40,6 +40,10 @@ test('/poll asks, three people vote, and an answer that got lost makes no second
   await button(ann, 'Send poll').click();
   await expect(dialog.getByRole('alert')).toContainText('Could not reach');
   await ann.unroute(posting);
+  // Closed and begun again, it is still the same one.
+  await button(ann, 'Cancel').click();
+  await type(ann, '/poll Lunch where? Pizza, Sushi | Tacos');
+  await expect(dialog).toContainText('You began this earlier.');
   await button(ann, 'Send poll').click();
   await expect(dialog).toBeHidden();
 
@@ -77,11 +81,19 @@ test('a purchase is changed, sent again and approved', async ({ team }) => {
   await sheet(ben, 'Ask for changes').getByLabel('What should change?').fill('Which one?');
   await sheet(ben, 'Ask for changes').getByRole('button', { name: 'Ask for changes' }).click();
   await expect(request(ann)).toContainText('Changes asked');
+  // He writes about the first version, while she makes another one.
+  await request(ben).getByRole('button', { name: 'Decline' }).click();
+  const declining = sheet(ben, 'Decline this request');
+  await declining.getByLabel('Why are you declining?').fill('Too dear.');
   await request(ann).getByRole('button', { name: 'Edit and send again' }).click();
   const again = sheet(ann, 'Edit and send again');
   await expect(again.getByLabel('Amount')).toHaveValue('1234.50');
   await again.getByLabel('What and why').fill('The folding one.');
   await button(ann, 'Send again').click();
+  await expect(request(ann)).toContainText('Waiting for Ben');
+  await declining.getByRole('button', { name: 'Decline' }).click();
+  await expect(ben.getByText(/has changed since you opened it/)).toBeVisible();
+  await declining.getByRole('button', { name: 'Back' }).click();
   await request(ben).getByText('History').click();
   await expect(request(ben)).toContainText('Sent again with changes (version 2)');
   await request(ben).getByRole('button', { name: 'Approve' }).click();

@@ -103,7 +103,9 @@ export function approvalStatusText({
   if (state === 'approved' || state === 'declined') return answerText(state, type);
   if (state === 'dates_suggested') return translate('Other dates suggested');
   if (state !== 'waiting') return translate(approvalStateLabels[state]);
-  const [a, b, ...others] = approvers.flatMap(({ answer, person }) => (answer === null ? person.name : []));
+  const [a, b, ...others] = approvers.flatMap(({ answer, hasLeft, person }) =>
+    answer === null && !hasLeft ? person.name : [],
+  );
   if (a === undefined) return translate('Waiting');
   if (b === undefined) return translate('Waiting for {a}', { a });
   if (others.length === 0) return translate('Waiting for {a} and {b}', { a, b });

@@ -7,7 +7,7 @@ import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
-import { usePeople } from '#web/foundation/queries.ts';
+import { usePeople, useStillThere } from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
@@ -45,7 +45,7 @@ export function NewEventForm({ conversation, title: typed, onDone }: NewEventFor
   const { title, day = usual.day, from = usual.from, to = usual.to, allDay, meet } = form;
   const others = members.map(({ membershipId }) => membershipId).filter((other) => other !== me);
   // In a ticket's discussion is everyone who sees the ticket.
-  const invited = form.invited ?? (kind === 'channel' || kind === 'ticket' ? [] : others);
+  const invited = useStillThere(form.invited ?? (kind === 'channel' || kind === 'ticket' ? [] : others));
   const canPost = can.post && joined && kind !== 'ticket';
   const posts = canPost && (form.posts ?? true);
   const toast = useToast();

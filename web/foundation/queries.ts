@@ -122,6 +122,14 @@ export const peopleQuery = queryOptions({
 });
 export const usePeople = () => useQuery(peopleQuery);
 
+/** For people who were ticked earlier: whoever has left the team since then stands in no list to be unticked. */
+export function useStillThere(membershipIds: readonly string[]): readonly string[] {
+  const people = usePeople().data;
+  return people
+    ? membershipIds.filter((id) => people.some(({ membershipId }) => membershipId === id))
+    : membershipIds;
+}
+
 export const savedRepliesQuery = queryOptions({
   queryKey: ['varno', 'saved-replies'],
   meta: { staleOn: { settings: true } },

@@ -10,7 +10,8 @@ import { translate } from './words.ts';
  * What somebody fills in on a sheet. The device keeps it until it is sent, so it is there again when the sheet was closed
  * in between. `place` names the sheet and all that it was opened with; `start` follows from that alone.
  *
- * `clientKey` makes a second attempt the same post, when the answer to the first was lost. Other words are another post.
+ * `clientKey` makes a second attempt the same post, when the answer to the first was lost, also after the sheet was closed
+ * in between. Other words are another post.
  */
 export function useUnsentForm<Form extends object>(place: string, start: Form) {
   const writer = useMe().me.membership?.id ?? '';
@@ -19,17 +20,21 @@ export function useUnsentForm<Form extends object>(place: string, start: Form) {
   const form = useStore(store);
   const isStart = JSON.stringify(form) === JSON.stringify(start);
   const [wasWritten, setWasWritten] = useState(!isStart);
-  const [clientKey, setClientKey] = useState(newClientKey);
+  const keys = unsentStore(`key.${keptAs}`, { ofChanged: '' });
+  const { ofChanged } = useStore(keys);
+  const [ofStart, setOfStart] = useState(newClientKey);
   return {
     form,
     change: (change: Partial<Form>) => {
-      setClientKey(newClientKey());
+      keys.set({ ofChanged: newClientKey() });
       store.set((written) => ({ ...written, ...change }));
     },
-    clientKey,
+    clientKey: ofChanged || ofStart,
     /** Once it was sent, or to begin again. */
     clear: () => {
       setWasWritten(false);
+      setOfStart(newClientKey());
+      keys.set({ ofChanged: '' });
       store.set(start);
     },
     /** It was begun when the sheet was open before. */

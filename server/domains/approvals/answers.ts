@@ -1,11 +1,11 @@
 /** What approvers and requesters do with a request. Everything here is part of a write. */
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { all, anyOf, get, run, sql, update } from '#server/core/database.ts';
+import { all, anyOf, get, run, type Sql, sql, update } from '#server/core/database.ts';
 import { notify } from '#server/core/notify.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
 import { setCardText, tellOfCard } from '#server/domains/chat/public/cards.ts';
-import type { ApproverAnswer } from '#shared/records/approvals.ts';
+import type { Approver, ApproverAnswer } from '#shared/records/approvals.ts';
 import type { ApprovalDecision, ApprovalRequesterAction } from '#shared/rules/approvals.ts';
 import {
   type ApprovalDates,
@@ -19,7 +19,7 @@ import { noteEvent, tellOfApprovals } from './events.ts';
 import { isOpen, rightsTo, type StoredApproval, storedApproval, typeOf } from './requests.ts';
 import { checkedFields } from './types.ts';
 
-/** How a request stands by what its approvers answered. */
+/** How a request stands by what its approvers answered; with nobody to answer it waits. */
 export function stateBy(
   rule: ApprovalRule,
   answers: readonly (ApproverAnswer | null)[],
@@ -28,6 +28,7 @@ export function stateBy(
     (answer: ApproverAnswer) => answers.includes(answer),
     (answer: ApproverAnswer) => answers.every((one) => one === answer),
   ];
+  if (answers.length === 0) return 'waiting';
   if (rule === 'any' ? some('approved') : every('approved')) return 'approved';
   if (rule === 'any' ? every('declined') : some('declined')) return 'declined';
   if (some('dates')) return 'dates_suggested';
@@ -65,13 +66,13 @@ export function decide(member: Member, id: string, decision: ApprovalDecision): 
   const mine = approval.approvers.find(({ person }) => person.membershipId === membershipId);
   if (!mine) throw forbidden('Only those who were asked can answer.');
   const { right, answer, event } = ANSWERS[decision.action];
-  // The answer to a first attempt was lost.
-  if (mine.answer === answer) return;
+  const reason = reasonOf(decision);
+  // The answer to a first attempt was lost. What says something else is not swallowed.
+  if (mine.answer === answer && saysTheSame(approval, mine, decision, reason)) return;
   const hasChanged =
     decision.version !== approval.version || (decision.dates && !areSame(decision.dates, approval.dates));
   if (hasChanged || !rightsTo(approval, member)[right]) throw changedSince();
 
-  const reason = reasonOf(decision);
   // What somebody says of other dates stands with these.
   const given = { answer, reason: answer === 'dates' ? null : reason, answeredAt: answer && now() };
   update('approvers', given, sql`approvalId = ${id} and membershipId = ${membershipId}`);
@@ -85,6 +86,16 @@ export function decide(member: Member, id: string, decision: ApprovalDecision): 
   noteEvent(approval, event, membershipId, reason);
   settle(approval);
   if (answer) tell(approval, membershipId, { approval_update: [approval.requesterId] });
+}
+
+function saysTheSame(
+  { suggested }: StoredApproval,
+  { reason }: Approver,
+  decision: ApprovalDecision,
+  said: string | null,
+): boolean {
+  if (decision.action !== 'suggest_dates') return reason === said;
+  return areSame(suggested, decision) && suggested?.note === said;
 }
 
 function reasonOf(decision: ApprovalDecision): string | null {
@@ -179,21 +190,27 @@ export function cancelDeleted(messageId: string, deletedById: string): void {
   else tellOfApprovals(approval.organizationId);
 }
 
-/** Somebody has left the team, and needs no answer. */
-export function cancelRequestsOf(membershipId: string): void {
-  const open = all<{ id: string }>(
-    sql`select id from approvals
-        where requesterId = ${membershipId} and state in ${anyOf(OPEN_APPROVAL_STATES)}`,
-  );
-  for (const { id } of open) cancel(storedApproval(id), membershipId);
+/** Somebody has left the team: they need no answer, and give none any more. */
+export function endRequestsOf(membershipId: string): void {
+  const openWhere = (condition: Sql) =>
+    all<{ id: string }>(
+      sql`select id from approvals where ${condition} and state in ${anyOf(OPEN_APPROVAL_STATES)}`,
+    ).map(({ id }) => storedApproval(id));
+  for (const own of openWhere(sql`requesterId = ${membershipId}`)) cancel(own, membershipId);
+  const asked = sql`select approvalId from approvers where membershipId = ${membershipId} and answer is null`;
+  openWhere(sql`id in (${asked})`).forEach(settle);
 }
 
-/** Brings the state in line with the answers. A decision ends what was suggested besides. */
+/**
+ * Brings the state in line with the answers. A decision ends what was suggested besides. Where one yes is enough, nobody
+ * waits for those who have left; where all have to agree, their leaving is no yes.
+ */
 function settle({ id, rule, organizationId }: StoredApproval): void {
   const { approvers } = storedApproval(id);
+  const counted = approvers.filter(({ answer, hasLeft }) => answer !== null || !hasLeft || rule === 'all');
   const state = stateBy(
     rule,
-    approvers.map(({ answer }) => answer),
+    counted.map(({ answer }) => answer),
   );
   const isOver = !OPEN_APPROVAL_STATES.includes(state);
   update('approvals', { state, ...(isOver && { decidedAt: now(), ...NO_SUGGESTION }) }, sql`id = ${id}`);

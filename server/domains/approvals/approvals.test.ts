@@ -88,6 +88,9 @@ test('changes are asked for, made and approved, and an old card approves nothing
 
   expect(rights(await decide(ben, message, 'changes', { reason: 'Which one?' }))).toBe('approve decline');
   expect(await news(ann)).toEqual(['approval_update']);
+  // Said in another window: the same words are there, others are refused instead of lost.
+  expect(await decide(ben, message, 'changes', { reason: 'Which one?' })).toMatchObject({ version: 1 });
+  expect(await decide(ben, message, 'changes', { reason: 'How long?' })).toBe(409);
   const again = {
     title: 'Folding ladder',
     values: { ...BUDGET.values, what: 'A folding one' },
@@ -137,6 +140,7 @@ test('a suggestion is withdrawn, or turned down, and then waits for another answ
   await decide(ben, message, 'suggest_dates', OTHERS);
   expect(rights(await decide(ben, message, 'withdraw'))).toBe('approve decline changes suggestDates');
   await decide(ben, message, 'suggest_dates', OTHERS);
+  expect(await decide(ben, message, 'suggest_dates', { ...OTHERS, note: 'Or later' })).toBe(409);
   const kept = await settle(ann, message, 'keep_dates');
   expect(kept).toMatchObject({ state: 'waiting', dates: ASKED, approvers: [{ answer: null }, {}] });
   expect(await listed(ben, 'tab=mine')).toEqual(['Time off: waiting']);
@@ -184,6 +188,23 @@ test('the record is for those concerned, and keeps what was deleted from chat', 
 
   endMembership(ann.membershipId);
   expect(await listed(ben, 'tab=mine')).toEqual([]);
+});
+
+test('nobody waits for an approver who has left, and their leaving is no yes', async () => {
+  const { ann, ben, cleo, ask } = team();
+  const { body: anyOfThem } = await ask({});
+  const { body: allOfThem } = await ask({ rule: 'all' });
+  const { body: cleoAlone } = await ask({ approverIds: [cleo.membershipId] });
+  await decide(ben, anyOfThem, 'decline');
+  await decide(ben, allOfThem, 'approve');
+  endMembership(cleo.membershipId);
+  const shown = async ({ id }: ChatMessage) =>
+    (await ann.ask<ChatMessage>('GET', `/chat/messages/${id}`)).body.approval;
+  expect([await shown(anyOfThem), await shown(allOfThem), await shown(cleoAlone)]).toMatchObject([
+    { state: 'declined' },
+    { state: 'waiting', approvers: [{ hasLeft: false }, { hasLeft: true }], can: { cancel: true } },
+    { state: 'waiting', can: { cancel: true } },
+  ]);
 });
 
 test('pages of the record go on where the one before ended, and filters hold on all', async () => {

@@ -12,7 +12,7 @@ import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import { readableMessage } from '#server/domains/chat/public/access.ts';
 import { approvalDecisionRule, approvalRequesterRule } from '#shared/rules/approvals.ts';
-import { actAsRequester, cancelDeleted, cancelRequestsOf, decide } from './answers.ts';
+import { actAsRequester, cancelDeleted, decide, endRequestsOf } from './answers.ts';
 import { approvalCard } from './asking.ts';
 import { writeDemoApprovals } from './demo.ts';
 import { recordRoutes } from './record.ts';
@@ -33,7 +33,7 @@ export const domain: Domain = {
   ],
   atEnd: {
     chatMessage: ({ messageId, deletedById }) => cancelDeleted(messageId, deletedById),
-    membership: ({ membershipId }) => cancelRequestsOf(membershipId),
+    membership: ({ membershipId }) => endRequestsOf(membershipId),
   },
   exports: {
     Approvals: (organizationId) =>

@@ -92,17 +92,22 @@ const datesIn = (fields: readonly FilledApprovalField[]) =>
   (fields.find(({ kind }) => kind === 'date_range')?.value ?? null) as ApprovalDates | null;
 
 function approversOf(ids: readonly string[]): Map<string, Approver[]> {
-  type Answer = Omit<Approver, 'person'> & { approvalId: string; membershipId: string; name: string };
+  type Answer = Omit<Approver, 'person' | 'hasLeft'> & {
+    approvalId: string;
+    membershipId: string;
+    name: string;
+    hasLeft: number;
+  };
   const rows = all<Answer>(
-    sql`select approvalId, membershipId, displayName as name, answer, reason, answeredAt
+    sql`select approvalId, membershipId, displayName as name, leftAt is not null as hasLeft, answer, reason, answeredAt
         from approvers join memberships on memberships.id = membershipId join users on users.id = userId
         where approvalId in ${anyOf(ids)} order by approvalId, place`,
   );
   const approvers = new Map<string, Approver[]>();
-  for (const { approvalId, membershipId, name, ...answer } of rows) {
+  for (const { approvalId, membershipId, name, hasLeft, ...answer } of rows) {
     const its = approvers.get(approvalId) ?? [];
     approvers.set(approvalId, its);
-    its.push({ person: { membershipId, name }, ...answer });
+    its.push({ person: { membershipId, name }, hasLeft: hasLeft === 1, ...answer });
   }
   return approvers;
 }

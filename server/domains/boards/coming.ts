@@ -1,8 +1,8 @@
 /** How people come to a board: members open it in the app, everybody else by a code or a link of its hosts. */
 import { createHmac, randomBytes } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
-import { nowInMs } from '#server/core/clock.ts';
-import { get, run, sql, whenWritten, write } from '#server/core/database.ts';
+import { now, nowInMs } from '#server/core/clock.ts';
+import { all, get, run, sql, whenWritten, write } from '#server/core/database.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { callerAddress } from '#server/core/requests/callers.ts';
 import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
@@ -10,6 +10,8 @@ import type { JoinedBoard, OpenedBoard } from '#shared/records/boards.ts';
 import type { BoardRole, VisitorMode } from '#shared/vocabulary/boards.ts';
 import { boardRow } from './boards.ts';
 import { boardBehind } from './entrances.ts';
+import { limits } from './limits.ts';
+import { isPresentOn } from './live.ts';
 import { addPerson, addVisitor, hashOf, keepKey } from './people.ts';
 import { tellPeople } from './present.ts';
 
@@ -92,7 +94,21 @@ export function joinBoard(
     .digest('base64url');
   write(() => {
     if (get(sql`select 1 from boardKeys where hash = ${hashOf(key)}`)) return;
+    makeRoomFor(boardId);
     keepKey(key, addVisitor(boardId, name, VISITOR_ROLES[visitorMode]), null);
   });
   return { key, board: { id: boardId } };
+}
+
+/** Part of a write: on a board that many have joined over the months, those who came first and are away leave it. */
+function makeRoomFor(boardId: string): void {
+  const visitors = all<{ id: string }>(
+    sql`select id from boardPeople
+        where boardId = ${boardId} and kind = 'visitor' and removedAt is null order by rowid`,
+  );
+  if (visitors.length < limits.visitors) return;
+  const isPresent = isPresentOn(boardId);
+  const away = visitors.find(({ id }) => !isPresent(id));
+  if (!away) throw new Refusal(409, 'full', 'So many people are on this board that nobody else can join.');
+  run(sql`update boardPeople set removedAt = ${now()} where id = ${away.id}`);
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { write } from '#server/core/database.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
@@ -17,6 +17,7 @@ import type {
   OpenedBoard,
 } from '#shared/records/boards.ts';
 import { calendarPages } from './calendar.ts';
+import { limits } from './limits.ts';
 import { linkNote } from './links.ts';
 
 const server = openTestServer();
@@ -80,6 +81,20 @@ test('anybody joins with the code and a name, and is the same person when the an
   expect((await ask(`/${other.body.key}/ops`, rewrite)).status).toBe(403);
   expect((await ask(`/${first.body.key}/ops`, rewrite)).status).toBe(200);
   expect((await snapshot(host)).items).toMatchObject([{ data: { text: 'Mine' } }]);
+});
+
+test('who came first and is away makes room on a board that very many have joined', async () => {
+  const usual = { ...limits };
+  onTestFinished(() => void Object.assign(limits, usual));
+  limits.visitors = 2;
+  const { host, code } = await openBoard();
+  const first = (await join(code, 'Vera')).body.key;
+  const stream = new AbortController();
+  await server.fetch(`/api/j/${first}/stream?tf=1`, { signal: stream.signal });
+  await join(code, 'Otto');
+  expect((await join(code, 'Pia')).status).toBe(200);
+  expect((await snapshot(host)).people.map(({ name }) => name)).toEqual(['Ann', 'Vera', 'Pia']);
+  stream.abort();
 });
 
 test('visitors may do what the host lets them, and nothing any more once guests are off', async () => {

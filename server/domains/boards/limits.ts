@@ -1,5 +1,7 @@
 /** How large boards get. Tests make them smaller. */
 export const limits = {
+  /** People who came by code or link. Each of them is told of all others. */
+  visitors: 500,
   /**
    * Of all items on a board, as JSON: whoever opens it gets them at once. Some twenty thousand usual strokes, or six hundred
    * of the longest.

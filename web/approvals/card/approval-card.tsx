@@ -26,13 +26,18 @@ import { ApprovalReasonDialog } from './reason-dialog.tsx';
 import { SuggestDatesDialog } from './suggest-dates-dialog.tsx';
 
 type ApprovalCardProps = Pick<CardProps<ApprovalRequest>, 'card' | 'message' | 'conversation'>;
-type Sheet = 'decline' | 'changes' | 'dates' | 'resend';
+type Sheet = {
+  name: 'decline' | 'changes' | 'dates' | 'resend';
+  /** What its reader answers, whatever becomes of the request while they write. */
+  seen: ApprovalRequest;
+};
 
 /** A request in the conversation, as it stands, with what the reader may do with it. */
 export function ApprovalCard({ card, message, conversation }: ApprovalCardProps) {
   const [request, showAnswer] = useAnswered(card);
   const { title, type, state, requester, approvers, rule, fields, can } = request;
   const [sheet, setSheet] = useState<Sheet | null>(null);
+  const open = (name: Sheet['name']) => setSheet({ name, seen: request });
   const close = () => setSheet(null);
   const frame = useRef<HTMLElement>(null);
 
@@ -56,10 +61,11 @@ export function ApprovalCard({ card, message, conversation }: ApprovalCardProps)
     },
   );
   const answer = (decision: Decision, onSuccess?: () => void) =>
-    acting.mutate(() => decide(message.id, request, decision), { onSuccess });
+    acting.mutate(() => decide(message.id, sheet?.seen ?? request, decision), { onSuccess });
   const settle = (action: Parameters<typeof actAsRequester>[1]) =>
     acting.mutate(() => actAsRequester(message.id, action));
 
+  const writing = sheet?.name === 'decline' || sheet?.name === 'changes' ? sheet.name : null;
   const isQuestion = type.kind === 'question';
   const { suggested } = request;
   const action = (label: string, onClick: () => void, variant: 'primary' | 'secondary' = 'secondary') => (
@@ -115,10 +121,10 @@ export function ApprovalCard({ card, message, conversation }: ApprovalCardProps)
             )}
           {can.decline &&
             action(isQuestion ? translate('No') : translate('Decline'), () =>
-              isQuestion ? answer({ action: 'decline' }) : setSheet('decline'),
+              isQuestion ? answer({ action: 'decline' }) : open('decline'),
             )}
-          {can.changes && action(translate('Ask for changes'), () => setSheet('changes'))}
-          {can.suggestDates && action(translate('Suggest other dates'), () => setSheet('dates'))}
+          {can.changes && action(translate('Ask for changes'), () => open('changes'))}
+          {can.suggestDates && action(translate('Suggest other dates'), () => open('dates'))}
           {can.acceptDates &&
             suggested &&
             action(
@@ -128,33 +134,33 @@ export function ApprovalCard({ card, message, conversation }: ApprovalCardProps)
             )}
           {can.keepDates && action(translate('Keep my dates'), () => settle({ action: 'keep_dates' }))}
           {can.withdraw && action(translate('Withdraw suggestion'), () => answer({ action: 'withdraw' }))}
-          {can.resend && action(translate('Edit and send again'), () => setSheet('resend'))}
+          {can.resend && action(translate('Edit and send again'), () => open('resend'))}
           {can.cancel && action(translate('Cancel request'), () => settle({ action: 'cancel' }))}
         </div>
       )}
       <History request={request} />
-      {(sheet === 'decline' || sheet === 'changes') && (
+      {writing && (
         <ApprovalReasonDialog
           messageId={message.id}
-          action={sheet}
+          action={writing}
           isBusy={acting.isPending}
-          onSend={(reason, then) => answer({ action: sheet, reason }, then)}
+          onSend={(reason, then) => answer({ action: writing, reason }, then)}
           onClose={close}
         />
       )}
-      {sheet === 'dates' && (
+      {sheet?.name === 'dates' && (
         <SuggestDatesDialog
           messageId={message.id}
-          dates={request.dates}
+          dates={sheet.seen.dates}
           isBusy={acting.isPending}
           onSend={(suggestion, then) => answer({ action: 'suggest_dates', ...suggestion }, then)}
           onClose={close}
         />
       )}
-      {sheet === 'resend' && (
+      {sheet?.name === 'resend' && (
         <ApprovalRequestDialog
           conversation={conversation}
-          resend={{ messageId: message.id, request, onSent: showAnswer }}
+          resend={{ messageId: message.id, request: sheet.seen, onSent: showAnswer }}
           onClose={close}
         />
       )}
@@ -172,9 +178,9 @@ const ANSWER_TONES: Record<ApproverAnswer, Tone> = {
 };
 
 function Approvers({ approvers, type }: Pick<ApprovalRequest, 'approvers' | 'type'>): ReactNode {
-  const answerOf = ({ answer }: Approver) =>
+  const answerOf = ({ answer, hasLeft }: Approver) =>
     answer === null ? (
-      <small>{translate('Not answered')}</small>
+      <small>{hasLeft ? translate('Has left the team') : translate('Not answered')}</small>
     ) : (
       <Badge tone={ANSWER_TONES[answer]}>{answerText(answer, type)}</Badge>
     );

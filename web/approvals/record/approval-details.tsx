@@ -116,12 +116,13 @@ function Terms({ request }: { request: Details }) {
   );
 }
 
-function ApproverLine({ person, answer, reason, answeredAt }: Approver) {
+function ApproverLine({ person, answer, reason, answeredAt, hasLeft }: Approver) {
+  const unanswered = hasLeft ? translate('Has left the team') : translate('Not answered yet');
   return (
     <li>
       <p>
         <b dir="auto">{person.name}</b> ·{' '}
-        {answer === null ? translate('Not answered yet') : translate(approverAnswerLabels[answer])}
+        {answer === null ? unanswered : translate(approverAnswerLabels[answer])}
         {answeredAt && (
           <span className={text.muted}>
             {' · '}

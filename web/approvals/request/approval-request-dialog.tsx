@@ -14,6 +14,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
+import { useStillThere } from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { UserError } from '#web/foundation/ui/errors.ts';
@@ -72,7 +73,7 @@ export function ApprovalRequestDialog(props: ApprovalRequestDialogProps) {
   const filled = form.byType[key] ?? {};
   const fill = (next: Filled) => change({ byType: { ...form.byType, [key]: { ...filled, ...next } } });
   const texts = filled.texts ?? approvalFormValues(type?.fields ?? [], resend?.request.fields);
-  const approverIds = filled.approverIds ?? usualApprovers(type, conversation, me);
+  const approverIds = useStillThere(filled.approverIds ?? usualApprovers(type, conversation, me));
   const rule = filled.rule ?? type?.rule ?? 'any';
   const isQuestion = type?.kind === 'question';
   const takesFiles = !resend && type?.attachments === true;

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import type { ShareSettings } from '#shared/rules/boards.ts';
 import { formatBoardCode, type VisitorMode } from '#shared/vocabulary/boards.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { TextField } from '#web/foundation/ui/fields.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { shareBoard, useSharing } from '../queries.ts';
@@ -15,6 +16,8 @@ const MINUTE = 60_000;
 /** The code and the link by which anybody joins with just a name. */
 export function BoardInvitePanel({ boardId, visitorMode }: { boardId: string; visitorMode: VisitorMode }) {
   const toast = useToast();
+  /** The browser does not let the page copy. */
+  const [isByHand, setIsByHand] = useState(false);
   const { data: state, error } = useSharing(boardId, visitorMode);
   const change = useMutation({
     mutationFn: (settings: ShareSettings) => shareBoard(boardId, visitorMode, settings),
@@ -24,6 +27,7 @@ export function BoardInvitePanel({ boardId, visitorMode }: { boardId: string; vi
       await navigator.clipboard.writeText(link);
       toast(translate('Copied'));
     } catch {
+      setIsByHand(true);
       toast(translate('Copy did not work. Select it and copy by hand.'), 'error');
     }
   };
@@ -74,6 +78,15 @@ export function BoardInvitePanel({ boardId, visitorMode }: { boardId: string; vi
             button(translate('Turn the link on'), { link: 'on' })
           )}
         </div>
+      )}
+      {isByHand && state?.link && (
+        <TextField
+          label={translate('Link')}
+          readOnly
+          autoFocus
+          value={state.link}
+          onFocus={({ target }) => target.select()}
+        />
       )}
       <BoardError error={change.error ?? error} />
     </section>

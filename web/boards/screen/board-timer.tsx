@@ -32,9 +32,13 @@ export function BoardTimer({ store, boardKey, isHost }: Props) {
   const set = useMutation({
     mutationFn: (seconds: number | null) => boardRequest(boardKey, '/timer', { body: { seconds } }),
   });
+  if (endsAt) return <RunningTimer key={endsAt} endsAt={endsAt} isHost={isHost} set={set} />;
+  return isHost ? <TimerMenu set={set} /> : null;
+}
+
+function RunningTimer({ endsAt, isHost, set }: { endsAt: string; isHost: boolean; set: Setting }) {
   const left = useTimeLeft(endsAt);
   const isNarrow = usePhoneLayout();
-  if (!endsAt) return isHost ? <TimerMenu set={set} /> : null;
   const isOver = left <= 0;
   const endLabel = isOver ? translate('Clear') : translate('Stop');
   return (
@@ -64,19 +68,17 @@ export function BoardTimer({ store, boardKey, isHost }: Props) {
   );
 }
 
-function useTimeLeft(endsAt: string | undefined): number {
+function useTimeLeft(endsAt: string): number {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {
-    if (!endsAt) return undefined;
-    setNow(Date.now());
     const timer = setInterval(() => setNow(Date.now()), TICK_MS);
     return () => clearInterval(timer);
-  }, [endsAt]);
-  return endsAt ? Date.parse(endsAt) - now : 0;
+  }, []);
+  return Date.parse(endsAt) - now;
 }
 
 type Setting = {
-  mutate: (seconds: number, then?: { onSuccess: () => void }) => void;
+  mutate: (seconds: number | null, then?: { onSuccess: () => void }) => void;
   reset: () => void;
   error: unknown;
   isPending: boolean;

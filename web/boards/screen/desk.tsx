@@ -84,13 +84,14 @@ export function Desk({ store, boardKey, boardId, publicMode, children }: Props) 
         onPlaced={onPlaced}
       />
       <PageTabs store={store} isHost={rights.isHost && isOpen} />
-      <BoardNotices store={store} />
       {editing ? (
         <ItemTextEditor key={editing} store={store} id={editing} onClose={() => setEditing(null)} />
       ) : (
         <SelectionButton store={store} rights={rights} />
       )}
       <NoteBoxes store={store} boardId={boardId} publicMode={publicMode} />
+      {/* Over what is being written. */}
+      <BoardNotices store={store} />
       <Foot>
         {children}
         {isOpen && <FormatOf store={store} editing={editing} />}

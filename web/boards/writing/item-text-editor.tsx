@@ -23,6 +23,7 @@ import type { BoardStoreState } from '../store/state.ts';
 import { useBoardState } from '../store/use-board-state.ts';
 import { keepAboveKeyboard } from './above-keyboard.ts';
 import style from './item-text-editor.module.css';
+import { lookCloser } from './look-closer.ts';
 import { toggleFormat } from './text-format.ts';
 import { boxFor, type Opened, openText, resized, textOf, textOps } from './written-text.ts';
 
@@ -123,6 +124,7 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
       leaveNow();
     };
   }, []);
+  useLayoutEffect(() => lookCloser(store, opened.item), [store, opened]);
   useEffect(() => keepAboveKeyboard(store, () => box.current), [store]);
 
   // The host turned the page, or somebody deleted the item; or the host lets everyone go on, and nobody is writing.

@@ -26,6 +26,8 @@ export type ApprovalType = {
 export type ApproverAnswer = 'approved' | 'declined' | 'changes' | 'dates';
 export type Approver = {
   person: NamedPerson;
+  /** The team: whoever has not answered will not. */
+  hasLeft: boolean;
   answer: ApproverAnswer | null;
   reason: string | null;
   answeredAt: string | null;

@@ -1,0 +1,28 @@
+import type { BoardItem } from '#shared/records/boards.ts';
+import { isPhoneLayout } from '#web/foundation/look/narrow-layout.ts';
+import type { BoardStore } from '../store/board-store.ts';
+
+/** The smallest letters of a note are as large as others on a phone then. */
+const READABLE_ZOOM = 0.5;
+/** Around what is written, in screen pixels; above it stands what the person has to know. */
+const SIDE = 16;
+const ABOVE = 140;
+
+/**
+ * A phone shows a page so small that nobody could read what they write. Answers what leads back to where one was, unless
+ * one has moved on since.
+ */
+export function lookCloser(store: BoardStore, { kind, x, y, w }: BoardItem): () => void {
+  const before = store.getState().viewport;
+  const width = document.querySelector('.board-stage')?.clientWidth ?? innerWidth;
+  const z = Math.min(READABLE_ZOOM, (width - 2 * SIDE) / w);
+  // A text on its own is as large as the page was when it was begun.
+  if (kind === 'text' || !isPhoneLayout() || before.z >= z) return () => {};
+  const closer = { x: x + w / 2 - width / 2 / z, y: y - ABOVE / z, z };
+  store.setViewport(closer);
+  return () => {
+    const now = store.getState().viewport;
+    // The keyboard moves the page up and down.
+    if (now.z === closer.z && now.x === closer.x) store.setViewport(before);
+  };
+}
