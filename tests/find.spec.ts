@@ -11,6 +11,11 @@ test('a few letters lead to a conversation, a colleague or a ticket, and back th
   makeTicket(ann.organizationId, { subject: 'No hot water' });
   makeTicket(ann.organizationId, { subject: 'As in #1' });
   const { page } = ann;
+  // What is typed before the dialog is there is meant for it.
+  await page.route('**/jump-dialog-*.js', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    await route.continue();
+  });
   await page.goto('/app/inbox');
   await expect(page.getByRole('link', { name: 'general' }).first()).toBeVisible();
   const rows = page.getByRole('option');
@@ -18,6 +23,7 @@ test('a few letters lead to a conversation, a colleague or a ticket, and back th
   await page.keyboard.press('Control+K');
   await page.keyboard.type('gen');
   await expect(rows.first()).toHaveText(/#general/);
+  await expect(page.getByRole('combobox')).toHaveValue('gen');
   await expectAccessible(page);
   // Once more asks for the same.
   await page.keyboard.press('Control+K');

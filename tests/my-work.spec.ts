@@ -41,7 +41,7 @@ test('a mention comes by itself, opens its thread and is off the list; what some
   // The page was left in the middle of it.
   await expect(page.getByLabel('Task', { exact: true })).toHaveValue('Buy tea and milk');
   await page.getByLabel('Steps').fill('Green\n\n Black ');
-  // The answer is lost on its way, so it is sent again.
+  // The answer is lost on its way, and then its writer thinks of a better word.
   await page.route('**/api/v1/tasks', async (route) => {
     await route.fetch();
     await route.abort();
@@ -50,8 +50,11 @@ test('a mention comes by itself, opens its thread and is off the list; what some
   await expect(page.getByRole('alert')).toContainText('Could not reach');
   await expectAccessible(page);
   await page.unroute('**/api/v1/tasks');
+  await expect(page.getByRole('checkbox', { name: 'Mark Buy tea and milk done' })).toBeVisible();
+  await page.getByLabel('Task', { exact: true }).fill('Buy tea and oat milk');
   await page.getByRole('button', { name: 'Add task' }).click();
+  await expect(page.getByRole('checkbox', { name: 'Mark Buy tea and oat milk done' })).toBeVisible();
+  await expect(page.getByRole('checkbox', { name: 'Mark Buy tea and milk done' })).toHaveCount(0);
   await expect(line).toHaveText('1 open task.');
-  await expect(page.getByRole('checkbox', { name: 'Mark Buy tea and milk done' })).toHaveCount(1);
   await expect(page.getByRole('checkbox', { name: 'Black' })).toBeVisible();
 });

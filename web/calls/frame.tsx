@@ -40,7 +40,7 @@ onLiveEvent((event) => {
   if (event.type !== 'call') return;
   const { phase, parked } = callStore.get();
   // Of most calls a page only hears that they began or ended.
-  const isOurs = event.action === 'ring' || phase !== 'idle' || parked !== null;
+  const isOurs = event.action !== 'changed' || phase !== 'idle' || parked !== null;
   if (isOurs) void loadCalls().then((calls) => calls.handleEvent(event));
 });
 // Somebody waits there, and the page was loaded anew.

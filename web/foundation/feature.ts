@@ -86,8 +86,8 @@ export type FrameParts = Partial<{
   LockScreenCallsBanner: ComponentType;
 
   // Dialogs that the frame opens.
-  /** Every new number asks it to open; 0 is closed. */
-  JumpDialog: ComponentType<Closable & { open: number }>;
+  /** Every new number asks it to open; 0 is closed. `typedAhead`: what was typed before it was there. */
+  JumpDialog: ComponentType<Closable & { open: number; typedAhead: string }>;
   ProfileSheet: ComponentType<Closable & { open: boolean }>;
   NewChannelDialog: ComponentType<Closable>;
   NewMessageDialog: ComponentType<Closable>;

@@ -50,14 +50,20 @@ export function onDemand<Props extends object>(
 
 const STARTED_MS = 1000;
 
-/** A part of the frame that nobody needs in the page's first second: it does not hold up what they came for. */
-export function afterStart<Props extends object>(Part: ComponentType<Props>): (props: Props) => ReactNode {
+/**
+ * A part of the frame that hardly anybody needs in the page's first second: it does not hold up what they came for.
+ * `isAsked`: whether somebody wants it already.
+ */
+export function afterStart<Props extends object>(
+  Part: ComponentType<Props>,
+  isAsked: (props: Props) => boolean = () => false,
+): (props: Props) => ReactNode {
   return function Later(props) {
     const [hasStarted, setStarted] = useState(false);
     useEffect(() => {
       const timer = setTimeout(() => setStarted(true), STARTED_MS);
       return () => clearTimeout(timer);
     }, []);
-    return hasStarted && <Part {...props} />;
+    return (hasStarted || isAsked(props)) && <Part {...props} />;
   };
 }

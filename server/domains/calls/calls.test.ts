@@ -1,10 +1,16 @@
-import { beforeEach, expect, test } from 'vitest';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { accountOfToken, endSession } from '#server/core/accounts.ts';
 import { moveClock } from '#server/core/clock.ts';
 import { run, sql, write } from '#server/core/database.ts';
+import { closeStreamsOf } from '#server/core/event-streams.ts';
+import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { type Asking, makeConversation } from '#server/domains/chat/public/testing.ts';
 import type { Call, CallBeat, CallCard, LiveCall, RingablePeople } from '#shared/records/calls.ts';
 import type { MessagePage } from '#shared/records/chat.ts';
+import type { RoomEvent } from '#shared/records/media-rooms.ts';
 import type { NotificationItem } from '#shared/records/notifications.ts';
 import { endWhatIsOver } from './minding.ts';
 
@@ -121,6 +127,58 @@ test('a second device takes the call over, and what the first one says then coun
   expect(states(await read(ann, call))).toEqual({ Ann: 'joined', Ben: 'joined' });
   write(() => run(sql`delete from sessions where userId = ${ben.userId}`));
   expect((await byKey(first, 'GET')).status).toBe(403);
+});
+
+test('the others let go of a page at once when its sign-in ends', async () => {
+  const call = await start(ann, talk(ann, ben));
+  await join(ben, call);
+  const response = await server.fetch(`/api/c/${call.deviceKey}/signals`);
+  const reader = response.body?.pipeThrough(new TextDecoderStream()).getReader();
+  const next = async () => {
+    const { value } = (await reader?.read()) ?? {};
+    return JSON.parse(/^data: (.+)$/m.exec(value ?? '')?.[1] ?? 'null') as RoomEvent;
+  };
+  const names = (event: RoomEvent) => event.type === 'people' && event.people.map(({ name }) => name);
+  expect(await next()).toMatchObject({ type: 'welcome' });
+  expect(names(await next())).toEqual(['Ann', 'Ben']);
+  const his = await join(ben, call);
+  expect(names(await next())).toEqual(['Ann', 'Ben']);
+  await server.fetch(`/api/c/${his.deviceKey}/signals`);
+  const { sessionId = '' } = accountOfToken(ben.token) ?? {};
+  endSession(sessionId);
+  closeStreamsOf(sessionId);
+  expect(names(await next())).toEqual(['Ann']);
+});
+
+test('a media service is told who is out of a call without having left it', async () => {
+  const removed: string[] = [];
+  const service = createServer((request, response) => {
+    if (request.url?.endsWith('/RemoveParticipant')) {
+      request.on('data', (body: Buffer) =>
+        removed.push((JSON.parse(`${body}`) as { identity: string }).identity),
+      );
+    }
+    response.setHeader('content-type', 'application/json').end('{}');
+  });
+  await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve));
+  // The calls of other tests are no business of this service.
+  pass(300_000);
+  pass(300_000);
+  const before = settings.liveKit;
+  const url = `ws://127.0.0.1:${(service.address() as AddressInfo).port}`;
+  settings.liveKit = { url, key: 'key', secret: 'a secret of 32 letters at least.' };
+  try {
+    const call = await start(ann, talk(ann, ben, cat));
+    await join(ben, call);
+    pass(60_000);
+    await beat(call);
+    pass(41_000);
+    await vi.waitFor(() => expect(removed).toContain(ben.membershipId), 5000);
+    expect(removed).not.toContain(ann.membershipId);
+  } finally {
+    settings.liveKit = before;
+    service.close();
+  }
 });
 
 test('two calls become one, and those who come along follow', async () => {

@@ -8,6 +8,7 @@ import { tellLate } from '#server/domains/chat/public/late-news.ts';
 import { hearersOf } from '#server/domains/chat/public/onlookers.ts';
 import type { CallEnd, CallMember, CallPresenting } from '#shared/records/calls.ts';
 import type { LiveEvent } from '#shared/records/live-events.ts';
+import { forgetBeat } from './beats.ts';
 import { closeRoom, tellRoom } from './rooms.ts';
 
 export type CallRow = {
@@ -128,7 +129,10 @@ export function endCall(callId: string, reason: CallEnd, mergedIntoId?: string):
     );
   }
   tellOfCard({ name: 'call', recordId: callId });
-  whenWritten(() => closeRoom(callId));
+  whenWritten(() => {
+    for (const { membershipId } of people) forgetBeat(callId, membershipId);
+    closeRoom(callId);
+  });
 }
 
 /** Part of a write: a call has begun or ended there, which the button above the messages shows. */

@@ -19,7 +19,7 @@ export const deviceRoutes = [
     const { callId, membershipId, gone } = person;
     const beat = beatFor(callId, membershipId);
     if (gone && !beat.ended) return { ...beat, ended: true, reason: gone === 'moved' ? 'moved' : 'lost' };
-    noteBeat(callId, membershipId);
+    if (!beat.ended) noteBeat(callId, membershipId);
     return beat;
   }),
   keyedRoute('POST', '/leave', { body: leaveCallByKeyRule }, ({ person, body }) =>

@@ -31,7 +31,7 @@ export function addDevice(
   // Keys of calls that are long over open nothing.
   run(
     sql`delete from callDevices
-        where callId in (select id from calls where endedAt < ${fromNow(-KEPT_MS)})`,
+        where exists (select 1 from calls where calls.id = callId and endedAt < ${fromNow(-KEPT_MS)})`,
   );
   removeDevices(place.callId, place.membershipId, 'moved');
   const key = randomBytes(32).toString('base64url');

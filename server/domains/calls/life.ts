@@ -1,7 +1,7 @@
 /** What people do in a call. Each is part of a write. */
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
-import { anyOf, get, insert, run, sql } from '#server/core/database.ts';
+import { anyOf, get, insert, run, sql, whenWritten } from '#server/core/database.ts';
 import { notify } from '#server/core/notify.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { addMessage } from '#server/domains/chat/public/add-message.ts';
@@ -22,6 +22,7 @@ import {
   tellPeople,
 } from './calls.ts';
 import { addDevice, removeDevices } from './devices.ts';
+import { removeFromLiveKitRoom } from './live-kit.ts';
 
 export const RINGS_MS = 45_000;
 
@@ -125,6 +126,7 @@ export function leaveCall({ id: callId }: CallRow, membershipId: string, hangUp:
   if (personIn(callId, membershipId)?.state !== 'joined') return;
   const isOfTwo = peopleOf(callId).length <= 2;
   takeOut(callId, membershipId, hangUp ? 'declined' : 'missed');
+  if (!hangUp) whenWritten(() => removeFromLiveKitRoom(callId, membershipId));
   if (hangUp && isOfTwo) endCall(callId, 'hung_up');
   else settle(callId);
 }

@@ -2,7 +2,7 @@
  * Calls from page to page: tells each page who else is there, and carries what they need to find each other. Sound and
  * picture never come by here, so a stream that breaks is no departure.
  */
-import { all, sql } from '#server/core/database.ts';
+import { all, get, sql } from '#server/core/database.ts';
 import { type EventStream, eventStream } from '#server/core/event-streams.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { settings } from '#server/core/settings.ts';
@@ -25,6 +25,7 @@ const placesIn = (callId: string): RoomPlace[] =>
   all(
     sql`select callDevices.id, callDevices.membershipId as identity, displayName as name
         from callDevices join callMembers using (callId, membershipId)
+          join calls on calls.id = callId and endedAt is null
           join memberships on memberships.id = callDevices.membershipId join users on users.id = userId
         where callId = ${callId} and gone is null and state = 'joined' and not held order by callDevices.id`,
   );
@@ -46,9 +47,14 @@ export function openRoomStream(device: CallDevice, isOver: boolean): Response {
     waiting.delete(device.id);
     return () => {
       if (open.get(device.id) === place) open.delete(device.id);
+      // Signed out, from here or from afar: the others let go of this page now, not only once it misses its beats.
+      if (isSignedOut(device)) tellRoom(device.callId);
     };
   });
 }
+
+const isSignedOut = ({ id }: CallDevice): boolean =>
+  get(sql`select 1 from callDevices where id = ${id}`) === undefined;
 
 export function passSignals(from: CallDevice, to: number, signals: RoomSignal[]): void {
   const isThere = (id: number) => placesIn(from.callId).some((place) => place.id === id);
@@ -81,7 +87,11 @@ export function tellRoom(callId: string): void {
 export function closeRoom(callId: string): void {
   for (const { device, stream } of openIn(callId)) {
     stream.send(asEvent({ type: 'over', why: 'ended' }));
-    forget(device.id);
+    open.delete(device.id);
+  }
+  // Signals may also wait for a page that never listened.
+  for (const { id } of all<{ id: number }>(sql`select id from callDevices where callId = ${callId}`)) {
+    waiting.delete(id);
   }
   closeLiveKitRoom(callId);
 }

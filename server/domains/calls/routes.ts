@@ -100,7 +100,7 @@ export const callRoutes = [
     '/calls/:call/heartbeat',
     { sees, body: callHeartbeatRule },
     ({ call: { call, member } }): CallBeat => {
-      const isIn = personIn(call.id, member.membershipId)?.state === 'joined';
+      const isIn = call.endedAt === null && personIn(call.id, member.membershipId)?.state === 'joined';
       if (isIn) noteBeat(call.id, member.membershipId);
       return beatFor(call.id, member.membershipId);
     },
@@ -153,7 +153,8 @@ export const callRoutes = [
         if (body.kind === 'screen') presentScreen(call.call, membershipId);
         else if (stopPresenting(id, membershipId)) settle(id);
       });
-      return { status: 'ready', presenting: presentingIn(callRow(id) ?? call.call) };
+      const after = callRow(id) ?? call.call;
+      return { status: 'ready', presenting: presentingIn(after), changes: after.changes };
     },
   ),
   accountRoute('POST', '/calls/:call/screen', { sees }, async ({ call }): Promise<ScreenAnswer> => {

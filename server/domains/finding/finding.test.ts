@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { fromNow } from '#server/core/clock.ts';
+import { write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { type Asking, makeConversation, say } from '#server/domains/chat/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
@@ -51,4 +52,15 @@ test('the ticket whose number was typed stands before those that mention it', as
   expect(await subjects('gutter drip')).toEqual(['Roof']);
   expect(await subjects('helen roof')).toEqual(['Roof']);
   expect(await subjects('gutter', gus)).toEqual([]);
+});
+
+test('what other companies write keeps no ticket from being found', async () => {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann');
+  makeTicket(organizationId, { subject: 'Roof' }, { text: 'The chimney leans' });
+  const busy = server.organization();
+  write(() => {
+    for (let times = 0; times < 320; times += 1) makeTicket(busy, {}, { text: 'Another chimney' });
+  });
+  expect((await search(ann, 'chimney')).tickets).toMatchObject([{ subject: 'Roof' }]);
 });

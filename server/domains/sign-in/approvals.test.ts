@@ -31,7 +31,9 @@ test('whoever presses the number elsewhere lets the new browser in, once', async
   expect((await other.ask('POST', path, { answer: 'approve', number })).status).toBe(404);
   expect((await ann.ask('POST', path, { answer: 'approve' })).status).toBe(422);
   expect((await ann.ask('POST', path, { answer: 'approve', number })).body).toEqual({ outcome: 'approved' });
-  expect((await ann.ask('POST', path, { answer: 'approve', number })).status).toBe(404);
+  // The answer was lost, so it is given again. Another one comes too late.
+  expect((await ann.ask('POST', path, { answer: 'approve', number })).body).toEqual({ outcome: 'approved' });
+  expect((await ann.ask('POST', path, { answer: 'deny' })).status).toBe(404);
   const { goesTo } = await browser.visit(waitsAt);
   await browser.visit(goesTo);
   expect((await browser.me()).user.displayName).toBe('Ann');

@@ -10,6 +10,7 @@ import { sendAppEmail } from '#server/domains/mail/public/app-email.ts';
 import { tellDevicesOf } from '#server/domains/notifications/public/account-news.ts';
 import {
   answerSignIn,
+  askedSignIn,
   signInsFor,
   type WaitingSignIn,
   whenSignInWaits,
@@ -19,10 +20,12 @@ import type { Language } from '#shared/languages.ts';
 import type { SignInApprovals } from '#shared/records/sign-in-approvals.ts';
 import { signInApprovalAnswer } from '#shared/rules/sign-in-approvals.ts';
 
+const hasEnded = () => notFound('This sign-in request has ended.');
+
 /** What is over, or somebody else's, is not there. */
-function waitingSignIn(id: string, account: Account): WaitingSignIn {
-  const signIn = signInsFor(account).find(({ approval }) => approval.id === id);
-  if (!signIn || memberOf(account)?.authenticatorMissing) throw notFound('This sign-in request has ended.');
+function signInOfPath(id: string, account: Account): WaitingSignIn {
+  const signIn = askedSignIn(id, account);
+  if (!signIn || memberOf(account)?.authenticatorMissing) throw hasEnded();
   return signIn;
 }
 
@@ -42,10 +45,12 @@ export const approvalRoutes = [
   accountRoute(
     'POST',
     '/sign-in-approvals/:approval',
-    { sees: { approval: waitingSignIn }, body: signInApprovalAnswer },
+    { sees: { approval: signInOfPath }, body: signInApprovalAnswer },
     ({ account, approval, body }) => {
+      const isFirst = approval.state === 'waiting';
       const outcome = answerSignIn(approval, body);
-      if (outcome === 'denied') {
+      if (!outcome) throw hasEnded();
+      if (isFirst && outcome === 'denied') {
         const { device } = approval;
         write(() => schedule(tellOfRefusal, now(), { userId: account.userId, device, at: now() }));
       }

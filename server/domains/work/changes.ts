@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
-import { all, get, insert, run, sql, update } from '#server/core/database.ts';
+import { all, anyOf, get, insert, run, sql, update } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { tellOfCard } from '#server/domains/chat/public/cards.ts';
@@ -14,7 +14,7 @@ import { taskFor } from './tasks.ts';
 
 const HOUR_MS = 60 * 60_000;
 
-export function addTask(member: Member, { clientKey, ...task }: TaskCreateRequest): Task {
+export function addTask(member: Member, { clientKey, insteadOf, ...task }: TaskCreateRequest): Task {
   const { organizationId, membershipId: createdById } = member;
   const own = sql`createdById = ${createdById}`;
   const earlier = get<{ id: string }>(sql`select id from tasks where ${own} and clientKey = ${clientKey}`);
@@ -27,6 +27,11 @@ export function addTask(member: Member, { clientKey, ...task }: TaskCreateReques
   if (lately && lately.count >= taskLimits.addedPerHour) {
     throw new Refusal(429, 'busy', 'You have added many tasks within the hour. Wait a little.');
   }
+  // Their answers were lost, and then its writer changed the words. What somebody has ticked since is a task of its own.
+  const replaced = all<{ id: string }>(
+    sql`select id from tasks where ${own} and clientKey in ${anyOf(insteadOf)} and revision = 0`,
+  ).map((attempt) => taskFor(member, attempt.id));
+  run(sql`delete from tasks where id in ${anyOf(replaced.map((attempt) => attempt.id))}`);
   const id = randomUUID();
   insert('tasks', {
     id,
@@ -41,7 +46,7 @@ export function addTask(member: Member, { clientKey, ...task }: TaskCreateReques
   });
   for (const text of task.steps) insert('taskSteps', { id: randomUUID(), taskId: id, organizationId, text });
   const added = taskFor(member, id);
-  tellOfTask(added);
+  tellOfTask(added, ...replaced);
   return added;
 }
 

@@ -42,6 +42,28 @@ test('a task sent twice is one, and its steps tick it', async () => {
   expect(await mine(ben)).toEqual([]);
 });
 
+test('changed words take the place of those whose answer was lost, unless somebody has begun with them', async () => {
+  const { ann, ben } = team();
+  const [first, second, third] = [randomUUID(), randomUUID(), randomUUID()];
+  const { body: tea } = await add(ann, { title: 'Tea', assigneeId: ben.membershipId, clientKey: first });
+  // Keys are their writer's own.
+  await add(ben, { title: 'Milk', clientKey: second, insteadOf: [first] });
+  expect((await mine(ben)).map(({ title }) => title)).toEqual(['Tea', 'Milk']);
+  await add(ann, { title: 'Green tea', assigneeId: ben.membershipId, clientKey: second, insteadOf: [first] });
+  expect((await mine(ben)).map(({ title }) => title)).toEqual(['Milk', 'Green tea']);
+  expect((await change(ben, tea.id, { done: true })).status).toBe(404);
+
+  const [, green] = await mine(ben);
+  await change(ben, green?.id ?? '', { done: true });
+  await add(ann, {
+    title: 'Tea',
+    assigneeId: ben.membershipId,
+    clientKey: third,
+    insteadOf: [first, second],
+  });
+  expect((await mine(ben)).map(({ title }) => title)).toEqual(['Milk', 'Green tea', 'Tea']);
+});
+
 test('tasks go to colleagues only, and not without end', async () => {
   const { ann, gus } = team();
   expect((await add(ann, { title: 'Tea', assigneeId: gus.membershipId })).status).toBe(422);

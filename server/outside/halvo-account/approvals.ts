@@ -27,6 +27,8 @@ export type WaitingSignIn = Asked & {
   approval: SignInApproval;
   number: number;
   state: 'waiting' | SignInOutcome;
+  /** What the person pressed. */
+  answer?: SignInAnswer;
 };
 
 /** By the secret that only the waiting browser knows. It outlives the question, to tell what became of it. */
@@ -96,8 +98,27 @@ type Answering = { userId: string; sessionId: string };
 export const signInsFor = ({ userId, sessionId }: Answering): WaitingSignIn[] =>
   waiting.filter((signIn) => signIn.userId === userId && signIn.sessionId !== sessionId && isWaiting(signIn));
 
-/** Whatever it is, it ends the question: nobody tries one number after the other. */
-export function answerSignIn(signIn: WaitingSignIn, { answer, number }: SignInAnswer): SignInOutcome {
+/** The same, also once it was answered. */
+export const askedSignIn = (id: string, { userId, sessionId }: Answering): WaitingSignIn | undefined =>
+  waiting.find(
+    (signIn) =>
+      signIn.approval.id === id &&
+      signIn.userId === userId &&
+      signIn.sessionId !== sessionId &&
+      Date.parse(signIn.approval.expiresAt) > nowInMs(),
+  );
+
+/**
+ * Whatever it is, it ends the question: nobody tries one number after the other. Whoever did not hear what became of their
+ * answer gives the same one again and is told; any other comes too late.
+ */
+export function answerSignIn(signIn: WaitingSignIn, given: SignInAnswer): SignInOutcome | undefined {
+  const { answer, number } = given;
+  if (signIn.state !== 'waiting') {
+    const isSame = signIn.answer?.answer === answer && signIn.answer.number === number;
+    return isSame ? signIn.state : undefined;
+  }
+  signIn.answer = given;
   const outcome = answer === 'deny' ? 'denied' : number === signIn.number ? 'approved' : 'wrong_number';
   signIn.state = outcome;
   tell(signIn);

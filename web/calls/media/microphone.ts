@@ -37,11 +37,14 @@ export function createMicrophone(
       captured.stop();
       return;
     }
+    // Getting it to the others takes a while, in which the person may mute themselves or leave.
+    captured.enabled = isWanted;
+    track = captured;
     try {
       await room.publish('microphone', captured);
-      track = captured;
     } catch (error) {
       captured.stop();
+      track = null;
       throw error;
     }
   }
@@ -78,6 +81,7 @@ export function createMicrophone(
     isOn: () => isWanted && track !== null,
     turn: async (on: boolean) => {
       isWanted = on;
+      if (track) track.enabled = on;
       if (on && !track) {
         starting ??= start().finally(() => {
           starting = undefined;

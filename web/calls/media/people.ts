@@ -28,11 +28,15 @@ export function peopleIn(people: readonly RoomPerson[], showsVideo: boolean): Ca
         held: voice.attributes.hold === '1',
         cameraOn: camera !== null,
         videoSid: camera && (page?.isLocal || showsVideo) ? `${camera.id}:${camera.media?.id ?? ''}` : null,
-        screenSid: shown(page?.tracks.screen)?.id ?? shown(screen?.tracks.screen)?.id ?? null,
+        screenSid: sidOf(shown(page?.tracks.screen)) ?? sidOf(shown(screen?.tracks.screen)),
       };
     },
   );
 }
+
+/** Whoever shows it begins anew with each new one: also when it only arrives now, or comes over a new connection. */
+const sidOf = (track: RoomTrack | null): string | null =>
+  track?.media ? `${track.id}:${track.media.id}` : null;
 
 const shown = (track: RoomTrack | undefined): RoomTrack | null => (track?.isOn ? track : null);
 

@@ -29,7 +29,10 @@ export function keepAlive(callId: string, onEnded: (reason: string | null) => vo
     change({ call: { ...call, minutesLeft, ...news } });
     giveWayToPresenter();
     // The page was not told of something, who came for instance.
-    if (changes > call.changes) await readOwnCall(placeOf(callId)).then(applyCall, () => {});
+    if (changes <= call.changes) return;
+    const next = await readOwnCall(placeOf(callId)).catch(() => null);
+    if (next) applyCall(next);
+    giveWayToPresenter();
   };
   beating = setInterval(() => void tell(), BEAT_EVERY_MS);
 }

@@ -75,6 +75,10 @@ async function answer(address: string, { method = 'GET' }: RequestInit = {}): Pr
   asked.push(`${method} ${address.replace(/^.*(?:calls\/[^/]*|api\/c\/[^/]*)/, name ?? '')}`);
   if (isDown) throw new TypeError('no network');
   if (!name) return new Response(null, { status: 404 });
+  if (address.endsWith('/present')) {
+    const presenting = { by: me, kind: 'screen' };
+    return Response.json({ status: 'ready', presenting, changes: 6 });
+  }
   const joins = address.endsWith('/join');
   if (joins || address.endsWith('/merge') || method === 'GET') {
     const live = { url: '/api/c', token: keyOf(name) };
@@ -129,6 +133,40 @@ test('a call that comes while another one rings follows it, unless it has stoppe
   await calls.accept();
   await hear('second', 'ring');
   expect(shown()).toEqual(['live', 'third', 'second', undefined]);
+});
+
+test('who let a call ring hears it when they are rung again, and who declined it does not', async () => {
+  await hear('first', 'ring');
+  await hear('first', 'stop');
+  expect(shown()).toEqual(['idle', undefined, undefined, undefined]);
+  await hear('first', 'ring');
+  expect(shown()).toEqual(['incoming', 'first', undefined, undefined]);
+  calls.decline();
+  await hear('first', 'ring');
+  expect(shown()).toEqual(['idle', undefined, undefined, undefined]);
+});
+
+test('a call that rings while the one on hold is taken back goes on ringing beside it', async () => {
+  await accept('first');
+  calls.hold();
+  await hear('second', 'ring');
+  await calls.resumeParked();
+  await settle();
+  expect(shown()).toEqual(['live', 'first', 'second', undefined]);
+  calls.declineWaiting();
+});
+
+test('a shared screen gives way to whoever presents next, and not to whom it followed', async () => {
+  await accept('first');
+  const sharing = calls.shareScreen(true);
+  known.first = { changes: 5, presenting: { by: ann, kind: 'screen' } };
+  await hear('first', 'changed');
+  await sharing;
+  await hear('first', 'changed');
+  expect(callStore.get().screenOn).toBe(true);
+  known.first.changes = 7;
+  await hear('first', 'changed');
+  expect(callStore.get().screenOn).toBe(false);
 });
 
 test('a page that was offline when the caller gave up stops ringing all the same', async () => {
@@ -246,6 +284,11 @@ test('whoever answers in another window is not heard in this one any more', asyn
   await tell('second');
   expect(shown()).toEqual(['idle', undefined, undefined, 'first']);
   expect(media[0]?.isClosed).toBe(true);
+  // The one on hold is taken back over there, and must not end here.
+  await accept('third');
+  await tell('first');
+  expect(shown()).toEqual(['idle', undefined, undefined, 'third']);
+  expect(asked).not.toContain('POST first/leave');
   window.close();
   witness.close();
 });

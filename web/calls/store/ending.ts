@@ -28,7 +28,8 @@ export function endCall(
   const place = call && { callId: call.id, deviceKey: session.deviceKey };
   closeMedia();
   if (place) {
-    finished.add(place.callId);
+    // Nobody here turned it down, so when it rings again somebody means it.
+    if (reason !== 'missed') finished.add(place.callId);
     keepMuted(place.callId, false);
     // It is over here, whether the server hears of it or not: then it misses the beats.
     const told = tell === 'decline' ? declineCall(place.callId) : tell && leaveCall(place, hangUp);

@@ -1,7 +1,6 @@
 /** Two calls at once: taking back the one on hold, answering the one that waits, and making one of both. */
 import { wordKey } from '#shared/words.ts';
-import { callStore, PARKED_CALL } from '#web/foundation/call-state.ts';
-import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
+import { callStore } from '#web/foundation/call-state.ts';
 import { mergeCalls, readCall, readOwnCall } from '../queries.ts';
 import { afterCall, endCall } from './ending.ts';
 import { accept, isBusy, makeActive } from './joining.ts';
@@ -25,15 +24,14 @@ export async function resumeParked(): Promise<void> {
       (await makeActive(orgId)
         .then(() => readCall(callId))
         .catch(() => null));
+    if (call?.endedAt === null) await makeActive(orgId).catch(() => {});
     if (callStore.get().parked?.callId !== callId || isBusy()) return;
     if (!call) change({ notice: NOT_BACK });
-    else if (call.endedAt !== null) dropParked(callId, HOLD_ENDED);
+    else if (call.endedAt === null) await accept(callId, { video, known: call });
     else {
-      change({ parked: null });
-      if (isInCall()) putOnHold();
-      else keepOnDevice(PARKED_CALL, null);
-      await makeActive(orgId).catch(() => {});
-      await accept(callId, { video, known: call });
+      dropParked(callId, HOLD_ENDED);
+      // Somebody may have been waiting behind it.
+      afterCall.goOn();
     }
   } finally {
     takingBack = null;

@@ -62,9 +62,14 @@ export async function accept(callId = callStore.get().call?.id, options: AcceptO
     return;
   }
   await alone(callId, async () => {
-    const { parked, waiting } = callStore.get();
+    const { phase, call: before, parked, waiting } = callStore.get();
     putOnHold({ keepsOther: parked?.callId === callId });
     if (waiting?.id === callId) change({ waiting: null });
+    // Another one that rings goes on ringing beside it.
+    if (phase === 'incoming' && before?.id !== callId) {
+      change({ phase: 'connecting', call: null, waiting: before });
+    }
+    let hasBegun = false;
     try {
       finished.delete(callId);
       if (options.orgId) await makeActive(options.orgId);
@@ -81,11 +86,10 @@ export async function accept(callId = callStore.get().call?.id, options: AcceptO
       }
       pauseOtherMedia();
       change({ phase: 'connecting', call: known, error: null, endedReason: null });
+      hasBegun = true;
       const call = await joinCall(callId);
-      // Declined or ended while the server was asked: it must not keep a place that nobody takes.
       if (!isStillIn(callId)) {
-        const { deviceKey = null } = call;
-        if (!stayOnHold(callId, deviceKey)) leaveCall({ callId, deviceKey }, true).catch(() => {});
+        giveBack(call);
         return;
       }
       if (call.endedAt !== null) {
@@ -96,10 +100,17 @@ export async function accept(callId = callStore.get().call?.id, options: AcceptO
       change({ call });
       await goLive(call, options.video ?? false);
     } catch {
-      // Whoever gave up meanwhile needs no explanation.
-      if (!finished.has(callId)) endCall('lost', { tell: 'leave', error: NOT_CONNECTED });
+      // Whoever gave up or put it on hold meanwhile needs no explanation.
+      const isWanted = hasBegun ? isStillIn(callId) : !finished.has(callId);
+      if (isWanted) endCall('lost', { tell: 'leave', error: NOT_CONNECTED });
     }
   });
+}
+
+/** Ended or put on hold here while the server still let the person in: it must not keep a place that nobody takes. */
+function giveBack({ id: callId, deviceKey: key }: Call): void {
+  const deviceKey = key ?? null;
+  if (!stayOnHold(callId, deviceKey)) leaveCall({ callId, deviceKey }, true).catch(() => {});
 }
 
 async function goLive(call: Call, video: boolean): Promise<void> {
@@ -164,18 +175,20 @@ export async function rejoin(callId: string): Promise<void> {
   before.close();
   try {
     const call = await joinCall(callId);
+    if (!isStillIn(callId)) giveBack(call);
     if (session.media !== before || !isStillIn(callId)) return;
     if (call.endedAt !== null || !call.live) {
       await takeEnd(call);
       return;
     }
+    // The key from before counts for nothing any more, also for whoever leaves right now.
+    session.deviceKey = call.deviceKey ?? null;
     const media = await openMedia(call, (why) => void lose(callId, why));
     if (session.media !== before || !isStillIn(callId)) {
       media.close();
       return;
     }
     session.media = media;
-    session.deviceKey = call.deviceKey ?? null;
     change({ call, screenOn: false });
     if (callStore.get().micOn) void setMic(true);
     if (wantsCamera) void setCamera(true);

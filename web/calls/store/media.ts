@@ -155,6 +155,12 @@ export async function pickDevice(kind: 'videoinput' | 'audioinput', id: string):
   refreshPeople();
 }
 
+/**
+ * The newest change of the call that the server had made when it took the person's screen. Whoever presents according to an
+ * older answer, or while that one is still awaited, is the one whose place they have taken.
+ */
+let sharedAt = 0;
+
 /** Phones share theirs by their own means. */
 export const canShareScreen = (): boolean =>
   !nativeHost && typeof navigator.mediaDevices?.getDisplayMedia === 'function';
@@ -171,11 +177,15 @@ export async function shareScreen(on: boolean): Promise<void> {
   try {
     await media.setScreenShare(true);
     if (session.media !== media) return;
+    sharedAt = Infinity;
     change({ screenOn: true });
-    await present(call.id, 'screen');
+    sharedAt = await present(call.id, 'screen');
   } catch {
     await media.setScreenShare(false).catch(() => {});
-    if (session.media === media) change({ screenOn: false, notice: SCREEN_NOTICE });
+    if (session.media !== media) return;
+    // The server may have taken it, and only its answer was lost.
+    void stopScreen();
+    change({ notice: SCREEN_NOTICE });
   }
   refreshPeople();
 }
@@ -200,15 +210,16 @@ export async function stopPresenting(): Promise<void> {
 export function giveWayToPresenter(): void {
   const { call, screenOn } = callStore.get();
   const by = call?.presenting?.by;
-  if (!screenOn || !by || by === call.identity) return;
+  if (!screenOn || !by || by === call.identity || call.changes <= sharedAt) return;
   change({ screenOn: false });
   session.media?.setScreenShare(false).catch(() => {});
 }
 
-async function present(callId: string, kind: 'screen' | null): Promise<void> {
-  const { status, presenting } = await presentInCall(callId, { kind });
+async function present(callId: string, kind: 'screen' | null): Promise<number> {
+  const { status, presenting, changes } = await presentInCall(callId, { kind });
   const { call } = callStore.get();
   if (status === 'ready' && call?.id === callId) change({ call: { ...call, presenting } });
+  return changes;
 }
 
 const nothing = () => {};

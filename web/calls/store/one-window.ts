@@ -19,6 +19,6 @@ export function talkOnlyHere(): void {
 
 others?.addEventListener('message', ({ data }: MessageEvent<string>) => {
   const current = currentCall();
-  // The same call has moved over there, as the server tells.
-  if (current && current !== data) putOnHold();
+  // The same call has moved over there, as the server tells. One on hold that is taken back over there must not end.
+  if (current && current !== data) putOnHold({ keepsOther: callStore.get().parked?.callId === data });
 });

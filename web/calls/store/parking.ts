@@ -12,7 +12,7 @@ import { holdCall, leaveCall, readOwnCall } from '../queries.ts';
 import { closeMedia } from './ending.ts';
 import { lookWhile } from './look-while.ts';
 import { stopPresenting } from './media.ts';
-import { change, finished, isInCall, placeOf, session } from './session.ts';
+import { change, finished, isCurrent, isInCall, placeOf, session } from './session.ts';
 
 const LOOK_EVERY_MS = 20_000;
 /** When a server that did not take it is told again. */
@@ -95,6 +95,11 @@ export async function lookAtParked(): Promise<void> {
   const { parked } = callStore.get();
   const call = parked && (await readOwnCall(parked).catch(() => null));
   if (!call || !isParked(call.id)) return;
+  // The person has just put the two together.
+  if (call.mergedInto !== null && isCurrent(call.mergedInto)) {
+    dropParked(call.id);
+    return;
+  }
   const self = call.people.find(({ membershipId }) => membershipId === call.identity);
   if (call.endedAt !== null || (self && self.state !== 'joined')) dropParked(call.id, HOLD_ENDED);
 }

@@ -31,8 +31,10 @@ export async function ring(callId: string): Promise<void> {
   }
   checking = callId;
   const rings = await readCall(callId).catch(() => null);
-  checking = null;
-  if (rings && ringsForMe(rings) && !finished.has(callId) && !isAccepting(callId)) show(rings);
+  const hasStopped = checking !== callId;
+  if (!hasStopped) checking = null;
+  const isWanted = !hasStopped && !finished.has(callId) && !isAccepting(callId);
+  if (rings && ringsForMe(rings) && isWanted) show(rings);
   ringNext();
 }
 
@@ -60,7 +62,11 @@ export function handleEvent(event: LiveEvent): void {
   if (event.type !== 'call') return;
   const { action, callId } = event;
   const { phase, parked, waiting } = callStore.get();
-  if (action === 'stop') ringLater.delete(callId);
+  if (action === 'stop') {
+    ringLater.delete(callId);
+    // What is being read of it may be older.
+    if (checking === callId) checking = null;
+  }
   if (action === 'ring') void ring(callId);
   else if (waiting?.id === callId) void lookAtWaiting(callId, action === 'stop');
   else if (parked?.callId === callId) void lookAtParked();

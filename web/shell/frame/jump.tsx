@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { parts } from '../features.ts';
 import { useFirstDrawn } from './use-first-drawn.ts';
 
@@ -33,5 +33,38 @@ export function Jump() {
       window.removeEventListener('varno:jump', open);
     };
   }, [JumpDialog]);
-  return isDrawn && JumpDialog && <JumpDialog open={asked} onClose={() => setAsked(0)} />;
+  const isAsked = asked > 0;
+  const typedAhead = useTypedAhead(isAsked, () => setAsked(0));
+  return (
+    (isDrawn || isAsked) &&
+    JumpDialog && <JumpDialog open={asked} typedAhead={typedAhead} onClose={() => setAsked(0)} />
+  );
+}
+
+/**
+ * What somebody types while the dialog they asked for is still on its way. It is meant for its box: on the page below, the
+ * same letters may be keys that do something.
+ */
+function useTypedAhead(isAsked: boolean, onEscape: () => void): string {
+  const [typed, setTyped] = useState('');
+  const escape = useEffectEvent(onEscape);
+  useEffect(() => {
+    if (!isAsked) return undefined;
+    const keep = (event: KeyboardEvent) => {
+      const { key, target, ctrlKey, metaKey } = event;
+      const isInDialog = target instanceof Element && target.closest('dialog') !== null;
+      if (isInDialog || ctrlKey || metaKey) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      if (key === 'Escape') escape();
+      else if (key === 'Backspace') setTyped((before) => before.slice(0, -1));
+      else if (key.length === 1) setTyped((before) => before + key);
+    };
+    window.addEventListener('keydown', keep, { capture: true });
+    return () => {
+      window.removeEventListener('keydown', keep, { capture: true });
+      setTyped('');
+    };
+  }, [isAsked]);
+  return typed;
 }

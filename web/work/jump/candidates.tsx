@@ -133,7 +133,8 @@ const searchRow = (text: string): Candidate => ({
   path: searchPath(text),
 });
 
-const searchPath = (text: string) => `/app/search?q=${encodeURIComponent(text)}`;
+/** The field may cut a sign of two units in half. */
+const searchPath = (text: string) => `/app/search?q=${encodeURIComponent(text.toWellFormed())}`;
 
 /** Leads there. */
 export function useJumpTo(): (candidate: Candidate, onClose: () => void) => Promise<void> {

@@ -12,18 +12,20 @@ import style from './jump.module.css';
 type JumpDialogProps = {
   /** Every new number asks it to open; 0 is closed. */
   open: number;
+  /** What was typed before it was there. */
+  typedAhead: string;
   onClose: () => void;
 };
 
 /** A few letters lead to any conversation, person, place or ticket. */
-export function JumpDialog({ open, onClose }: JumpDialogProps) {
+export function JumpDialog({ open, typedAhead, onClose }: JumpDialogProps) {
   const titleId = useId();
   return (
     <Modal open={open > 0} onDismiss={onClose} lightly labelledBy={titleId} className={style.jump}>
       <h2 id={titleId} className={text.hidden}>
         {translate('Jump to')}
       </h2>
-      <JumpBox asked={open} onClose={onClose} />
+      <JumpBox asked={open} typedAhead={typedAhead} onClose={onClose} />
     </Modal>
   );
 }
@@ -31,10 +33,12 @@ export function JumpDialog({ open, onClose }: JumpDialogProps) {
 /** More is not searched for. */
 const LONGEST = 120;
 
-function JumpBox({ asked, onClose }: { asked: number; onClose: () => void }) {
+type JumpBoxProps = Pick<JumpDialogProps, 'typedAhead' | 'onClose'> & { asked: number };
+
+function JumpBox({ asked, typedAhead, onClose }: JumpBoxProps) {
   const id = useId();
   const field = useRef<HTMLInputElement>(null);
-  const [typed, setTyped] = useState('');
+  const [typed, setTyped] = useState(typedAhead);
   const [active, setActive] = useState(0);
   const rows = rowsFor(typed, useCandidates(), useIsGuest());
   const jumpTo = useJumpTo();

@@ -21,22 +21,45 @@ type TaskAddFormProps = {
   onDone: () => void;
 };
 
+type Form = {
+  title: string;
+  steps: string;
+  who: string;
+  /** The keys under which it went, and no answer came. */
+  attempts: readonly string[];
+};
+
 export function TaskAddForm({ takesFocus, onDone }: TaskAddFormProps) {
   const me = useMe().me.membership?.id ?? '';
-  const { form, change, clientKey, clear } = useUnsentForm(NEW_TASK, { title: '', steps: '', who: me });
-  const { title, steps: written, who } = form;
+  const { form, change, clientKey, clear, store } = useUnsentForm<Form>(NEW_TASK, {
+    title: '',
+    steps: '',
+    who: me,
+    attempts: [],
+  });
+  const { title, steps: written } = form;
+  const { data: people } = usePeople();
+  // Whoever was chosen some days ago may have left since.
+  const isGone = people?.every(({ membershipId, guest }) => guest || membershipId !== form.who);
+  const who = isGone ? me : form.who;
   const steps = stepsIn(written);
-  const hasTooMany = steps.length > taskLimits.steps;
+  const stepsProblem = problemOf(steps);
   const close = () => {
     clear();
     onDone();
   };
   const adding = useMutation({
-    mutationFn: () =>
-      addTask({ title: title.trim(), steps, assigneeId: who || null, client: null, clientKey }, me),
+    mutationFn: () => {
+      const insteadOf = form.attempts.filter((key) => key !== clientKey);
+      // Kept on the device before it goes: its answer may be lost, and the words be changed then.
+      const attempts = [...insteadOf, clientKey].slice(-taskLimits.attempts);
+      store.set((kept) => ({ ...kept, attempts }));
+      const task = { title: title.trim(), steps, assigneeId: who || null, client: null };
+      return addTask({ ...task, clientKey, insteadOf }, me);
+    },
     onSuccess: close,
   });
-  const isReady = title.trim() !== '' && !hasTooMany;
+  const isReady = title.trim() !== '' && !stepsProblem;
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (isReady && !adding.isPending) adding.mutate();
@@ -59,7 +82,7 @@ export function TaskAddForm({ takesFocus, onDone }: TaskAddFormProps) {
         dir="auto"
         label={translate('Steps')}
         hint={translate('One a line, up to {n}.', { n: taskLimits.steps })}
-        error={hasTooMany && translate('A task has at most {n} steps.', { n: taskLimits.steps })}
+        error={stepsProblem}
         value={written}
         readOnly={adding.isPending}
         onChange={({ target }) => change({ steps: target.value })}
@@ -105,6 +128,15 @@ function Colleagues({ me }: { me: string }) {
 function byName(people: readonly Person[]): Person[] {
   const { compare } = new Intl.Collator(currentLanguage());
   return people.toSorted((one, other) => compare(one.name, other.name));
+}
+
+function problemOf(steps: readonly string[]): string | undefined {
+  if (steps.length > taskLimits.steps) {
+    return translate('A task has at most {n} steps.', { n: taskLimits.steps });
+  }
+  return steps.some((step) => step.length > taskLimits.step)
+    ? translate('A step has at most {n} characters.', { n: taskLimits.step })
+    : undefined;
 }
 
 const stepsIn = (written: string): string[] =>

@@ -28,6 +28,8 @@ const LONGEST_TYPED = LONGEST_NICKNAME + 20;
 export function NicknameForm({ whose, current, label, hint, onSaved, onTyped }: NicknameFormProps) {
   const toast = useToast();
   const [typed, setTyped] = useState<string>();
+  // What stands there is saved: from now on the field follows what others set.
+  if (typed !== undefined && typed === (current ?? '')) setTyped(undefined);
   const shown = typed ?? current ?? '';
   const [problem, setProblem] = useState<keyof typeof NICKNAME_PROBLEMS>();
   const saving = useMutation({

@@ -13,6 +13,8 @@ export type NewTask = {
   client: { crmId: string; name: string } | null;
   /** New with every task, and the same when it is sent again. */
   clientKey: string;
+  /** The keys of earlier attempts that may have arrived, with other words. */
+  insteadOf?: readonly string[];
 };
 
 /** Each change answers the task as it is then. */
@@ -39,6 +41,8 @@ export async function addTask(task: NewTask, me: string): Promise<void> {
   const added = await tasksApi.create(task);
   const isMine = (added.assignee ?? added.createdBy).membershipId === me;
   const listed = appQueryCache.getQueryData(myTasksQuery.queryKey);
-  if (!isMine || !listed || listed.data.some(({ id }) => id === added.id)) return;
+  // What it takes the place of has to go from the list too: its live event tells.
+  const isAlone = !task.insteadOf?.length;
+  if (!isMine || !isAlone || !listed || listed.data.some(({ id }) => id === added.id)) return;
   await showAnswer(myTasksQuery, { ...listed, data: [...listed.data, added] });
 }

@@ -15,6 +15,7 @@ import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { PersonAvatar } from '#web/foundation/people.tsx';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
@@ -24,7 +25,7 @@ import { translate } from '#web/foundation/words.ts';
 import { customerLabel } from '#web/tickets/public/customer-label.ts';
 import { messagePath } from '../message-path.ts';
 import { subjectAndSnippet } from '../message-snippet.ts';
-import { useSearch } from '../queries.ts';
+import { searchAllQuery, useSearch } from '../queries.ts';
 import rows from '../rows/rows.module.css';
 import { RowLink, Section } from '../rows/section.tsx';
 import style from './search.module.css';
@@ -33,13 +34,18 @@ import style from './search.module.css';
 export function SearchPage() {
   const [address, setAddress] = useSearchParams();
   const q = (address.get('q') ?? '').trim().slice(0, SEARCH_LENGTH.most);
+  const search = (words: string) => {
+    // The same once more: the first time it failed, or something was said since.
+    if (words === q) void appQueryCache.invalidateQueries(searchAllQuery(q));
+    else setAddress(words ? { q: words } : {});
+  };
   return (
     <>
       <PageHead
         title={translate('Search')}
         lead={translate('Tickets, channels, direct messages and ticket discussions you can see.')}
       />
-      <SearchBox q={q} onSearch={(words) => setAddress(words ? { q: words } : {})} />
+      <SearchBox q={q} onSearch={search} />
       {q.length >= SEARCH_LENGTH.least && <Results q={q} />}
     </>
   );

@@ -77,7 +77,7 @@ export type LiveCall = { call: Call | null };
 export type RingablePeople = { all: boolean; people: NamedPerson[] };
 
 /** POST /calls/:id/present. Until it is `ready`, the server still prepares what is to be shown. */
-export type PresentAnswer = { status: 'ready' | 'preparing'; presenting: CallPresenting | null };
+export type PresentAnswer = { status: 'ready' | 'preparing' } & Pick<Call, 'presenting' | 'changes'>;
 
 /** POST /calls/:id/screen */
 export type ScreenAnswer = { live: CallLiveAccess | null };

@@ -22,6 +22,8 @@ export const newTaskRule = z.object({
     .nullable()
     .default(null),
   clientKey: clientKey.optional(),
+  /** The keys of earlier attempts with other words, of which nobody knows whether they arrived. */
+  insteadOf: z.array(clientKey).max(taskLimits.attempts).default([]),
 });
 export type TaskCreateRequest = z.output<typeof newTaskRule>;
 

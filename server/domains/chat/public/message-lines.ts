@@ -99,8 +99,9 @@ export function placedMessages(
 /** What the person keeps for later, the latest first. */
 export function savedMessages(member: Member): PlacedMessage[] {
   const saved = all<{ id: string }>(
-    sql`select messageId as id from savedMessages where membershipId = ${member.membershipId}
-        order by at desc limit ${MOST_SAVED_LISTED}`,
+    sql`select messageId as id from savedMessages cross join messages on messages.id = messageId
+        where savedMessages.membershipId = ${member.membershipId} and deletedAt is null and ${readableMessages(member)}
+        order by savedMessages.at desc limit ${MOST_SAVED_LISTED}`,
   );
   return placedMessages(
     member,

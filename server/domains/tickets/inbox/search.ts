@@ -40,15 +40,20 @@ export function messagesOfFew(condition: Sql): number[] | undefined {
   return messagesOn(keysOf(sql`select rowKey as key from tickets where ${condition} limit ${FEW}`));
 }
 
-/** The `rowKey` of the newest tickets with a message that has all the words. */
-export function ticketsSaying(search: string): number[] {
+/** The index holds everybody's messages: of a common word, most are other companies'. */
+const MOST_LOOKED_AT = 50_000;
+
+/** The `rowKey` of the newest tickets with a message that has all the words. `visible` is a condition on `tickets`. */
+export function ticketsSaying(search: string, visible: Sql): number[] {
   const words = wordsOf(search).filter((word) => !ONE_LETTER.test(word));
   if (words.length === 0) return [];
-  const found = keysOf(
-    sql`select rowid as key from messageWords where messageWords match ${words.map((word) => `${quoted(word)}*`).join(' AND ')}
-        order by rowid desc limit ${FEW}`,
+  const match = words.map((word) => `${quoted(word)}*`).join(' AND ');
+  const said = sql`select cast(rowid / ${MESSAGE_ROWS} as integer) as ticketKey from messageWords
+      where messageWords match ${match} order by rowid desc limit ${MOST_LOOKED_AT}`;
+  return keysOf(
+    sql`select distinct tickets.rowKey as key from (${said}) cross join tickets on tickets.rowKey = ticketKey
+        where ${visible} limit ${FEW}`,
   );
-  return [...new Set(found.map((key) => Math.floor(key / MESSAGE_ROWS)))];
 }
 
 /** The same for messages that a search can be about: one rare word is enough. */

@@ -62,7 +62,7 @@ export function findTickets(member: Member, q: string, most: number): TicketLine
   const isIt = number ? sql`tickets.number = ${Number(number)}` : sql`false`;
   const isFound = sql`(tickets.rowKey in (select tickets.rowKey from tickets
       where organizationId = ${member.organizationId} and ${ticketsFound(q)})
-    or tickets.rowKey in ${anyOf(ticketsSaying(q))})`;
+    or tickets.rowKey in ${anyOf(ticketsSaying(q, visibleTickets(member)))})`;
   return ticketLines(
     member,
     sql`${isFound} and inboxView <> 'deleted' order by ${isIt} desc, lastMessageAt desc, rowKey desc limit ${most}`,

@@ -173,8 +173,11 @@ export function createPair({ place, offers, iceServers, say, onChange, onBytes }
       await describe(opened);
     } else if (theirs !== attempt || !connection) {
       // Of a try that is over.
-    } else if (description) await connection.setRemoteDescription(description);
-    else if (candidate) await connection.addIceCandidate(candidate);
+    } else if (description) {
+      // It comes twice when the first time nobody told the other page that it had arrived.
+      if (connection.signalingState === 'have-local-offer')
+        await connection.setRemoteDescription(description);
+    } else if (candidate) await connection.addIceCandidate(candidate);
   }
 
   function take(message: Message | null): void {

@@ -15,6 +15,8 @@ type Hearer = {
 };
 
 const RETRY_MS = 1000;
+/** A request that hangs would hold back all that follow. */
+const ANSWER_WITHIN_MS = 10_000;
 
 export function openSignalLine(address: string, hearer: Hearer): SignalLine {
   let isClosed = false;
@@ -36,10 +38,7 @@ export function openSignalLine(address: string, hearer: Hearer): SignalLine {
   };
   /** A proxy may answer in place of a server that starts anew. */
   const askWhy = async () => {
-    const status = await fetch(address.replace(/\/signals$/, ''), { credentials: 'omit' }).then(
-      (answer) => answer.status,
-      () => 0,
-    );
+    const status = await statusOf(address.replace(/\/signals$/, ''));
     if (isClosed) return;
     if (status === 403) hearer.onRefused();
     else reopening = setTimeout(open, RETRY_MS);
@@ -88,10 +87,17 @@ export function openSignalLine(address: string, hearer: Hearer): SignalLine {
 /** Whether the server has taken it, or never will. */
 async function post(address: string, body: object): Promise<boolean> {
   const headers = { 'X-Ketto-Request': '1', 'Content-Type': 'application/json' };
-  const request = { method: 'POST', headers, body: JSON.stringify(body), credentials: 'omit' } as const;
-  const status = await fetch(address, request).then(
-    (answer) => answer.status,
-    () => 0,
-  );
+  const status = await statusOf(address, { method: 'POST', headers, body: JSON.stringify(body) });
   return status > 0 && status < 500;
 }
+
+/** 0 without an answer. */
+const statusOf = (address: string, request: RequestInit = {}): Promise<number> =>
+  fetch(address, {
+    ...request,
+    credentials: 'omit',
+    signal: AbortSignal.timeout(ANSWER_WITHIN_MS),
+  }).then(
+    ({ status }) => status,
+    () => 0,
+  );
