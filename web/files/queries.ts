@@ -47,7 +47,7 @@ export type NamingContext = { where: 'chat' | 'email'; subject?: string; place?:
 export type NamingPicture = { fileId: string; data: string };
 
 /** Names come from the first words as well as from all of them. */
-const beginningOf = (words = '', most: number) => words.trim().slice(0, most) || undefined;
+const beginningOf = (words = '', most: number) => words.trim().slice(0, most).toWellFormed() || undefined;
 
 /** Asks Halvo Qimo for names. Pictures make the request longer than others may be. */
 export function suggestNames(

@@ -20,7 +20,14 @@ async function upload(name: string, content: Uint8Array<ArrayBuffer>): Promise<s
 test('photos get names from what they are sent with, once the person has allowed it', async () => {
   const red = { width: 1200, height: 900, channels: 3, background: 'red' } as const;
   const photo = new Uint8Array(await sharp({ create: red }).jpeg().toBuffer());
-  const files = [await upload('IMG_1.jpg', photo), await upload('IMG_2.jpg', photo)] as const;
+  const noise = { type: 'gaussian', mean: 128, sigma: 90 } as const;
+  // So full of detail that it has to become smaller than others.
+  const gravel = new Uint8Array(
+    await sharp({ create: { ...red, noise } })
+      .jpeg()
+      .toBuffer(),
+  );
+  const files = [await upload('IMG_1.jpg', gravel), await upload('IMG_2.jpg', photo)] as const;
   const letter = await upload('letter.pdf', new Uint8Array([1, 2, 3]));
   const ask = (who: typeof ann, more = {}) =>
     who.ask<NameSuggestions>('POST', '/files/name-suggestions', {
@@ -37,8 +44,8 @@ test('photos get names from what they are sent with, once the person has allowed
   const day = new Date().toISOString().slice(0, 10);
   expect(body).toEqual({
     suggestions: [
-      { fileId: files[1], name: `Tap 3 4 drips ${day}` },
-      { fileId: files[0], name: `Tap 3 4 drips ${day} (2)` },
+      { fileId: files[1], name: `Tap 3 4 drips ${day}.jpg` },
+      { fileId: files[0], name: `Tap 3 4 drips ${day} (2).jpg` },
     ],
     sample: true,
   });

@@ -17,11 +17,12 @@ import {
   photoNamesEngineInputRule,
   photoNamesEngineReplyRule,
 } from '#shared/rules/qimo-tasks.ts';
-import { AI_JPEG_KINDS, AI_PICTURE_BUDGET, kindFromName } from '#shared/vocabulary/files.ts';
+import { AI_JPEG_KINDS, AI_PICTURE_BUDGET, downloadName, kindFromName } from '#shared/vocabulary/files.ts';
 
 /** 25 pictures of their largest size. */
 const MOST_BYTES = 10 * 1024 * 1024 + 64 * 1024;
-const SIDE = 960;
+/** Of the pictures. What is full of detail, like gravel or leaves, takes too much at the first. */
+const SIDES = [960, 640, 320];
 
 type Photo = PhotoNamesEngineInput['photos'][number];
 
@@ -71,7 +72,9 @@ export const domain: Domain = {
         const { names, engine } = await askEngine(naming, { version: 1, context, photos });
         const suggestions = names.flatMap(({ ref, name }) => {
           const clean = asFileName(name);
-          return clean && photos.some((photo) => photo.ref === ref) ? { fileId: ref, name: clean } : [];
+          const photo = photos.find((one) => one.ref === ref);
+          // With its ending: without one, pages would take the year of "Invoice 12.03.2026" for it.
+          return clean && photo ? { fileId: ref, name: downloadName(clean, kindFromName(photo.name)) } : [];
         });
         return { suggestions, sample: engine.demo };
       },
@@ -83,9 +86,15 @@ export const domain: Domain = {
 async function smallJpeg(file: StoredFile): Promise<string | undefined> {
   if (!AI_JPEG_KINDS.includes(kindFromName(file.name))) return undefined;
   const shown = await pictureOf(file, 'view');
-  const small = shown && (await shownPicture(pathOf(shown.id), SIDE));
-  const data = small?.kind === 'jpeg' ? Buffer.from(small.content).toString('base64') : '';
-  return data !== '' && data.length <= AI_PICTURE_BUDGET ? data : undefined;
+  if (!shown) return undefined;
+  for (const side of SIDES) {
+    // oxlint-disable-next-line no-await-in-loop -- most fit at once
+    const small = await shownPicture(pathOf(shown.id), side);
+    if (small?.kind !== 'jpeg') return undefined;
+    const data = Buffer.from(small.content).toString('base64');
+    if (data.length <= AI_PICTURE_BUDGET) return data;
+  }
+  return undefined;
 }
 
 /** Without what some system cannot have in a name. */

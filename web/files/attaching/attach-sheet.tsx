@@ -96,7 +96,7 @@ export function AttachSheet({ uploads, onClose }: AttachSheetProps) {
           {hasRecent ? translate('Photos and videos') : translate('Add to your message')}
         </h2>
         {hasRecent && (
-          <button type="button" className={text.link} onClick={() => choose(LIBRARY)}>
+          <button type="button" className={text.link} disabled={isBusy} onClick={() => choose(LIBRARY)}>
             {translate('View library')}
           </button>
         )}
@@ -115,11 +115,10 @@ export function AttachSheet({ uploads, onClose }: AttachSheetProps) {
       />
       {hasRecent && (
         <RecentPhotos
-          {...{ access, photos, picked }}
+          {...{ access, photos, picked, isBusy }}
           onCamera={() => choose({ accept: 'image/*,video/*', camera: true })}
           onAsk={() => void readRecent(true)}
           onPick={(id) => {
-            if (isBusy) return;
             if (picked.includes(id)) setPicked(picked.filter((other) => other !== id));
             else if (picked.length < MAX_MESSAGE_FILES) setPicked([...picked, id]);
           }}

@@ -51,6 +51,9 @@ test('a phone’s recent photos are attached in the order in which they are pick
   await press('Attach 2 items');
   expect(loadPhotos).toHaveBeenCalledWith(['b', 'a'], expect.anything());
   // Whoever leaves now would not know what becomes of them.
+  for (const name of ['View library', 'Take a photo or video']) {
+    expect(screen.getByRole('button', { name })).toHaveProperty('disabled', true);
+  }
   fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' });
   expect(screen.getByRole('dialog')).toBeTruthy();
   const photo = new File(['photo'], 'a.jpg');

@@ -11,6 +11,8 @@ type RecentPhotosProps = {
   photos: readonly RecentPhoto[];
   /** Their ids, in the order in which they were picked. */
   picked: readonly string[];
+  /** What was picked is being fetched: whatever ends the sheet now would hide how that went. */
+  isBusy: boolean;
   onCamera: () => void;
   /** The phone may ask for access now. */
   onAsk: () => void;
@@ -18,10 +20,15 @@ type RecentPhotosProps = {
 };
 
 /** The newest photos and videos of the phone, to pick from. */
-export function RecentPhotos({ access, photos, picked, onCamera, onAsk, onPick }: RecentPhotosProps) {
+export function RecentPhotos({ access, photos, picked, isBusy, onCamera, onAsk, onPick }: RecentPhotosProps) {
   return (
     <div role="group" aria-label={translate('Recent photos and videos')} className={style.recent}>
-      <Tile icon={<Camera />} text={translate('Take a photo or video')} onClick={onCamera} />
+      <Tile
+        icon={<Camera />}
+        text={translate('Take a photo or video')}
+        disabled={isBusy}
+        onClick={onCamera}
+      />
       {access === 'prompt' && (
         <Tile icon={<Images />} text={translate('Show recent photos')} onClick={onAsk} />
       )}
@@ -48,6 +55,7 @@ export function RecentPhotos({ access, photos, picked, onCamera, onAsk, onPick }
             aria-label={label.filter(Boolean).join(', ')}
             aria-pressed={place > 0}
             className={style.photo}
+            disabled={isBusy}
             onClick={() => onPick(photo.id)}
           >
             <img src={photo.thumb} alt="" />
@@ -65,8 +73,10 @@ export function RecentPhotos({ access, photos, picked, onCamera, onAsk, onPick }
   );
 }
 
-const Tile = ({ icon, text, onClick }: { icon: ReactNode; text: string; onClick: () => void }) => (
-  <button type="button" className={style.tile} onClick={onClick}>
+type TileProps = { icon: ReactNode; text: string; disabled?: boolean; onClick: () => void };
+
+const Tile = ({ icon, text, ...button }: TileProps) => (
+  <button {...button} type="button" className={style.tile}>
     {icon}
     {text}
   </button>

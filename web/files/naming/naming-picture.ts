@@ -21,7 +21,8 @@ export const canNameFile = (file: FileInfo): boolean => isReadByServer(file) || 
 export async function namingPicture(file: FileInfo, signal: AbortSignal): Promise<Blob | undefined> {
   if (!isDrawnHere(file)) return undefined;
   try {
-    const answer = await fetch(fileUrl(file), { credentials: 'same-origin', signal });
+    // As it is shown, where it is: browsers cannot read every kind, such as TIFF.
+    const answer = await fetch(fileUrl(file, file.viewable), { credentials: 'same-origin', signal });
     if (!answer.ok) return undefined;
     const picture =
       fileKind(file) === 'pdf' ? await firstPage(await answer.arrayBuffer()) : await answer.blob();

@@ -70,7 +70,7 @@ export type FileArrival = Arrived & { file: FileInfo };
 /** POST /temp-links and GET /temp-links/{id} */
 export type LinkArrival = Arrived & { link: TempLink };
 
-/** POST /files/name-suggestions. `sample`: made up without an AI engine. */
+/** POST /files/name-suggestions. The names have their endings. `sample`: made up without an AI engine. */
 export type NameSuggestions = { suggestions: { fileId: string; name: string }[]; sample: boolean };
 
 /** GET /storage: what the organization's files take; without a limit there is nothing to warn of. */
