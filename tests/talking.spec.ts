@@ -81,6 +81,39 @@ test('a word that Voice mishears is put right once and for all', async ({ speech
   await expect(box(page)).toHaveValue('Hello the key is here the key is here');
 });
 
+test('what was said is kept: when its speaker leaves, when the line breaks, and as it was before the polish', async ({
+  speech,
+  team,
+}) => {
+  const [ann, ben] = [await team.join('Ann', 'owner'), await team.join('Ben')];
+  const yard = makeConversation([ann, ben], { name: 'yard' });
+  makeConversation([ann, ben], { name: 'office' });
+  const { page, api } = ann;
+  await api.patch('/api/v1/voice', { data: { enabled: true } });
+  await page.goto(`/app/chat/${yard}`);
+  await button(page, 'Talk instead of typing').click();
+  await expect(stop(page)).toContainText('0:01');
+  // A colleague switches something on: nobody stops talking for that.
+  await api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
+  await api.put('/api/v1/ketto-ai/consent', { data: { agree: true } });
+  await api.put('/api/v1/voice/polish', { data: { autoPolish: true } });
+  await expect(stop(page)).toContainText('0:03');
+  const asked = speech.asked.length;
+  await page.getByRole('link', { name: 'office' }).click();
+  await expect(page.getByText('You left while you were talking. It is not written down yet.')).toBeVisible();
+  expect(speech.asked).toHaveLength(asked);
+
+  await page.getByRole('link', { name: 'yard' }).click();
+  await expect(button(page, 'Write down what you said before')).toBeVisible();
+  await page.route('**/api/v1/voice/transcribe', (route) => route.abort(), { times: 1 });
+  await button(page, 'Write it down').click();
+  await button(page, 'Try again').click();
+  await expect(box(page)).toHaveValue('The quay is here.');
+  await expect(button(page, 'Talk instead of typing')).toBeVisible();
+  await button(page, 'Undo polish: back to your own words').click();
+  await expect(box(page)).toHaveValue('the quay is here');
+});
+
 test('what was said to a customer stands behind the reply, and its photos get good names', async ({
   team,
 }) => {

@@ -79,14 +79,14 @@ function hideOnClose(win: BrowserWindow): void {
   });
 }
 
-/** A page that is still sending something wants to stay. */
+/** A page that is still sending something, or listens to somebody, wants to stay. */
 function askBeforeLeaving(win: BrowserWindow): void {
   win.webContents.on('will-prevent-unload', (event) => {
     // The question belongs to the window, which may be hidden.
     win.show();
     const answer = dialog.showMessageBoxSync(win, {
       type: 'question',
-      message: 'Files are still being sent.',
+      message: 'Not everything is sent yet.',
       detail: 'What has not arrived yet is lost if you leave now.',
       buttons: ['Stay', 'Leave Anyway'],
       defaultId: 0,

@@ -72,8 +72,8 @@ async function textOf(
     words,
     onLength,
   });
-  // Sample words give way to the real ones once there is an engine.
-  if (!engine.demo) {
+  // Sample words give way to the real ones once there is an engine, and silence to words that a second try may hear.
+  if (!engine.demo && text !== '') {
     write(() =>
       run(
         sql`insert or ignore into voiceNoteTexts (fileId, text, writtenAt)

@@ -1,8 +1,8 @@
-import { useMutation } from '@tanstack/react-query';
+import { useMutation, useQuery } from '@tanstack/react-query';
 import { Mic } from 'lucide-react';
 import { useState } from 'react';
 import type { VoiceStatus } from '#shared/records/voice.ts';
-import { switchVoice, useVoiceStatus, voiceStatusQuery } from '#web/foundation/dictation/queries.ts';
+import { switchVoice, voiceStatusQuery } from '#web/foundation/dictation/queries.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
@@ -21,7 +21,8 @@ import { VoiceWordsSection } from './voice-words-section.tsx';
 
 /** Where a team switches dictation on, and people teach it their words. */
 export function VoiceSettingsPage() {
-  const { data: voice, error, isPending } = useVoiceStatus();
+  // Also for those who switch it on and do not chat themselves.
+  const { data: voice, error, isPending } = useQuery(voiceStatusQuery);
   return (
     <>
       <PageHead

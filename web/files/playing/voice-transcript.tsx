@@ -31,7 +31,9 @@ function Transcript({ file }: { file: FileInfo }) {
     const { translated } = data;
     return (
       <div className={style.transcript}>
-        <p dir="auto">{translated && !showsOriginal ? translated.text : data.text}</p>
+        <p dir="auto">
+          {translated && !showsOriginal ? translated.text : data.text || translate('No words were heard.')}
+        </p>
         {translated && (
           <button type="button" className={text.link} onClick={() => setShowsOriginal(!showsOriginal)}>
             {showsOriginal ? translate('Show translation') : translate('Show original')}
@@ -49,7 +51,7 @@ function Transcript({ file }: { file: FileInfo }) {
       type="button"
       className={controls.chip}
       disabled={isPending}
-      onClick={() => (data ? setShown(true) : writing.mutate())}
+      onClick={() => (data?.text ? setShown(true) : writing.mutate())}
     >
       {isPending ? <Spinner /> : isForeign ? <Languages /> : <ScrollText />}
       {isPending && translate('Writing it out…')}

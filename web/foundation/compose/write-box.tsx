@@ -145,7 +145,7 @@ export function WriteBox({
               if (box.current) insertInBox(box.current, emoji);
             }}
           />
-          <DictateButton text={text} polishAs="message" isWaiting={voice.isStarting} />
+          <DictateButton text={text} polishAs="message" isWaiting={voice.isStarting || control.readOnly} />
           <PolishButton text={text} as="message" />
           {tools}
           {uploads && voice.button}

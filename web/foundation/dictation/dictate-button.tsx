@@ -1,4 +1,4 @@
-import { Mic, Square } from 'lucide-react';
+import { Mic, RotateCw, Square } from 'lucide-react';
 import { keepFocusProps } from '../compose/keep-focus.ts';
 import { classes } from '../look/classes.ts';
 import { askQimoConsent } from '../qimo-consent.ts';
@@ -14,7 +14,7 @@ import { type PolishAs, useDictationOn, usePolishSettings } from './queries.ts';
 import { canRecord } from './record-sound.ts';
 import { clockText } from './recordings.ts';
 import { useDictationRecorder, useIsDictating } from './use-dictation-recorder.ts';
-import { type HeardText, putSpoken, type WrittenText } from './written-text.ts';
+import { type HeardText, lastPolishOf, putSpoken, type WrittenText } from './written-text.ts';
 
 type DictateButtonProps = {
   text: WrittenText;
@@ -38,24 +38,42 @@ export function DictateButton(props: DictateButtonProps) {
 
 /** At so many seconds before its end it asks to come to one. */
 const ENDING_SECONDS = 15;
+/** For how long the words that found no room can be had. */
+const REST_MS = 60_000;
 
 function Dictate({ text, where = 'caret', heard, polishAs, isWaiting = false }: DictateButtonProps) {
   const toast = useToast();
   const dictation = dictationInto(text.place);
-  const { state, most, start, stop } = dictation;
+  const { state, unwritten, most, start, stop } = dictation;
   const is = useStorePart(state, (now) => now.is);
   const seconds = useStorePart(state, secondsIn);
+  const isUnwritten = useStorePart(unwritten, (sound) => sound !== null);
   const polish = usePolishing(polishAs);
   useDictationRecorder(dictation, {
-    onText: (spoken) => {
+    onText: (spoken, said) => {
       heard?.set(spoken);
-      const put = text.box.current && putSpoken(text.box.current, spoken, where);
-      if (!put) text.addLate?.(spoken);
-      else if (put.rest) toast(translate('The box is full: only the words that fit were added.'), 'error');
+      const box = text.box.current;
+      const put = box && putSpoken(box, spoken, where, said);
+      if (!put) {
+        text.addLate?.(spoken);
+        return;
+      }
+      const canUndo = spoken !== said && (box.maxLength < 0 || put.asSaid.length <= box.maxLength);
+      if (canUndo) lastPolishOf(text.place).set({ before: put.asSaid, after: box.value });
+      if (put.rest) tellRest(put.rest);
     },
     onLateText: text.addLate,
     polish,
   });
+  function tellRest(rest: string) {
+    const copy = {
+      label: translate('Copy the rest'),
+      // Where nothing can be copied, it can be read.
+      onClick: () => void navigator.clipboard.writeText(rest).catch(() => toast(rest, 'error')),
+      until: Date.now() + REST_MS,
+    };
+    toast(translate('The box is full: only the words that fit were added.'), 'error', copy);
+  }
 
   if (is === 'recording') {
     const label = translate('Stop and write down what you said');
@@ -102,8 +120,9 @@ function Dictate({ text, where = 'caret', heard, polishAs, isWaiting = false }: 
     <IconButton
       {...keepFocusProps}
       size="sm"
-      label={translate('Talk instead of typing')}
-      icon={<Mic />}
+      label={isUnwritten ? translate('Write down what you said before') : translate('Talk instead of typing')}
+      icon={isUnwritten ? <RotateCw /> : <Mic />}
+      className={isUnwritten ? style.unwritten : undefined}
       disabled={isWaiting}
       onClick={() => void start()}
     />

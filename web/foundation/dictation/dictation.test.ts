@@ -29,7 +29,7 @@ beforeEach(() => {
 test('what could not be sent is kept, and goes again when the speaker says so', async () => {
   const dictation = createDictation('/voice/transcribe');
   const ann = speaker();
-  dictation.showIn(ann);
+  dictation.showIn(() => ann);
   sent.mockRejectedValueOnce(new TypeError('offline')).mockResolvedValueOnce(heard('the key is here'));
   await dictation.start();
   expect(dictation.state.get()).toEqual({ is: 'idle' });
@@ -40,13 +40,16 @@ test('what could not be sent is kept, and goes again when the speaker says so', 
     'Try again',
   ]);
   again?.onClick();
-  await vi.waitFor(() => expect(ann.onText).toHaveBeenCalledWith('the key is here'));
+  await vi.waitFor(() => expect(ann.onText).toHaveBeenCalledWith('the key is here', 'the key is here'));
+  // The offer stands a while longer, and does nothing more.
+  again?.onClick();
+  expect(sent).toHaveBeenCalledTimes(2);
 });
 
 test('whoever leaves while it is written down finds the words in their text', async () => {
   const dictation = createDictation('/voice/transcribe');
   const ann = speaker();
-  const leave = dictation.showIn(ann);
+  const leave = dictation.showIn(() => ann);
   const answer = Promise.withResolvers<Response>();
   sent.mockReturnValue(answer.promise);
   const talking = dictation.start();
@@ -61,14 +64,58 @@ test('whoever leaves while it is written down finds the words in their text', as
 test('words that should have been polished are in their place before anybody hears why they are not', async () => {
   const dictation = createDictation('/voice/transcribe');
   const order: string[] = [];
-  dictation.showIn({
+  dictation.showIn(() => ({
     ...speaker(),
     onText: (spoken) => order.push(spoken),
     polish: (spoken) => Promise.resolve({ text: spoken, afterwards: () => order.push('why') }),
-  });
+  }));
   sent.mockResolvedValue(heard('the key is here'));
   await dictation.start();
   expect(order).toEqual(['the key is here', 'why']);
+});
+
+test('whoever leaves while they talk turns the microphone off, and can have it written down later', async () => {
+  const sound = Promise.withResolvers<{ bytes: Blob; seconds: number }>();
+  const finish = vi.fn(() =>
+    sound.resolve({ bytes: new Blob(['sound'], { type: 'audio/webm' }), seconds: 90 }),
+  );
+  record.mockResolvedValue({ finish, cancel: vi.fn(), sound: sound.promise });
+  const dictation = createDictation('/voice/transcribe');
+  const ann = speaker();
+  const leave = dictation.showIn(() => ann);
+  const talking = dictation.start();
+  await vi.waitFor(() => expect(dictation.state.get().is).toBe('recording'));
+  // Another box shows the same text at once.
+  leave();
+  const leaveThat = dictation.showIn(() => ann);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(finish).not.toHaveBeenCalled();
+
+  leaveThat();
+  await talking;
+  expect(finish).toHaveBeenCalled();
+  expect(sent).not.toHaveBeenCalled();
+  expect(ann.toast.mock.lastCall?.[2]?.label).toBe('Write it down');
+  // A page that closes now would lose it.
+  expect(window.dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(false);
+
+  dictation.showIn(() => ann);
+  sent.mockResolvedValue(heard('the key is here'));
+  await dictation.start();
+  expect(ann.onText).toHaveBeenCalledWith('the key is here', 'the key is here');
+  expect(window.dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(true);
+});
+
+test('a page that ends waits for no polish', async () => {
+  const dictation = createDictation('/voice/transcribe');
+  const ann = { ...speaker(), polish: () => new Promise<never>(() => {}) };
+  dictation.showIn(() => ann);
+  sent.mockResolvedValue(heard('the key is here'));
+  const talking = dictation.start();
+  await vi.waitFor(() => expect(dictation.state.get()).toEqual({ is: 'polishing' }));
+  window.dispatchEvent(new Event('pagehide'));
+  await talking;
+  expect(ann.onText).toHaveBeenCalledWith('the key is here', 'the key is here');
 });
 
 test.each([
@@ -78,7 +125,7 @@ test.each([
   recordFor(seconds, type);
   const dictation = createDictation('/voice/transcribe');
   const ann = speaker();
-  dictation.showIn(ann);
+  dictation.showIn(() => ann);
   await dictation.start();
   expect(ann.toast).toHaveBeenCalledWith(expect.stringContaining(told), 'error');
   expect(sent).not.toHaveBeenCalled();

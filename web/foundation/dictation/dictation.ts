@@ -1,10 +1,12 @@
 /**
  * Speaking into one text. Recording ends with the button that began it. What was said by then is written down wherever its
- * speaker goes meanwhile, and comes to the text that it was spoken into.
+ * speaker goes meanwhile, and comes to the text that it was spoken into. A recording that could not be written down waits in
+ * the page until it is; nothing of it stays on the device.
  */
 import { TRANSCRIBE_LIMITS } from '#shared/vocabulary/dictation.ts';
 import { QIMO_VOICE_LIMITS } from '#shared/vocabulary/qimo-asks.ts';
-import { ApiError, wasRefused } from '../api.ts';
+import { ApiError } from '../api.ts';
+import { newClientKey } from '../client-key.ts';
 import { createStore, type Readable } from '../store.ts';
 import { errorText } from '../ui/errors.ts';
 import type { useToast } from '../ui/toasts.tsx';
@@ -26,11 +28,11 @@ export type Polished = { text: string; afterwards?: () => void };
 
 /** The button, or whatever else shows the dictation. */
 export type Speaker = {
-  onText: (spoken: string) => void;
+  /** `said`: the same words before they were polished. */
+  onText: (spoken: string, said: string) => void;
   /** Takes the words once nothing shows the dictation any more. */
   onLateText?: ((spoken: string) => void) | undefined;
-  /** Answers nothing where the words stay as they are. */
-  polish?: (spoken: string) => Promise<Polished> | undefined;
+  polish?: ((spoken: string) => Promise<Polished>) | undefined;
   toast: ReturnType<typeof useToast>;
 };
 
@@ -38,35 +40,51 @@ export type Dictation = {
   state: Readable<DictationState>;
   /** The last words were sample words. */
   isSample: Readable<boolean>;
+  /** What was said before and is not written down yet. `start` does that first. */
+  unwritten: Readable<Sound | null>;
   /** Seconds. */
   most: number;
   start: () => Promise<void>;
   stop: () => void;
-  /** Returns what ends it. */
-  showIn: (speaker: Speaker) => () => void;
+  /** `speaker` tells how it is at that moment. Returns what ends it. */
+  showIn: (speaker: () => Speaker) => () => void;
 };
 
 const IDLE = { is: 'idle' } as const;
 const LEAST_SECONDS = 0.6;
-/** For how long a recording that could not be sent can be sent again. */
-const AGAIN_MS = 60_000;
+/** Too long, or nothing that can be read: no second try changes that. */
+const HOPELESS: readonly number[] = [413, 415, 422];
 
 export function createDictation(path: SpeechPath): Dictation {
   const most = path === '/voice/transcribe' ? TRANSCRIBE_LIMITS.seconds : QIMO_VOICE_LIMITS.seconds;
   const state = createStore<DictationState>(IDLE);
   const isSample = createStore(false);
+  const id = newClientKey();
+  const unwritten = createStore<Sound | null>(null);
   /** Those that show it now, the latest last. */
-  let speakers: readonly Speaker[] = [];
-  let latest: Speaker | undefined;
+  let speakers: readonly (() => Speaker)[] = [];
+  let latest: (() => Speaker) | undefined;
   let recording: Recording | undefined;
-  const tell: Speaker['toast'] = (...toast) => latest?.toast(...toast);
+  /** The recording ended because nothing showed it any more. */
+  let wasLeft = false;
+  const tell: Speaker['toast'] = (...toast) => latest?.().toast(...toast);
+  const isAtStake = () => unwritten.get() !== null || !['idle', 'starting'].includes(state.get().is);
+  for (const store of [state, unwritten]) store.subscribe(() => askBeforeLeaving(state, isAtStake()));
 
   async function start(): Promise<void> {
     if (state.get() !== IDLE) return;
+    const earlier = unwritten.get();
+    if (earlier) await writeDown(earlier);
+    else await record();
+  }
+
+  async function record(): Promise<void> {
     state.set({ is: 'starting' });
+    wasLeft = false;
     const mimeType = pickRecordingType();
+    let begun: Recording;
     try {
-      recording = await recordSound({
+      begun = await recordSound({
         audio: true,
         recorder: mimeType ? { mimeType } : {},
         mostSeconds: most,
@@ -77,14 +95,22 @@ export function createDictation(path: SpeechPath): Dictation {
       tell(microphoneErrorText(error), 'error');
       return;
     }
+    recording = begun;
     if (speakers.length > 0) state.set({ is: 'recording', seconds: 0 });
-    else recording.cancel();
-    const sound = await recording.sound;
+    else begun.cancel();
+    const sound = await begun.sound;
     recording = undefined;
     const problem = sound && problemWith(sound);
-    if (problem) tell(problem, 'error');
-    if (sound && !problem) await writeDown(sound);
-    else state.set(IDLE);
+    if (sound && !problem && !wasLeft) {
+      await writeDown(sound);
+      return;
+    }
+    state.set(IDLE);
+    if (problem && !wasLeft) tell(problem, 'error');
+    if (sound && !problem) {
+      const why = translate('You left while you were talking. It is not written down yet.');
+      keep(sound, why, translate('Write it down'));
+    }
   }
 
   async function writeDown(sound: Sound): Promise<void> {
@@ -96,6 +122,7 @@ export function createDictation(path: SpeechPath): Dictation {
       if (text === '')
         tell(translate('No words were heard. Try again a little closer to the microphone.'), 'error');
       else await deliver(text);
+      unwritten.set(null);
       if (engine.demo) {
         tell(translate('Sample words were added: talking is not set up yet, so this is not what you said.'));
       }
@@ -106,53 +133,93 @@ export function createDictation(path: SpeechPath): Dictation {
     }
   }
 
-  async function writeDownLater(sound: Sound): Promise<void> {
-    await untilIdle(state);
-    await writeDown(sound);
-  }
-
-  async function deliver(spoken: string): Promise<void> {
-    let polished: Polished = { text: spoken };
-    const polishing = latest?.polish?.(spoken);
-    if (polishing) {
+  async function deliver(said: string): Promise<void> {
+    const polish = latest?.().polish;
+    let polished: Polished = { text: said };
+    if (polish) {
       state.set({ is: 'polishing' });
-      polished = await polishing;
+      polished = await unlessPageEnds(polish(said), polished);
     }
-    if (speakers.length > 0) latest?.onText(polished.text);
-    else latest?.onLateText?.(polished.text);
+    const speaker = latest?.();
+    if (speakers.length > 0) speaker?.onText(polished.text, said);
+    else speaker?.onLateText?.(polished.text);
     polished.afterwards?.();
   }
 
   function tellFailure(error: unknown, sound: Sound): void {
-    if (error instanceof ApiError && error.status === 413) {
-      tell(translate('That recording is too long. Please keep it shorter.'), 'error');
-    } else if (wasRefused(error)) tell(error.message, 'error');
-    else {
-      const again = {
-        label: translate('Try again'),
-        onClick: () => void writeDownLater(sound),
-        until: Date.now() + AGAIN_MS,
-      };
-      tell(errorText(error), 'error', again);
+    if (!(error instanceof ApiError) || !HOPELESS.includes(error.status)) {
+      keep(sound, errorText(error), translate('Try again'));
+      return;
     }
+    unwritten.set(null);
+    const isLong = error.status === 413;
+    tell(isLong ? translate('That recording is too long. Please keep it shorter.') : error.message, 'error');
+  }
+
+  function keep(sound: Sound, why: string, label: string): void {
+    unwritten.set(sound);
+    const onClick = () => {
+      // It may be under way by now, or done.
+      if (unwritten.get() === sound) void start();
+    };
+    // For a moment wherever the speaker is, and where they spoke until it is done.
+    tell(why, 'error', { label, onClick }, id);
+  }
+
+  /** The microphone goes off. What was said waits where a text can take it later. */
+  function leave(): void {
+    if (speakers.length > 0 || !recording) return;
+    wasLeft = true;
+    if (latest?.().onLateText) recording.finish();
+    else recording.cancel();
   }
 
   return {
     state,
     isSample,
+    unwritten,
     most,
     start,
-    stop: () => recording?.finish(),
+    stop: () => {
+      recording?.finish();
+      // From here on it is written down wherever its speaker goes.
+      recording = undefined;
+    },
     showIn: (speaker) => {
       speakers = [...speakers, speaker];
       latest = speaker;
       return () => {
         speakers = speakers.filter((other) => other !== speaker);
         latest = speakers.at(-1) ?? speaker;
-        if (speakers.length === 0) recording?.cancel();
+        // Another box may show the same text at once, such as a larger one.
+        setTimeout(leave);
       };
     },
   };
+}
+
+/** Dictations of which something would be lost with the page. */
+const atStake = new Set<object>();
+const stay = (event: Event) => event.preventDefault();
+
+function askBeforeLeaving(dictation: object, isAtStake: boolean): void {
+  if (isAtStake) atStake.add(dictation);
+  else atStake.delete(dictation);
+  if (atStake.size > 0) addEventListener('beforeunload', stay);
+  else removeEventListener('beforeunload', stay);
+}
+
+/** A page that goes away waits for nothing: then it is `otherwise`, at once. */
+async function unlessPageEnds<Result>(work: Promise<Result>, otherwise: Result): Promise<Result> {
+  const over = new AbortController();
+  const ending = new Promise<Result>((resolve) => {
+    addEventListener('pagehide', () => resolve(otherwise), { signal: over.signal });
+  });
+  try {
+    return await Promise.race([work, ending]);
+  } finally {
+    over.abort();
+  }
 }
 
 const roundedSeconds = ({ seconds }: Sound) => Math.round(seconds * 10) / 10;
@@ -163,19 +230,6 @@ function problemWith(sound: Sound): string | undefined {
   }
   if (TRANSCRIBABLE_TYPES.includes(sound.bytes.type)) return undefined;
   return translate('This browser records sound in a format we cannot read yet. Please type instead.');
-}
-
-/** Somebody may be speaking again by then. */
-function untilIdle(state: Readable<DictationState>): Promise<void> {
-  return new Promise((resolve) => {
-    const look = () => {
-      if (state.get().is !== 'idle') return;
-      stop();
-      resolve();
-    };
-    const stop = state.subscribe(look);
-    look();
-  });
 }
 
 const dictations = new WeakMap<object, Dictation>();

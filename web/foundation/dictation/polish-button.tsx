@@ -3,21 +3,19 @@ import { useState } from 'react';
 import { editBox } from '../compose/edit-box.ts';
 import { keepFocusProps } from '../compose/keep-focus.ts';
 import { onDemand } from '../on-demand.tsx';
-import { useStorePart } from '../store.ts';
+import { useStore, useStorePart } from '../store.ts';
 import { IconButton } from '../ui/button.tsx';
 import { translate } from '../words.ts';
 import { type PolishAs, usePolishSettings } from './queries.ts';
-import type { WrittenText } from './written-text.ts';
+import { lastPolishOf, type WrittenText } from './written-text.ts';
 
 const PolishDialog = onDemand(async () => (await import('./polish-dialog.tsx')).PolishDialog);
-
-/** The last polish of a box: its text before and after. */
-export type Polish = { before: string; after: string };
 
 /** Tidies what stands in a box, and gives the person's own words back. Nothing where Halvo Qimo does not polish. */
 export function PolishButton({ text, as }: { text: WrittenText; as: PolishAs }) {
   const settings = usePolishSettings().data;
-  const [last, setLast] = useState<Polish | null>(null);
+  const polish = lastPolishOf(text.place);
+  const last = useStore(polish);
   const [isOpen, setOpen] = useState(false);
   const offer = useStorePart(text.store, ({ text: written }) => {
     if (written === last?.after) return 'undo';
@@ -29,7 +27,7 @@ export function PolishButton({ text, as }: { text: WrittenText; as: PolishAs }) 
     const { before } = last ?? {};
     const box = text.box.current;
     if (before === undefined || !box) return;
-    if (editBox(box, () => ({ text: before, start: before.length, end: before.length }))) setLast(null);
+    if (editBox(box, () => ({ text: before, start: before.length, end: before.length }))) polish.set(null);
   }
   return (
     <>
@@ -56,7 +54,7 @@ export function PolishButton({ text, as }: { text: WrittenText; as: PolishAs }) 
       )}
       {isOpen && (
         <PolishDialog
-          {...{ text, as, tone: settings.tone, onPolished: setLast, onClose: () => setOpen(false) }}
+          {...{ text, as, tone: settings.tone, onPolished: polish.set, onClose: () => setOpen(false) }}
         />
       )}
     </>

@@ -19,10 +19,9 @@ import { Modal } from '../ui/modal.tsx';
 import { ErrorNotice } from '../ui/notice.tsx';
 import { translate } from '../words.ts';
 import style from './dictation.module.css';
-import type { Polish } from './polish-button.tsx';
 import { polishText } from './polish-text.ts';
 import type { PolishAs } from './queries.ts';
-import type { WrittenText } from './written-text.ts';
+import type { Polish, WrittenText } from './written-text.ts';
 
 type PolishDialogProps = {
   text: WrittenText;

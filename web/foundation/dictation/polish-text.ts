@@ -5,7 +5,8 @@ import { askToPolish, type PolishChoice } from './queries.ts';
 export async function polishText(text: string, choice: PolishChoice): Promise<string> {
   const length = lengthToPolish(text);
   const { text: polished } = await askToPolish(text.slice(0, length), choice);
-  return polished + text.slice(length);
+  // As boxes have it: they take the whole for another text otherwise.
+  return polished.replace(/\r\n?/g, '\n') + text.slice(length);
 }
 
 /** Up to the last whole word, where there is one. */

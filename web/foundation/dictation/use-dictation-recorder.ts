@@ -3,28 +3,15 @@ import { useStorePart } from '../store.ts';
 import { useToast } from '../ui/toasts.tsx';
 import { type Dictation, dictationInto, type Speaker } from './dictation.ts';
 
-/**
- * Shows a dictation for as long as its component lives. The words go to the handlers of that moment: nothing that changes
- * meanwhile ends the recording.
- */
+/** Shows a dictation for as long as its component lives. The words go to the handlers of that moment. */
 export function useDictationRecorder(
   dictation: Dictation,
   { onText, onLateText, polish }: Omit<Speaker, 'toast'>,
 ): void {
   const toast = useToast();
-  const take = useEffectEvent((spoken: string) => onText(spoken));
-  const takeLate = useEffectEvent((spoken: string) => onLateText?.(spoken));
-  const refine = useEffectEvent((spoken: string) => polish?.(spoken));
-  useEffect(
-    () =>
-      dictation.showIn({
-        onText: (spoken) => take(spoken),
-        onLateText: (spoken) => takeLate(spoken),
-        polish: (spoken) => refine(spoken),
-        toast,
-      }),
-    [dictation, toast],
-  );
+  const now = useEffectEvent((): Speaker => ({ onText, onLateText, polish, toast }));
+  // Whatever else changes meanwhile, such as how people like their words polished, ends no recording.
+  useEffect(() => dictation.showIn(() => now()), [dictation]);
 }
 
 /** Somebody speaks into the text, or what they said is being written down. */

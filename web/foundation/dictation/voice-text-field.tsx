@@ -26,7 +26,7 @@ export function MicButton(props: MicButtonProps) {
 
 function Microphone({ onText, label = translate('Talk instead of typing'), onRecording }: MicButtonProps) {
   const [dictation] = useState(() => createDictation('/ketto-ai/voice'));
-  const { state, most, isSample, start, stop } = dictation;
+  const { state, most, isSample, unwritten, start, stop } = dictation;
   useDictationRecorder(dictation, { onText });
   const is = useStorePart(state, (now) => now.is);
   const seconds = useStorePart(state, (now) => (now.is === 'recording' ? Math.floor(now.seconds) : 0));
@@ -38,6 +38,7 @@ function Microphone({ onText, label = translate('Talk instead of typing'), onRec
     return () => tell(false);
   }, [isRecording]);
   const hasSample = useStore(isSample);
+  const isUnwritten = useStorePart(unwritten, (sound) => sound !== null);
 
   if (isRecording) {
     return (
@@ -53,10 +54,11 @@ function Microphone({ onText, label = translate('Talk instead of typing'), onRec
     );
   }
   const isBusy = is === 'sending';
+  const idleLabel = isUnwritten ? translate('Write down what you said before') : label;
   return (
     <>
       <Button variant="secondary" size="sm" busy={isBusy} icon={<Mic />} onClick={() => void start()}>
-        {isBusy ? translate('Writing down what you said…') : label}
+        {isBusy ? translate('Writing down what you said…') : idleLabel}
       </Button>
       {hasSample && is === 'idle' && (
         <Badge tone="warn">{translate('Sample words, not what you said')}</Badge>

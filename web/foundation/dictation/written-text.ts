@@ -2,7 +2,7 @@
 import { type RefObject, useState } from 'react';
 import { editBox } from '../compose/edit-box.ts';
 import { insertAtSelection } from '../compose/text-tools.ts';
-import type { Readable } from '../store.ts';
+import { createStore, type Readable, type Store } from '../store.ts';
 
 /** A text as the tools around its box know it. */
 export type WrittenText = {
@@ -14,6 +14,18 @@ export type WrittenText = {
   /** Takes words that were spoken into it and come when no box shows it. */
   addLate?: ((spoken: string) => void) | undefined;
 };
+
+/** A text before and after it was polished. */
+export type Polish = { before: string; after: string };
+
+const polishes = new WeakMap<object, Store<Polish | null>>();
+
+/** The last polish of the text that `place` stands for. It can be undone for as long as the text is still that. */
+export function lastPolishOf(place: object): Store<Polish | null> {
+  const last = polishes.get(place) ?? createStore<Polish | null>(null);
+  polishes.set(place, last);
+  return last;
+}
 
 /** What dictation last wrote into a text, for as long as somebody may want to put a word of it right. */
 export type HeardText = { text: string | null; set: (text: string) => void; clear: () => void };
@@ -41,29 +53,31 @@ function wordsThatFit(piece: string, room: number): string {
 }
 
 /**
- * Puts spoken words into a box, where one writes or at its end. `rest`: some found no room. Answers nothing when the box can
- * take none now, such as behind a dialog.
+ * Puts spoken words into a box, where one writes or at its end. `rest`: those that found no room. `asSaid`: the whole text, had
+ * they come as they were said. Answers nothing when the box can take none now, such as behind a dialog.
  */
 export function putSpoken(
   box: HTMLTextAreaElement,
   spoken: string,
   where: 'caret' | 'end',
-): { rest: boolean } | undefined {
+  said = spoken,
+): { rest: string; asSaid: string } | undefined {
   const focused = document.activeElement;
   // Until somebody has been there, the browser takes the beginning for their place.
   const isNew = focused !== box && box.selectionEnd === 0;
-  let rest = false;
+  let [rest, asSaid] = ['', ''];
   const isIn = editBox(box, (text, start, end) => {
     const written = text.trimEnd().length;
     const [from, to] = where === 'end' || isNew ? [written, text.length] : [start, end];
     const piece = appendSpoken(text.slice(0, from), spoken);
     const room = box.maxLength < 0 ? piece.length : box.maxLength - (text.length - (to - from));
     const fitting = wordsThatFit(piece, room);
-    rest = fitting !== piece;
+    rest = piece.slice(fitting.length).trim();
+    asSaid = insertAtSelection(text, from, to, appendSpoken(text.slice(0, from), said)).text;
     return insertAtSelection(text, from, to, fitting);
   });
   // Whoever types in another field by now goes on there.
   const writes = focused?.matches('input, textarea, select, [contenteditable]');
   if (writes && focused !== box && focused instanceof HTMLElement) focused.focus({ preventScroll: true });
-  return isIn ? { rest } : undefined;
+  return isIn ? { rest, asSaid } : undefined;
 }

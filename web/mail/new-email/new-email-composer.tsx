@@ -12,6 +12,7 @@ import { SendLaterDialog } from '#web/foundation/compose/send-later-dialog.tsx';
 import { useSmallTouchScreen } from '#web/foundation/compose/small-touch-screen.ts';
 import { useLongPressSchedule } from '#web/foundation/compose/use-long-press-schedule.ts';
 import { WriteBox } from '#web/foundation/compose/write-box.tsx';
+import { useIsDictating } from '#web/foundation/dictation/use-dictation-recorder.ts';
 import { withSpoken } from '#web/foundation/dictation/written-text.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
@@ -67,7 +68,10 @@ export function NewEmailComposer({ form, files, isBack = false }: Composing) {
   const sending = useSendEmail(form, uploads);
   const saving = useSaveEmailDraft(store);
   const areFilesReady = !uploads.busy && !uploads.failed && !isOverEmailTotal(uploads);
+  // Nobody sends half of what they say.
+  const isDictating = useIsDictating(store);
   const canSend =
+    !isDictating &&
     mailbox !== undefined &&
     email.to.length > 0 &&
     email.subject.trim() !== '' &&

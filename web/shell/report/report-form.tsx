@@ -9,6 +9,7 @@ import {
 import { ApiError } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { WriteBox } from '#web/foundation/compose/write-box.tsx';
+import { useIsDictating } from '#web/foundation/dictation/use-dictation-recorder.ts';
 import { withSpoken } from '#web/foundation/dictation/written-text.ts';
 import { setShakeToReport, shakeToReport } from '#web/foundation/host/shake-to-report.ts';
 import { nativeHost } from '#web/foundation/host.ts';
@@ -42,6 +43,7 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
   const [withScreenshot, setWithScreenshot] = useState(true);
   const [sending, setSending] = useState(false);
   const [error, setError] = useState<unknown>(null);
+  const isDictating = useIsDictating(SPOKEN);
   const picture = withScreenshot ? (marked ?? screenshot) : null;
 
   const close = () => {
@@ -88,7 +90,12 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
       title={translate('Report a problem')}
       footer={
         <>
-          <Button type="submit" form={formId} busy={sending} disabled={!draft.text.trim() && !picture}>
+          <Button
+            type="submit"
+            form={formId}
+            busy={sending}
+            disabled={isDictating || (!draft.text.trim() && !picture)}
+          >
             {translate('Send')}
           </Button>
           <Button variant="secondary" disabled={sending} onClick={close}>
@@ -120,7 +127,14 @@ export function ReportForm({ screenshot, onClose }: ReportFormProps) {
           readOnly={sending}
           value={draft.text}
           onChange={(text) => write({ text })}
-          kept={{ place: SPOKEN, addLate: (spoken) => addToDraft(userId, spoken) }}
+          kept={{
+            place: SPOKEN,
+            addLate: (spoken) => {
+              addToDraft(userId, spoken);
+              // The form may still be there, behind the drawing on its screenshot.
+              setDraft((shown) => ({ ...shown, text: withSpoken(shown.text, spoken) }));
+            },
+          }}
         />
         <RadioChoices
           legend={translate('What is it about?')}

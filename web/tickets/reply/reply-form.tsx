@@ -14,6 +14,7 @@ import { AddToVoiceChip } from '#web/foundation/dictation/add-to-voice-chip.tsx'
 import { DictateButton } from '#web/foundation/dictation/dictate-button.tsx';
 import { FixVoiceWordPanel } from '#web/foundation/dictation/fix-voice-word-panel.tsx';
 import { PolishButton } from '#web/foundation/dictation/polish-button.tsx';
+import { useIsDictating } from '#web/foundation/dictation/use-dictation-recorder.ts';
 import { useHeardText, type WrittenText, withSpoken } from '#web/foundation/dictation/written-text.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import { useMediaQuery } from '#web/foundation/look/media-query.ts';
@@ -96,7 +97,9 @@ export function ReplyForm({
     },
   );
   const isBusy = sending.isPending || saving.isPending;
-  const canSend = hasText && canSendFiles(uploads, isEmail) && !isBusy;
+  // Nobody sends half of what they say.
+  const isDictating = useIsDictating(store);
+  const canSend = hasText && canSendFiles(uploads, isEmail) && !isBusy && !isDictating;
 
   function send(then: AfterSending, sendAt?: string) {
     if (!canSend) return;

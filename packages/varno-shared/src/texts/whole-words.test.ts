@@ -53,11 +53,21 @@ test('what sounds like a known word is written as that word', () => {
   const words = [
     { text: 'key', soundsLike: 'quay' },
     { text: 'Quai', soundsLike: 'Quay' },
-    { text: 'ring', soundsLike: 'key' },
     { text: 'Halvo Varno', soundsLike: 'varno' },
     { text: 'Skyactiv', soundsLike: null },
   ];
   expect(spellBySound('The quay is in Halvo Varno, not in Varno. Key?', words)).toBe(
-    'The key is in Halvo Varno, not in Halvo Varno. ring?',
+    'The key is in Halvo Varno, not in Halvo Varno. Key?',
   );
+});
+
+test('what was put right is put right again where somebody did that', () => {
+  const words = [
+    { text: 'key', soundsLike: 'Kay' },
+    { text: 'pair', soundsLike: 'pear' },
+    { text: 'pear', soundsLike: 'pair' },
+    // The team's.
+    { text: 'Kay', soundsLike: 'quay' },
+  ];
+  expect(spellBySound('The quay, a pear, a pair', words)).toBe('The key, a pair, a pear');
 });

@@ -101,8 +101,8 @@ type SpelledWord = { text: string; soundsLike: string | null };
 const folded = (word: string) => word.trim().replace(/\s+/g, ' ').toLowerCase();
 
 /**
- * Writes the right word for everything that only sounds like it. Of two words for one sound the first counts. One pass: what
- * it has put right stays, and so does a right word that holds the sound of another.
+ * Writes the right word for everything that only sounds like it. Of two words for one sound the first counts. A right word that
+ * holds the sound of another stays.
  */
 export function spellBySound(text: string, words: readonly SpelledWord[]): string {
   const bySound = new Map<string, string>();
@@ -112,5 +112,19 @@ export function spellBySound(text: string, words: readonly SpelledWord[]): strin
   if (bySound.size === 0) return text;
   const rightOnes = [...bySound.values()].filter((right) => !bySound.has(folded(right)));
   const longestFirst = [...bySound.keys(), ...rightOnes].toSorted((one, other) => other.length - one.length);
-  return text.replace(patternOf(longestFirst), (found) => bySound.get(folded(found)) ?? found);
+  return text.replace(patternOf(longestFirst), (found) => rightWord(bySound, folded(found)) ?? found);
+}
+
+/** People put right what they read, which may have been put right before: by their team's words, or by a slip of their own. */
+function rightWord(bySound: ReadonlyMap<string, string>, sound: string): string | undefined {
+  const first = bySound.get(sound);
+  const passed = new Set([sound]);
+  let right = first;
+  while (right !== undefined && bySound.has(folded(right))) {
+    // Two words that are taken for each other.
+    if (passed.has(folded(right))) return first;
+    passed.add(folded(right));
+    right = bySound.get(folded(right));
+  }
+  return right;
 }
