@@ -1,5 +1,5 @@
 import { defineConfig } from '@playwright/test';
-import { chromiumPath } from './tests/support/chromium.ts';
+import { launchOptions } from './tests/support/chromium.ts';
 
 export default defineConfig({
   testDir: 'tests',
@@ -15,7 +15,7 @@ export default defineConfig({
   expect: { timeout: 15_000 },
   reporter: [['line']],
   use: {
-    launchOptions: { executablePath: chromiumPath() },
+    launchOptions,
     timezoneId: 'Europe/London',
     locale: 'en-GB',
     screenshot: 'only-on-failure',

@@ -16,7 +16,7 @@ import { busyWall } from '#server/domains/boards/public/busy-wall.ts';
 import { makeBoard } from '#server/domains/boards/public/make-board.ts';
 import { domains } from '#server/domains/index.ts';
 import type { BoardPresence, BoardSnapshot, OpenedBoard } from '#shared/records/boards.ts';
-import { chromiumPath } from '../tests/support/chromium.ts';
+import { launchOptions } from '../tests/support/chromium.ts';
 import { startServer } from '../tests/support/server.ts';
 
 const RUNS = 5;
@@ -40,7 +40,7 @@ const newWall = (count: number) =>
 const [full, busy] = [newWall(10_000), newWall(3000)];
 closeDatabase();
 
-const browser = await chromium.launch({ executablePath: chromiumPath() });
+const browser = await chromium.launch(launchOptions);
 const devTools = await browser.newBrowserCDPSession();
 
 /** Of all the browser's processes, in ms. */

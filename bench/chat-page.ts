@@ -15,7 +15,7 @@ import { makeOrganization, makePerson, type TestPerson } from '#server/core/test
 import { addMessage } from '#server/domains/chat/public/add-message.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { domains } from '#server/domains/index.ts';
-import { chromiumPath } from '../tests/support/chromium.ts';
+import { launchOptions } from '../tests/support/chromium.ts';
 import { startServer } from '../tests/support/server.ts';
 
 const CHANNELS = 50;
@@ -51,7 +51,7 @@ const channels = names.map((name) => fillChannel(name, 60));
 const long = fillChannel('long', LONG);
 closeDatabase();
 
-const browser = await chromium.launch({ executablePath: chromiumPath() });
+const browser = await chromium.launch(launchOptions);
 async function open({ token }: TestPerson, id: string): Promise<Page> {
   const context = await browser.newContext({ baseURL: server.address });
   await context.addCookies([{ name: SESSION_COOKIE, value: token, url: server.address }]);

@@ -14,7 +14,7 @@ import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { makeConversation, talk } from '#server/domains/chat/public/testing.ts';
 import { domains } from '#server/domains/index.ts';
 import { seedBusyCompany, signInAs } from '../tests/support/busy-company.ts';
-import { chromiumPath } from '../tests/support/chromium.ts';
+import { launchOptions } from '../tests/support/chromium.ts';
 import { startServer } from '../tests/support/server.ts';
 
 const LETTERS = 40;
@@ -38,7 +38,7 @@ const token = signInAs('Priya Nair');
 closeDatabase();
 
 const server = await startServer(data);
-const browser = await chromium.launch({ executablePath: chromiumPath() });
+const browser = await chromium.launch(launchOptions);
 
 /** In a browser that has not seen the app before. */
 async function open(path: string): Promise<Page> {

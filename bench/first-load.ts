@@ -12,7 +12,7 @@ import { startSession } from '#server/core/accounts.ts';
 import { closeDatabase, get, openDatabase, sql } from '#server/core/database.ts';
 import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { domains } from '#server/domains/index.ts';
-import { chromiumPath } from '../tests/support/chromium.ts';
+import { launchOptions } from '../tests/support/chromium.ts';
 import { startServer } from '../tests/support/server.ts';
 
 const RUNS = 9;
@@ -95,7 +95,7 @@ const misplaced = await misplacedModules();
 const data = mkdtempSync(join(tmpdir(), 'varno-bench-'));
 const server = await startServer(data);
 const token = startDemoSession(data);
-const browser = await chromium.launch({ executablePath: chromiumPath() });
+const browser = await chromium.launch(launchOptions);
 const loads: Load[] = [];
 // oxlint-disable-next-line no-await-in-loop -- they would slow each other
 for (let run = 0; run < RUNS; run += 1) loads.push(await openApp(browser, server.address, token));

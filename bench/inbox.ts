@@ -12,7 +12,7 @@ import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { domains } from '#server/domains/index.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import { seedBusyCompany, signInAs } from '../tests/support/busy-company.ts';
-import { chromiumPath } from '../tests/support/chromium.ts';
+import { launchOptions } from '../tests/support/chromium.ts';
 import { startServer } from '../tests/support/server.ts';
 
 const RUNS = 9;
@@ -22,7 +22,7 @@ openDatabase(join(data, 'varno.db'), domains);
 const [reader, colleague] = [signInAs('Priya Nair'), signInAs('Nora Finch')];
 closeDatabase();
 const server = await startServer(data);
-const browser = await chromium.launch({ executablePath: chromiumPath() });
+const browser = await chromium.launch(launchOptions);
 
 async function signedIn(): Promise<BrowserContext> {
   const context = await browser.newContext({ baseURL: server.address });

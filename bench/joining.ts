@@ -18,7 +18,7 @@ import { busyWall } from '#server/domains/boards/public/busy-wall.ts';
 import { makeBoard } from '#server/domains/boards/public/make-board.ts';
 import { domains } from '#server/domains/index.ts';
 import type { BoardShareState, JoinedBoard, OpenedBoard } from '#shared/records/boards.ts';
-import { chromiumPath } from '../tests/support/chromium.ts';
+import { launchOptions } from '../tests/support/chromium.ts';
 import { startServer } from '../tests/support/server.ts';
 import { monitoring, sinceLast } from '../tests/support/server-monitor.ts';
 
@@ -153,7 +153,7 @@ async function crowd(): Promise<void> {
   );
 }
 
-const browser = await chromium.launch({ executablePath: chromiumPath() });
+const browser = await chromium.launch(launchOptions);
 const phones: { canType: number; seesBoard: number }[] = [];
 for (let run = 0; run < RUNS; run += 1) phones.push(await joinOnPhone(browser));
 const best = (part: 'canType' | 'seesBoard') =>

@@ -8,7 +8,7 @@ import { build, preview } from 'vite';
 import { cleanHtml } from '#server/domains/mail/reading/clean-html.ts';
 import { endlessMails } from '#server/domains/mail/reading/hostile-mails.ts';
 import { newsletter, quoting } from '#server/domains/tickets/demo/ticket.ts';
-import { chromiumPath } from '../tests/support/chromium.ts';
+import { launchOptions } from '../tests/support/chromium.ts';
 
 const LENGTHS = [200_000, 400_000, 800_000];
 const ROUNDS = 10;
@@ -72,7 +72,7 @@ const site = {
 } as const;
 await build(site);
 const server = await preview({ ...site, preview: { port: 0 } });
-const browser = await chromium.launch({ executablePath: chromiumPath() });
+const browser = await chromium.launch(launchOptions);
 const page = await browser.newPage({ viewport: { width: 700, height: 900 } });
 /** In a page that has shown no e-mail yet. */
 async function timeToShow(html: string): Promise<number> {

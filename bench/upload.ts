@@ -14,7 +14,7 @@ import { makeOrganization, makePerson } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { domains } from '#server/domains/index.ts';
 import { MAX_LINK_BYTES, UPLOAD_PIECE_BYTES } from '#shared/vocabulary/files.ts';
-import { chromiumPath } from '../tests/support/chromium.ts';
+import { launchOptions } from '../tests/support/chromium.ts';
 import { startServer } from '../tests/support/server.ts';
 import { monitoring, sinceLast } from '../tests/support/server-monitor.ts';
 
@@ -29,7 +29,7 @@ for (let size = 0; size < MAX_LINK_BYTES; size += UPLOAD_PIECE_BYTES) {
   appendFileSync(film, randomBytes(UPLOAD_PIECE_BYTES));
 }
 
-const browser = await chromium.launch({ executablePath: chromiumPath() });
+const browser = await chromium.launch(launchOptions);
 const context = await browser.newContext({ baseURL: server.address });
 await context.addCookies([{ name: SESSION_COOKIE, value: ann.token, url: server.address }]);
 const page = await context.newPage();

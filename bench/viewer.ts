@@ -18,7 +18,7 @@ import { makeOrganization, makePerson } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { domains } from '#server/domains/index.ts';
 import type { FileInfo, PlayInfo } from '#shared/records/files.ts';
-import { chromiumPath } from '../tests/support/chromium.ts';
+import { launchOptions } from '../tests/support/chromium.ts';
 import { startServer } from '../tests/support/server.ts';
 
 const RUNS = 7;
@@ -29,7 +29,7 @@ const ann = makePerson(makeOrganization(), 'Ann');
 const conversationId = makeConversation([ann], { name: 'tea' });
 closeDatabase();
 
-const browser = await chromium.launch({ executablePath: chromiumPath() });
+const browser = await chromium.launch(launchOptions);
 const context = await browser.newContext({
   baseURL: server.address,
   extraHTTPHeaders: { 'x-ketto-request': '1' },

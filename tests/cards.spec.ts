@@ -197,7 +197,8 @@ test('Owners add a type of their own, and people ask for it', async ({ team }) =
   const { page } = await team.join('Ann', 'owner');
   await team.join('Ben');
   await page.goto('/app/approval-types');
-  await page.getByRole('checkbox', { name: /Leave/ }).uncheck();
+  await page.getByRole('checkbox', { name: /Leave/ }).click();
+  await expect(page.getByRole('checkbox', { name: /Leave/ })).not.toBeChecked();
   await button(page, 'Add a type').click();
   const editor = sheet(page, 'Add a type');
   await editor.getByLabel('Name of the type').fill('Uniform');

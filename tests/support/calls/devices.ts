@@ -1,9 +1,9 @@
-import { chromiumPath } from '../chromium.ts';
+import { launchOptions } from '../chromium.ts';
 
 /** A camera and a microphone that every page may use. */
 export const withDevices = {
   launchOptions: {
-    executablePath: chromiumPath(),
-    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+    ...launchOptions,
+    args: [...launchOptions.args, '--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
   },
 };
