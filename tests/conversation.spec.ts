@@ -148,7 +148,8 @@ test('a shared ticket shows how it stands, and comes in one piece', async ({ tea
     await route.continue();
   });
   const asked = ben.page.waitForRequest(/chat-ticket-card/);
-  await ben.page.goto(`/app/chat/${id}`);
+  // The page has not loaded whole before the code comes.
+  await ben.page.goto(`/app/chat/${id}`, { waitUntil: 'commit' });
   await asked;
   await expect(ben.page.getByText(shared.text)).toBeHidden();
   code.resolve();

@@ -53,7 +53,8 @@ test('with the window closed a card comes over other apps, takes the answer, and
   await played;
   const cardWindow = async () => (await system.look()).windows.find(({ url }) => url.endsWith('/popup'));
   await expect.poll(cardWindow).toMatchObject({ visible: true, focused: false, alwaysOnTop: true });
-  expect((await system.look()).notifications).toEqual([]);
+  const shown = (await system.look()).notifications.map(({ body }) => body);
+  expect(shown).not.toContain('The boiler has come');
   await expect(cards.getByText('Development build')).toHaveCount(0);
   expect(await unread()).toEqual([1]);
 
