@@ -42,6 +42,9 @@ test('after a change pages read again what it touched, and nothing else', async 
   await box.press('Enter');
   await expect(ben.page.getByRole('log')).toContainText('Who has the keys?');
   const read = ['GET /chat/sidebar', 'POST /chat/conversations/:id/read'];
-  expect(await reader()).toEqual(['GET /chat/messages/:id', ...read]);
-  expect(await writer()).toEqual([read[0], 'POST /chat/conversations/:id/messages', read[1]]);
+  // Whether a call rings is asked once, some time after the page has loaded.
+  const heard = (await reader()).filter((request) => request !== 'GET /calls');
+  expect(heard).toEqual(['GET /chat/messages/:id', ...read]);
+  const written = (await writer()).filter((request) => request !== 'GET /calls');
+  expect(written).toEqual([read[0], 'POST /chat/conversations/:id/messages', read[1]]);
 });

@@ -30,7 +30,10 @@ test('a person makes their signature, with a logo that is small enough for every
   const logo = preview.getByRole('img', { name: 'Test company' });
   await expect.poll(() => logo.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBe(480);
   await expectAccessible(page);
-  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await page
+    .getByRole('article', { name: 'Service' })
+    .getByRole('button', { name: 'Save', exact: true })
+    .click();
   await expect(page.getByText('Signature saved. Your replies now end with it.')).toBeVisible();
   await page.goto(`/app/tickets/${ticket}`);
   await page.getByRole('button', { name: 'Reply to Helen Ashworth by email' }).click();

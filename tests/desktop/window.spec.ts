@@ -1,17 +1,24 @@
 /** What the system shows of the app, and the main window through its days. */
+import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { makeOrganization, makePerson } from '#server/core/testing.ts';
 import type { DesktopBridge } from '#shared/desktop-bridge.ts';
 import { expect, test } from './support/desktop.ts';
+import { signInInBrowser, startSigningIn } from './support/signing-in.ts';
 
 declare const varnoDesktop: DesktopBridge;
 
 test('news reach the person around a hidden window, in the language of their system', async ({
   startDesktop,
+  context: browser,
 }) => {
+  const ann = makePerson(makeOrganization(), `Ann ${randomUUID()}`, 'owner');
   const desktop = await startDesktop({ env: { LANGUAGE: 'sv:de_AT' } });
   const { system } = desktop;
   const page = await desktop.page('/app');
+  await desktop.startAgain(await signInInBrowser(browser, await startSigningIn(desktop, page), ann));
+  await expect(page.locator('#main')).toBeVisible();
   await expect.poll(async () => (await system.look()).windows[0]?.visible).toBe(true);
   await system.useWindow(1, 'close');
   expect(await system.look()).toMatchObject({
