@@ -25,7 +25,7 @@ test('every live event that the server sends makes a query stale or has a listen
     [...text.matchAll(/\bemit\([^;]*?\btype: '(\w+)'/g)].map(([, type]) => type),
   );
   const isHeard = (type = '') =>
-    filesWith(new RegExp(`staleOn: {[^;]*?\\b${type}:|event\\.type [!=]== '${type}'`)).length > 0;
+    filesWith(new RegExp(`staleOn: {[^;]*?\\b${type}:|\\btype [!=]== '${type}'`)).length > 0;
   expect(sent).toContain('ticket');
   expect(sent.filter((type) => !isHeard(type))).toEqual([]);
 });

@@ -6,7 +6,13 @@ test('task texts become one line before their length counts', () => {
   const title = `Call\t\n ${'a'.repeat(195)}  `;
   expect(applyRule(newTaskRule, { title, steps: [' one   two '] })).toEqual({
     ok: true,
-    value: { title: `Call ${'a'.repeat(195)}`, steps: ['one two'], assigneeId: null, client: null },
+    value: {
+      title: `Call ${'a'.repeat(195)}`,
+      steps: ['one two'],
+      assigneeId: null,
+      client: null,
+      insteadOf: [],
+    },
   });
   expect(applyRule(newTaskRule, { title: ' \n ' }).ok).toBe(false);
 });
