@@ -41,6 +41,8 @@ test('who can choose among many addresses is one caller', () => {
     '0:0:0:0',
     '203.0.113.7',
   ]);
+  // Where both kinds come in, the short ones are written like this.
+  expect(networkOf('::ffff:203.0.113.7')).toBe('203.0.113.7');
 });
 
 test('only the proxies that the settings name tell for whom they ask', () => {

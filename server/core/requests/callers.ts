@@ -28,7 +28,8 @@ export function callerAddress(request: Request): string | undefined {
  * Whom to count as one caller. Who has an address of the long kind has the 2^64 that begin like it, and could come from
  * another one each time.
  */
-export function networkOf(address: string): string {
+export function networkOf(given: string): string {
+  const address = plain(given);
   if (!isIPv6(address)) return address;
   const [start = [], end = []] = address.split('::').map((part) => part.split(':').filter(Boolean));
   const left = Array.from({ length: Math.max(0, 8 - start.length - end.length) }, () => '0');
