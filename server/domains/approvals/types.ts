@@ -1,7 +1,7 @@
 /** What people of an organization can ask for: the built-in types that it uses, and its own. */
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
-import { all, insert, type Sql, sql, update, write } from '#server/core/database.ts';
+import { all, get, insert, type Sql, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { recordOf } from '#server/core/records.ts';
 import { Refusal } from '#server/core/refusal.ts';
@@ -9,7 +9,12 @@ import { route } from '#server/core/routes.ts';
 import { namedMembers, needColleagues, thoseWho } from '#server/domains/people/public/members.ts';
 import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { ApprovalType } from '#shared/records/approvals.ts';
-import { approvalTypeChangesRule, type NewApproval, newApprovalTypeRule } from '#shared/rules/approvals.ts';
+import {
+  approvalTypeChangesRule,
+  type NewApproval,
+  type NewApprovalType,
+  newApprovalTypeRule,
+} from '#shared/rules/approvals.ts';
 import {
   APPROVAL_BUILTIN_KINDS,
   type ApprovalRule,
@@ -70,6 +75,16 @@ const ownType = recordOf(
   'This type is not here any more.',
 );
 
+const isThere = (
+  organizationId: string,
+  { name, fields, approverIds, rule, attachments }: NewApprovalType,
+): boolean =>
+  get(
+    sql`select 1 from approvalTypes where ${inUse(organizationId)} and name = ${name} and rule = ${rule}
+          and attachments = ${attachments} and fields = ${JSON.stringify(fields)}
+          and approverIds = ${JSON.stringify(approverIds)}`,
+  ) !== undefined;
+
 const managed = { can: 'varno.manage' } as const;
 
 /** Part of a write. */
@@ -86,6 +101,8 @@ export const typeRoutes = [
   route('POST', '/approval-types', { ...managed, body: newApprovalTypeRule }, ({ member, body }) =>
     write(() => {
       const { organizationId } = member;
+      // It comes again when its answer was lost.
+      if (isThere(organizationId, body)) return;
       needColleagues(organizationId, body.approverIds, 'approverIds');
       insert('approvalTypes', { id: randomUUID(), organizationId, ...columnsOf(body) });
       tellOfTypes(organizationId);

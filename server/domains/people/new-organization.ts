@@ -48,9 +48,12 @@ function foundOrganization(
     sql`select id from organizationDetails where founderId = ${userId} and clientKey = ${clientKey}`,
   );
   const id = earlier?.id ?? randomUUID();
-  // The answer was lost on its way, and meanwhile they thought of a better name.
-  if (earlier) update('organizations', named, sql`id = ${id}`);
-  else {
+  const reached = { address: null, phone: null, email: null, website: null, ...details };
+  if (earlier) {
+    // The answer was lost on its way, and meanwhile they thought of a better name, or chose another company.
+    update('organizations', named, sql`id = ${id}`);
+    update('organizationDetails', reached, sql`id = ${id}`);
+  } else {
     const lately = get<{ count: number }>(
       sql`select count(*) as count from organizationDetails
           where founderId = ${userId} and foundedAt > ${fromNow(-DAY_MS)}`,
@@ -59,7 +62,7 @@ function foundOrganization(
       throw new Refusal(429, 'busy', 'You have set up many organizations today. Go on tomorrow.');
     }
     insert('organizations', { id, ...named, createdAt: now() });
-    insert('organizationDetails', { id, ...details, founderId: userId, foundedAt: now(), clientKey });
+    insert('organizationDetails', { id, ...reached, founderId: userId, foundedAt: now(), clientKey });
     const membership = { id: randomUUID(), organizationId: id, userId, role: 'owner', createdAt: now() };
     insert('memberships', membership);
   }
