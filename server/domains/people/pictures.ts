@@ -2,12 +2,11 @@
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { all, get, run, type Sql, sql, write } from '#server/core/database.ts';
+import { all, run, type Sql, sql, write } from '#server/core/database.ts';
 import { squarePicture } from '#server/core/files/pictures.ts';
 import { withTemporaryFile } from '#server/core/files.ts';
 import { emit } from '#server/core/live-events.ts';
 import { recordOf } from '#server/core/records.ts';
-import { notFound } from '#server/core/refusal.ts';
 import { uploadOf } from '#server/core/requests/bodies.ts';
 import { route } from '#server/core/routes.ts';
 import type { PictureVersion } from '#shared/records/people.ts';
@@ -36,7 +35,11 @@ export const isKnownTo = ({ membershipId, guest }: Member, id: Sql): Sql =>
 const knownPictures = (member: Member): Sql =>
   sql`organizationId = ${member.organizationId} and ${isKnownTo(member, sql`profilePictures.id`)}`;
 
-const knownPicture = recordOf(sql`profilePictures`, knownPictures, 'There is no such picture any more.');
+const knownPicture = recordOf<{ content: Uint8Array }>(
+  sql`profilePictures`,
+  knownPictures,
+  'There is no such picture any more.',
+);
 
 export const pictureRoutes = [
   route('GET', '/pictures', { guests: true }, ({ member }) => ({
@@ -44,20 +47,20 @@ export const pictureRoutes = [
       sql`select id as membershipId, v from profilePictures where ${knownPictures(member)}`,
     ),
   })),
-  route('GET', '/pictures/:picture', { guests: true, sees: { picture: knownPicture } }, ({ picture }) => {
-    const found = get<{ content: Uint8Array }>(
-      sql`select content from profilePictures where id = ${picture.id}`,
-    );
-    if (!found) throw notFound();
-    return new Response(Buffer.from(found.content), {
-      headers: {
-        'content-type': 'image/jpeg',
-        // Its address changes with it.
-        'cache-control': 'private, max-age=31536000, immutable',
-        'x-content-type-options': 'nosniff',
-      },
-    });
-  }),
+  route(
+    'GET',
+    '/pictures/:picture',
+    { guests: true, sees: { picture: knownPicture } },
+    ({ picture }) =>
+      new Response(Buffer.from(picture.content), {
+        headers: {
+          'content-type': 'image/jpeg',
+          // Its address changes with it.
+          'cache-control': 'private, max-age=31536000, immutable',
+          'x-content-type-options': 'nosniff',
+        },
+      }),
+  ),
   route('PUT', '/me/picture', { can: 'everyone', guests: true }, async ({ member, request }) => {
     const upload = uploadOf(request, PROFILE_PICTURE.maxBytes);
     const content = await withTemporaryFile(upload, (path) => squarePicture(path, PROFILE_PICTURE.side));

@@ -182,9 +182,9 @@ export const domain: Domain = {
     ),
     route('POST', '/chat/messages/:message/poll/close', inChat, ({ member, message }) =>
       write(() => {
-        const { closed, can } = pollFor(member, message.id);
-        if (closed) return { poll: pollFor(member, message.id) };
-        if (!can.close) throw forbidden();
+        const poll = pollFor(member, message.id);
+        if (poll.closed) return { poll };
+        if (!poll.can.close) throw forbidden();
         update('polls', { closed: true }, sql`id = ${message.id}`);
         return { poll: changedPoll(member, message) };
       }),

@@ -1,4 +1,4 @@
-import { all, sql, whenWritten, write } from '#server/core/database.ts';
+import { all, sql, whenWritten } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import type { PushPayload } from '#shared/records/live-events.ts';
 import type { Device } from '../pushing/plan.ts';
@@ -6,19 +6,13 @@ import { sendToBrowsers } from '../pushing/web-push.ts';
 
 /** What concerns a person's account goes at once to every device where they are signed in, but for the one it is about. */
 export function tellDevicesOf(userId: string, butSession: string | undefined, push: PushPayload): void {
-  const devices = all<Device>(
+  const devices = all<Pick<Device, 'id' | 'platform' | 'token' | 'subscription'>>(
     sql`select id, platform, token, subscription from pushDevices
         where userId = ${userId} and active and sessionId is not null and sessionId is not ${butSession}`,
   );
   const apps = devices.filter(({ platform }) => platform === 'desktop').map(({ token }) => token);
   const browsers = devices.filter(({ platform }) => platform === 'web');
-  write(() => {
-    if (apps.length > 0) emit({ userIds: [userId], devices: apps }, { type: 'push', push });
-    whenWritten(() =>
-      sendToBrowsers(
-        browsers.map((device) => ({ device, push })),
-        true,
-      ),
-    );
-  });
+  if (apps.length > 0) emit({ userIds: [userId], devices: apps }, { type: 'push', push });
+  const pushes = browsers.map((device) => ({ device, push }));
+  whenWritten(() => sendToBrowsers(pushes, true));
 }
