@@ -1,10 +1,9 @@
 import { useMutation } from '@tanstack/react-query';
 import { useRef, useState } from 'react';
 import type { VoiceWordScope } from '#shared/records/voice.ts';
-import { CUSTOM_WORD_LIMITS } from '#shared/vocabulary/dictation.ts';
 import { inEnglish } from '#shared/words.ts';
 import { addVoiceWord, voiceWordsQuery } from '#web/foundation/dictation/queries.ts';
-import { voiceWordOutcomeText } from '#web/foundation/dictation/word-texts.ts';
+import { voiceWordOutcomeText, wordField } from '#web/foundation/dictation/word-texts.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import { useMe } from '#web/foundation/me.tsx';
@@ -15,13 +14,6 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './voice-page.module.css';
-
-const field = {
-  maxLength: CUSTOM_WORD_LIMITS.chars,
-  autoComplete: 'off',
-  spellCheck: false,
-  dir: 'auto',
-} as const;
 
 const NOTHING = { word: '', sound: '' };
 
@@ -64,7 +56,7 @@ export function AddVoiceWordForm({ scope }: { scope: VoiceWordScope }) {
     >
       <div className={panel.two}>
         <TextField
-          {...field}
+          {...wordField}
           ref={first}
           label={translate('Word')}
           placeholder={isTeam ? inEnglish('Hyundai') : inEnglish('Siobhan')}
@@ -72,7 +64,7 @@ export function AddVoiceWordForm({ scope }: { scope: VoiceWordScope }) {
           onChange={({ target }) => type({ word: target.value })}
         />
         <TextField
-          {...field}
+          {...wordField}
           optional
           label={translate('Sounds like')}
           placeholder={isTeam ? inEnglish('Hun day') : inEnglish('Shivawn')}

@@ -7,6 +7,7 @@ import { splitFileName } from '#shared/vocabulary/files.ts';
 import text from '#web/foundation/look/text.module.css';
 import { isAskingConsent, needsQimoConsent } from '#web/foundation/qimo-consent.ts';
 import { useStore } from '#web/foundation/store.ts';
+import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
@@ -120,8 +121,13 @@ export function FileNamesDialog({ uploads, items, context, onClose }: FileNamesD
   const isSaving = saving.isPending;
   const isBeingAsked = useStore(isAskingConsent) && needsQimoConsent(asking.error);
   const isBusy = drawn === null || asking.isPending || isBeingAsked;
+  const leaving = useAskToLeave({
+    isChanged: rows.some((row) => row.isTouched && isChanged(row)),
+    text: translate('What you chose or typed here is not saved yet.'),
+    onLeave: onClose,
+  });
   const close = () => {
-    if (!isSaving) onClose();
+    if (!isSaving) leaving.close();
   };
   // Outside of the composer's own form.
   return createPortal(
@@ -168,6 +174,7 @@ export function FileNamesDialog({ uploads, items, context, onClose }: FileNamesD
           {translate('Cancel')}
         </Button>
       </footer>
+      {leaving.question}
     </Modal>,
     document.body,
   );

@@ -1,4 +1,3 @@
-import { useMutation } from '@tanstack/react-query';
 import { Languages, ScrollText } from 'lucide-react';
 import { useState } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
@@ -6,7 +5,7 @@ import { useDictationOn } from '#web/foundation/dictation/queries.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
-import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useAction } from '#web/foundation/ui/use-action.ts';
 import { currentLanguage, translate } from '#web/foundation/words.ts';
 import { askForTranscript } from '../queries.ts';
 import style from './voice-note.module.css';
@@ -17,15 +16,12 @@ export function VoiceTranscript({ file }: { file: FileInfo }) {
 }
 
 function Transcript({ file }: { file: FileInfo }) {
-  const toast = useToast();
   const [isShown, setShown] = useState(false);
   const [showsOriginal, setShowsOriginal] = useState(false);
-  const writing = useMutation({
-    mutationFn: () => askForTranscript(file.id, currentLanguage()),
-    onSuccess: () => setShown(true),
-    onError: (error) =>
-      toast(error.message || translate('The voice note could not be written out.'), 'error'),
-  });
+  const writing = useAction(
+    () => askForTranscript(file.id, currentLanguage()),
+    () => setShown(true),
+  );
   const { data, isPending } = writing;
   if (data && isShown) {
     const { translated } = data;

@@ -11,7 +11,7 @@ import { ErrorNotice } from '../ui/notice.tsx';
 import { translate } from '../words.ts';
 import style from './dictation.module.css';
 import { addVoiceWord, useVoiceWords, voiceWordsQuery } from './queries.ts';
-import { soundOf } from './word-texts.ts';
+import { soundOf, wordField } from './word-texts.ts';
 
 export type FixedWord = { right: string; sound: string; message: string };
 
@@ -23,7 +23,6 @@ type FixWordFormProps = {
 };
 
 const { chars: limit } = CUSTOM_WORD_LIMITS;
-const field = { maxLength: limit, autoComplete: 'off', spellCheck: false, dir: 'auto' } as const;
 
 /** `what`: the thing to type, as the sentence has it. */
 export function fixWordError(value: string, what: string): string | undefined {
@@ -84,7 +83,7 @@ export function FixWordForm({ word, onCancel, onFixed }: FixWordFormProps) {
     <div className={style.form} onKeyDown={onKeyDown}>
       <div className={style.fields}>
         <TextField
-          {...field}
+          {...wordField}
           autoFocus
           label={translate("How it's spelt")}
           error={isTried && rightError}
@@ -92,7 +91,7 @@ export function FixWordForm({ word, onCancel, onFixed }: FixWordFormProps) {
           onChange={({ target }) => setRight(target.value)}
         />
         <TextField
-          {...field}
+          {...wordField}
           label={translate('How it sounds')}
           hint={translate(
             "What Voice wrote, or how it is said. Add the next word if it is two, like 'zoom wheels'.",

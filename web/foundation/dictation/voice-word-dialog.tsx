@@ -3,7 +3,6 @@ import { useId, useState } from 'react';
 import { createPortal, flushSync } from 'react-dom';
 import type { AddedVoiceWord, VoiceWord, VoiceWordScope, VoiceWords } from '#shared/records/voice.ts';
 import { countWholeWord, replaceSelectedWord, replaceWordEverywhere } from '#shared/texts/whole-words.ts';
-import { CUSTOM_WORD_LIMITS } from '#shared/vocabulary/dictation.ts';
 import { inEnglish } from '#shared/words.ts';
 import { editBox } from '../compose/edit-box.ts';
 import text from '../look/text.module.css';
@@ -18,7 +17,7 @@ import { translate } from '../words.ts';
 import style from './dictation.module.css';
 import { addVoiceWord, changeVoiceWord, removeVoiceWord, voiceWordsQuery } from './queries.ts';
 import type { SelectedWord } from './use-selected-word.ts';
-import { soundOf, voiceWordOutcomeText } from './word-texts.ts';
+import { soundOf, voiceWordOutcomeText, wordField } from './word-texts.ts';
 
 /** A word of a list, or a new one, which has no id yet. */
 export type VoiceWordStart = Omit<VoiceWord, 'id'> & { id?: string; scope: VoiceWordScope };
@@ -31,13 +30,6 @@ type VoiceWordDialogProps = {
 };
 
 type Saved = { answer: VoiceWords & Partial<AddedVoiceWord>; all: boolean };
-
-const field = {
-  maxLength: CUSTOM_WORD_LIMITS.chars,
-  autoComplete: 'off',
-  spellCheck: false,
-  dir: 'auto',
-} as const;
 
 /** Teaches Voice a word, or changes one that it knows. */
 export function VoiceWordDialog({ start, fixIn, onClose }: VoiceWordDialogProps) {
@@ -101,7 +93,7 @@ export function VoiceWordDialog({ start, fixIn, onClose }: VoiceWordDialogProps)
       >
         <h2 id={titleId}>{id ? translate('Change a Voice word') : translate('Add to Voice words')}</h2>
         <TextField
-          {...field}
+          {...wordField}
           autoFocus={start.text === ''}
           label={translate('Word')}
           hint={translate('As it should be written.')}
@@ -109,7 +101,7 @@ export function VoiceWordDialog({ start, fixIn, onClose }: VoiceWordDialogProps)
           onChange={({ target: { value } }) => setWord(value)}
         />
         <TextField
-          {...field}
+          {...wordField}
           autoFocus={start.text !== ''}
           optional
           label={translate('Sounds like')}

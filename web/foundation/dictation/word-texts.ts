@@ -1,6 +1,15 @@
 import type { AddedVoiceWord, VoiceWordScope } from '#shared/records/voice.ts';
 import { sameWord } from '#shared/texts/whole-words.ts';
+import { CUSTOM_WORD_LIMITS } from '#shared/vocabulary/dictation.ts';
 import { translate } from '../words.ts';
+
+/** What all fields for such words have. */
+export const wordField = {
+  maxLength: CUSTOM_WORD_LIMITS.chars,
+  autoComplete: 'off',
+  spellCheck: false,
+  dir: 'auto',
+} as const;
 
 /** What became of a word that somebody added. */
 export function voiceWordOutcomeText(

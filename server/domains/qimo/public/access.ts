@@ -47,7 +47,8 @@ export function hasQimo(member: Member): boolean {
 
 /** Before anything of a person goes to the AI engine. Pages ask whoever has not allowed it yet, and try again. */
 export function needQimo(member: Member): void {
-  if (!hasQimo(member)) throw new Refusal(409, 'switched_off', 'Halvo Qimo is switched off here.');
-  if (qimoStatus(member).consented) return;
+  const { available, enabled, consented } = qimoStatus(member);
+  if (!available || !enabled) throw new Refusal(409, 'switched_off', 'Halvo Qimo is switched off here.');
+  if (consented) return;
   throw forbidden('Halvo Qimo works for you once you have allowed it.', [QIMO_CONSENT_FIELD]);
 }
