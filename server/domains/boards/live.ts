@@ -97,7 +97,8 @@ function leave({ personId, boardId }: OnBoard, board: LiveBoard, tellPeople: () 
   const hasPage = [...board.pages].some(({ reader }) => reader.personId === personId);
   if (hasPage || !board.present.delete(personId)) return;
   follow(board, personId, null);
-  if (board.pages.size === 0) boards.delete(boardId);
+  // While others are still leaving, somebody may come, and has to find them here.
+  if (board.present.size === 0) boards.delete(boardId);
   else tellPeople();
 }
 
