@@ -197,6 +197,25 @@ test('words for something that was deleted meanwhile come back in a note', async
   expect(store.getState().error).toContain('Milk');
 });
 
+test.each([
+  // The board is read anew meanwhile, and that takes its time.
+  ['until they have another place', refusal(404, 'missing'), new Promise<never>(() => {})],
+  ['for a new key, and come but once', refusal(403, 'no_board'), Promise.resolve(refusal(403, 'no_board'))],
+])('refused words stay on the device %s', async (_, answer, ofSnapshot) => {
+  server.items = [makeItem('note', 1)];
+  const store = await open();
+  server.answer = () => answer;
+  const usual = fetch;
+  vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {
+    if (!url.includes('/snapshot')) return usual(url, request);
+    const { status, body } = await ofSnapshot;
+    return Response.json(body, { status });
+  });
+  store.commit([write('Tea')]);
+  await settle();
+  expect([store.getState().pending.length, localStorage.length]).toEqual([0, 1]);
+});
+
 test('two people write in one note at the same time, and undo takes back only one’s own', async () => {
   server.items = [makeItem('note', 1)];
   const store = await open();

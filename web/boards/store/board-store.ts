@@ -67,6 +67,8 @@ export function createBoardStore(key: string) {
   /** The server will never take it: it leaves the screen, but nobody's words go with it. */
   async function takeBack(refusal: unknown, { ops }: PendingBatch): Promise<void> {
     await load();
+    // It waits on the device for a new key.
+    if (isKeyGone(refusal)) return;
     const words = wordsIn(ops, get().items);
     const notes = words.map(({ item, text }) => noteInPlaceOf({ getState: get }, item, text));
     // A new note that was refused for what it is would be refused again.

@@ -36,9 +36,12 @@ export function createOutbox(
     core.patch({ pending: stillPending(pending, core.get().seq) });
   };
 
-  const drop = ({ key }: PendingBatch) => {
-    forgetBatch(key);
+  const takeOut = ({ key }: PendingBatch) =>
     core.patch({ pending: core.get().pending.filter((one) => one.key !== key) });
+
+  const drop = (batch: PendingBatch) => {
+    forgetBatch(batch.key);
+    takeOut(batch);
   };
 
   const wait = (batch: PendingBatch) => {
@@ -104,10 +107,12 @@ export function createOutbox(
       // The key is not good any more. The work stays on the device until the board is opened with a new one.
       const isKept = isKeyGone(refusal);
       if (isKept) change(batch, { sent: false });
-      else drop(batch);
+      else takeOut(batch);
       await onRefused(refusal, batch);
       core.patch({ saving: 'ok' });
       if (isKept) return;
+      // By now its words have another place, or the screen shows them.
+      forgetBatch(batch.key);
     }
     await sendNext();
   }
