@@ -4,18 +4,20 @@ import { callStore, NO_CALL, PARKED_CALL, parkedOnDevice } from '#web/foundation
 import { wipeDevice } from '#web/foundation/device/wipe-device.ts';
 import type { CallMediaOptions } from '../media/call-media.ts';
 import { calls } from './calls.ts';
-import { finished } from './session.ts';
+import { change, finished } from './session.ts';
 
 /** Every connection that the page made, the newest last. */
-const media = vi.hoisted(() => [] as { sounds: boolean[]; isClosed: boolean; options: CallMediaOptions }[]);
+const media = vi.hoisted(
+  () => [] as { sounds: boolean[]; cameras: boolean[]; isClosed: boolean; options: CallMediaOptions }[],
+);
 vi.mock('../media/call-media.ts', () => ({
   connectCall: async (options: CallMediaOptions) => {
-    const its = { sounds: [] as boolean[], isClosed: false, options };
+    const its = { sounds: [] as boolean[], cameras: [] as boolean[], isClosed: false, options };
     media.push(its);
     return {
       people: () => [],
       setMic: async (on: boolean) => void its.sounds.push(on),
-      setCamera: async () => {},
+      setCamera: async (on: boolean) => void its.cameras.push(on),
       setScreenShare: async () => {},
       soundStats: async () => null,
       revive: async () => {},
@@ -245,6 +247,16 @@ test('a lost connection ends the call, unless the server knows better', async ()
   await vi.advanceTimersByTimeAsync(4000);
   expect(callStore.get()).toMatchObject({ phase: 'idle', endedReason: 'lost' });
   expect(callStore.get().error).toContain('could not be connected');
+});
+
+test('a camera that is turned off while the connection is made anew stays off', async () => {
+  await accept('first');
+  await calls.setCamera(true);
+  change({ sound: { sent: false, heard: true, stage: 'still' } });
+  const repaired = calls.retrySound();
+  await calls.setCamera(false);
+  await repaired;
+  expect(media.map(({ cameras }) => cameras)).toEqual([[true, false], []]);
 });
 
 test('a call that cannot be joined says so, and takes nobody out of it elsewhere', async () => {

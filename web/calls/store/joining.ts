@@ -171,7 +171,6 @@ async function checkWhetherGone(callId: string, roomFinished: boolean): Promise<
 export async function rejoin(callId: string): Promise<void> {
   const before = session.media;
   if (!before) return;
-  const { wantsCamera } = session;
   before.close();
   try {
     const call = await joinCall(callId);
@@ -191,7 +190,7 @@ export async function rejoin(callId: string): Promise<void> {
     session.media = media;
     change({ call, screenOn: false });
     if (callStore.get().micOn) void setMic(true);
-    if (wantsCamera) void setCamera(true);
+    if (session.wantsCamera) void setCamera(true);
     refreshPeople();
   } catch {
     if (session.media === before) await checkWhetherGone(callId, false);
