@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { unsentStore } from './unsent.ts';
+import { unsentKeys, unsentStore } from './unsent.ts';
 import { wipeDevice } from './wipe-device.ts';
 
 type Letter = { text: string; to: string[] };
@@ -20,6 +20,14 @@ test('what was written is kept until it is emptied, and a window shows what anot
   expect(kept()).toEqual(['{"text":"Hello Helen"}']);
   letter.set(nothing);
   expect(kept()).toEqual([]);
+});
+
+test('what was emptied is listed no more, whatever it was emptied with', () => {
+  const letter = unsentStore('ann.4', nothing);
+  letter.set({ text: 'Hello', to: [] });
+  expect(unsentKeys('ann.4')).toEqual(['ann.4']);
+  letter.set({ ...nothing });
+  expect(unsentKeys('ann.4')).toEqual([]);
 });
 
 test('signing out wipes it, also where nobody looked since the page was loaded', () => {

@@ -29,11 +29,16 @@ export function unsentStore<Kept extends object>(key: string, empty: Kept): Stor
 
 /** The keys that begin so and have something. */
 export function unsentKeys(beginning = ''): string[] {
-  const inMemory = [...opened].flatMap(([key, { store, empty }]) => (store.get() === empty ? [] : key));
-  return [...new Set([...inMemory, ...keysOnDevice()])]
-    .filter((key) => key.startsWith(PREFIX + beginning))
-    .map((key) => key.slice(PREFIX.length));
+  const isAsked = (key: string) => key.startsWith(PREFIX + beginning);
+  const inMemory = [...opened].flatMap(([key, text]) => (isAsked(key) && !isEmpty(text) ? key : []));
+  return [...new Set([...inMemory, ...keysOnDevice().filter(isAsked)])].map((key) =>
+    key.slice(PREFIX.length),
+  );
 }
+
+/** Forms are emptied with an object of their own. */
+const isEmpty = ({ store, empty }: Opened): boolean =>
+  store.get() === empty || JSON.stringify(store.get()) === JSON.stringify(empty);
 
 export function wipeUnsent(): void {
   for (const { store, empty } of opened.values()) store.set(empty);
