@@ -17,19 +17,23 @@ export function useSettingsChange(
   const toast = useToast();
   const [chosen, setChosen] = useState<VavadoSettingsChange>({});
   const underway = useRef(0);
-  const { mutate, error, isPending } = useMutation({
+  // Of any of them: the mutation itself tells of the last one alone.
+  const [error, setError] = useState<Error | null>(null);
+  const { mutate, isPending } = useMutation({
     mutationFn: changeSettings,
     scope: { id: 'varno-settings' },
     onSuccess: async (settings, change) => {
       await showAnswer(vavadoSettingsQuery, settings);
       toast(typeof saved === 'string' ? saved : saved(settings, change));
     },
+    onError: setError,
     onSettled: () => {
       underway.current -= 1;
       if (underway.current === 0) setChosen({});
     },
   });
   const change = (next: VavadoSettingsChange, then?: () => void) => {
+    if (underway.current === 0) setError(null);
     underway.current += 1;
     setChosen((before) => ({ ...before, ...next }));
     mutate(next, { onSuccess: then });
