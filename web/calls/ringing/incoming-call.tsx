@@ -1,6 +1,7 @@
 import { Phone, PhoneOff } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useCallStore } from '#web/foundation/call-state.ts';
+import { isWriting } from '#web/foundation/is-writing.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { calls } from '../store/calls.ts';
@@ -13,7 +14,7 @@ export function IncomingCall() {
   const callId = call?.id;
   useEffect(() => {
     // Whoever types would answer with their next space.
-    if (callId && !isWriting()) accept.current?.focus();
+    if (callId && !isWriting(document.activeElement)) accept.current?.focus();
   }, [callId]);
   if (!call) return null;
   const { name } = callerOf(call);
@@ -30,13 +31,5 @@ export function IncomingCall() {
         {translate('Decline')}
       </Button>
     </RingingCard>
-  );
-}
-
-function isWriting(): boolean {
-  const { activeElement } = document;
-  return (
-    activeElement instanceof HTMLElement &&
-    (activeElement.isContentEditable || activeElement.matches('input, textarea, select'))
   );
 }

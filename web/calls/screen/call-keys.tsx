@@ -5,6 +5,7 @@ import {
   Mic,
   MicOff,
   PhoneOff,
+  Presentation,
   ScanText,
   ScreenShare,
   ScreenShareOff,
@@ -20,6 +21,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { CallFilePicker } from '../presenting/call-file-picker.tsx';
 import { AddPeopleSheet } from '../sheets/add-people-sheet.tsx';
 import { DevicePicker, QualityPicker } from '../sheets/call-pickers.tsx';
 import { type MoreOption, MoreOptionsSheet } from '../sheets/more-options-sheet.tsx';
@@ -77,7 +79,7 @@ export function ControlRows({ keys }: { keys: readonly CallKeyProps[] }) {
   ));
 }
 
-type Sheet = 'screen' | 'people' | 'more';
+type Sheet = 'file' | 'screen' | 'people' | 'more';
 
 type CallKeysProps = {
   call: Call;
@@ -104,6 +106,7 @@ export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKe
     else if (varnoDesktop) open('screen');
     else void calls.shareScreen(true);
   };
+  const isPresenting = call.presenting?.by === call.identity;
   const options = moreOptions(state, layout, isWide, onSpeakerView);
   const key = (when: boolean, its: () => CallKeyProps): CallKeyProps[] => (when ? [its()] : []);
   const keys: CallKeyProps[] = [
@@ -127,6 +130,13 @@ export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKe
       icon: <UserRoundPlus />,
       onPress: () => open('people'),
     })),
+    {
+      label: isPresenting ? translate('Stop presenting') : translate('Present a file'),
+      word: isPresenting ? translate('Stop') : translate('Present'),
+      pressed: isPresenting,
+      icon: <Presentation />,
+      onPress: () => (isPresenting ? void calls.stopPresenting() : open('file')),
+    },
     ...key(calls.canShareScreen(), () => ({
       label: screenOn ? translate('Stop sharing') : translate('Share screen'),
       word: screenOn ? translate('Stop sharing') : translate('Share screen'),
@@ -158,6 +168,7 @@ export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKe
           {isWide && <DevicePicker onPick={close} />}
         </MoreOptionsSheet>
       )}
+      {sheet === 'file' && <CallFilePicker call={call} onClose={close} />}
       {sheet === 'screen' && (
         <ScreenPicker
           onClose={close}

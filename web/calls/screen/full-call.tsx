@@ -1,5 +1,5 @@
 import { Eye, EyeOff, Minimize2, SwitchCamera } from 'lucide-react';
-import { useEffect, useEffectEvent, useId, useState } from 'react';
+import { useEffect, useId, useState } from 'react';
 import type { Call } from '#shared/records/calls.ts';
 import { type CallState, useCallStore } from '#web/foundation/call-state.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -9,6 +9,7 @@ import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { HeldCallPanel } from '../minimized/held-call.tsx';
+import { CallPresentStage } from '../presenting/present-stage.tsx';
 import { calls } from '../store/calls.ts';
 import { isWaitingForAnswer } from '../store/waiting-for-answer.ts';
 import { CallKeys } from './call-keys.tsx';
@@ -24,7 +25,6 @@ import {
 } from './controls-visibility.ts';
 import style from './full-call.module.css';
 import { type CallLayout, type CallTileData, chooseCallLayout, roomTiles, waitingTiles } from './layout.ts';
-import { PresentStage } from './present-stage.tsx';
 import { SoloStage } from './solo-stage.tsx';
 import { CallTile, waitingWord } from './tiles.tsx';
 
@@ -146,11 +146,6 @@ function useHiding({ isPresenting, hasCamera, hasSheet }: Hiding): void {
     pinControls(true);
     return () => pinControls(false);
   }, [hasSheet]);
-  const onKey = useEffectEvent(() => isPresenting && showControls());
-  useEffect(() => {
-    addEventListener('keydown', onKey);
-    return () => removeEventListener('keydown', onKey);
-  }, []);
 }
 
 type CallTitleProps = { call: Call; layout: CallLayout; count: number; state: CallState };
@@ -192,7 +187,7 @@ function Stage({ layout, call, state, onPin, onShowSame }: StageProps) {
   });
   switch (layout.mode) {
     case 'present':
-      return <PresentStage call={call} presenter={layout.presenter} />;
+      return <CallPresentStage call={call} presenter={layout.presenter} />;
     case 'solo':
       return <SoloStage call={call} state={state} main={layout.main} self={layout.self} />;
     case 'speaker':

@@ -19,6 +19,7 @@ vi.mock('../media/call-media.ts', () => ({
       setMic: async (on: boolean) => void its.sounds.push(on),
       setCamera: async (on: boolean) => void its.cameras.push(on),
       setScreenShare: async () => {},
+      sendData: () => {},
       soundStats: async () => null,
       revive: async () => {},
       close: () => {

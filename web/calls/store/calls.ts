@@ -2,7 +2,8 @@
  * Everything that screens can do with calls. They read the state with `useCallStore` and never change it themselves.
  *
  * session.ts   what the page holds of its call beside the state      joining.ts  starting, answering, lost connections
- * media.ts     microphone, camera and screen                         ending.ts   the end, whoever brings it about
+ * media.ts     microphone and camera                                 ending.ts   the end, whoever brings it about
+ * presenting.ts  screens, files and boards for everybody             marks.ts    what the presenter draws on a file
  * ringing.ts   what rings, and the server's events                   parking.ts, holding.ts  a second call
  * alive.ts     beats, and pages that come back                       sound.ts    whether people hear each other
  * one-window.ts  nobody talks in two windows
@@ -11,11 +12,12 @@ import { callStore } from '#web/foundation/call-state.ts';
 import { leave } from './ending.ts';
 import { answerWaiting, declineWaiting, merge, resumeParked } from './holding.ts';
 import { accept, makeActive, rejoin, start } from './joining.ts';
+import { canDraw, followPresented, mark, reached, takeMark } from './marks.ts';
 import {
   attachScreen,
   attachVideo,
-  canShareScreen,
   clearNotice,
+  drawings,
   flipCamera,
   listDevices,
   pickDevice,
@@ -24,18 +26,28 @@ import {
   setMic,
   setQuality,
   setSharp,
-  shareScreen,
   startAudio,
-  stopPresenting,
 } from './media.ts';
 import { talkOnlyHere } from './one-window.ts';
 import { endParked, putOnHold, watchParked } from './parking.ts';
+import {
+  canShareScreen,
+  presentBoard,
+  presentFile,
+  shareScreen,
+  stopPresenting,
+  turnPage,
+} from './presenting.ts';
 import { decline, handleEvent, ring, ringNext, watchRinging } from './ringing.ts';
 import { applyCall, change, session } from './session.ts';
 import { retrySound } from './sound.ts';
 import { followWithTones } from './tones.ts';
 
+drawings.take = (from, bytes) => void takeMark(from, bytes);
+drawings.reached = reached;
+
 function afterChange(): void {
+  followPresented();
   followWithTones();
   watchParked();
   watchRinging();
@@ -61,6 +73,11 @@ export const calls = {
   canShareScreen,
   shareScreen,
   stopPresenting,
+  presentFile,
+  presentBoard,
+  turnPage,
+  canDraw,
+  mark,
   applyCall,
   attachScreen,
   flipCamera,

@@ -7,6 +7,7 @@ import { joinCall, leaveCall, postCall, readCall, readOwnCall, workIn } from '..
 import { askSoon, keepAlive } from './alive.ts';
 import { isMutedIn, keepMuted } from './choices.ts';
 import { endCall } from './ending.ts';
+import { askForMarks } from './marks.ts';
 import { openMedia, refreshPeople, setCamera, setMic, turnMicAsBefore } from './media.ts';
 import { putOnHold, stayOnHold } from './parking.ts';
 import { change, finished, isCurrent, isStillIn, NOT_CONNECTED, placeOf, session } from './session.ts';
@@ -122,6 +123,7 @@ async function goLive(call: Call, video: boolean): Promise<void> {
     }
     session.media = media;
     refreshPeople();
+    askForMarks();
   }
   change({ phase: 'live' });
   keepAlive(call.id, (reason) => void takeEnd({ id: call.id, reason, mergedInto: null }));
@@ -173,7 +175,7 @@ export async function rejoin(callId: string): Promise<void> {
   if (!before) return;
   before.close();
   try {
-    const call = await joinCall(callId);
+    const call = await joinCall(callId, session.deviceKey);
     if (!isStillIn(callId)) giveBack(call);
     if (session.media !== before || !isStillIn(callId)) return;
     if (call.endedAt !== null || !call.live) {
@@ -189,6 +191,7 @@ export async function rejoin(callId: string): Promise<void> {
     }
     session.media = media;
     change({ call, screenOn: false });
+    askForMarks();
     if (callStore.get().micOn) void setMic(true);
     if (session.wantsCamera) void setCamera(true);
     refreshPeople();

@@ -11,7 +11,7 @@ import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
 import { holdCall, leaveCall, readOwnCall } from '../queries.ts';
 import { closeMedia } from './ending.ts';
 import { lookWhile } from './look-while.ts';
-import { stopPresenting } from './media.ts';
+import { stopPresenting } from './presenting.ts';
 import { change, finished, isCurrent, isInCall, placeOf, session } from './session.ts';
 
 const LOOK_EVERY_MS = 20_000;

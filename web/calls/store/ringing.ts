@@ -6,8 +6,8 @@ import { declineCall, readCall, readOwnCall } from '../queries.ts';
 import { endCall } from './ending.ts';
 import { isAccepting, isBusy, takeEnd } from './joining.ts';
 import { lookWhile } from './look-while.ts';
-import { giveWayToPresenter } from './media.ts';
 import { lookAtParked } from './parking.ts';
+import { giveWayToPresenter } from './presenting.ts';
 import { applyCall, change, finished, isCurrent, isInCall, placeOf } from './session.ts';
 
 const LOOK_EVERY_MS = 10_000;

@@ -43,8 +43,26 @@ export const placeOf = (callId: string): CallPlace => ({ callId, deviceKey: sess
 export function applyCall(next: Call): void {
   const { call } = callStore.get();
   if (call?.id !== next.id || next.endedAt !== null || next.changes < call.changes) return;
-  change({ call: { ...next, live: call.live } });
+  change({ call: { ...next, live: call.live, presenting: newestPresenting(next) } });
 }
+
+/** As of which change of which call the page knows what is presented: the presenter's page is told of that first. */
+let presentedAt = { callId: '', changes: 0 };
+
+type Told = Pick<Call, 'presenting' | 'changes'>;
+
+export function takePresenting(callId: string, { presenting, changes }: Told): void {
+  const { call } = callStore.get();
+  if (call?.id !== callId || changes < knownSince(callId)) return;
+  presentedAt = { callId, changes };
+  change({ call: { ...call, presenting } });
+}
+
+const knownSince = (callId: string) => (presentedAt.callId === callId ? presentedAt.changes : 0);
+
+/** What is presented, by an answer to something else. */
+export const newestPresenting = ({ id, presenting, changes }: Told & Pick<Call, 'id'>): Told['presenting'] =>
+  changes < knownSince(id) ? (callStore.get().call?.presenting ?? null) : presenting;
 
 /** A window as wide as a phone counts as one. */
 export const isPhone = (): boolean => isNativeApp() || isPhoneLayout();
