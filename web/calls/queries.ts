@@ -1,9 +1,16 @@
 import { infiniteQueryOptions, queryOptions, useQuery } from '@tanstack/react-query';
-import type { Call, CallBeat, LiveCall, PresentAnswer, RingablePeople } from '#shared/records/calls.ts';
+import type {
+  Call,
+  CallBeat,
+  LiveCall,
+  PresentAnswer,
+  RingablePeople,
+  ScreenAnswer,
+} from '#shared/records/calls.ts';
 import type { ChatFiles } from '#shared/records/chat.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import type { Me } from '#shared/records/me.ts';
-import type { callSoundRule, callVideoRule, PresentInCall } from '#shared/rules/calls.ts';
+import type { callSoundRule, callVideoRule, JoinCall, PresentInCall } from '#shared/rules/calls.ts';
 import { apiRequest, queryString, uploadFile, wasRefused } from '#web/foundation/api.ts';
 import { nativeHost, varnoDesktop } from '#web/foundation/host.ts';
 
@@ -36,11 +43,22 @@ export const readRingable = (conversationId: string): Promise<RingablePeople> =>
 export const readCall = (id: string): Promise<Call> => apiRequest('GET', `/calls/${id}`);
 
 /** All that goes through here is the same when it comes twice: nobody rings on alone because an answer got lost. */
-export const postCall = (conversationId: string, ring: readonly string[]): Promise<Call> =>
-  twice(() => apiRequest('POST', '/calls', { conversationId, ...(ring.length > 0 && { ring }) }, PATIENCE));
-/** `deviceKey`: the page is in the call already, and only connects anew. */
-export const joinCall = (id: string, deviceKey: string | null = null): Promise<Call> =>
-  twice(() => apiRequest('POST', `/calls/${id}/join`, deviceKey ? { deviceKey } : undefined, PATIENCE));
+export const postCall = (
+  conversationId: string,
+  ring: readonly string[],
+  nativeAudio: boolean,
+): Promise<Call> => {
+  const call = { conversationId, ...(nativeAudio && { nativeAudio }), ...(ring.length > 0 && { ring }) };
+  return twice(() => apiRequest('POST', '/calls', call, PATIENCE));
+};
+/** `how` is empty for whoever comes in by a browser. */
+export const joinCall = (id: string, how: JoinCall): Promise<Call> =>
+  twice(() =>
+    apiRequest('POST', `/calls/${id}/join`, Object.keys(how).length > 0 ? how : undefined, PATIENCE),
+  );
+/** For a phone that shares its screen by itself. */
+export const askScreenAccess = (id: string): Promise<ScreenAnswer> =>
+  apiRequest('POST', `/calls/${id}/screen`);
 
 async function twice<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   try {

@@ -1,9 +1,11 @@
 import { Phone, PhoneOff } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useCallStore } from '#web/foundation/call-state.ts';
+import { isNativeApp } from '#web/foundation/host.ts';
 import { isWriting } from '#web/foundation/is-writing.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { PhoneIncomingCall } from '../phone/phone-incoming-call.tsx';
 import { calls } from '../store/calls.ts';
 import { callerOf, RingingCard } from './ringing-card.tsx';
 
@@ -17,6 +19,7 @@ export function IncomingCall() {
     if (callId && !isWriting(document.activeElement)) accept.current?.focus();
   }, [callId]);
   if (!call) return null;
+  if (isNativeApp()) return <PhoneIncomingCall call={call} />;
   const { name } = callerOf(call);
   return (
     <RingingCard

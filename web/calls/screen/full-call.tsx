@@ -1,7 +1,16 @@
-import { Eye, EyeOff, Minimize2, SwitchCamera } from 'lucide-react';
+import {
+  AudioLines,
+  Eye,
+  EyeOff,
+  Minimize2,
+  RectangleHorizontal,
+  RectangleVertical,
+  SwitchCamera,
+} from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
 import type { Call } from '#shared/records/calls.ts';
 import { type CallState, useCallStore } from '#web/foundation/call-state.ts';
+import { isNativeApp } from '#web/foundation/host.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import text from '#web/foundation/look/text.module.css';
@@ -9,8 +18,12 @@ import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { HeldCallPanel } from '../minimized/held-call.tsx';
+import { PhoneLocked, UnlockButton } from '../phone/locked-call.tsx';
+import { SoundOutputPicker } from '../phone/sound-output-picker.tsx';
+import { canTurn, useTurning } from '../phone/turning.ts';
 import { CallPresentStage } from '../presenting/present-stage.tsx';
 import { calls } from '../store/calls.ts';
+import { phoneCalls } from '../store/phone.ts';
 import { isWaitingForAnswer } from '../store/waiting-for-answer.ts';
 import { CallKeys } from './call-keys.tsx';
 import { CallNotes } from './call-notes.tsx';
@@ -34,7 +47,8 @@ type FullCallProps = { call: Call; onMinimize: () => void };
 export function FullCall({ call, onMinimize }: FullCallProps) {
   const state = useCallStore();
   const titleId = useId();
-  const isWide = !usePhoneLayout();
+  const isWide = !usePhoneLayout() && !isNativeApp();
+  const { lockScreen, output } = state;
   const [speakerView, setSpeakerView] = useState(false);
   const [pinned, setPinned] = useState<string | null>(null);
   const [hasSheet, setSheet] = useState(false);
@@ -46,6 +60,8 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
   const canHide = isPresenting || hasCamera;
   const isHidden = !useControlsVisible() && canHide;
   useHiding({ isPresenting, hasCamera, hasSheet });
+  const { isTurned, turn } = useTurning(canHide);
+  useFullMark();
 
   const showSame = () => {
     setPinned(null);
@@ -53,7 +69,7 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
   };
   const seed = layout.mode === 'solo' ? (layout.main?.identity ?? call.conversationId) : call.id;
   return (
-    <Modal open onDismiss={onMinimize} labelledBy={titleId} className={style.screen}>
+    <Modal open onDismiss={() => lockScreen || onMinimize()} labelledBy={titleId} className={style.screen}>
       <div
         data-theme="ink"
         className={classes(style.call, isPresenting && style.presenting, isHidden && style.quiet)}
@@ -63,13 +79,33 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
           {translate('Call: {title}', { title: call.title })}
         </h2>
         <header className={style.head}>
-          <IconButton label={translate('Minimize')} icon={<Minimize2 />} onClick={onMinimize} />
+          {lockScreen ? (
+            <PhoneLocked />
+          ) : (
+            <IconButton label={translate('Minimize')} icon={<Minimize2 />} onClick={onMinimize} />
+          )}
           {canHide && (
             <IconButton label={translate('Hide controls')} icon={<EyeOff />} onClick={hideControls} />
           )}
           <div className={style.title}>
             <CallTitle call={call} layout={layout} count={inRoom.length} state={state} />
           </div>
+          {call.live?.audioToken !== undefined && phoneCalls()?.micModes && (
+            <IconButton
+              label={translate('Voice isolation')}
+              title={translate('Voice isolation: less noise around you')}
+              icon={<AudioLines />}
+              onClick={calls.micModes}
+            />
+          )}
+          {canTurn() && canHide && (
+            <IconButton
+              label={isTurned ? translate('Turn upright') : translate('Turn sideways')}
+              icon={isTurned ? <RectangleVertical /> : <RectangleHorizontal />}
+              aria-pressed={isTurned}
+              onClick={turn}
+            />
+          )}
           {!isWide && state.cameraOn && (
             <IconButton
               label={translate('Flip camera')}
@@ -89,6 +125,7 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
               ))}
             </div>
           )}
+          {output && <SoundOutputPicker output={output} />}
           <CallKeys
             call={call}
             state={state}
@@ -96,6 +133,7 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
             onSpeakerView={(on) => (on ? setSpeakerView(true) : showSame())}
             onSheet={setSheet}
           />
+          {lockScreen && <UnlockButton />}
         </div>
         {isHidden && (
           <Button
@@ -131,6 +169,16 @@ function useLayout(call: Call, inRoom: CallTileData[], { speakerView, pinned }: 
     pinned,
     presenter: isShown ? presenting.by : undefined,
   });
+}
+
+/** The phone app asks the page whether a call fills it. */
+function useFullMark(): void {
+  useEffect(() => {
+    if (!isNativeApp()) return undefined;
+    const { classList } = document.documentElement;
+    classList.add('in-call-full');
+    return () => classList.remove('in-call-full');
+  }, []);
 }
 
 type Hiding = { isPresenting: boolean; hasCamera: boolean; hasSheet: boolean };

@@ -6,12 +6,13 @@
  * presenting.ts  screens, files and boards for everybody             marks.ts    what the presenter draws on a file
  * ringing.ts   what rings, and the server's events                   parking.ts, holding.ts  a second call
  * alive.ts     beats, and pages that come back                       sound.ts    whether people hear each other
- * one-window.ts  nobody talks in two windows
+ * one-window.ts  nobody talks in two windows                         heat.ts     phones that grow warm
+ * phone.ts      what a phone around the page is told                 phone-events.ts  what it tells
  */
 import { callStore } from '#web/foundation/call-state.ts';
 import { leave } from './ending.ts';
 import { answerWaiting, declineWaiting, merge, resumeParked } from './holding.ts';
-import { accept, makeActive, rejoin, start } from './joining.ts';
+import { accept, makeActive, repair, start } from './joining.ts';
 import { canDraw, followPresented, mark, reached, takeMark } from './marks.ts';
 import {
   attachScreen,
@@ -30,7 +31,10 @@ import {
 } from './media.ts';
 import { talkOnlyHere } from './one-window.ts';
 import { endParked, putOnHold, watchParked } from './parking.ts';
+import { micModes, pickOutput, setSpeaker, unlock } from './phone.ts';
+import { phoneEvents } from './phone-events.ts';
 import {
+  canShareNative,
   canShareScreen,
   presentBoard,
   presentFile,
@@ -71,6 +75,7 @@ export const calls = {
   listDevices,
   pickDevice,
   canShareScreen,
+  canShareNative,
   shareScreen,
   stopPresenting,
   presentFile,
@@ -98,11 +103,16 @@ export const calls = {
   merge,
   retrySound: () => {
     const { call } = callStore.get();
-    return call ? retrySound(() => rejoin(call.id)) : Promise.resolve();
+    return call ? retrySound(() => repair(call.id)) : Promise.resolve();
   },
   /** Makes the call's organization the active one; the page and the call stay. */
   workWhere: makeActive,
   dismissSound: () => change({ sound: null }),
+  setSpeaker: (on: boolean) => setSpeaker(on),
+  pickOutput,
+  micModes,
+  unlock,
+  ...phoneEvents,
 };
 
 /** What the assistant listens to, and how it speaks to everybody. Null without a connection. */

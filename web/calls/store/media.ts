@@ -6,6 +6,7 @@ import { callStore } from '#web/foundation/call-state.ts';
 import type { CallMedia, CallMediaOptions } from '../media/call-media.ts';
 import type { CameraFailure } from '../media/capture.ts';
 import { chosenQuality, chosenSharp, isMutedIn, keepChoice, keepMuted, readChoice } from './choices.ts';
+import { phoneCalls, setSpeaker, tellPhone } from './phone.ts';
 import { stopScreen } from './presenting.ts';
 import { change, isPhone, isStillIn, session } from './session.ts';
 
@@ -31,6 +32,11 @@ export const drawings = {
   reached: (_identity: string): void => {},
 };
 
+const WARM = wordKey('Your phone is warm, so your video is sent smaller for now to let it cool down.');
+const TOO_HOT = wordKey(
+  'Your phone is too hot, so video is paused. The call carries on, and video comes back when the phone cools down.',
+);
+
 type Open = Pick<CallMediaOptions, 'onLost'>;
 
 /** Fails when the room cannot be joined. */
@@ -40,8 +46,10 @@ export async function openMedia({ id: callId, live }: Call, onLost: Open['onLost
   const phone = isPhone();
   const [quality, sharp] = [chosenQuality(), chosenSharp(phone)];
   change({ quality, sharp });
+  session.isNative = phoneCalls()?.nativeAudio === true && live.audioToken !== undefined;
   const media: CallMedia = await connectCall({
     ...live,
+    nativeAudio: session.isNative,
     phone,
     quality,
     sharp,
@@ -81,6 +89,12 @@ export async function setMic(on: boolean): Promise<void> {
   const { media } = session;
   change({ micOn: on });
   if (call) keepMuted(call.id, !on);
+  if (session.isNative) {
+    media?.markMic(on);
+    tellPhone((phone) => phone.setMic?.(on));
+    return;
+  }
+  tellPhone((phone) => phone.micState?.(on));
   try {
     await media?.setMic(on);
   } catch (error) {
@@ -94,10 +108,27 @@ export async function setMic(on: boolean): Promise<void> {
 
 let isSwitchingCamera = false;
 
+/** The phone is too hot. The camera comes back by itself, unless the person turns it off. */
+export async function pauseCamera(): Promise<void> {
+  session.heat.hasPausedCamera = true;
+  session.wantsCamera = false;
+  change({ cameraOn: false, notice: TOO_HOT });
+  await session.media?.setCamera(false).catch(() => {});
+}
+
+export const warnOfWarmth = (): void => change({ notice: WARM });
+
 export async function setCamera(on: boolean): Promise<void> {
   const { media } = session;
+  if (on && session.heat.step === 3) {
+    await pauseCamera();
+    return;
+  }
+  if (!on) session.heat.hasPausedCamera = false;
   session.wantsCamera = on;
   change({ cameraOn: on });
+  // Whoever is seen holds the phone before them.
+  if (on && phoneCalls() && !callStore.get().speakerOn) setSpeaker(true, true);
   if (!media) return;
   isSwitchingCamera = true;
   try {
@@ -117,6 +148,10 @@ export async function setCamera(on: boolean): Promise<void> {
 export const clearNotice = (): void => change({ notice: null });
 
 export async function setSharp(on: boolean): Promise<void> {
+  if (on && isPhone() && session.heat.step >= 2) {
+    warnOfWarmth();
+    return;
+  }
   change({ sharp: on });
   if (!isPhone()) keepChoice('sharp', on ? '1' : null);
   await session.media?.setSharp(on);

@@ -6,7 +6,8 @@ import { wasRefused } from '#web/foundation/api.ts';
 import { callStore } from '#web/foundation/call-state.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { createStore } from '#web/foundation/store.ts';
-import { presentInCall } from '../queries.ts';
+import { askScreenAccess, presentInCall } from '../queries.ts';
+import { phoneCalls, tellPhone } from './phone.ts';
 import { change, isCurrent, session, takePresenting } from './session.ts';
 
 const SCREEN_NOTICE = wordKey('The screen could not be shared.');
@@ -19,31 +20,54 @@ const READY_WITHIN_MS = 60_000;
  */
 let sharedAt = 0;
 
-/** Phones share theirs by their own means. */
 export const canShareScreen = (): boolean =>
   !nativeHost && typeof navigator.mediaDevices?.getDisplayMedia === 'function';
+
+/** Phones share theirs by their own means, which join the room for themselves. */
+const phoneScreen = () => {
+  const screen = phoneCalls()?.screenShare;
+  return screen?.available ? screen : undefined;
+};
+export const canShareNative = (): boolean => phoneScreen() !== undefined;
+export const stopPhoneScreen = (): void => tellPhone(() => phoneScreen()?.stop());
+
+async function beginSharing(callId: string): Promise<void> {
+  const phone = phoneScreen();
+  if (!phone) {
+    await session.media?.setScreenShare(true);
+    return;
+  }
+  const { live } = await askScreenAccess(callId);
+  if (!live) throw new Error('This server takes no screens of phones.');
+  await phone.start({ callId, url: live.url, token: live.token });
+}
+
+async function endSharing(): Promise<void> {
+  if (phoneScreen()) stopPhoneScreen();
+  else await session.media?.setScreenShare(false).catch(() => {});
+}
 
 export async function shareScreen(on: boolean): Promise<void> {
   const { call } = callStore.get();
   const { media } = session;
   if (!call || !media) return;
   if (!on) {
-    await media.setScreenShare(false).catch(() => {});
+    await endSharing();
     await stopScreen();
     return;
   }
   try {
-    await media.setScreenShare(true);
+    await beginSharing(call.id);
     if (session.media !== media) return;
     sharedAt = Infinity;
     change({ screenOn: true });
     ({ changes: sharedAt } = await present(call.id, { kind: 'screen' }));
-  } catch {
-    await media.setScreenShare(false).catch(() => {});
+  } catch (error) {
+    await endSharing();
     if (session.media !== media) return;
     // The server may have taken it, and only its answer was lost.
     void stopScreen();
-    change({ notice: SCREEN_NOTICE });
+    if ((error as { code?: string }).code !== 'cancelled') change({ notice: SCREEN_NOTICE });
   }
 }
 
@@ -56,9 +80,9 @@ export async function stopScreen(): Promise<void> {
 }
 
 export async function stopPresenting(): Promise<void> {
-  const { call } = callStore.get();
+  const { call, screenOn } = callStore.get();
   if (!call) return;
-  await session.media?.setScreenShare(false).catch(() => {});
+  if (screenOn) await endSharing();
   change({ screenOn: false });
   await present(call.id, { kind: null }).catch(() => {});
 }
@@ -69,7 +93,7 @@ export function giveWayToPresenter(): void {
   const by = call?.presenting?.by;
   if (!screenOn || !by || by === call.identity || call.changes <= sharedAt) return;
   change({ screenOn: false });
-  session.media?.setScreenShare(false).catch(() => {});
+  void endSharing();
 }
 
 async function present(callId: string, what: PresentInCall) {

@@ -6,6 +6,7 @@ import { type CallState, callStore } from '#web/foundation/call-state.ts';
 import { isNativeApp, nativeHost, varnoDesktop } from '#web/foundation/host.ts';
 import { isPhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import type { CallMedia } from '../media/call-media.ts';
+import type { HeatStep } from '../media/video-quality.ts';
 import type { CallPlace } from '../queries.ts';
 
 type Session = {
@@ -14,9 +15,19 @@ type Session = {
   deviceKey: string | null;
   /** The person wants to be seen, also when the connection is made anew. */
   wantsCamera: boolean;
+  /** The phone itself carries the sound, and not this page. */
+  isNative: boolean;
+  /** How warm the phone is, and whether that has taken the camera away. */
+  heat: { step: HeatStep; hasPausedCamera: boolean };
 };
 
-export const session: Session = { media: null, deviceKey: null, wantsCamera: false };
+export const session: Session = {
+  media: null,
+  deviceKey: null,
+  wantsCamera: false,
+  isNative: false,
+  heat: { step: 0, hasPausedCamera: false },
+};
 
 /** Calls that this page ended, declined or dropped never ring here again. */
 export const finished = new Set<string>();
