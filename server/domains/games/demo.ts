@@ -87,15 +87,15 @@ export function writeDemoGames(): void {
 function writeGame({ organizationId, idOf }: DemoTeam, conversationId: string, game: DemoGame, at: string) {
   const { kind, host, opponent, moves = [], ended } = game;
   const id = randomUUID();
-  const invitation = {
+  const hostId = idOf(host);
+  const { text } = addGame(id, {
     organizationId,
-    membershipId: idOf(host),
+    hostId,
     kind,
     opponentId: opponent ? idOf(opponent) : null,
-  };
-  const { text } = addGame(id, invitation, { kind: 'channel' });
+  });
   const card = { name: 'game', recordId: id } as const;
-  addMessage(conversationId, { id, authorId: invitation.membershipId, text, card, at });
+  addMessage(conversationId, { id, authorId: hostId, text, card, at });
   const { initial, apply, result } = rulesOf(kind);
   let position = initial();
   for (const move of moves) position = apply(position, move, mayMove(kind, position, 0) ? 0 : 1);

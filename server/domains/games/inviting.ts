@@ -1,16 +1,18 @@
 /** Somebody asks for a game: it becomes a message. */
+import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { insert } from '#server/core/database.ts';
 import { dueJob, scheduleIn } from '#server/core/jobs.ts';
 import { type CardContent, cardPost, type MessageCard } from '#server/core/message-card.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
+import { addMessage } from '#server/domains/chat/public/add-message.ts';
 import { namedMembers, needColleagues } from '#server/domains/people/public/members.ts';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { ChatGame } from '#shared/records/games.ts';
 import { gameMessageRule } from '#shared/rules/games.ts';
 import { canRead } from '#shared/vocabulary/chat-readers.ts';
-import { type TwoPlayerKind, twoPlayerGames } from '#shared/vocabulary/games.ts';
-import { finishGame, gamesFor, storedGames } from './games.ts';
+import { twoPlayerGames } from '#shared/vocabulary/games.ts';
+import { finishGame, type Game, gamesFor, storedGames } from './games.ts';
 import { rulesOf } from './kinds.ts';
 import { needPlayTime } from './public/play-time.ts';
 
@@ -25,7 +27,9 @@ export const gameCard: MessageCard<ChatGame> = {
     needPlayTime(member);
     const invited = opponentId ?? otherOfTwo(member, conversation);
     if (opponentId) needReader(member, opponentId, conversation);
-    return addGame(id, { ...member, kind, opponentId: invited }, conversation);
+    const { organizationId, membershipId: hostId } = member;
+    const game = addGame(id, { organizationId, hostId, kind, opponentId: invited });
+    return { ...game, ...toldTo(invited, conversation) };
   }),
 };
 
@@ -55,33 +59,40 @@ export function needReader(
   throw refuse(`${outside?.name} cannot read this conversation, and would never see the game.`);
 }
 
-type Invitation = Pick<Member, 'organizationId' | 'membershipId'> & {
-  kind: TwoPlayerKind;
-  opponentId: string | null;
+type NewGame = Pick<Game, 'organizationId' | 'hostId' | 'opponentId' | 'kind'> & {
+  /** `playing`: both have asked for it. */
+  state?: 'invited' | 'playing';
 };
 
 /** Part of the write that adds the message with the id. */
-export function addGame(
-  id: string,
-  { organizationId, membershipId, kind, opponentId }: Invitation,
-  conversation: Pick<Conversation, 'kind'>,
-): Pick<CardContent, 'recordId' | 'text' | 'concerns'> {
-  insert('games', {
+export function addGame(id: string, game: NewGame): Pick<CardContent, 'recordId' | 'text'> {
+  const { kind, opponentId, state = 'invited' } = game;
+  const position = JSON.stringify(rulesOf(kind).initial());
+  insert('games', { ...game, id, openInvite: opponentId === null, position });
+  if (state === 'invited') scheduleIn(lapse, INVITED_MS, { id });
+  return { recordId: id, text: twoPlayerGames[kind].name };
+}
+
+/** Whoever is invited by name hears of it. Outside of channels people are told of each message anyway. */
+const toldTo = (
+  opponentId: string | null,
+  { kind }: Pick<Conversation, 'kind'>,
+): Pick<CardContent, 'concerns'> =>
+  opponentId && kind === 'channel' ? { concerns: { game: [opponentId] } } : {};
+
+/** Part of a write: posts a game in its host's name, and answers the message's id. */
+export function postGame(conversation: Pick<Conversation, 'id' | 'kind'>, game: NewGame): string {
+  const id = randomUUID();
+  const { recordId, text } = addGame(id, game);
+  const card = { name: 'game', recordId } as const;
+  const isNews = game.state !== 'playing';
+  return addMessage(conversation.id, {
     id,
-    organizationId,
-    kind,
-    hostId: membershipId,
-    opponentId,
-    openInvite: opponentId === null,
-    position: JSON.stringify(rulesOf(kind).initial()),
+    authorId: game.hostId,
+    text,
+    card,
+    ...(isNews && toldTo(game.opponentId, conversation)),
   });
-  scheduleIn(lapse, INVITED_MS, { id });
-  return {
-    recordId: id,
-    text: twoPlayerGames[kind].name,
-    // Everywhere else people are told of each message.
-    ...(opponentId && conversation.kind === 'channel' && { concerns: { game: [opponentId] } }),
-  };
 }
 
 const lapse = dueJob('lapse-game', ({ id }: { id: string }) => {

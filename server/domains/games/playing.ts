@@ -1,10 +1,8 @@
 /** What people do in a game. Each change is part of a write. */
-import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { sql, update, write } from '#server/core/database.ts';
 import { notify } from '#server/core/notify.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
-import { addMessage } from '#server/domains/chat/public/add-message.ts';
 import { conversationOf } from '#server/domains/chat/public/conversation.ts';
 import { looksAt } from '#server/domains/chat/public/onlookers.ts';
 import { needToWriteIn } from '#server/domains/chat/public/post-text.ts';
@@ -24,7 +22,7 @@ import {
   seatOf,
   storedGame,
 } from './games.ts';
-import { addGame, needReader } from './inviting.ts';
+import { needReader, postGame } from './inviting.ts';
 import { mayMove, type Position, rulesOf } from './kinds.ts';
 import { countPlay, needPlayTime } from './public/play-time.ts';
 
@@ -132,11 +130,9 @@ function rematch(game: StoredGame, member: Member): void {
   const conversation = conversationOf(member, conversationId);
   const opponentId = playersOf(game).find((id) => id !== membershipId) ?? null;
   if (opponentId) needReader(member, opponentId, conversation);
-  const id = randomUUID();
-  const { recordId, text, concerns } = addGame(id, { ...member, kind, opponentId }, conversation);
-  const card = { name: 'game', recordId } as const;
-  addMessage(conversationId, { id, authorId: membershipId, text, concerns, card });
-  update('games', { rematchId: id }, sql`id = ${game.id}`);
+  const { organizationId } = game;
+  const next = postGame(conversation, { organizationId, hostId: membershipId, kind, opponentId });
+  update('games', { rematchId: next }, sql`id = ${game.id}`);
   changeGame(game, {});
 }
 

@@ -5,12 +5,12 @@ import look from '#web/foundation/look/card.module.css';
 import { classes } from '#web/foundation/look/classes.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { TwoPlayerGameBoard } from '../kinds/two-player-game-board.tsx';
 import { GameButton } from '../card/game-button.tsx';
 import style from '../card/game-card.module.css';
 import { gameStatus, metaText, resultText } from '../card/game-words.ts';
 import { useGame } from '../card/use-game.ts';
 import { gameAbout, gameName, recessGameIcons } from '../catalogue.ts';
+import { TwoPlayerGameBoard } from '../kinds/two-player-game-board.tsx';
 import type { GameAction } from '../queries.ts';
 
 type GameCardProps = Pick<CardProps<ChatGame>, 'card' | 'message'>;
