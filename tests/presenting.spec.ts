@@ -54,6 +54,7 @@ test('everyone sees the document, what is drawn on it, and the page that is turn
   await Promise.all(people.map(({ page }) => page.goto(`/app/chat/${channel}`)));
   await button(ann.page, 'Start a call').click();
   await button(ben.page, 'Accept').click();
+  await button(gus.page, 'Decline').click();
 
   await button(ann.page, 'Present a file').click();
   await expect(ann.page.getByRole('heading', { name: 'From this chat' })).toBeVisible();
@@ -83,7 +84,8 @@ test('everyone sees the document, what is drawn on it, and the page that is turn
   const circle = await marks(ann.page).getAttribute('d');
   await expect(marks(ben.page)).toHaveAttribute('d', circle ?? '');
 
-  await button(gus.page, 'Accept').click();
+  // He comes late.
+  await button(gus.page, 'Join call').first().click();
   await expect(marks(gus.page)).toHaveAttribute('d', circle ?? '');
 
   await button(ann.page, 'Laser pointer').click();
