@@ -119,12 +119,9 @@ export const visitorRoutes = [
       }
       const { organizationId } = widget;
       const chat = write((): Chat => {
-        // The answer to an earlier attempt was lost. Its writer may have gone on writing.
+        // The answer to an earlier attempt was lost.
         const begun = chatBehind(key);
-        if (begun) {
-          if (!hasWritten(begun, text)) takeWords(begun, { text });
-          return begun;
-        }
+        if (begun) return begun;
         const words = { organizationId, ...person, text, page, answers };
         const { ticketId } = openVisitorChat({ ...words, key, puzzle: proof.challenge });
         return { ticketId, organizationId };
@@ -209,7 +206,9 @@ function needWidget(widgetId: string, request: Request): Widget {
 
 const chatFor = (request: Request): Chat => chatOfKey(request.headers.get('x-varno-chat-token'));
 
-const unsolved = () => new Refusal(422, 'puzzle', 'This page was open for too long. Send your message again.');
+/** The visitor's page then solves another one by itself. */
+const unsolved = () =>
+  new Refusal(422, 'invalid', 'This page was open for too long. Send your message again.', ['proof']);
 
 /** The key comes from what only this visitor was given, so an attempt that is repeated leads to the same chat. */
 const keyFrom = ({ challenge, signature }: VisitorProof): string =>
@@ -217,10 +216,6 @@ const keyFrom = ({ challenge, signature }: VisitorProof): string =>
 
 const chatBehind = (key: string): Chat | undefined =>
   get<Chat>(sql`select ticketId, organizationId from visitorChats where keyHash = ${hashOf(key)}`);
-
-const hasWritten = ({ ticketId }: Chat, text: string): boolean =>
-  get(sql`select 1 from ticketMessages where ticketId = ${ticketId} and kind = 'in' and text = ${text}`) !==
-  undefined;
 
 /** The message that came under this key before. */
 const sentAs = ({ ticketId }: Chat, clientKey: string | undefined): string | undefined =>
