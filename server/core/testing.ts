@@ -91,6 +91,7 @@ const here = { incoming: { socket: { remoteAddress: '127.0.0.1' } } };
 export function openTestServer() {
   openDatabase(':memory:', domains);
   settings.data = `.cache/unit-data/${randomUUID()}`;
+  settings.countryList = 'none';
   mkdirSync(settings.data, { recursive: true });
   const app = createApp(domains, 'web');
 

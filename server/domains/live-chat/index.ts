@@ -8,13 +8,13 @@
  */
 import { sql, whenWritten } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { chatLogo } from './logo.ts';
 import { withTemporaryFile } from '#server/core/files.ts';
 import { uploadOf } from '#server/core/requests/bodies.ts';
 import { route } from '#server/core/routes.ts';
 import { liveChatUpdateSchema } from '#shared/rules/live-chat.ts';
 import { LIVE_CHAT_LOGO_MAX_BYTES } from '#shared/vocabulary/live-chat.ts';
 import { keepCountryList, loadCountryList } from './countries.ts';
+import { chatLogo } from './logo.ts';
 import { keepPresence } from './presence.ts';
 import { changeLiveChat, changeLogo, liveChatSettings, widgetWith } from './settings.ts';
 import { liveChatTables } from './tables.ts';

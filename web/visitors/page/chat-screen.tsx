@@ -21,13 +21,13 @@ export function ChatScreen({ chat }: ChatScreenProps) {
   const chooser = useRef<HTMLInputElement>(null);
   const box = useRef<HTMLTextAreaElement>(null);
   const log = useRef<HTMLDivElement>(null);
-  const count = messages.length + unsent.length;
   // Whoever reads further up stays there, unless they wrote something.
   const isAtEnd = useRef(true);
   useLayoutEffect(() => {
     const { current } = log;
-    if (current && (isAtEnd.current || unsent.length > 0)) current.scrollTop = current.scrollHeight;
-  }, [count, unsent.length]);
+    if (!current || messages.length + unsent.length === 0) return;
+    if (isAtEnd.current || unsent.length > 0) current.scrollTop = current.scrollHeight;
+  }, [messages.length, unsent.length]);
   useLayoutEffect(() => box.current?.focus({ preventScroll: true }), []);
   const send = (words: string) => {
     setNote('');
@@ -35,7 +35,9 @@ export function ChatScreen({ chat }: ChatScreenProps) {
   };
   const sendFiles = (files: readonly File[]) => {
     const fitting = files.filter(isSendable);
-    setNote(fitting.length < files.length ? translate('Pictures and PDFs up to 10 MB can be sent here.') : '');
+    setNote(
+      fitting.length < files.length ? translate('Pictures and PDFs up to 10 MB can be sent here.') : '',
+    );
     if (fitting.length > 0) chat.sendFiles(fitting);
   };
   const choices = unsent.length === 0 ? (messages[messages.length - 1]?.choices ?? []) : [];
@@ -148,7 +150,13 @@ function Message({ message: { from, text, files }, who, chatToken }: MessageProp
   );
 }
 
-function Underway({ unsent: { text, file, problem, isRefused }, onDrop }: { unsent: Unsent; onDrop: () => void }) {
+function Underway({
+  unsent: { text, file, problem, isRefused },
+  onDrop,
+}: {
+  unsent: Unsent;
+  onDrop: () => void;
+}) {
   const state = problem ? translate('Not sent yet. Trying again…') : translate('Sending…');
   return (
     <ChatBubble

@@ -21,11 +21,11 @@ export function Preview() {
     window.parent.postMessage({ halvovarno: 'lc-preview', action: 'ready' }, '*');
     return () => removeEventListener('message', take);
   }, []);
-  const chat = useMemo(sampleChat, []);
-  useEffect(() => chat.store.set((shown) => ({ ...shown, page, messages: page ? sampleMessages(page) : [] })), [
-    page,
-    chat,
-  ]);
+  const chat = useMemo(() => sampleChat(), []);
+  useEffect(
+    () => chat.store.set((shown) => ({ ...shown, page, messages: page ? sampleMessages(page) : [] })),
+    [page, chat],
+  );
   return (
     <VisitorFrame page={page}>
       {page?.screen === 'start' && <StartScreen page={page} chat={chat} />}
