@@ -84,7 +84,9 @@ function start(line: HTMLScriptElement): void {
   }
 
   if (isHelp) {
-    draw({ ...cleanDesign(), icon: 'question' });
+    const look = cleanDesign();
+    look.icon = 'question';
+    draw(look);
     return;
   }
   void show();

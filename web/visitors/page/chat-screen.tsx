@@ -1,7 +1,6 @@
 import { Paperclip } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import type { PersonChatMessage } from '#shared/records/live-chat.ts';
-import { kindFromName, PICTURE_KINDS } from '#shared/vocabulary/files.ts';
 import { LIVE_CHAT_LIMITS, VISITOR_FILE_MAX_BYTES } from '#shared/vocabulary/live-chat.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -117,10 +116,9 @@ export function ChatScreen({ chat }: ChatScreenProps) {
   );
 }
 
-function isSendable({ name, size }: File): boolean {
-  const kind = kindFromName(name);
-  return size <= VISITOR_FILE_MAX_BYTES && (kind === 'pdf' || PICTURE_KINDS.includes(kind));
-}
+/** The server looks more closely. */
+const isSendable = ({ type, size }: File): boolean =>
+  size <= VISITOR_FILE_MAX_BYTES && /^image\/|^application\/pdf$/.test(type);
 
 /** Told once for all that somebody writes in a row. */
 function writerOf(
