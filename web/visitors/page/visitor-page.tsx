@@ -54,7 +54,7 @@ export function VisitorPage({ chat }: { chat: VisitorChatActions }) {
 
 /** In a frame, the page around it has the main part. */
 const isFramed = window.self !== window.top;
-const Frame = isFramed ? 'div' : 'main';
+const Frame = isFramed ? 'section' : 'main';
 
 /** The look and the head. Before the page is known, only the way out. */
 export function VisitorFrame({ page, children }: { page: Page | null; children: ReactNode }) {
