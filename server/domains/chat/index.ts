@@ -22,6 +22,7 @@ import { attentionRoutes } from './conversations/attention.ts';
 import { channelRoutes } from './conversations/channels.ts';
 import { directRoutes } from './conversations/direct.ts';
 import { beginDiscussion, discussionRoutes, eraseDiscussion } from './conversations/discussions.ts';
+import { leftChannels, leftConversations, returnToChat } from './conversations/left-conversations.ts';
 import { memberRoutes, tellOfLeaving } from './conversations/members.ts';
 import { writeDemoChat } from './demo/conversations.ts';
 import { addChatFiles } from './demo/files.ts';
@@ -72,6 +73,8 @@ export const domain: Domain = {
     ticket: ({ ticketId }) => eraseDiscussion(ticketId),
     membership: ({ membershipId }) => tellOfLeaving(membershipId),
   },
+  leftWork: { channels: leftChannels, conversations: leftConversations },
+  atReturn: returnToChat,
   routes: [
     ...sidebarRoutes,
     ...groupRoutes,
