@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { moveClock } from '#server/core/clock.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
-import { openBrowser } from '#server/domains/sign-in/testing.ts';
+import { openBrowser } from '#server/domains/sign-in/public/testing.ts';
 import type { MessagePage } from '#shared/records/chat.ts';
 import type { AddedMember, TeamMembers, TemporaryPassword } from '#shared/records/team.ts';
 
@@ -14,7 +14,10 @@ function team() {
   const ann = server.join(organizationId, 'Ann', 'owner');
   const add = (email: string, more = {}) =>
     ann.ask<AddedMember>('POST', '/organization/members/direct', {
-      ...{ displayName: 'Bea', email, role: 'staff', temporaryPassword: '' },
+      displayName: 'Bea',
+      email,
+      role: 'staff',
+      temporaryPassword: '',
       ...more,
     });
   const firstSignIn = async (id: string) =>

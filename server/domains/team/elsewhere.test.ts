@@ -43,10 +43,12 @@ test('other apps are asked to remove somebody too, and tell why they do not', as
     (await ann.ask<{ removals: ElsewhereRemoval[] }>('POST', '/organization/removals/status', { ids })).body
       .removals;
   await expect
-    .poll(async () => (await answers()).map(({ app, status, reason }) => [app, status, reason]).toSorted())
-    .toEqual([
-      ['Halvo Bookkeeping', 'refused', 'not_admin'],
-      ['Halvo CRM', 'removed', null],
-    ]);
+    .poll(async () => new Map((await answers()).map(({ app, status, reason }) => [app, [status, reason]])))
+    .toEqual(
+      new Map([
+        ['Halvo Bookkeeping', ['refused', 'not_admin']],
+        ['Halvo CRM', ['removed', null]],
+      ]),
+    );
   expect((await apps()).map(({ app }) => app)).toEqual(['Halvo Bookkeeping', 'Quillmoor']);
 });

@@ -59,10 +59,8 @@ function appsElsewhere(membershipId: string, userId: string): ElsewhereApp[] {
 function askToRemove(member: Member, membershipId: string, { product, orgId, app }: ElsewhereApp) {
   const id = randomUUID();
   const { organizationId, membershipId: askedById } = member;
-  insert('removalsElsewhere', {
-    ...{ id, organizationId, membershipId, askedById },
-    ...{ product, orgId, app, at: now() },
-  });
+  const asked = { id, organizationId, membershipId, askedById, at: now() };
+  insert('removalsElsewhere', { ...asked, product, orgId, app });
   schedule(removal, now(), { id });
   return { id, app };
 }

@@ -27,11 +27,9 @@ type Row = {
   ticketSubject: string;
   lastMessageAt: string | null;
   createdById: string | null;
-  /** With those who have left the organization since. */
+  /** With those who have left the organization since, without those who were only given it to read. */
   everJoined: number;
   former: number;
-  /** Those who may only read, since somebody's seat was handed over to them. */
-  readers: number;
   guests: number;
   unread: number;
 
@@ -106,18 +104,17 @@ export const conversationWith =
 
 type RightsRow = Pick<
   Row,
-  'kind' | 'archived' | 'createdById' | 'joinedAt' | 'handedOver' | 'everJoined' | 'former' | 'readers'
+  'kind' | 'archived' | 'createdById' | 'joinedAt' | 'handedOver' | 'everJoined' | 'former'
 >;
 
 /** What one conversation lets the person do. After each change of a message, everyone who has it on the page asks. */
 export function placeFor(member: Member, id: string): ReadingPlace {
   const { organizationId, membershipId } = member;
   const people = sql`from conversationMembers as theirs join memberships on memberships.id = theirs.membershipId
-      where kind <> 'channel' and theirs.conversationId = conversations.id`;
+      where kind <> 'channel' and theirs.conversationId = conversations.id and not theirs.handedOver`;
   const row = get<RightsRow>(
     sql`select kind, archived, createdById, mine.joinedAt, mine.handedOver,
-          (select count(*) ${people}) as everJoined, (select count(leftAt) ${people}) as former,
-          (select count(*) ${people} and theirs.handedOver and leftAt is null) as readers
+          (select count(*) ${people}) as everJoined, (select count(leftAt) ${people}) as former
         from conversations left join conversationMembers as mine
           on mine.conversationId = conversations.id and mine.membershipId = ${membershipId}
         where conversations.id = ${id} and conversations.organizationId = ${organizationId}`,
@@ -149,17 +146,16 @@ function conversationsWhere(
   const rows = all<Row>(
     sql`select conversations.*, tickets.number as ticketNumber, tickets.subject as ticketSubject,
           mine.joinedAt, mine.lastReadSeq, mine.notify, mine.handedOver, ${unreadMessages} as unread,
-          (select count(*) from conversationMembers as theirs where conversationId = conversations.id) as everJoined,
-          coalesce(others.guests, 0) as guests, coalesce(others.former, 0) as former,
-          coalesce(others.readers, 0) as readers
+          (select count(*) from conversationMembers as theirs
+            where conversationId = conversations.id and not theirs.handedOver) as everJoined,
+          coalesce(others.guests, 0) as guests, coalesce(others.former, 0) as former
         from conversations
           left join conversationMembers as mine
             on mine.conversationId = conversations.id and mine.membershipId = ${membershipId}
           left join tickets on tickets.id = conversations.ticketId
-          left join (select conversationId, sum(guest and leftAt is null) as guests, sum(leftAt is not null) as former,
-              sum(handedOver and leftAt is null) as readers
+          left join (select conversationId, sum(leftAt is null) as guests, sum(leftAt is not null and not handedOver) as former
             from memberships cross join conversationMembers on membershipId = memberships.id
-            where memberships.organizationId = ${organizationId} and (guest or leftAt is not null or handedOver)
+            where memberships.organizationId = ${organizationId} and (guest or leftAt is not null)
             group by conversationId) as others
             on others.conversationId = conversations.id
         where conversations.organizationId = ${organizationId} and ${condition}
@@ -169,15 +165,11 @@ function conversationsWhere(
   return rows.map((row) => asConversation(row, people.get(row.id) ?? NOBODY, member));
 }
 
-const NOBODY: People = { members: [], formerNames: [], readers: new Set() };
+const NOBODY: People = { members: [], formerNames: [] };
 
-function asConversation(row: Row, people: People, reader: Member): Conversation {
-  const { members, formerNames, readers } = people;
+function asConversation(row: Row, { members, formerNames }: People, reader: Member): Conversation {
   const { id, kind, name, description, emailAddress, lastMessageAt, notifyLevel, ticketId } = row;
-  // Those who only read it do not change what it is called.
-  const others = members.filter(
-    ({ membershipId }) => membershipId !== reader.membershipId && !readers.has(membershipId),
-  );
+  const others = members.filter(({ membershipId }) => membershipId !== reader.membershipId);
   const names = [...others.map((other) => other.name), ...formerNames];
   const ownName = members[0]?.name ?? '';
   return {
@@ -213,7 +205,7 @@ function rightsIn(row: RightsRow, { membershipId, permissions, guest }: Member):
   const inCharge = permissions.includes('varno.manage');
   const manage = isChannel && !guest && (inCharge || row.createdById === membershipId);
   const isOpen = row.archived === 0 && row.handedOver !== 1;
-  const isAlone = !isChannel && row.former > 0 && row.everJoined - row.former - row.readers === 1;
+  const isAlone = !isChannel && row.former > 0 && row.everJoined - row.former === 1;
   return {
     post: isOpen && !isAlone && permissions.includes(row.kind === 'ticket' ? 'ticket.work' : 'chat.use'),
     manage,

@@ -77,8 +77,8 @@ export function returnToChat({ membershipId, guest }: { membershipId: string; gu
     sql`select conversationId as id from conversationMembers where membershipId = ${membershipId}`,
   );
   run(
-    sql`delete from conversationMembers where handedOver and conversationId in ${anyOf(theirs)}
-          and conversationId in (select id from conversations where kind in ('direct', 'group'))`,
+    sql`delete from conversationMembers where handedOver and (membershipId = ${membershipId} or conversationId in (
+          select conversationId from conversationMembers where membershipId = ${membershipId} and not handedOver))`,
   );
   run(
     sql`delete from conversationMembers as theirs where membershipId = ${membershipId}

@@ -3,10 +3,10 @@ import type { ConversationKind, ConversationMember } from '#shared/records/chat.
 import { membersIn } from '../public/access.ts';
 
 /**
- * Who is in a conversation, by name; and in direct ones and groups, who was until they left the organization. `readers`: the
- * members who were given it to read, after one of those had left.
+ * Who is in a conversation, by name; and in direct ones and groups, who was until they left the organization. Without those
+ * who were only given it to read.
  */
-export type People = { members: ConversationMember[]; formerNames: string[]; readers: Set<string> };
+export type People = { members: ConversationMember[]; formerNames: string[] };
 
 type Row = {
   conversationId: string;
@@ -14,37 +14,35 @@ type Row = {
   name: string;
   guest: number;
   leftAt: string | null;
-  handedOver: number;
 };
 
 export function peopleIn(
   conversations: readonly { id: string; kind: ConversationKind }[],
 ): Map<string, People> {
   const people = new Map<string, People>(
-    conversations.map(({ id }) => [id, { members: [], formerNames: [], readers: new Set() }]),
+    conversations.map(({ id }) => [id, { members: [], formerNames: [] }]),
   );
   const joined = conversations.filter(({ kind }) => kind !== 'ticket').map(({ id }) => id);
   const rows = conversations
     .filter(({ kind }) => kind === 'ticket')
     .flatMap(({ id }) =>
-      peopleWhere(sql`${id} as conversationId, 0 as handedOver`, sql`where memberships.id in ${anyOf(membersIn(id))}`),
+      peopleWhere(sql`${id} as conversationId`, sql`where memberships.id in ${anyOf(membersIn(id))}`),
     );
   if (joined.length > 0) {
     const where = sql`join conversationMembers on membershipId = memberships.id join conversations on conversations.id = conversationId
-        where conversationId in ${anyOf(joined)} and (leftAt is null or kind in ('direct', 'group'))`;
-    rows.push(...peopleWhere(sql`conversationId, handedOver`, where));
+        where conversationId in ${anyOf(joined)} and not handedOver and (leftAt is null or kind in ('direct', 'group'))`;
+    rows.push(...peopleWhere(sql`conversationId`, where));
   }
-  for (const { conversationId, membershipId, name, guest, leftAt, handedOver } of rows) {
+  for (const { conversationId, membershipId, name, guest, leftAt } of rows) {
     const its = people.get(conversationId);
     if (leftAt === null) its?.members.push({ membershipId, name, guest: guest === 1, developer: false });
-    else if (!handedOver) its?.formerNames.push(name);
-    if (handedOver) its?.readers.add(membershipId);
+    else its?.formerNames.push(name);
   }
   return people;
 }
 
-const peopleWhere = (place: Sql, where: Sql) =>
+const peopleWhere = (conversationId: Sql, where: Sql) =>
   all<Row>(
-    sql`select ${place}, memberships.id as membershipId, displayName as name, guest, leftAt
+    sql`select ${conversationId}, memberships.id as membershipId, displayName as name, guest, leftAt
         from memberships join users on users.id = userId ${where} order by displayName collate nocase`,
   );
