@@ -21,7 +21,9 @@ const TICKETS = 20_000;
 
 const half = (times: readonly number[]) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
 const tell = (what: string, times: readonly number[]) =>
-  console.log(`${half(times).toFixed(1).padStart(8)} ms  ${what} (at most ${Math.max(...times).toFixed(1)} ms)`);
+  console.log(
+    `${half(times).toFixed(1).padStart(8)} ms  ${what} (at most ${Math.max(...times).toFixed(1)} ms)`,
+  );
 
 const data = mkdtempSync(join(tmpdir(), 'varno-bench-'));
 openDatabase(join(data, 'varno.db'), domains);

@@ -69,7 +69,9 @@ test('a temporary password lets its person choose their own, and nobody in befor
 
 test('a temporary password ends after a week, and a new one ends the old one', async () => {
   const { add, firstSignIn, renew } = team();
-  const { member, temporaryPassword } = (await add('cal@tea.example', { temporaryPassword: 'four cups of tea' })).body;
+  const { member, temporaryPassword } = (
+    await add('cal@tea.example', { temporaryPassword: 'four cups of tea' })
+  ).body;
   expect(temporaryPassword).toBe('four cups of tea');
   moveClock(8 * DAY_MS);
   expect((await signIn('cal@tea.example', temporaryPassword)).page).toContain('has expired');

@@ -42,6 +42,7 @@ function addDirectly(
 ): Promise<AddedMember> {
   const { organizationId } = member;
   needFreshSignIn(member);
+  needNotAdded(organizationId, email);
   needNotOnTeam(organizationId, email);
   return giveTemporaryPassword({ name: displayName, email }, temporaryPassword, (userId) => {
     // Or whoever runs one organization could get into another one with the password.
@@ -49,6 +50,18 @@ function addDirectly(
     const { membershipId } = joinOrganization({ organizationId, userId, role });
     return { member: memberShown(member, membershipId) };
   });
+}
+
+/** Whoever never got the answer, and with it the password, adds them again. */
+function needNotAdded(organizationId: string, email: string): void {
+  const known = get<{ userId: string }>(
+    sql`select userId from members join users on users.id = userId
+        where organizationId = ${organizationId} and lower(email) = ${email}`,
+  );
+  if (!known || !waitingForFirstSignIn([known.userId]).has(known.userId)) return;
+  throw new Refusal(409, 'added', 'They were added already. Make a new password for them under Members.', [
+    'email',
+  ]);
 }
 
 async function newPassword(member: Member, id: string, userId: string): Promise<TemporaryPassword> {

@@ -35,7 +35,9 @@ test('other apps are asked to remove somebody too, and tell why they do not', as
   await ann.ask('DELETE', path);
   const targets = places.map(([product, orgId]) => ({ product, orgId }));
   const { requested } = (
-    await ann.ask<{ requested: { id: string; app: string }[] }>('POST', `${path}/remove-elsewhere`, { targets })
+    await ann.ask<{ requested: { id: string; app: string }[] }>('POST', `${path}/remove-elsewhere`, {
+      targets,
+    })
   ).body;
   expect(requested.map(({ app }) => app)).toEqual(['Halvo Bookkeeping', 'Halvo CRM']);
   const ids = requested.map(({ id }) => id);

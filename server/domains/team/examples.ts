@@ -7,7 +7,9 @@ import { endMembership } from '#server/domains/people/public/end-membership.ts';
 function makeInvitation({ organizationId }: TestPerson): string {
   const id = randomUUID();
   const invitation = { email: 'gus@mail.example', history: 'all', tokenHash: id };
-  write(() => insert('invitations', { id, organizationId, ...invitation, expiresAt: now(), createdAt: now() }));
+  write(() =>
+    insert('invitations', { id, organizationId, ...invitation, expiresAt: now(), createdAt: now() }),
+  );
   return id;
 }
 

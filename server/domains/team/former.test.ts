@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
+import { write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeConversation, say } from '#server/domains/chat/public/testing.ts';
 import { makeMailbox, rawMail, receive } from '#server/domains/mail/public/testing.ts';
 import { joinOrganization } from '#server/domains/people/public/join-organization.ts';
-import { write } from '#server/core/database.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { ChatSidebar, Conversation, MessagePage } from '#shared/records/chat.ts';
 import type { FormerMember } from '#shared/records/team.ts';
@@ -14,7 +14,8 @@ const server = openTestServer();
 /** Cleo worked in a mailbox of her own, two channels and two conversations, and had three tickets. */
 async function left() {
   const organizationId = server.organization('Tea house');
-  const join = (name: string, role?: 'owner' | 'read_only' | 'guest') => server.join(organizationId, name, role);
+  const join = (name: string, role?: 'owner' | 'read_only' | 'guest') =>
+    server.join(organizationId, name, role);
   const [ann, ben, cleo, dan] = [join('Ann', 'owner'), join('Ben'), join('Cleo'), join('Dan')];
   const mailbox = makeMailbox(organizationId, [cleo, ben]);
   const tickets = [makeTicket(organizationId), makeTicket(organizationId, { mailboxId: mailbox })];
@@ -34,7 +35,23 @@ async function left() {
   const handOver = ({ membershipId }: typeof ann) =>
     ann.ask('POST', `/team/former/${cleo.membershipId}/handover`, { toMembershipId: membershipId });
   const former = async () => (await ann.ask<{ data: FormerMember[] }>('GET', '/team/former')).body.data;
-  return { organizationId, join, ann, ben, cleo, dan, tickets, done, open, plans, direct, group, notes, handOver, former };
+  return {
+    organizationId,
+    join,
+    ann,
+    ben,
+    cleo,
+    dan,
+    tickets,
+    done,
+    open,
+    plans,
+    direct,
+    group,
+    notes,
+    handOver,
+    former,
+  };
 }
 
 const pageOf = async ({ ask }: { ask: ReturnType<typeof server.asking> }, id: string) =>
@@ -84,7 +101,7 @@ test('a second hand-over gives what is left, and nobody gets what they cannot wo
   await ann.ask('PATCH', `/tickets/${tickets[0]}`, { assigneeMembershipId: ben.membershipId });
   expect((await handOver(dan)).body).toMatchObject({ tickets: 1 });
   expect((await handOver(ben)).body).toEqual({ tickets: 0, mailboxes: 0, channels: 0, conversations: 0 });
-  expect(await former()).toMatchObject([{ handedOver: { to: { name: 'Ben' } } }]);
+  expect(await former()).toMatchObject([{ handedOver: { to: { name: 'Dan' } } }]);
 });
 
 test('a customer who writes again finds the team, not somebody who has left', async () => {
@@ -98,8 +115,7 @@ test('a customer who writes again finds the team, not somebody who has left', as
   const mailbox = { id: makeMailbox(organizationId, undefined, { address }), organizationId, address };
   const eve = server.join(organizationId, 'Eve');
   await receive(mailbox, rawMail({ 'Message-ID': '<first@mail.example>', Subject: 'A kettle' }));
-  const found = async () =>
-    (await ann.ask<{ data: Ticket[] }>('GET', '/tickets?q=kettle')).body.data[0];
+  const found = async () => (await ann.ask<{ data: Ticket[] }>('GET', '/tickets?q=kettle')).body.data[0];
   const path = `/tickets/${(await found())?.id}`;
   await eve.ask('PATCH', path, { assigneeMembershipId: eve.membershipId, status: 'done' });
   await ann.ask('DELETE', `/organization/members/${eve.membershipId}`);

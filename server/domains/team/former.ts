@@ -34,7 +34,7 @@ const NOTHING: WorkCounts = { tickets: 0, mailboxes: 0, channels: 0, conversatio
 function formerMembers({ organizationId }: Member): FormerMember[] {
   const work = leftWorkIn(organizationId);
   const rows = all<{ membershipId: string; name: string; leftAt: string; toName: string | null; at: string }>(
-    sql`select memberships.id as membershipId, users.displayName as name, leftAt,
+    sql`select memberships.id as membershipId, users.displayName as name, memberships.leftAt,
           successors.displayName as toName, handOvers.at
         from memberships join users on users.id = memberships.userId
           left join handOvers on handOvers.membershipId = memberships.id
@@ -58,10 +58,11 @@ function handOver(member: Member, leaverId: string, successorId: string): Handov
   }
   const counts = handOverWork({ leaverId, successorId, by: member });
   if (Object.values(counts).every((count) => count === 0)) {
-    const earlier = get<{ counts: string }>(
-      sql`select counts from handOvers where membershipId = ${leaverId} and toId = ${successorId}`,
+    const earlier = get<{ toId: string; counts: string }>(
+      sql`select toId, counts from handOvers where membershipId = ${leaverId}`,
     );
-    if (earlier) return JSON.parse(earlier.counts) as HandoverResult;
+    if (earlier)
+      return earlier.toId === successorId ? (JSON.parse(earlier.counts) as HandoverResult) : counts;
   }
   run(sql`delete from handOvers where membershipId = ${leaverId}`);
   const over = { membershipId: leaverId, organizationId, toId: successorId, at: now() };

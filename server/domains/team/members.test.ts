@@ -23,7 +23,9 @@ type Somebody = ReturnType<typeof team>['owner'];
 const pathOf = ({ membershipId }: Somebody) => `/organization/members/${membershipId}`;
 const setRole = (who: Somebody, whose: Somebody, role: string) => who.ask('PATCH', pathOf(whose), { role });
 
-test.each<[who: 'owner' | 'admin' | 'staff', whose: 'owner' | 'admin' | 'staff' | 'guest', role: string, number]>([
+test.each<
+  [who: 'owner' | 'admin' | 'staff', whose: 'owner' | 'admin' | 'staff' | 'guest', role: string, number]
+>([
   ['owner', 'admin', 'owner', 204],
   ['admin', 'staff', 'admin', 204],
   ['admin', 'admin', 'staff', 204],
@@ -56,7 +58,11 @@ test('changes of access ask for a fresh sign-in', async () => {
     setRole(owner, staff, 'admin'),
     owner.ask('DELETE', pathOf(staff)),
     owner.ask('POST', `${pathOf(staff)}/temporary-password`),
-    owner.ask('POST', '/organization/members/direct', { displayName: 'Dan', email: 'dan@x.example', role: 'staff' }),
+    owner.ask('POST', '/organization/members/direct', {
+      displayName: 'Dan',
+      email: 'dan@x.example',
+      role: 'staff',
+    }),
   ]);
   expect(answers.map(({ body }) => (body as { error: { code: string } }).error.code)).toEqual(
     Array.from({ length: 4 }, () => 'reauth_required'),
@@ -66,7 +72,9 @@ test('changes of access ask for a fresh sign-in', async () => {
 test('open pages of somebody with another role begin anew, and those of somebody removed find no organization', async () => {
   const { owner, staff, organizationId } = team();
   const ticket = makeTicket(organizationId);
-  const answer = await server.fetch('/api/v1/events', { headers: { authorization: `Bearer ${staff.token}` } });
+  const answer = await server.fetch('/api/v1/events', {
+    headers: { authorization: `Bearer ${staff.token}` },
+  });
   const reader = answer.body?.pipeThrough(new TextDecoderStream()).getReader();
   await setRole(owner, staff, 'read_only');
   let heard = '';

@@ -29,7 +29,13 @@ const APPS: Readonly<Record<string, App>> = {
   quillmoor: { app: 'Quillmoor', canRemove: false },
 };
 
-type Seat = { product: string; orgId: string; orgName: string; email: string; role: 'owner' | 'admin' | 'staff' };
+type Seat = {
+  product: string;
+  orgId: string;
+  orgName: string;
+  email: string;
+  role: 'owner' | 'admin' | 'staff';
+};
 
 const inCrm = { product: 'halvocrm', orgId: 'marlow-finch', orgName: 'Marlow & Finch' };
 const inBooks = { product: 'halvobookkeeping', orgId: 'mf-books', orgName: 'M&F Books' };
@@ -84,7 +90,8 @@ type Removal = { product: string; orgId: string; userId: string; byId: string };
 export async function removeFromApp({ product, orgId, userId, byId }: Removal): Promise<string | null> {
   const there = sql`product = ${product} and orgId = ${orgId}`;
   const roleOf = (id: string) =>
-    get<Pick<Seat, 'role'>>(sql`select role from seatsElsewhere where ${there} and email = ${emailOf(id)}`)?.role;
+    get<Pick<Seat, 'role'>>(sql`select role from seatsElsewhere where ${there} and email = ${emailOf(id)}`)
+      ?.role;
   const [theirs, asking] = [roleOf(userId), roleOf(byId)];
   if (asking !== 'owner' && asking !== 'admin') return 'not_admin';
   if (theirs === 'owner') {

@@ -10,9 +10,7 @@ const REASONS: Readonly<Record<string, Word>> = {
 
 /** Why another app did not remove somebody. */
 export const elsewhereReason = (reason: string | undefined): string =>
-  translate(
-    REASONS[reason ?? ''] ?? wordKey('something went wrong there; remove them in that app'),
-  );
+  translate(REASONS[reason ?? ''] ?? wordKey('something went wrong there; remove them in that app'));
 
 export const elsewhereAppLabel = ({ app, orgName }: ElsewhereApp): string =>
   orgName ? `${app} (${orgName})` : app;

@@ -37,9 +37,7 @@ export function FormerMembersSection({ members }: { members: readonly TeamMember
           <FormerRow key={one.membershipId} former={one} onHandOver={() => setLeaving(one)} />
         ))}
       </ul>
-      {leaving && (
-        <HandOverDialog former={leaving} members={members} onClose={() => setLeaving(null)} />
-      )}
+      {leaving && <HandOverDialog former={leaving} members={members} onClose={() => setLeaving(null)} />}
     </section>
   );
 }

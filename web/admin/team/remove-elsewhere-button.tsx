@@ -23,9 +23,7 @@ export function RemoveElsewhereButton({ leaver, isFresh }: { leaver: Leaver; isF
   const verb = picked > 0 ? translate('Remove') : translate('Tick an app first');
   return (
     <>
-      <small>
-        {translate('Still in {apps}', { apps: apps.map(elsewhereAppLabel).join(', ') })}
-      </small>
+      <small>{translate('Still in {apps}', { apps: apps.map(elsewhereAppLabel).join(', ') })}</small>
       {canAsk && (
         <Button
           variant="ghost"

@@ -3,8 +3,8 @@ import { inEnglish } from '#shared/words.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
-import { useAction } from '#web/foundation/ui/use-action.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useAction } from '#web/foundation/ui/use-action.ts';
 import style from './team-page.module.css';
 
 export type ShownPassword = TemporaryPassword & { member: Pick<TeamMember, 'displayName' | 'email'> };

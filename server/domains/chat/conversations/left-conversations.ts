@@ -39,7 +39,9 @@ export const leftConversations: LeftWork = {
     ),
   waits: sql`exists (select 1 from conversations where conversations.id = recordId and ${isOver})`,
   handOver: (conversationIds, over) => {
-    const given = idsOf(sql`select id from conversations where id in ${anyOf(conversationIds)} and ${isOver}`);
+    const given = idsOf(
+      sql`select id from conversations where id in ${anyOf(conversationIds)} and ${isOver}`,
+    );
     for (const id of given) {
       run(
         sql`insert into conversationMembers

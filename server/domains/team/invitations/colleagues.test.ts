@@ -81,7 +81,11 @@ test('a guest who is invited to the team becomes a colleague, and a colleague no
 
   await invite(gus.email);
   await gus.accept((await linksTo(gus.email)).at(-1));
-  const colleague = { varnoGuest: false, membership: { role: 'staff' }, organization: { id: organizationId } };
+  const colleague = {
+    varnoGuest: false,
+    membership: { role: 'staff' },
+    organization: { id: organizationId },
+  };
   expect(await gus.me()).toMatchObject(colleague);
   expect((await gus.ask('GET', '/tickets')).status).toBe(200);
   await gus.accept(later);
