@@ -244,7 +244,7 @@ test('what is passed on to a paused mailbox comes in once it goes on', async () 
 });
 
 test('an address that goes on as the mailbox it was has what was set since, and else what it had', async () => {
-  const { organizationId, ann } = await team();
+  const { organizationId } = await team();
   const address = 'info@again.example';
   const former = makeMailbox(organizationId, undefined, {
     address,
