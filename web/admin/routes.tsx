@@ -1,9 +1,15 @@
 import { voiceWordsQuery } from '#web/foundation/dictation/queries.ts';
 import type { FeaturePages } from '#web/foundation/feature.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { membersQuery } from './team/queries.ts';
 
 export const routes: FeaturePages = {
   pages: [
+    {
+      path: 'team',
+      page: async () => (await import('./team/team-page.tsx')).TeamPage,
+      ahead: () => void appQueryCache.prefetchQuery(membersQuery),
+    },
     { path: 'language', guests: true, page: async () => (await import('./language-page.tsx')).LanguagePage },
     {
       path: 'voice',

@@ -22,6 +22,7 @@ import { attentionRoutes } from './conversations/attention.ts';
 import { channelRoutes } from './conversations/channels.ts';
 import { directRoutes } from './conversations/direct.ts';
 import { beginDiscussion, discussionRoutes, eraseDiscussion } from './conversations/discussions.ts';
+import { leftChannels, leftConversations, returnToChat } from './conversations/left-conversations.ts';
 import { memberRoutes, tellOfLeaving } from './conversations/members.ts';
 import { writeDemoChat } from './demo/conversations.ts';
 import { addChatFiles } from './demo/files.ts';
@@ -37,6 +38,7 @@ import { reactionRoutes } from './messages/reaction-routes.ts';
 import { scheduledRoutes } from './messages/scheduled.ts';
 import { threadRoutes } from './messages/threads.ts';
 import { sidebarRoutes } from './public/sidebar.ts';
+import { chatFileRoutes } from './search/chat-files.ts';
 import { keepReading } from './search/reading.ts';
 import { searchRoutes } from './search/search.ts';
 import { groupRoutes } from './sidebar/groups.ts';
@@ -72,6 +74,8 @@ export const domain: Domain = {
     ticket: ({ ticketId }) => eraseDiscussion(ticketId),
     membership: ({ membershipId }) => tellOfLeaving(membershipId),
   },
+  leftWork: { channels: leftChannels, conversations: leftConversations },
+  atReturn: returnToChat,
   routes: [
     ...sidebarRoutes,
     ...groupRoutes,
@@ -87,6 +91,7 @@ export const domain: Domain = {
     ...messageChangeRoutes,
     ...forwardingRoutes,
     ...searchRoutes,
+    ...chatFileRoutes,
     ...messageTicketRoutes,
     ...reactionRoutes,
     ...threadRoutes,

@@ -23,6 +23,7 @@ import { devEmailRule } from '#shared/rules/mailboxes.ts';
 import { addRoutes } from './connecting/add-routes.ts';
 import { consentRoutes } from './connecting/consent-routes.ts';
 import { pauseForLeaver } from './connecting/leavers.ts';
+import { leaveSharedMailboxes, leftMailboxes } from './connecting/left-mailboxes.ts';
 import { manageRoutes } from './connecting/manage-routes.ts';
 import { setUpOwnMailbox } from './connecting/own-mailbox.ts';
 import { writeDemoMailboxes } from './demo.ts';
@@ -64,6 +65,8 @@ export const domain: Domain = {
       forgetServerMails(sql`ticketMessageId in (select id from ticketMessages where ticketId = ${ticketId})`),
     email: ({ ticketMessageId }) => forgetServerMails(sql`ticketMessageId = ${ticketMessageId}`),
   },
+  leftWork: { mailboxes: leftMailboxes },
+  atReturn: ({ membershipId }) => leaveSharedMailboxes(membershipId),
   exports: {
     Mailboxes: (organizationId) =>
       sql`select name, address, signature from mailboxes

@@ -1,27 +1,14 @@
-import { readdirSync, readFileSync } from 'node:fs';
-import { simpleParser } from 'mailparser';
 import { expect, test } from 'vitest';
 import { moveClock } from '#server/core/clock.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeConversation, say } from '#server/domains/chat/public/testing.ts';
-import { outboxFolder } from '#server/domains/mail/public/outbox.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import type { ChatSidebar, MessagePage } from '#shared/records/chat.ts';
 import type { GuestInvitation, Guests, InvitationPreview } from '#shared/records/guests.ts';
 import type { Me } from '#shared/records/me.ts';
+import { linksTo } from '../testing.ts';
 
 const server = openTestServer();
-
-/** The links of the app's own e-mails to somebody, the newest last. */
-async function linksTo(email: string): Promise<string[]> {
-  const files = readdirSync(outboxFolder()).toSorted();
-  const mails = await Promise.all(
-    files.map((name) => simpleParser(readFileSync(`${outboxFolder()}/${name}`))),
-  );
-  return mails
-    .filter(({ to }) => [to].flat().some((one) => one?.text === email))
-    .map(({ text }) => /#token=([\w-]+)/.exec(text ?? '')?.[1] ?? '');
-}
 
 /** Somebody makes an account with a password, and signs in with it. */
 async function newcomer(email: string, password = 'tea at four') {
