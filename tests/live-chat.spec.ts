@@ -83,7 +83,7 @@ test('a visitor of the website talks with the team, and finds the chat again on 
   await expect(chat.getByRole('img', { name: 'boiler.png' })).toBeVisible();
   await expectAccessible(visitor);
 
-  await ben.goto('/app/inbox');
+  await ben.goto('/app/inbox?who=all');
   await ben.getByRole('link', { name: /Hello/ }).first().click();
   await expect(ben.getByText('On your website now')).toBeVisible();
   const reply = ben.getByRole('textbox', { name: 'Your reply' });

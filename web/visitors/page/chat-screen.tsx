@@ -7,6 +7,7 @@ import { translate } from '#web/foundation/words.ts';
 import { ChatBox } from '../public/chat-box.tsx';
 import { ChatBubble, ChatLog } from '../public/chat-log.tsx';
 import { ChatFile } from './chat-file.tsx';
+import { Greeting } from './greeting.tsx';
 import type { Unsent, VisitorChatActions } from './visitor-chat.ts';
 import style from './visitor-page.module.css';
 
@@ -50,6 +51,7 @@ export function ChatScreen({ chat }: ChatScreenProps) {
           isAtEnd.current = scrollHeight - scrollTop - clientHeight < 40;
         }}
       >
+        {page && <Greeting page={page} />}
         {messages.map((message, place) => (
           <Message
             key={message.id}

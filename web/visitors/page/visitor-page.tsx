@@ -52,9 +52,7 @@ export function VisitorPage({ chat }: { chat: VisitorChatActions }) {
   );
 }
 
-/** In a frame, the page around it has the main part. */
 const isFramed = window.self !== window.top;
-const Frame = isFramed ? 'section' : 'main';
 
 /** The look and the head. Before the page is known, only the way out. */
 export function VisitorFrame({ page, children }: { page: Page | null; children: ReactNode }) {
@@ -74,7 +72,8 @@ export function VisitorFrame({ page, children }: { page: Page | null; children: 
     return () => removeEventListener('keydown', close);
   }, []);
   return (
-    <Frame className={style.page}>
+    // The page that holds it has a main part, too.
+    <main aria-label={page?.name ?? translate('Chat')} className={style.page}>
       <header className={style.head}>
         {page && <Mark page={page} />}
         <h1 dir="auto">{page?.name}</h1>
@@ -91,7 +90,7 @@ export function VisitorFrame({ page, children }: { page: Page | null; children: 
         )}
       </header>
       {children}
-    </Frame>
+    </main>
   );
 }
 
