@@ -28,7 +28,11 @@ export function ChatScreen({ chat }: ChatScreenProps) {
     if (!current || messages.length + unsent.length === 0) return;
     if (isAtEnd.current || unsent.length > 0) current.scrollTop = current.scrollHeight;
   }, [messages.length, unsent.length]);
-  useLayoutEffect(() => box.current?.focus({ preventScroll: true }), []);
+  // On a phone, its keyboard covers what the team wrote; it stays for whoever has just typed the first words.
+  const isTyping = useRef(unsent.length > 0);
+  useLayoutEffect(() => {
+    if (isTyping.current || matchMedia('(hover: hover)').matches) box.current?.focus({ preventScroll: true });
+  }, []);
   const send = (words: string) => {
     setNote('');
     chat.say(words);

@@ -2,6 +2,7 @@ import { X } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect } from 'react';
 import type { VisitorPage as Page } from '#shared/records/live-chat.ts';
 import { useMediaQuery } from '#web/foundation/look/media-query.ts';
+import text from '#web/foundation/look/text.module.css';
 import { useStore } from '#web/foundation/store.ts';
 import { avatarInitials } from '#web/foundation/ui/avatar.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
@@ -76,7 +77,9 @@ export function VisitorFrame({ page, children }: { page: Page | null; children: 
     <main aria-label={page?.name ?? translate('Chat')} className={style.page}>
       <header className={style.head}>
         {page && <Mark page={page} />}
-        <h1 dir="auto">{page?.name}</h1>
+        <h1 dir="auto" className={text.clip}>
+          {page?.name}
+        </h1>
         {isFramed && (
           <button
             type="button"
