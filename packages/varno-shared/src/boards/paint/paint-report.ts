@@ -29,6 +29,13 @@ const STATUS_COLOURS: Record<RowStatus, { paper: string; ink: string }> = {
 const HEAD = 98;
 const ROW = 34;
 const FOOT = 14;
+
+/** Of a new card, in board units. */
+export const REPORT_CARD_WIDTH = 480;
+const [LOWEST_CARD, HIGHEST_CARD] = [200, 2400];
+export const reportCardHeight = (lines: number): number =>
+  Math.min(HIGHEST_CARD, Math.max(LOWEST_CARD, HEAD + ROW * lines + FOOT));
+
 const RULE = '#e2d9c8';
 
 /** The paper of cards with numbers and of files. */
