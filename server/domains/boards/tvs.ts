@@ -56,7 +56,7 @@ export function pairingState(pairKey: string): TvState {
   const pairing = pairings.get(pairKey);
   if (!pairing) throw notFound('This code is not good any more.');
   const { joined } = pairing;
-  return joined ? { state: 'joined', key: joined.key } : { state: 'waiting', key: null };
+  return joined ? { state: 'joined', ...joined } : { state: 'waiting', key: null };
 }
 
 const wrong = wrongCodes(30);

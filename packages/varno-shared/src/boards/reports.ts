@@ -7,6 +7,7 @@ import type {
   ReportStatus,
 } from '../records/boards.ts';
 import { maxReportJson, maxReportSnapshots, type ReportVisibility } from '../vocabulary/boards.ts';
+import { kindFromName } from '../vocabulary/files.ts';
 
 export const normalizeLabel = (value: string | number | boolean | Date | null | undefined): string =>
   String(value ?? '')
@@ -63,6 +64,14 @@ export function withinReportLimit(report: ReportData): ReportData {
   let left = maxReportJson - JSON.stringify(report).length;
   while (left < 0 && history.length > 0) left += JSON.stringify(history.pop()).length + 1;
   return history.length < report.history.length ? { ...report, history } : report;
+}
+
+/** A PDF lies on the board as a card without lines. */
+export function pdfOf({ kind, data }: BoardItem): { fileId: string; name: string } | null {
+  if (kind !== 'report' || 'locked' in data) return null;
+  const { rows, fileId, fileName } = data as ReportData;
+  const isPdf = rows.length === 0 && fileName !== null && kindFromName(fileName) === 'pdf';
+  return fileId && isPdf ? { fileId, name: fileName } : null;
 }
 
 /** What the board says stands for cards that say nothing themselves. */

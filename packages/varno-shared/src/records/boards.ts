@@ -288,7 +288,7 @@ export type JoinedBoard = { key: string; board: { id: string } };
 /** POST /api/j/tv/start: a screen shows the code, and asks with the key what came of it. */
 export type TvPairing = { pairKey: string; pairCode: string };
 /** GET /api/j/tv/{pairKey}. `key` opens the board that somebody put there. */
-export type TvState = { state: 'waiting'; key: null } | { state: 'joined'; key: string };
+export type TvState = { state: 'waiting'; key: null } | { state: 'joined'; key: string; boardId: string };
 
 /** POST /api/j/{key}/files */
 export type BoardUpload = { fileId: string; name: string };

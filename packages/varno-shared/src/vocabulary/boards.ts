@@ -108,6 +108,8 @@ export const SAMPLE_BOARD_TITLE = 'Sample board (not real)';
 
 /** Where people without an account join: with the key of a link, or by typing the code. */
 export const joinPaths = ['/j/:key', '/lumra-join'] as const;
+/** What a screen on a wall opens. */
+export const tvPath = '/tv';
 
 /** Without letters and digits that look alike on a screen at the other end of a room. */
 export const boardCodeAlphabet = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';
