@@ -37,6 +37,7 @@ import { reactionRoutes } from './messages/reaction-routes.ts';
 import { scheduledRoutes } from './messages/scheduled.ts';
 import { threadRoutes } from './messages/threads.ts';
 import { sidebarRoutes } from './public/sidebar.ts';
+import { chatFileRoutes } from './search/chat-files.ts';
 import { keepReading } from './search/reading.ts';
 import { searchRoutes } from './search/search.ts';
 import { groupRoutes } from './sidebar/groups.ts';
@@ -87,6 +88,7 @@ export const domain: Domain = {
     ...messageChangeRoutes,
     ...forwardingRoutes,
     ...searchRoutes,
+    ...chatFileRoutes,
     ...messageTicketRoutes,
     ...reactionRoutes,
     ...threadRoutes,
