@@ -20,6 +20,13 @@ const boardOpenQuery = (id: string) =>
   });
 export const useBoardOpen = (id: string) => useQuery(boardOpenQuery(id));
 
+/** The call's stage is drawn anew now and then, and the board in it stays as it is. */
+const boardInCallQuery = (id: string) => ({ ...boardOpenQuery(id), gcTime: 5 * 60_000, retry: 1 });
+export const useBoardInCall = (id: string, enabled: boolean) =>
+  useQuery({ ...boardInCallQuery(id), enabled: enabled && id !== '' });
+export const openBoardForCall = (id: string): Promise<OpenedBoard> =>
+  appQueryCache.fetchQuery(boardInCallQuery(id));
+
 export const boardsQuery = queryOptions({
   queryKey: ['varno', 'lumra', 'boards'],
   queryFn: () => apiRequest<BoardList>('GET', '/boards'),

@@ -12,8 +12,9 @@ import type { ReportVisibility } from '#shared/vocabulary/boards.ts';
 import type { OnBoard } from './people.ts';
 
 /** A condition on the table `boards`: every member may open every board, but a draft is its person's own. */
-export const visibleBoards = ({ organizationId, membershipId }: Member): Sql =>
-  sql`boards.organizationId = ${organizationId} and (draftOf is null or draftOf = ${membershipId})`;
+export const visibleBoards = ({ organizationId, membershipId, guest }: Member): Sql =>
+  sql`not ${guest} and boards.organizationId = ${organizationId}
+    and (draftOf is null or draftOf = ${membershipId})`;
 
 export const visibleBoard = recordOf(sql`boards`, visibleBoards, 'This board is not here any more.');
 

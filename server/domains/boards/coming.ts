@@ -37,7 +37,8 @@ export function openBoard(member: Member, boardId: string, token: string): Opene
   });
 }
 
-function personFor({ membershipId, role, permissions }: Member, boardId: string): string {
+/** Part of a write: who a member is on a board. They come to it, if they were not there before. */
+export function personFor({ membershipId, role, permissions }: Member, boardId: string): string {
   const known = get<{ id: string; removedAt: string | null }>(
     sql`select id, removedAt from boardPeople where boardId = ${boardId} and membershipId = ${membershipId}`,
   );

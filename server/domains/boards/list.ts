@@ -21,12 +21,12 @@ type Row = Pick<
   BoardSummary,
   'id' | 'title' | 'format' | 'finishedAt' | 'finishedByName' | 'updatedAt'
 > &
-  Pick<BoardRow, 'pdf' | 'finishTo'> & { isHost: number };
+  Pick<BoardRow, 'pdf' | 'finishTo' | 'draftOf'> & { isHost: number };
 
 function boardsFor(member: Member): BoardList {
   const { membershipId, permissions } = member;
   const rows = all<Row>(
-    sql`select boards.id, title, format, finishedAt, displayName as finishedByName, updatedAt, pdf, finishTo,
+    sql`select boards.id, title, format, finishedAt, displayName as finishedByName, updatedAt, pdf, finishTo, draftOf,
           exists (select 1 from boardPeople where boardId = boards.id and membershipId = ${membershipId}
             and role = 'host' and removedAt is null) as isHost
         from boards left join memberships on memberships.id = finishedById left join users on users.id = userId
@@ -40,8 +40,9 @@ function boardsFor(member: Member): BoardList {
     ]),
   );
   const boards = rows.map(
-    ({ isHost, pdf, finishTo, ...board }): BoardSummary => ({
+    ({ isHost, pdf, finishTo, draftOf, ...board }): BoardSummary => ({
       ...board,
+      draft: draftOf !== null,
       finished: board.finishedAt !== null,
       fromMeeting: false,
       peopleNow: presentOn(board.id),

@@ -310,6 +310,8 @@ export type BoardSummary = {
   /** On the board right now. */
   peopleNow: number;
   updatedAt: string;
+  /** Only the reader sees it yet. */
+  draft: boolean;
   /** The reader may delete it. */
   canManage: boolean;
   /** The conversation that gets the board as a PDF. */
