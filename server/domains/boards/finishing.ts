@@ -79,7 +79,7 @@ function wantPdf(boardId: string, { byId, forGuests }: { byId: string | null; fo
         where id = ${boardId} and pdf is not 'posted'`,
   );
   tellOfBoard(boardId);
-  whenWritten(() => void sendPdf(boardId));
+  whenWritten(() => sendSoon(boardId));
 }
 
 /** Part of a write: from now on it is the team's. Asked again, since the answer was lost, nothing is posted twice. */
@@ -157,6 +157,8 @@ const sendPdf = (boardId: string): Promise<void> =>
     }
   });
 
+const sendSoon = (boardId: string): void => void sendPdf(boardId).catch(console.error);
+
 function problemOf(error: unknown): 'no_room' | 'no_place' | undefined {
   if (isNoRoom(error)) return 'no_room';
   return error instanceof Refusal ? 'no_place' : undefined;
@@ -194,7 +196,7 @@ const MINUTE = 60_000;
 
 /** Sends what is still due, and ends boards that nobody has changed for long where a setting says so. */
 export function keepFinishing(): () => void {
-  for (const { id } of all<{ id: string }>(sql`select id from boards where pdf = 'due'`)) void sendPdf(id);
+  for (const { id } of all<{ id: string }>(sql`select id from boards where pdf = 'due'`)) sendSoon(id);
   const timer = setInterval(() => {
     try {
       finishIdleBoards();

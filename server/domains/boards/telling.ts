@@ -1,6 +1,6 @@
 /** The board as each person on it sees it, and telling them when it is another one. */
 import { memberById } from '#server/core/accounts.ts';
-import { whenWritten } from '#server/core/database.ts';
+import { get, sql, whenWritten } from '#server/core/database.ts';
 import { conversationsAmong } from '#server/domains/chat/public/conversation.ts';
 import type { Board } from '#shared/records/boards.ts';
 import { type BoardRow, boardRecord, boardRow, isEnding } from './boards.ts';
@@ -19,9 +19,10 @@ export function boardFor({ membershipId, role }: OnBoard, row: BoardRow): Board 
   return { ...board, finishTo: { name, conversationId: place.id }, finishToHasGuests: place.guests > 0 };
 }
 
-/** Part of a write: everyone hears how the board is now. */
+/** Part of a write: everyone hears how the board is now, if it is still there. */
 export const tellOfBoard = (boardId: string): void =>
   whenWritten(() => {
+    if (!get(sql`select 1 from boards where id = ${boardId}`)) return;
     const row = boardRow(boardId);
     tellBoard(boardId, (reader) => ({ type: 'board', board: boardFor(reader, row) }));
   });

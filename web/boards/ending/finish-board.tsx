@@ -9,13 +9,12 @@ import { FinishBoardDialog } from './finish-board-dialog.tsx';
 type Props = {
   store: BoardStore;
   boardId: string;
-  open: boolean;
   onClose: () => void;
   onFinished: () => void;
 };
 
 /** A host ends the board for everyone. */
-export function FinishBoard({ store, boardId, open, onClose, onFinished }: Props) {
+export function FinishBoard({ store, boardId, onClose, onFinished }: Props) {
   const place = useBoardState(store, ({ board }) => board?.finishTo?.name);
   const hasGuests = useBoardState(store, ({ board }) => board?.finishToHasGuests === true);
   const finishing = useMutation({
@@ -27,16 +26,13 @@ export function FinishBoard({ store, boardId, open, onClose, onFinished }: Props
   });
   return (
     <FinishBoardDialog
-      open={open}
+      open
       place={place ?? translate('the chosen chat')}
-      warnGuests={open && hasGuests && isConfidential(store)}
+      warnGuests={hasGuests && isConfidential(store)}
       busy={finishing.isPending}
       error={finishing.error}
       onFinish={(sendPdf, toGuests) => finishing.mutate({ sendPdf, toGuests })}
-      onCancel={() => {
-        onClose();
-        finishing.reset();
-      }}
+      onCancel={onClose}
     />
   );
 }

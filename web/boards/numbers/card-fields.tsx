@@ -51,6 +51,7 @@ export const AsOf = ({ fields, onFields }: Props) => (
   <TextField
     type="date"
     required
+    max="9999-12-31"
     label={translate('Numbers as of')}
     value={fields.asOf}
     // An emptied field keeps the day that stood there: a card always has one.

@@ -34,7 +34,7 @@ type Props = {
   firstSheet: number;
   personId: string | null;
   onBack: () => void;
-  onPut: (data: ReportData) => void;
+  onPut: (numbers: Partial<ReportData>) => void;
 };
 
 /** What the person chose, or the guess that they left as it was. Without a line-name column there is no table. */
@@ -84,14 +84,11 @@ export function CheckStep({ card, fields, onFields, isBusy, file, sheets, firstS
     isColoured && table?.status
       ? { ...table.status, tolerancePct, income: (income ?? table.status.income).filter((key) => keys.has(key)) }
       : null;
-  const data = table && {
-    ...newCard(fields),
+  const numbers = table && {
     columns: table.columns,
     rows: table.rows,
     status,
     layout: isRemembered ? rememberedLayout(table.layout) : null,
-    fileName: file.name,
-    kept: card?.data.kept ?? [],
   };
   const change = (next: Partial<Choice>) => setChoice({ ...choice, ...next });
   const openSheet = (number: number) => {
@@ -99,10 +96,20 @@ export function CheckStep({ card, fields, onFields, isBusy, file, sheets, firstS
     setChoice(guess(sheets[number], card));
     if (!card) setIncome(null);
   };
+  /** Guesses what the columns of another row are. */
+  const changeHeaderRow = (row: number) => {
+    const found = detectLayout(sheet?.grid.slice(row) ?? []);
+    const isThere = found?.headerRow === 0;
+    change(isThere ? { ...found, headerRow: row, isColoured: found.plan !== null && found.actual !== null } : { headerRow: row });
+  };
   const put = () => {
-    if (!data) return;
-    const history = card ? withOldLines(card, personId) : [];
-    props.onPut({ ...data, title: fields.title || card?.data.title || data.title, history });
+    if (!numbers) return;
+    const { title, asOf, visibility } = fields;
+    if (!card) props.onPut(numbers);
+    else {
+      const about = { title: title || card.data.title, asOf, visibility };
+      props.onPut({ ...numbers, ...about, history: withOldLines(card, personId) });
+    }
   };
   const toggleIncome = (key: string) => {
     const now = status?.income ?? [];
@@ -132,16 +139,16 @@ export function CheckStep({ card, fields, onFields, isBusy, file, sheets, firstS
                 ))}
               </Select>
             )}
-            <RawGrid grid={sheet?.grid ?? []} headerRow={headerRow} onHeaderRow={(row) => change({ headerRow: row })} />
+            <RawGrid grid={sheet?.grid ?? []} headerRow={headerRow} onHeaderRow={changeHeaderRow} />
             <p className={style.hint}>
               {table
-                ? translate('We found the heading row (row {n}).', { n: table.headerRow + 1 })
+                ? translate('We found the heading row (row {n}).', { n: headerRow + 1 })
                 : translate('Click a row number to say which row has the headings.')}
             </p>
           </Section>
           <Section name={translate('What we found')} title={translate('What we found')}>
             <Columns
-              choices={headingChoices(sheet?.grid ?? [], table?.headerRow ?? headerRow)}
+              choices={headingChoices(sheet?.grid ?? [], headerRow)}
               choice={choice}
               onChoice={change}
             />
@@ -206,8 +213,8 @@ export function CheckStep({ card, fields, onFields, isBusy, file, sheets, firstS
         </div>
         <Section name={translate('On the board')} title={translate('How it will look on the board')}>
           <CardFieldset fields={fields} onFields={onFields} />
-          {data ? (
-            <ReportPreview data={data} />
+          {numbers ? (
+            <ReportPreview data={{ ...newCard(fields), ...numbers }} />
           ) : (
             <p className={style.nothing}>
               {translate('Pick the column with the line names and the preview appears here.')}

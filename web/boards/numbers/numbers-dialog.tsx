@@ -151,7 +151,9 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
       case 'pick':
         return <PickStep isBusy={isBusy} onFile={(file) => void takeFile(file)} onType={() => go({ name: 'type' })} />;
       case 'busy':
-        return (
+        return error ? (
+          <Foot onBack={() => go(start())} />
+        ) : (
           <>
             <Loading label={translate('Reading your file')} />
             <p className={style.centred}>{translate('One moment.')}</p>
@@ -203,7 +205,12 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
             sheets={sheets}
             firstSheet={first}
             personId={personId()}
-            onPut={(data) => void send(file, (sent) => (card ? change({ ...data, ...sent }) : add({ ...data, ...sent })))}
+            onPut={(data) =>
+              void send(file, (sent) => {
+                if (card) change({ ...data, ...sent });
+                else add({ ...newCard(fields), ...data, ...sent });
+              })
+            }
           />
         );
       }
@@ -247,7 +254,6 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
         {content()}
       </div>
       {error && <Notice kind="error">{error}</Notice>}
-      {step.name === 'busy' && error && <Foot onBack={() => go(start())} />}
       {question}
     </Drawer>
   );

@@ -8,7 +8,6 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
 import { ToastHost } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { FinishBoard } from '../ending/finish-board.tsx';
 import { DeleteBoardDialog } from '../list/delete-board-dialog.tsx';
 import type { BoardStore } from '../store/board-store.ts';
 import { useBoardState } from '../store/use-board-state.ts';
@@ -32,6 +31,8 @@ type Props = {
   followPerson: string | undefined;
 };
 
+/** Only hosts finish boards. */
+const FinishBoard = onDemand(async () => (await import('../ending/finish-board.tsx')).FinishBoard);
 const TvBoard = onDemand(async () => (await import('../tv/tv-board.tsx')).TvBoard);
 
 /** A screen on a wall shows so long that its board is gone; one that does not open may still do so. */
@@ -132,14 +133,8 @@ function OpenBoard({ store, boardKey, boardId, publicMode, inCall, followPerson 
           />
         )}
       </div>
-      {!publicMode && !inCall && (
-        <FinishBoard
-          store={store}
-          boardId={boardId}
-          open={isFinishing}
-          onClose={() => setFinishing(false)}
-          onFinished={leave}
-        />
+      {isFinishing && (
+        <FinishBoard store={store} boardId={boardId} onClose={() => setFinishing(false)} onFinished={leave} />
       )}
       <DeleteBoardDialog
         board={isDeleting ? { id: boardId, isFinished } : null}

@@ -24,7 +24,8 @@ function registerFont(): void {
     }
   }
 }
-registerFont();
+// Fonts are registered for the whole process.
+if (!GlobalFonts.has(FAMILY)) registerFont();
 
 async function pngOf(page: PageDrawing): Promise<Uint8Array> {
   const { width, height, paint } = pagePicture(page);
