@@ -12,8 +12,8 @@ import { strToU8, zipSync } from 'fflate';
 import { closeDatabase, openDatabase } from '#server/core/database.ts';
 import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
-import { drawnForMembers } from '#server/domains/boards/public/drawing.ts';
 import { busyWall } from '#server/domains/boards/public/busy-wall.ts';
+import { drawnForMembers } from '#server/domains/boards/public/drawing.ts';
 import { makeBoard } from '#server/domains/boards/public/make-board.ts';
 import { domains } from '#server/domains/index.ts';
 import { launchOptions } from '../tests/support/chromium.ts';
@@ -67,7 +67,9 @@ await page.waitForTimeout(5000);
 async function longestTask(page: Page, work: () => Promise<unknown>): Promise<number> {
   await page.evaluate(() => {
     const tasks: number[] = [];
-    new PerformanceObserver((list) => tasks.push(...list.getEntries().map(({ duration }) => duration))).observe({
+    new PerformanceObserver((list) =>
+      tasks.push(...list.getEntries().map(({ duration }) => duration)),
+    ).observe({
       entryTypes: ['longtask'],
     });
     Object.assign(window, { tasks });
@@ -105,7 +107,10 @@ function workbook(): string {
     'xl/worksheets/sheet1.xml': `<worksheet xmlns="${main}"><sheetData>${row('Account', 'Plan', 'Actual', 'Days')}${lines.join('')}</sheetData></worksheet>`,
   };
   const file = join(data, 'year.xlsx');
-  writeFileSync(file, zipSync(Object.fromEntries(Object.entries(parts).map(([name, text]) => [name, strToU8(text)]))));
+  writeFileSync(
+    file,
+    zipSync(Object.fromEntries(Object.entries(parts).map(([name, text]) => [name, strToU8(text)]))),
+  );
   return file;
 }
 
@@ -133,7 +138,15 @@ const best = (name: string, values: readonly number[], most: number) => {
   console.log(`${name}: ${Math.round(least)} ms (at most ${most})`);
   if (least > most) process.exitCode = 1;
 };
-best('PDF of the server', byServer.map(({ ms }) => ms), 3000);
-best('Event loop meanwhile, 99th percentile', byServer.map(({ delay }) => delay), 20);
+best(
+  'PDF of the server',
+  byServer.map(({ ms }) => ms),
+  3000,
+);
+best(
+  'Event loop meanwhile, 99th percentile',
+  byServer.map(({ delay }) => delay),
+  20,
+);
 best('Longest task of the page during the same', inApp, 50);
 best(`Preview of ${ROWS} rows`, previews, 1000);

@@ -3,13 +3,7 @@ import type { Locator, Page } from '@playwright/test';
 import jsQR from 'jsqr';
 import sharp from 'sharp';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
-import type {
-  BoardSnapshot,
-  ItemOf,
-  OpenedBoard,
-  ReportData,
-  TvPairing,
-} from '#shared/records/boards.ts';
+import type { BoardSnapshot, ItemOf, OpenedBoard, ReportData, TvPairing } from '#shared/records/boards.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { withDevices } from './support/calls/devices.ts';
 import { type Colleague, expect, test } from './support/test.ts';
@@ -21,7 +15,8 @@ const stageOf = (page: Page) => page.getByRole('application', { name: 'Board' })
 const button = (page: Page | Locator, name: string) => page.getByRole('button', { name, exact: true });
 
 /** As German programs write it: with a title, semicolons, and not in UTF-8. */
-const january = 'Budget 2027, Büro\nKonto;Plan;Actual\nLöhne;12.000,50;13.500\nMiete;2.000;1.500\nTee;100;102\n';
+const january =
+  'Budget 2027, Büro\nKonto;Plan;Actual\nLöhne;12.000,50;13.500\nMiete;2.000;1.500\nTee;100;102\n';
 const february = january.replace('13.500', '11.500');
 const csv = (name: string, text: string) => ({
   name,
@@ -114,7 +109,10 @@ test('numbers come from a file, are updated by the next one, and go where the bo
   });
 
   await test.step('visitors see that there are numbers, and not which', async () => {
-    const asHost = { method: 'PATCH', headers: { 'x-ketto-request': '1', 'content-type': 'application/json' } };
+    const asHost = {
+      method: 'PATCH',
+      headers: { 'x-ketto-request': '1', 'content-type': 'application/json' },
+    };
     await fetch(`${server.address}/api/j/${key}/board`, { ...asHost, body: '{"visitorMode":"watch"}' });
     const share = await ann.api.post(`/api/v1/boards/${boardId}/share`, { data: { code: 'new' } });
     const { code } = (await share.json()) as { code: string };

@@ -59,7 +59,16 @@ export function boardRow(id: string): BoardRow {
 
 /** What everyone on it knows of it. Who else hears where its PDF goes, `boardFor` tells. */
 export function boardRecord(row: BoardRow, hostView: Board['hostView']): Board {
-  const { organizationId: _, seq: _seq, updatedAt: _at, finishedAt, pdf, timerEndsAt, draftOf, ...board } = row;
+  const {
+    organizationId: _,
+    seq: _seq,
+    updatedAt: _at,
+    finishedAt,
+    pdf,
+    timerEndsAt,
+    draftOf,
+    ...board
+  } = row;
   return {
     ...board,
     finished: finishedAt === null ? null : finishOf(pdf),

@@ -45,7 +45,10 @@ export async function boardFile(request: Request, reader: OnBoard, fileId: strin
         where files.id = ${fileId} and area = 'boards' and placeId = ${boardId}`,
   );
   if (file?.isReport) {
-    const cards = itemsWhere(boardId, sql`kind = 'report' and not deleted and item ->> '$.data.fileId' = ${fileId}`);
+    const cards = itemsWhere(
+      boardId,
+      sql`kind = 'report' and not deleted and item ->> '$.data.fileId' = ${fileId}`,
+    );
     const { reportsVisibility } = boardRow(boardId);
     if (!cards.some((card) => seesNumbers(reader, card, reportsVisibility))) throw notFound();
     return fileAnswer(request, file, kindFromName(file.name) === 'pdf' ? 'application/pdf' : undefined);

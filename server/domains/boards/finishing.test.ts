@@ -39,7 +39,7 @@ const newBoard = (more: Partial<Parameters<typeof makeBoard>[0]> = {}) =>
   });
 
 const cardOn = (pageId: string, number: number, visibility: ReportData['visibility'], more = {}) =>
-  makeItem('report', number, { pageId, data: { title: visibility, visibility, ...more } as ReportData });
+  makeItem('report', number, { pageId, data: { title: visibility, visibility, ...more } });
 
 const isLocked = { title: 'hosts', locked: true };
 
@@ -51,7 +51,9 @@ test('numbers that are taken from somebody are nowhere in what their page catche
   await here.send([{ type: 'add', item: card }]);
   await expect.poll(() => told().text).toContain('"Rent"');
   expect(told().hasReset).toBe(false);
-  await here.send([{ type: 'update', id: card.id, patch: { data: { visibility: 'hosts', title: 'hosts' } } }]);
+  await here.send([
+    { type: 'update', id: card.id, patch: { data: { visibility: 'hosts', title: 'hosts' } } },
+  ]);
   await expect.poll(() => told().hasReset).toBe(true);
   expect((await there.snapshot()).items[0]?.data).toEqual(isLocked);
   // Who was away meanwhile is sent no past in which they could see them.
@@ -105,12 +107,16 @@ test('a screen shows what members see when one of them puts the board there, and
   expect(shown).toBe(boardId);
   const tv = await pageOf(key);
   const titles = async (page: typeof here) =>
-    (await page.snapshot()).items.map(({ data }) => ('locked' in data ? 'locked' : (data as ReportData).title));
+    (await page.snapshot()).items.map(({ data }) =>
+      'locked' in data ? 'locked' : (data as ReportData).title,
+    );
   expect(await titles(tv)).toEqual(['members', 'locked']);
   expect((await tv.send([{ type: 'delete', ids: [idOf(1)] }])).status).toBe(403);
 
   await here.ask('PATCH', '/board', { visitorMode: 'edit' });
-  const { body: share } = await ann.ask<{ code: string }>('POST', `/boards/${boardId}/share`, { code: 'new' });
+  const { body: share } = await ann.ask<{ code: string }>('POST', `/boards/${boardId}/share`, {
+    code: 'new',
+  });
   const joined = await root<{ key: string }>('/join', { key: share.code, name: 'TV', tv: true });
   const byCode = await pageOf(joined.body.key);
   expect(await titles(byCode)).toEqual(['locked', 'locked']);
@@ -140,7 +146,9 @@ test('a finished board stays readable, and its PDF comes to the chat once', asyn
     .toEqual({ pdfWanted: true, pdfPosted: true, pdfProblem: null });
   expect(told().events.some(({ type }) => type === 'removed')).toBe(false);
   expect(told().events).toContainEqual(
-    expect.objectContaining({ board: expect.objectContaining({ finishTo: { name: '#plans', conversationId: finishTo } }) }),
+    expect.objectContaining({
+      board: expect.objectContaining({ finishTo: { name: '#plans', conversationId: finishTo } }),
+    }),
   );
   const messages = await messagesIn(finishTo);
   expect(messages.map(({ files }) => files.map(({ name }) => name))).toEqual([['Budget.pdf']]);
@@ -157,8 +165,7 @@ test('a PDF without a place waits until a host picks one', async () => {
   const finished = async () => (await there.snapshot()).board.finished;
   await expect.poll(finished).toMatchObject({ pdfProblem: 'no_place' });
   const secret = makeConversation([ben], { name: 'secret', private: true });
-  const send = (conversationId: string) =>
-    ann.ask('POST', `/boards/${boardId}/send-pdf`, { conversationId });
+  const send = (conversationId: string) => ann.ask('POST', `/boards/${boardId}/send-pdf`, { conversationId });
   expect((await send(secret)).status).toBe(404);
   const conversationId = makeConversation([ann], { name: 'results' });
   expect((await send(conversationId)).status).toBe(204);
@@ -211,5 +218,8 @@ test('guests get the numbers for members only from somebody who was asked', asyn
   };
   // Cards for hosts stay locked in any case.
   expect(await sightAfter({ sendPdf: true })).toMatchObject({ role: 'viewer', kind: 'visitor' });
-  expect(await sightAfter({ sendPdf: true, toGuests: true })).toMatchObject({ role: 'viewer', kind: 'member' });
+  expect(await sightAfter({ sendPdf: true, toGuests: true })).toMatchObject({
+    role: 'viewer',
+    kind: 'member',
+  });
 });

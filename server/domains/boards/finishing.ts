@@ -96,7 +96,8 @@ type Place = { writer: Member; conversationId: string; hasGuests: boolean };
 
 /** Who sends it where; nothing when the conversation is gone, or nobody who may send it there writes in it. */
 function placeFor(board: BoardRow): Place | undefined {
-  const { pdfById } = get<{ pdfById: string | null }>(sql`select pdfById from boards where id = ${board.id}`) ?? {};
+  const { pdfById } =
+    get<{ pdfById: string | null }>(sql`select pdfById from boards where id = ${board.id}`) ?? {};
   const hosts = all<{ id: string }>(
     sql`select membershipId as id from boardPeople
         where boardId = ${board.id} and role = 'host' and removedAt is null and membershipId is not null

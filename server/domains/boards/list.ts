@@ -1,9 +1,9 @@
 /** The boards of an organization. */
 import type { Member } from '#server/core/accounts.ts';
 import { all, sql } from '#server/core/database.ts';
-import { conversationsAmong } from '#server/domains/chat/public/conversation.ts';
 import { route } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
+import { conversationsAmong } from '#server/domains/chat/public/conversation.ts';
 import type { BoardList, BoardSummary } from '#shared/records/boards.ts';
 import { newBoardRule } from '#shared/rules/boards.ts';
 import { type BoardRow, finishOf, visibleBoards } from './boards.ts';
@@ -17,10 +17,7 @@ export const listRoutes = [
   ),
 ];
 
-type Row = Pick<
-  BoardSummary,
-  'id' | 'title' | 'format' | 'finishedAt' | 'finishedByName' | 'updatedAt'
-> &
+type Row = Pick<BoardSummary, 'id' | 'title' | 'format' | 'finishedAt' | 'finishedByName' | 'updatedAt'> &
   Pick<BoardRow, 'pdf' | 'finishTo' | 'draftOf'> & { isHost: number };
 
 function boardsFor(member: Member): BoardList {

@@ -29,7 +29,9 @@ export function snapshotFor(reader: OnBoard): string {
     sql`select kind, item from boardItems where boardId = ${boardId} order by rowid`,
   );
   const texts = items.map(({ kind, item }) =>
-    kind === 'report' ? JSON.stringify(withheldFrom(reader, JSON.parse(item) as BoardItem, row.reportsVisibility)) : item,
+    kind === 'report'
+      ? JSON.stringify(withheldFrom(reader, JSON.parse(item) as BoardItem, row.reportsVisibility))
+      : item,
   );
   return `${JSON.stringify(rest).slice(0, -1)},"items":[${texts.join(',')}]}`;
 }

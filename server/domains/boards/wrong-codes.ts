@@ -4,7 +4,10 @@ import { Refusal } from '#server/core/refusal.ts';
 const WITHIN_MS = 10 * 60_000;
 
 /** A code can be guessed, but not at this pace: so many wrong ones each may type within ten minutes. */
-export function wrongCodes(most: number): { refuseGuessing: (who: string) => void; note: (who: string) => void } {
+export function wrongCodes(most: number): {
+  refuseGuessing: (who: string) => void;
+  note: (who: string) => void;
+} {
   let since = 0;
   let times = new Map<string, number>();
   return {

@@ -135,7 +135,8 @@ export function createStage(parts: Parts, first: StageOptions) {
   const input = createBoardInput(desk, glide, () => options.editingId);
   const camera = followCamera(store, () => size, look);
   const tv =
-    tvControl && createTvView(tvControl, { store, size: () => size, pageItems: desk.pageItems, look, zoomBy });
+    tvControl &&
+    createTvView(tvControl, { store, size: () => size, pageItems: desk.pageItems, look, zoomBy });
 
   /** The newest items, also when the next frame is still to come. */
   function takeItems(): void {

@@ -1,6 +1,12 @@
 /** The view of a screen on a wall: nobody moves it with a hand, so it sees to it that everything stays in sight. */
 import { contentBounds } from '#shared/boards/item-geometry.ts';
-import { contentFullyVisible, fitViewport, fitWorld, type Insets, type Viewport } from '#shared/boards/view.ts';
+import {
+  contentFullyVisible,
+  fitViewport,
+  fitWorld,
+  type Insets,
+  type Viewport,
+} from '#shared/boards/view.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
 import { minZoom } from '#shared/vocabulary/boards.ts';
 import type { BoardReader, BoardStoreState } from '../store/state.ts';
@@ -14,8 +20,24 @@ export type TvView = {
   pan: (dx: number, dy: number) => void;
 };
 
-/** Shared by the canvas, which fills `api`, and the remote's keys. `hold`: the view stays as it is. */
-export type TvControl = { api: TvView | null; hold: boolean };
+/** Between the canvas, which gives its view, and the keys of a remote. */
+export type TvControl = ReturnType<typeof createTvControl>;
+
+export function createTvControl() {
+  let view: TvView | null = null;
+  let isHeld = false;
+  return {
+    api: () => view,
+    setApi: (next: TvView | null) => {
+      view = next;
+    },
+    /** While it is held, the view does not move by itself. */
+    isHeld: () => isHeld,
+    hold: (holds: boolean) => {
+      isHeld = holds;
+    },
+  };
+}
 
 /** Screens cut off a little at their edges. */
 const INSETS: Insets = { top: 24, right: 24, bottom: 24, left: 24 };
@@ -51,14 +73,14 @@ export function createTvView(control: TvControl, { store, size, pageItems, look,
   };
   const refit = (isOtherPage: boolean) => {
     const { w, h } = size();
-    if (control.hold || w === 0 || h === 0) return;
+    if (control.isHeld() || w === 0 || h === 0) return;
     const items = pageItems();
     const isNew = !hadItems && items.length > 0;
     const isAway = !contentFullyVisible(items, view(), w, h);
     if (isOtherPage || (isAutomatic && (isNew || isAway))) fitNotes();
   };
 
-  control.api = {
+  control.setApi({
     fitNotes,
     fitWhole: () => byHand(() => look(fitWorld(view(), size().w, size().h))),
     zoom: (factor) => byHand(() => zoomBy(factor)),
@@ -67,7 +89,7 @@ export function createTvView(control: TvControl, { store, size, pageItems, look,
         const { x, y, z } = view();
         look({ x: x + (dx * size().w) / z, y: y + (dy * size().h) / z, z });
       }),
-  };
+  });
   return {
     fitNotes,
     follow: (state: BoardStoreState, before: BoardStoreState) => {
@@ -78,7 +100,7 @@ export function createTvView(control: TvControl, { store, size, pageItems, look,
     },
     stop: () => {
       clearTimeout(timer);
-      control.api = null;
+      control.setApi(null);
     },
   };
 }

@@ -1,6 +1,6 @@
 import { useId, useState } from 'react';
-import dialogs from '#web/foundation/ui/dialogs.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
+import dialogs from '#web/foundation/ui/dialogs.module.css';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -55,11 +55,7 @@ function Question({
       </p>
       <ErrorNotice error={error} />
       <div className={dialogs.actions}>
-        <Button
-          autoFocus
-          busy={busy}
-          onClick={() => (warnGuests ? setWarning(true) : onFinish(true, false))}
-        >
+        <Button autoFocus busy={busy} onClick={() => (warnGuests ? setWarning(true) : onFinish(true, false))}>
           {translate('Finish and send the PDF')}
         </Button>
         <Button variant="secondary" disabled={busy} onClick={() => onFinish(false, false)}>

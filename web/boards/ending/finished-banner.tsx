@@ -1,7 +1,7 @@
 import { Link } from 'react-router';
+import text from '#web/foundation/look/text.module.css';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
-import text from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
 import { useLeaveBoard } from '../screen/leave-board.ts';
 import type { BoardStore } from '../store/board-store.ts';

@@ -51,12 +51,7 @@ export function SendPdf({ store, boardId }: { store: BoardStore; boardId: string
         </Button>
       )}
       {!isWarning && <BoardError error={sending.error} />}
-      <Modal
-        open={isWarning}
-        onDismiss={() => setWarning(false)}
-        labelledBy={id}
-        className={dialogs.confirm}
-      >
+      <Modal open={isWarning} onDismiss={() => setWarning(false)} labelledBy={id} className={dialogs.confirm}>
         <GuestsWarning
           id={id}
           place={place ?? ''}

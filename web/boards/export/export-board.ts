@@ -8,9 +8,7 @@ import type { BoardReader } from '../store/state.ts';
 
 /** A page is whole once `page` comes. It is answered as a picture, or kept for the PDF that `title` asks for. */
 export type ToExport =
-  | { items: BoardItem[] }
-  | { page: Omit<PageDrawing, 'items'>; isAlone: boolean }
-  | { title: string };
+  { items: BoardItem[] } | { page: Omit<PageDrawing, 'items'>; isAlone: boolean } | { title: string };
 export type Exported = { blob: Blob | null };
 
 type Board = ReturnType<BoardReader['getState']>;
@@ -63,7 +61,7 @@ async function drawBeside(work: (tell: Tell) => void | Promise<void>): Promise<B
     );
   });
   try {
-    const [blob] = await Promise.all([drawn, work((message) => worker.postMessage(message))]);
+    const [blob] = await Promise.all([drawn, work((message) => worker.postMessage(message, []))]);
     return blob;
   } finally {
     clearTimeout(timer);

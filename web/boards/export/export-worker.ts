@@ -14,7 +14,7 @@ async function pngOf(page: PageDrawing): Promise<Blob> {
   // Without transparency it goes into a PDF as it is.
   const paper = canvas.getContext('2d', { alpha: false });
   if (!paper) throw new Error('There is no paper to draw on.');
-  paint(paper as never);
+  paint(paper);
   return canvas.convertToBlob({ type: 'image/png' });
 }
 

@@ -2,10 +2,10 @@
 /** The app's font for pictures that are painted beside the page: the page's own fonts do not reach there. */
 import cyrillicItalic from '@fontsource-variable/hanken-grotesk/files/hanken-grotesk-cyrillic-ext-wght-italic.woff2?url';
 import cyrillic from '@fontsource-variable/hanken-grotesk/files/hanken-grotesk-cyrillic-ext-wght-normal.woff2?url';
-import latinItalic from '@fontsource-variable/hanken-grotesk/files/hanken-grotesk-latin-wght-italic.woff2?url';
-import latin from '@fontsource-variable/hanken-grotesk/files/hanken-grotesk-latin-wght-normal.woff2?url';
 import moreLatinItalic from '@fontsource-variable/hanken-grotesk/files/hanken-grotesk-latin-ext-wght-italic.woff2?url';
 import moreLatin from '@fontsource-variable/hanken-grotesk/files/hanken-grotesk-latin-ext-wght-normal.woff2?url';
+import latinItalic from '@fontsource-variable/hanken-grotesk/files/hanken-grotesk-latin-wght-italic.woff2?url';
+import latin from '@fontsource-variable/hanken-grotesk/files/hanken-grotesk-latin-wght-normal.woff2?url';
 import vietnameseItalic from '@fontsource-variable/hanken-grotesk/files/hanken-grotesk-vietnamese-wght-italic.woff2?url';
 import vietnamese from '@fontsource-variable/hanken-grotesk/files/hanken-grotesk-vietnamese-wght-normal.woff2?url';
 import ranges from '@fontsource-variable/hanken-grotesk/unicode.json';
@@ -33,5 +33,8 @@ export async function loadFontFor({ items, title, names }: PageDrawing): Promise
   const written = items.filter(({ kind }) => kind !== 'ink').map(({ data }) => data);
   const letters = [...new Set(JSON.stringify([title, [...names.values()], written]))].join('');
   // Without the font the picture has another one.
-  await Promise.allSettled([fonts.load(fontOf(600, 20), letters), fonts.load(fontOf(600, 20, true), letters)]);
+  await Promise.allSettled([
+    fonts.load(fontOf(600, 20), letters),
+    fonts.load(fontOf(600, 20, true), letters),
+  ]);
 }

@@ -81,7 +81,9 @@ function Boards({ isOn }: { isOn: boolean }) {
         )}
         {tv.code && (
           <Notice kind="info">
-            {translate('Pick a board to show on the TV with code {code}.', { code: formatBoardCode(tv.code) })}{' '}
+            {translate('Pick a board to show on the TV with code {code}.', {
+              code: formatBoardCode(tv.code),
+            })}{' '}
             <Button variant="ghost" size="sm" onClick={tv.forget}>
               {translate('Cancel')}
             </Button>

@@ -2,10 +2,10 @@ import type { ReportSnapshot } from '#shared/records/boards.ts';
 import { maxReportSnapshots } from '#shared/vocabulary/boards.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { ReportFileLink } from './report-file.tsx';
 import { Foot } from './first-steps.tsx';
 import style from './numbers.module.css';
 import type { ReportCard } from './report-cards.ts';
+import { ReportFileLink } from './report-file.tsx';
 
 type AboutProps = {
   card: ReportCard;

@@ -1,4 +1,4 @@
-import { reportVisibilities, type ReportVisibility } from '#shared/vocabulary/boards.ts';
+import { type ReportVisibility, reportVisibilities } from '#shared/vocabulary/boards.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
 import { translate } from '#web/foundation/words.ts';

@@ -61,7 +61,17 @@ function guess(sheet: ReportSheet | undefined, card: ReportCard | null): Choice 
 }
 
 /** The file, what was found in it, and the card that it becomes. Every choice takes effect at once. */
-export function CheckStep({ card, fields, onFields, isBusy, file, sheets, firstSheet, personId, ...props }: Props) {
+export function CheckStep({
+  card,
+  fields,
+  onFields,
+  isBusy,
+  file,
+  sheets,
+  firstSheet,
+  personId,
+  ...props
+}: Props) {
   const [sheetNumber, setSheetNumber] = useState(firstSheet);
   const sheet = sheets[sheetNumber];
   const [choice, setChoice] = useState(() => guess(sheet, card));
@@ -72,7 +82,9 @@ export function CheckStep({ card, fields, onFields, isBusy, file, sheets, firstS
 
   const { headerRow, label, plan, actual, extra, isColoured } = choice;
   const layout = useMemo(
-    () => label !== null && chosenLayout({ headerRow, label, plan, actual, extra }, sheets.length > 1 ? sheet : undefined),
+    () =>
+      label !== null &&
+      chosenLayout({ headerRow, label, plan, actual, extra }, sheets.length > 1 ? sheet : undefined),
     [headerRow, label, plan, actual, extra, sheet, sheets.length],
   );
   const table = useMemo(
@@ -82,7 +94,11 @@ export function CheckStep({ card, fields, onFields, isBusy, file, sheets, firstS
   const keys = new Set(table?.rows.map(({ key }) => key));
   const status: ReportStatus | null =
     isColoured && table?.status
-      ? { ...table.status, tolerancePct, income: (income ?? table.status.income).filter((key) => keys.has(key)) }
+      ? {
+          ...table.status,
+          tolerancePct,
+          income: (income ?? table.status.income).filter((key) => keys.has(key)),
+        }
       : null;
   const numbers = table && {
     columns: table.columns,
@@ -100,7 +116,11 @@ export function CheckStep({ card, fields, onFields, isBusy, file, sheets, firstS
   const changeHeaderRow = (row: number) => {
     const found = detectLayout(sheet?.grid.slice(row) ?? []);
     const isThere = found?.headerRow === 0;
-    change(isThere ? { ...found, headerRow: row, isColoured: found.plan !== null && found.actual !== null } : { headerRow: row });
+    change(
+      isThere
+        ? { ...found, headerRow: row, isColoured: found.plan !== null && found.actual !== null }
+        : { headerRow: row },
+    );
   };
   const put = () => {
     if (!numbers) return;
@@ -124,7 +144,10 @@ export function CheckStep({ card, fields, onFields, isBusy, file, sheets, firstS
       </p>
       <div className={style.check}>
         <div className={style.found}>
-          <Section name={translate('Your file')} title={translate('Your file, as it came out of your program')}>
+          <Section
+            name={translate('Your file')}
+            title={translate('Your file, as it came out of your program')}
+          >
             {sheets.length > 1 && (
               <Select
                 label={translate('Sheet')}
@@ -329,7 +352,12 @@ function Columns({ choices, choice, onChoice }: ColumnsProps) {
       {content}
     </li>
   );
-  const pick = (name: string, value: string | null, onPick: (heading: string | null) => void, none?: string) => {
+  const pick = (
+    name: string,
+    value: string | null,
+    onPick: (heading: string | null) => void,
+    none?: string,
+  ) => {
     const isListed = value === null || choices.includes(value);
     return (
       <select
@@ -356,15 +384,37 @@ function Columns({ choices, choice, onChoice }: ColumnsProps) {
   };
   return (
     <ul className={style.columns}>
-      {line(names, label !== null, pick(names, label, (heading) => onChoice({ label: heading })))}
-      {line(planned, plan !== null, pick(planned, plan, (heading) => withColours({ plan: heading }), none))}
-      {line(happened, actual !== null, pick(happened, actual, (heading) => withColours({ actual: heading }), none))}
-      {line(translate('Difference'), plan !== null && actual !== null, <em>{translate('We work it out')}</em>)}
+      {line(
+        names,
+        label !== null,
+        pick(names, label, (heading) => onChoice({ label: heading })),
+      )}
+      {line(
+        planned,
+        plan !== null,
+        pick(planned, plan, (heading) => withColours({ plan: heading }), none),
+      )}
+      {line(
+        happened,
+        actual !== null,
+        pick(happened, actual, (heading) => withColours({ actual: heading }), none),
+      )}
+      {line(
+        translate('Difference'),
+        plan !== null && actual !== null,
+        <em>{translate('We work it out')}</em>,
+      )}
     </ul>
   );
 }
 
-function Legend({ tolerancePct, onTolerance }: { tolerancePct: number; onTolerance: (value: number) => void }) {
+function Legend({
+  tolerancePct,
+  onTolerance,
+}: {
+  tolerancePct: number;
+  onTolerance: (value: number) => void;
+}) {
   return (
     <ul className={style.legend}>
       <li>

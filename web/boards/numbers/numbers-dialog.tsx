@@ -13,9 +13,9 @@ import { dayText } from '../public/calendar-months.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import { useBoardState } from '../store/use-board-state.ts';
 import { AboutStep, VersionStep } from './about-steps.tsx';
+import type { CardFields } from './card-fields.tsx';
 import { CheckStep } from './check-step.tsx';
 import { Foot, HostsOnlyStep, PickStep, UpdateStep } from './first-steps.tsx';
-import type { CardFields } from './card-fields.tsx';
 import style from './numbers.module.css';
 import { PdfStep } from './pdf-step.tsx';
 import { readReportFile } from './read-report-file.ts';
@@ -86,7 +86,9 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
     setError(null);
     setStep(next);
   };
-  const start = (): Step => ({ name: card ? (card.data.source.kind === 'typed' ? 'type' : 'update') : 'pick' });
+  const start = (): Step => ({
+    name: card ? (card.data.source.kind === 'typed' ? 'type' : 'update') : 'pick',
+  });
   const personId = () => store.getState().me?.personId ?? null;
   /** Closes once it is done, or tells why it is not. */
   const end = (problem: string | null) => {
@@ -143,13 +145,18 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
   });
   useEffect(() => takeDropped(), []);
 
-  const { ref, title } = { ref: useFocusIn(step.name), title: titleOf(step, card !== null) };
   const common = { card, fields, onFields: setFields, isBusy };
   const content = () => {
     if (isWithheld) return <HostsOnlyStep onClose={onClose} />;
     switch (step.name) {
       case 'pick':
-        return <PickStep isBusy={isBusy} onFile={(file) => void takeFile(file)} onType={() => go({ name: 'type' })} />;
+        return (
+          <PickStep
+            isBusy={isBusy}
+            onFile={(file) => void takeFile(file)}
+            onType={() => go({ name: 'type' })}
+          />
+        );
       case 'busy':
         return error ? (
           <Foot onBack={() => go(start())} />
@@ -182,7 +189,9 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
           )
         );
       case 'version':
-        return card && <VersionStep card={card} version={step.version} onBack={() => go({ name: 'about' })} />;
+        return (
+          card && <VersionStep card={card} version={step.version} onBack={() => go({ name: 'about' })} />
+        );
       case 'type':
         return (
           <TypeStep
@@ -197,7 +206,9 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
         const { file, sheets, first } = step.read;
         const check = { ...common, file, onBack: () => go(start()) };
         if (sheets.length === 0) {
-          return <PdfStep {...check} onPut={(data) => void send(file, (sent) => add({ ...data, ...sent }))} />;
+          return (
+            <PdfStep {...check} onPut={(data) => void send(file, (sent) => add({ ...data, ...sent }))} />
+          );
         }
         return (
           <CheckStep
@@ -247,10 +258,10 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
       open
       wide={isWide}
       full={step.name === 'check' && step.read.sheets.length > 0}
-      title={isWithheld ? translate('Add numbers to the board') : title}
+      title={isWithheld ? translate('Add numbers to the board') : titleOf(step, card !== null)}
       onClose={close}
     >
-      <div ref={ref} className={style.step}>
+      <div key={step.name} ref={focusFirst} className={style.step}>
         {content()}
       </div>
       {error && <Notice kind="error">{error}</Notice>}
@@ -273,18 +284,17 @@ function titleOf(step: Step, isCard: boolean): string {
       return translate('Numbers as of {date}', { date: step.version.asOf });
     case 'type':
       return isCard ? translate('Change the numbers') : translate('Type the numbers');
-    default:
+    case 'pick':
+    case 'busy':
       return translate('Add numbers to the board');
+    default:
+      throw step satisfies never;
   }
 }
 
 /** A new step begins at its first control. */
-function useFocusIn(step: Step['name']) {
-  const ref = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    ref.current?.querySelector<HTMLElement>('button:enabled, input:enabled, select:enabled')?.focus();
-  }, [step]);
-  return ref;
+function focusFirst(step: HTMLElement | null): void {
+  step?.querySelector<HTMLElement>('button:enabled, input:enabled, select:enabled')?.focus();
 }
 
 /** A file that was sent already is not sent again when its card was refused. Closing the dialog ends the sending. */

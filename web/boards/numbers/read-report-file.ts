@@ -16,7 +16,7 @@ export function readReportFile(file: File): Promise<ReportSheet[]> {
       if (data.sheets) resolve(data.sheets);
       else fail();
     });
-    worker.postMessage(file);
+    worker.postMessage(file, []);
   });
   return read.finally(() => worker.terminate());
 }

@@ -2,11 +2,7 @@
 import { validateItem } from '#shared/boards/items.ts';
 import { REPORT_CARD_WIDTH, reportCardHeight } from '#shared/boards/paint/paint-report.ts';
 import { tenth } from '#shared/boards/placing.ts';
-import {
-  extractTable,
-  type ReportSheet,
-  rememberedLayout,
-} from '#shared/boards/reading/report-table.ts';
+import { extractTable, type ReportSheet, rememberedLayout } from '#shared/boards/reading/report-table.ts';
 import { keepSheetSnapshots, withinReportLimit } from '#shared/boards/reports.ts';
 import { screenToBoard } from '#shared/boards/view.ts';
 import type { BoardItem, ItemOf, ReportData } from '#shared/records/boards.ts';
@@ -23,8 +19,7 @@ export const asReportCard = (item: BoardItem | undefined): ReportCard | null =>
 /** A new card stands here, in screen pixels from the corner of the view. */
 const NEW_CARD = { x: 160, y: 120 };
 
-const tooLarge = () =>
-  translate('That report is too big or has a value we cannot keep. Try fewer lines.');
+const tooLarge = () => translate('That report is too big or has a value we cannot keep. Try fewer lines.');
 
 /** Without its numbers yet. */
 export const newCard = ({ title, asOf, visibility }: CardFields): ReportData => ({

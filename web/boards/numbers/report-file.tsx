@@ -3,7 +3,7 @@ import { useId, useState } from 'react';
 import { kindFromName } from '#shared/vocabulary/files.ts';
 import text from '#web/foundation/look/text.module.css';
 import { onDemand } from '#web/foundation/on-demand.tsx';
-import { iconButtonLook, IconButton } from '#web/foundation/ui/button.tsx';
+import { IconButton, iconButtonLook } from '#web/foundation/ui/button.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { boardAddress } from '../board-client.ts';

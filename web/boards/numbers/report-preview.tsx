@@ -1,7 +1,10 @@
 import { useEffect, useRef } from 'react';
 import { drawItem } from '#shared/boards/paint/paint-item.ts';
-import { REPORT_CARD_WIDTH, REPORT_STATUS_LABELS, reportCardHeight } from '#shared/boards/paint/paint-report.ts';
-import type { Paper } from '#shared/boards/paint/paper.ts';
+import {
+  REPORT_CARD_WIDTH,
+  REPORT_STATUS_LABELS,
+  reportCardHeight,
+} from '#shared/boards/paint/paint-report.ts';
 import { reportRowStatus } from '#shared/boards/reports.ts';
 import type { ItemOf, ReportData } from '#shared/records/boards.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -40,7 +43,7 @@ export function ReportPreview({ data }: { data: ReportData }) {
       // What has changed is marked on the board alone.
       data: { ...data, rows: shown, history: [] },
     };
-    drawItem(paper as Paper, item, {}, dpr);
+    drawItem(paper, item, {}, dpr);
   });
   const more = data.rows.length - shown.length;
   return (

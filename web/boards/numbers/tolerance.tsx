@@ -1,5 +1,5 @@
-import { inEnglish } from '#shared/words.ts';
 import { clamp } from '#shared/boards/view.ts';
+import { inEnglish } from '#shared/words.ts';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import style from './numbers.module.css';
 

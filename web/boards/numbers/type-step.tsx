@@ -4,6 +4,7 @@ import { parseNumber } from '#shared/boards/reading/parse-number.ts';
 import { maxReportColumns, maxReportRows, type ReportFormat } from '#shared/vocabulary/boards.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import controls from '#web/foundation/look/controls.module.css';
+import text from '#web/foundation/look/text.module.css';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -12,7 +13,14 @@ import { Foot } from './first-steps.tsx';
 import style from './numbers.module.css';
 import type { ReportCard } from './report-cards.ts';
 import { Tolerance } from './tolerance.tsx';
-import { addColumn, addLine, removeLastColumn, removeLine, type TypedTable, withCell } from './typed-table.ts';
+import {
+  addColumn,
+  addLine,
+  removeLastColumn,
+  removeLine,
+  type TypedTable,
+  withCell,
+} from './typed-table.ts';
 
 const REPORT_FORMAT_LABELS = {
   money: wordKey('Money'),
@@ -77,7 +85,9 @@ export function TypeStep({ card, fields, onFields, table, onTable, onLeave, onSa
                   )}
                 </th>
               ))}
-              <td />
+              <th scope="col">
+                <span className={text.hidden}>{translate('Remove line')}</span>
+              </th>
             </tr>
           </thead>
           <tbody ref={body}>

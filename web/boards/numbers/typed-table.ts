@@ -76,7 +76,9 @@ export function removeLastColumn({ columns, rows, plan, actual, ...table }: Type
 }
 
 export function withCell(table: TypedTable, key: number, column: number, text: string): TypedTable {
-  const rows = table.rows.map((row) => (row.key === key ? { key, cells: row.cells.with(column, text) } : row));
+  const rows = table.rows.map((row) =>
+    row.key === key ? { key, cells: row.cells.with(column, text) } : row,
+  );
   return { ...table, rows };
 }
 
@@ -86,7 +88,14 @@ export function typedReport(
   income: readonly string[] = [],
 ): Pick<ReportData, 'columns' | 'rows' | 'status'> | null {
   const named = table.rows.flatMap(({ cells: [name = '', ...numbers] }) =>
-    name.trim() === '' ? [] : [asReportRow(name.trim(), numbers.map((text) => parseNumber(text)))],
+    name.trim() === ''
+      ? []
+      : [
+          asReportRow(
+            name.trim(),
+            numbers.map((text) => parseNumber(text)),
+          ),
+        ],
   );
   if (named.length === 0) return null;
   const rows = uniqueRowKeys(named.slice(0, maxReportRows));

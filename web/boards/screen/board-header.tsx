@@ -135,14 +135,14 @@ function useActions({
       },
     isInApp && {
       id: 'picture',
-        label: translate('Save this page as a picture'),
+      label: translate('Save this page as a picture'),
       icon: iconOf('png', <ImageDown />),
       does: () => save('png'),
       isDisabled,
     },
     isInApp && {
       id: 'pdf',
-        label: translate('Export PDF'),
+      label: translate('Export PDF'),
       icon: iconOf('pdf', <FileDown />),
       does: () => save('pdf'),
       isDisabled,
@@ -150,8 +150,13 @@ function useActions({
     isHost &&
       isInApp &&
       isOpen &&
-      !isDraft && { id: 'finish',
-        label: translate('Finish board'), icon: <Flag />, does: onFinish, isNamed: true },
+      !isDraft && {
+        id: 'finish',
+        label: translate('Finish board'),
+        icon: <Flag />,
+        does: onFinish,
+        isNamed: true,
+      },
     !inCall && {
       id: 'full-screen',
       label: fullScreen.isFull ? translate('Leave full screen') : translate('Full screen'),
@@ -159,8 +164,13 @@ function useActions({
       does: fullScreen.toggle,
     },
     isHost &&
-      isInApp && { id: 'delete',
-        label: translate('Delete board'), icon: <Trash2 />, does: onDelete, isDanger: true },
+      isInApp && {
+        id: 'delete',
+        label: translate('Delete board'),
+        icon: <Trash2 />,
+        does: onDelete,
+        isDanger: true,
+      },
   ];
   return all.filter((action) => action !== false);
 }
@@ -185,9 +195,7 @@ function ActionMenu({ actions }: { actions: readonly Action[] }) {
   if (actions.length === 0) return null;
   return (
     <Menu
-      trigger={(attributes) => (
-        <IconButton label={translate('More')} icon={<Ellipsis />} {...attributes} />
-      )}
+      trigger={(attributes) => <IconButton label={translate('More')} icon={<Ellipsis />} {...attributes} />}
       items={(close) =>
         actions.map(({ id, label, icon, does, isDanger, isDisabled }) => (
           <button

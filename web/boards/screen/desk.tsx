@@ -195,7 +195,11 @@ function cardUnder(store: BoardStore, event: DragEvent): string | null {
   const { viewport, items, pageId } = store.getState();
   const { left, top } = event.currentTarget.getBoundingClientRect();
   const { x, y } = screenToBoard(viewport, event.clientX - left, event.clientY - top);
-  const item = itemAt([...items.values()].filter((one) => one.pageId === pageId), x, y);
+  const item = itemAt(
+    [...items.values()].filter((one) => one.pageId === pageId),
+    x,
+    y,
+  );
   return item?.kind === 'report' ? item.id : null;
 }
 

@@ -76,7 +76,7 @@ export function PairingScreen({ shell, onBoard }: Props) {
       {pairing && (
         <div className={style.scan}>
           <QrCanvas
-            text={`${location.origin}/app/lumra?tv=${pairing.pairCode}`}
+            text={new URL(`/app/lumra?tv=${pairing.pairCode}`, location.href).href}
             label={translate('Scan with your phone to send a board here')}
           />
           <p>{translate('Scan with your phone to send a board here')}</p>

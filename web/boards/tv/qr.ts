@@ -1,5 +1,5 @@
 /** A QR code in the product's look: dots, round corners, and a mark in the middle that the code can do without. */
-import { create } from 'qrcode';
+import { create } from 'qrcode/lib/core/qrcode.js';
 
 const QUIET_ZONE = 4;
 const FINDER = 7;
@@ -21,7 +21,7 @@ export type QrLayout = {
 
 /** Null when the text is too long for a code. */
 export function qrLayout(text: string): QrLayout | null {
-  let modules: { size: number; get: (row: number, column: number) => number | boolean };
+  let modules: { size: number; get: (row: number, column: number) => number };
   try {
     ({ modules } = create(text, { errorCorrectionLevel: 'H' }));
   } catch {
@@ -51,7 +51,11 @@ export function qrLayout(text: string): QrLayout | null {
   return { cells: size + 2 * QUIET_ZONE, finders, dots, mark: { column: start, row: start, side } };
 }
 
-export function drawQr(paper: CanvasRenderingContext2D, size: number, { cells, finders, dots, mark }: QrLayout): void {
+export function drawQr(
+  paper: CanvasRenderingContext2D,
+  size: number,
+  { cells, finders, dots, mark }: QrLayout,
+): void {
   const c = size / cells;
   const rounded = (fill: string | CanvasGradient, x: number, y: number, side: number, radius: number) => {
     paper.fillStyle = fill;

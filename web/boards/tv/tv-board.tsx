@@ -3,7 +3,7 @@ import text from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
 import { DEFAULT_TOOL } from '../board-tool.ts';
 import { BoardCanvas } from '../canvas/board-canvas.tsx';
-import type { TvControl } from '../canvas/tv-view.ts';
+import { createTvControl } from '../canvas/tv-view.ts';
 import { FinishedBanner } from '../ending/finished-banner.tsx';
 import type { BoardStore } from '../store/board-store.ts';
 import { useBoardState } from '../store/use-board-state.ts';
@@ -16,7 +16,7 @@ const LOOKING = { ...DEFAULT_TOOL, kind: 'pan' } as const;
 
 /** A board over the whole screen, with nothing around it. */
 export function TvBoard({ store, boardKey, boardId }: Props) {
-  const [control] = useState<TvControl>({ api: null, hold: false });
+  const [control] = useState(createTvControl);
   const title = useBoardState(store, ({ board }) => board?.title);
   const place = useBoardState(store, ({ pages, pageId }) => pages.findIndex(({ id }) => id === pageId) + 1);
   const total = useBoardState(store, ({ pages }) => pages.length);

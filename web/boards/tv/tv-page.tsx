@@ -7,10 +7,8 @@ import { PairingScreen, type ShownBoard } from './pairing-screen.tsx';
 import style from './tv.module.css';
 import { detectTvShell, keepTvAwake, pushTvBackHandler, registerTvKeys } from './tv-shell.ts';
 
-const BoardView = onDemand(
-  async () => (await import('../screen/board-view.tsx')).BoardView,
-  <Loading label={translate('Opening the board...')} />,
-);
+const Opening = () => <Loading label={translate('Opening the board...')} />;
+const BoardView = onDemand(async () => (await import('../screen/board-view.tsx')).BoardView, <Opening />);
 
 /** A screen on a wall: it shows a code, and then the board that somebody puts there. */
 export function TvPage() {

@@ -114,7 +114,8 @@ const KEYS: readonly (readonly [name: string, codes: readonly number[], names: r
 
 /** What a key of a remote is called here, whoever made it. */
 export function tvKey({ keyCode, key }: Pick<KeyboardEvent, 'keyCode' | 'key'>): string {
-  const found = KEYS.find(([, codes]) => codes.includes(keyCode)) ?? KEYS.find(([, , names]) => names.includes(key));
+  const found =
+    KEYS.find(([, codes]) => codes.includes(keyCode)) ?? KEYS.find(([, , names]) => names.includes(key));
   return found?.[0] ?? key;
 }
 

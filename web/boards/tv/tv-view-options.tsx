@@ -24,12 +24,12 @@ export function TvViewOptions({ store, control }: { store: BoardStore; control: 
     return () => clearTimeout(timer);
   }, []);
   useEffect(() => {
-    control.hold = isOpen || isFollowing;
+    control.hold(isOpen || isFollowing);
   }, [control, isOpen, isFollowing]);
   useEffect(
     () => () => {
       store.setTvFollowsHost(false);
-      control.hold = false;
+      control.hold(false);
     },
     [store, control],
   );
@@ -61,26 +61,26 @@ export function TvViewOptions({ store, control }: { store: BoardStore; control: 
     if (next && pages.length > 1) store.setPage(next.id, { fromFollow: true });
   };
 
-  const { api } = control;
+  const view = () => control.api();
   const actions: Readonly<Record<string, () => void>> = {
     Enter: () => setOpen(true),
     ' ': () => setOpen(true),
     ContextMenu: () => setOpen(true),
     Blue: () => setOpen(true),
-    '+': () => control.api?.zoom(ZOOM_STEP),
-    '=': () => control.api?.zoom(ZOOM_STEP),
-    '-': () => control.api?.zoom(1 / ZOOM_STEP),
-    _: () => control.api?.zoom(1 / ZOOM_STEP),
-    '0': () => byItself(() => control.api?.fitNotes()),
-    Red: () => byItself(() => control.api?.fitNotes()),
-    Green: () => byItself(() => control.api?.fitWhole()),
+    '+': () => view()?.zoom(ZOOM_STEP),
+    '=': () => view()?.zoom(ZOOM_STEP),
+    '-': () => view()?.zoom(1 / ZOOM_STEP),
+    _: () => view()?.zoom(1 / ZOOM_STEP),
+    '0': () => byItself(() => view()?.fitNotes()),
+    Red: () => byItself(() => view()?.fitNotes()),
+    Green: () => byItself(() => view()?.fitWhole()),
     Yellow: () => followHost(!store.getState().tvFollowing),
     PageDown: () => turn(1),
     PageUp: () => turn(-1),
-    ArrowLeft: () => control.api?.pan(-PAN_STEP, 0),
-    ArrowRight: () => control.api?.pan(PAN_STEP, 0),
-    ArrowUp: () => control.api?.pan(0, -PAN_STEP),
-    ArrowDown: () => control.api?.pan(0, PAN_STEP),
+    ArrowLeft: () => view()?.pan(-PAN_STEP, 0),
+    ArrowRight: () => view()?.pan(PAN_STEP, 0),
+    ArrowUp: () => view()?.pan(0, -PAN_STEP),
+    ArrowDown: () => view()?.pan(0, PAN_STEP),
   };
   const moveFocus = (step: 1 | -1) => {
     const buttons = [...(menu.current?.querySelectorAll('button') ?? [])];
@@ -125,10 +125,10 @@ export function TvViewOptions({ store, control }: { store: BoardStore; control: 
   );
   return (
     <div ref={menu} role="menu" aria-label={translate('View options')} className={style.menu}>
-      {item(translate('Fit the notes'), () => byItself(() => api?.fitNotes()))}
-      {item(translate('Whole page'), () => byItself(() => api?.fitWhole()))}
-      {item(translate('Bigger'), () => api?.zoom(ZOOM_STEP), true)}
-      {item(translate('Smaller'), () => api?.zoom(1 / ZOOM_STEP), true)}
+      {item(translate('Fit the notes'), () => byItself(() => view()?.fitNotes()))}
+      {item(translate('Whole page'), () => byItself(() => view()?.fitWhole()))}
+      {item(translate('Bigger'), () => view()?.zoom(ZOOM_STEP), true)}
+      {item(translate('Smaller'), () => view()?.zoom(1 / ZOOM_STEP), true)}
       <button
         type="button"
         role="menuitemcheckbox"

@@ -1,11 +1,5 @@
 /** What cards with numbers say about their lines, and what they keep of earlier ones. */
-import type {
-  BoardItem,
-  ReportData,
-  ReportRow,
-  ReportSnapshot,
-  ReportStatus,
-} from '../records/boards.ts';
+import type { BoardItem, ReportData, ReportRow, ReportSnapshot, ReportStatus } from '../records/boards.ts';
 import { maxReportJson, maxReportSnapshots, type ReportVisibility } from '../vocabulary/boards.ts';
 import { kindFromName } from '../vocabulary/files.ts';
 
@@ -69,7 +63,7 @@ export function withinReportLimit(report: ReportData): ReportData {
 /** A PDF lies on the board as a card without lines. */
 export function pdfOf({ kind, data }: BoardItem): { fileId: string; name: string } | null {
   if (kind !== 'report' || 'locked' in data) return null;
-  const { rows, fileId, fileName } = data as ReportData;
+  const { rows, fileId, fileName } = data;
   const isPdf = rows.length === 0 && fileName !== null && kindFromName(fileName) === 'pdf';
   return fileId && isPdf ? { fileId, name: fileName } : null;
 }

@@ -35,7 +35,7 @@ export async function drawBoard(board: BoardRow, sight: Sight): Promise<Uint8Arr
 }
 
 async function tellBoardTo(worker: Worker, board: BoardRow, sight: Sight): Promise<void> {
-  const tell = (message: ToDraw) => worker.postMessage(message);
+  const tell = (message: ToDraw) => worker.postMessage(message, []);
   const pages = pagesOf(board.id);
   const people = peopleOf(board.id);
   for (const { id } of pages) {

@@ -30,7 +30,7 @@ if (!GlobalFonts.has(FAMILY)) registerFont();
 async function pngOf(page: PageDrawing): Promise<Uint8Array> {
   const { width, height, paint } = pagePicture(page);
   const canvas = createCanvas(width, height);
-  paint(canvas.getContext('2d') as never);
+  paint(canvas.getContext('2d'));
   // Without transparency it goes into the PDF as it is.
   const pixels = sharp(canvas.data(), { raw: { width, height, channels: 4 } }).removeAlpha();
   return pixels.png({ compressionLevel: 3 }).toBuffer();
@@ -49,6 +49,6 @@ parentPort?.on('message', (message: ToDraw) => {
 });
 
 async function finish(title: string): Promise<void> {
-  parentPort?.postMessage(await boardPdf(title, await Promise.all(pictures)));
+  parentPort?.postMessage(await boardPdf(title, await Promise.all(pictures)), []);
   parentPort?.close();
 }

@@ -47,7 +47,11 @@ export const aboutPage = (
 ): Pick<PageDrawing, 'title' | 'namesHidden' | 'number' | 'total'> => ({
   title,
   namesHidden,
-  number: Math.max(0, pages.findIndex(({ id }) => id === pageId)) + 1,
+  number:
+    Math.max(
+      0,
+      pages.findIndex(({ id }) => id === pageId),
+    ) + 1,
   total: pages.length,
 });
 

@@ -1,12 +1,5 @@
 /** Pages of a board as a PDF. Import it on demand: it brings the writer of PDFs along. */
-import {
-  degrees,
-  drawImage,
-  PDFDocument,
-  type PDFPage,
-  PDFRawStream,
-  type PDFRef,
-} from '@cantoo/pdf-lib';
+import { degrees, drawImage, PDFDocument, type PDFPage, PDFRawStream, type PDFRef } from '@cantoo/pdf-lib';
 
 /** A4, lying: in points. */
 const PAGE = { width: 842, height: 595 };
@@ -33,7 +26,8 @@ export async function boardPdf(title: string, pictures: readonly Uint8Array[]): 
   return document.save();
 }
 
-const viewOf = ({ buffer, byteOffset, byteLength }: Uint8Array) => new DataView(buffer, byteOffset, byteLength);
+const viewOf = ({ buffer, byteOffset, byteLength }: Uint8Array) =>
+  new DataView(buffer, byteOffset, byteLength);
 
 /** The first part of a PNG says it. */
 function sizeOf(png: Uint8Array): { width: number; height: number } {

@@ -58,11 +58,15 @@ it('parts text into cells', () => {
   ]);
 });
 
+/** One byte for each letter. */
+const bytesOf = (letters: string) => Uint8Array.from(letters, (letter) => letter.charCodeAt(0));
+const wide = 'Löhne;1'.split('').join('\0');
+
 test.each([
   ['UTF-8', new TextEncoder().encode('Löhne;1')],
-  ['Windows-1252', Uint8Array.from('L\u00F6hne;1', (letter) => letter.charCodeAt(0))],
-  ['UTF-16', Uint8Array.from('\u00FF\u00FEL\0\u00F6\0h\0n\0e\0;\0' + '1\0', (letter) => letter.charCodeAt(0))],
-  ['UTF-16 without its mark', Uint8Array.from('\0L\0\u00F6\0h\0n\0e\0;\0' + '1', (letter) => letter.charCodeAt(0))],
+  ['Windows-1252', bytesOf('Löhne;1')],
+  ['UTF-16', bytesOf(`ÿþ${wide}\0`)],
+  ['UTF-16 without its mark', bytesOf(`\0${wide}`)],
 ])('reads %s', (_, bytes) => {
   expect(decodeText(bytes)).toBe('Löhne;1');
 });
@@ -104,7 +108,14 @@ it('finds the table again when it has moved, also by the beginning of a long hea
     extra: [],
   });
   expect(layout.actual).toHaveLength(40);
-  const grid = [['Title'], [], [long, 'More', 'Line'], [5, 'x', 'Tea'], [null, null, 'Empty'], ['6', null, 'Tea']];
+  const grid = [
+    ['Title'],
+    [],
+    [long, 'More', 'Line'],
+    [5, 'x', 'Tea'],
+    [null, null, 'Empty'],
+    ['6', null, 'Tea'],
+  ];
   expect(extractTable(grid, layout)).toMatchObject({
     headerRow: 2,
     rows: [

@@ -43,8 +43,14 @@ const MOST_HEADER_ROW = 1000;
 
 const isBlankCell = (cell: unknown): boolean =>
   cell === null || cell === undefined || (typeof cell === 'string' && cell.trim() === '');
-const isNumberCell = (cell: unknown): boolean => !isBlankCell(cell) && parseNumber(cell) !== null;
-const isTextCell = (cell: unknown): boolean => !isBlankCell(cell) && parseNumber(cell) === null;
+/** Nothing for blank cells. */
+const kindOf = (cell: unknown): 'numbers' | 'texts' | undefined => {
+  if (typeof cell === 'number') return 'numbers';
+  if (isBlankCell(cell)) return undefined;
+  return parseNumber(cell) === null ? 'texts' : 'numbers';
+};
+const isNumberCell = (cell: unknown): boolean => kindOf(cell) === 'numbers';
+const isTextCell = (cell: unknown): boolean => kindOf(cell) === 'texts';
 const cellText = (cell: unknown): string => (isBlankCell(cell) ? '' : String(cell).trim());
 
 /** What a workbook holds in a cell. */
@@ -55,7 +61,7 @@ export function normaliseSheetCell(value: unknown): ReportCell {
   if (value instanceof Date) {
     return Number.isNaN(value.getTime()) ? null : value.toISOString().slice(0, 10);
   }
-  return String(value as boolean);
+  return typeof value === 'boolean' ? String(value) : null;
 }
 
 export const writesThousandsWithDots = (grid: ReportGrid): boolean =>
@@ -84,8 +90,8 @@ type Counts = { numbers: number; texts: number };
 function countCells(counts: Counts[], row: ReportGrid[number], by: 1 | -1): void {
   row.forEach((cell, column) => {
     const count = (counts[column] ??= { numbers: 0, texts: 0 });
-    if (isNumberCell(cell)) count.numbers += by;
-    else if (isTextCell(cell)) count.texts += by;
+    const kind = kindOf(cell);
+    if (kind) count[kind] += by;
   });
 }
 
@@ -104,7 +110,10 @@ export function detectLayout(grid: ReportGrid): ReportLayout | null {
   return null;
 }
 
-function layoutBelow(row: ReportGrid[number], below: readonly Counts[]): Omit<ReportLayout, 'headerRow'> | null {
+function layoutBelow(
+  row: ReportGrid[number],
+  below: readonly Counts[],
+): Omit<ReportLayout, 'headerRow'> | null {
   const named = [...row.keys()].filter((column) => isTextCell(row[column]));
   const countsOf = (column: number) => below[column] ?? { numbers: 0, texts: 0 };
   const label = named.find((column) => countsOf(column).texts > countsOf(column).numbers);
