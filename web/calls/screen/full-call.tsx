@@ -57,10 +57,12 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
   const layout = useLayout(call, inRoom, { speakerView, pinned });
   const isPresenting = layout.mode === 'present';
   const hasCamera = state.cameraOn || state.people.some(({ cameraOn }) => cameraOn);
-  const canHide = isPresenting || hasCamera;
+  // A board takes its own gestures, so nothing may lie over it.
+  const isBoard = isPresenting && call.presenting?.kind === 'board';
+  const canHide = isPresenting ? !isBoard : hasCamera;
   const isHidden = !useControlsVisible() && canHide;
-  useHiding({ isPresenting, hasCamera, hasSheet });
-  const { isTurned, turn } = useTurning(canHide);
+  useHiding({ isPresenting: isPresenting && !isBoard, hasCamera, hasSheet });
+  const { isTurned, turn } = useTurning(isPresenting || hasCamera);
   useFullMark();
 
   const showSame = () => {
@@ -72,7 +74,7 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
     <Modal open onDismiss={() => lockScreen || onMinimize()} labelledBy={titleId} className={style.screen}>
       <div
         data-theme="ink"
-        className={classes(style.call, isPresenting && style.presenting, isHidden && style.quiet)}
+        className={classes(style.call, isPresenting && !isBoard && style.presenting, isHidden && style.quiet)}
         style={callTileColours(seed)}
       >
         <h2 id={titleId} className={text.hidden}>
@@ -98,7 +100,7 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
               onClick={calls.micModes}
             />
           )}
-          {canTurn() && canHide && (
+          {canTurn() && (isPresenting || hasCamera) && (
             <IconButton
               label={isTurned ? translate('Turn upright') : translate('Turn sideways')}
               icon={isTurned ? <RectangleVertical /> : <RectangleHorizontal />}
@@ -118,7 +120,7 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
         <CallNotes call={call} state={state} />
         <Stage layout={layout} call={call} state={state} onPin={setPinned} onShowSame={showSame} />
         <div className={style.foot}>
-          {isPresenting && layout.strip.length > 0 && (
+          {isPresenting && layout.strip.length > 0 && (!isBoard || hasCamera) && (
             <div className={style.strip}>
               {layout.strip.map((tile) => (
                 <CallTile key={tile.identity} tile={tile} avatarSize={44} />

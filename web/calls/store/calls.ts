@@ -109,6 +109,7 @@ export const calls = {
   workWhere: makeActive,
   dismissSound: () => change({ sound: null }),
   setSpeaker: (on: boolean) => setSpeaker(on),
+  setSpeakerAuto: (on: boolean) => setSpeaker(on, true),
   pickOutput,
   micModes,
   unlock,

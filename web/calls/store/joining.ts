@@ -22,6 +22,7 @@ import {
   tellStarted,
   wantsSpeaker,
 } from './phone.ts';
+import { stopPhoneScreen } from './presenting.ts';
 import { change, finished, isCurrent, isStillIn, NOT_CONNECTED, placeOf, session } from './session.ts';
 import { checkSoundOf } from './sound.ts';
 
@@ -257,6 +258,8 @@ const RECONNECTED_MS = 1500;
 async function connectAnew(callId: string): Promise<void> {
   const before = session.media;
   const isWanted = () => session.media === before && isStillIn(callId);
+  // It would go on beside a call that does not know of it.
+  if (callStore.get().screenOn) stopPhoneScreen();
   const call = await joinCall(callId, howToJoin(session.deviceKey));
   if (!isStillIn(callId)) giveBack(call);
   if (!isWanted()) return;
