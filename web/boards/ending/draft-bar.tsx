@@ -81,6 +81,7 @@ export function SibboDraftBar({ boardId, title, fromChat = false }: Props) {
             value={place}
             onChange={setPlace}
             label={translate('Where to share it')}
+            none={translate('Choose a chat')}
             hint={translate("Leave it empty to only add it to your vavado's boards.")}
           />
           <ErrorNotice error={approving.error} />

@@ -159,7 +159,8 @@ function Boards({ isOn }: { isOn: boolean }) {
 type CardProps = { board: BoardSummary; onDelete: () => void; children?: ReactNode };
 
 function BoardCard({ board, onDelete, children }: CardProps) {
-  const { id, title, format, finished, finishedAt, finishedByName, peopleNow, updatedAt, canManage } = board;
+  const { id, title, format, finished, finishedAt, finishedByName, peopleNow, updatedAt, canManage, draft } =
+    board;
   const label = Object.hasOwn(boardFormatLabels, format) ? boardFormatLabels[format] : undefined;
   return (
     <li className={style.board}>
@@ -169,6 +170,7 @@ function BoardCard({ board, onDelete, children }: CardProps) {
           <b title={title}>{title}</b>
           <small>
             {label && <span className={style.format}>{translate(label)}</span>}
+            {draft && <span>{translate('Draft · only you see it')}</span>}
             {!finished && peopleNow > 0 && (
               <span className={style.here}>{translate('{n} here now', { n: peopleNow })}</span>
             )}

@@ -204,7 +204,7 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
         );
       case 'check': {
         const { file, sheets, first } = step.read;
-        const check = { ...common, file, onBack: () => go(start()) };
+        const check = { ...common, file, onBack: forgetFile };
         if (sheets.length === 0) {
           return (
             <PdfStep {...check} onPut={(data) => void send(file, (sent) => add({ ...data, ...sent }))} />
@@ -239,6 +239,12 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
       const history = isSame ? card.data.history : withOldLines(card, personId());
       change({ ...typed, title: title || card.data.title, asOf, visibility, history });
     } else add({ ...newCard(fields), ...typed, source: { kind: 'typed' } });
+  }
+
+  /** A new card was called like the file. */
+  function forgetFile(): void {
+    if (!card) setFields((old) => ({ ...old, title: '' }));
+    go(start());
   }
 
   function keepCopy(): void {

@@ -18,6 +18,6 @@ export const Tolerance = ({ label, value, onChange }: Props) => (
       value={value}
       onChange={({ target }) => onChange(clamp(Number(target.value) || 0, 0, MOST))}
     />
-    {inEnglish('%')}
+    <span>{inEnglish('%')}</span>
   </span>
 );
