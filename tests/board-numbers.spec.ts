@@ -9,7 +9,9 @@ import { withDevices } from './support/calls/devices.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
 test.use(withDevices);
-test.describe.configure({ timeout: 300_000 });
+// Several people, a screen and a server that draws.
+test.describe.configure({ timeout: 240_000 });
+test.use({ actionTimeout: 30_000 });
 
 const stageOf = (page: Page) => page.getByRole('application', { name: 'Board' });
 const button = (page: Page | Locator, name: string) => page.getByRole('button', { name, exact: true });
@@ -97,7 +99,7 @@ test('numbers come from a file, are updated by the next one, and go where the bo
 
   await test.step('typed lines are not lost by a press beside them', async () => {
     await button(page, 'Numbers').click();
-    await button(dialog, 'Type the numbers').click();
+    await dialog.getByRole('button', { name: /^Type the numbers/ }).click();
     await dialog.getByRole('textbox', { name: 'Line, line 1' }).fill('Coffee');
     await page.keyboard.press('Escape');
     await button(dialog, 'Cancel').last().click();

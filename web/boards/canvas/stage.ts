@@ -276,7 +276,10 @@ export function createStage(parts: Parts, first: StageOptions) {
       readableZoom: READABLE_ZOOM,
     });
     const whole = fitWorld(viewport, size.w, size.h);
-    look(fit?.vp ?? (whole.z >= START_ZOOM_MIN ? whole : { x: -75, y: -237.5, z: START_ZOOM_MIN }));
+    // Whoever came to follow somebody has not gone their own way by it.
+    const fromFollow = store.getState().following !== null;
+    const start = whole.z >= START_ZOOM_MIN ? whole : { x: -75, y: -237.5, z: START_ZOOM_MIN };
+    look(fit?.vp ?? start, { fromFollow });
     onSection(fit?.section ?? null);
     firstLook = view();
     items.rest(scale());

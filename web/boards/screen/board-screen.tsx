@@ -9,6 +9,7 @@ import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
 import { ToastHost } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { DeleteBoardDialog } from '../list/delete-board-dialog.tsx';
+import { presentPeople } from '../people/person-name.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import { useBoardState } from '../store/use-board-state.ts';
 import { useLeavingTv } from '../tv/leaving-tv.ts';
@@ -89,6 +90,7 @@ function OpenBoard({ store, boardKey, boardId, publicMode, inCall, followPerson 
   const [isDeleting, setIsDeleting] = useState(false);
   const [isFinishing, setFinishing] = useState(false);
   useFollowing(store, followPerson);
+  useLeading(store, inCall && followPerson === undefined);
   const preset = publicMode || inCall || isPhoneLayout() || hasSibbo ? null : 'people';
   const panel = chosen === undefined ? preset : chosen;
   const askToDelete = () => setIsDeleting(true);
@@ -160,6 +162,14 @@ function useFollowing(store: BoardStore, personId: string | undefined): void {
     store.setOnlyTheirs(false);
     store.follow(personId);
   }, [store, personId, isThere]);
+}
+
+/** Whoever comes to the board later sees at once where its presenter looks. */
+function useLeading(store: BoardStore, isLeading: boolean): void {
+  const present = useBoardState(store, ({ people }) => presentPeople(people).length);
+  useEffect(() => {
+    if (isLeading && present > 1) store.showOwnView();
+  }, [store, isLeading, present]);
 }
 
 const isSamePanel = (one: PanelName, other: PanelName | null) =>
