@@ -1,7 +1,6 @@
 /** A budget meeting: numbers of another program on a board, the board on a screen and in a call, its PDF in a chat. */
 import type { Locator, Page } from '@playwright/test';
 import jsQR from 'jsqr';
-import sharp from 'sharp';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import type { BoardSnapshot, ItemOf, OpenedBoard, ReportData, TvPairing } from '#shared/records/boards.ts';
 import { expectAccessible } from './support/accessible.ts';
@@ -42,14 +41,16 @@ async function chooseFile(dialog: Locator, name: string, file: ReturnType<typeof
   await (await chooser).setFiles(file);
 }
 
-/** Where the QR code on a page leads to. */
+const QR_SIZE = 320;
+
+/** Where a QR code leads to. */
 async function addressIn(code: Locator): Promise<string | undefined> {
-  const { data, info } = await sharp(await code.screenshot())
-    .resize(320)
-    .ensureAlpha()
-    .raw()
-    .toBuffer({ resolveWithObject: true });
-  return jsQR(new Uint8ClampedArray(data), info.width, info.height)?.data;
+  const pixels = await code.evaluate((canvas, size) => {
+    const paper = new OffscreenCanvas(size, size).getContext('2d');
+    paper?.drawImage(canvas as HTMLCanvasElement, 0, 0, size, size);
+    return Array.from(paper?.getImageData(0, 0, size, size).data ?? []);
+  }, QR_SIZE);
+  return jsQR(Uint8ClampedArray.from(pixels), QR_SIZE, QR_SIZE)?.data;
 }
 
 test('numbers come from a file, are updated by the next one, and go where the board goes', async ({
