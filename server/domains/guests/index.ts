@@ -30,6 +30,12 @@ export const domain: Domain = {
   name: 'guests',
   after: ['chat'],
   tables: guestTables,
+  notExported: ['guestInvitations', 'invitedChannels'],
+  atEnd: {
+    organization: ({ organizationId }) => {
+      run(sql`delete from guestInvitations where organizationId = ${organizationId}`);
+    },
+  },
   routes: [
     route('GET', '/guests', { can: 'varno.manage' }, ({ member }): Guests => {
       return { guests: guestsOf(member), invitations: invitationsWhere(ofOrganization(member)) };

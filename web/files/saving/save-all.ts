@@ -5,7 +5,7 @@ import { downloadFile } from '../public/download-file.ts';
 import { fileUrl } from '../public/file-addresses.ts';
 import { canShareFiles } from '../public/file-groups.ts';
 import { asSaveItem, fetchAsFile, fetchStored, type SaveItem } from './fetch-file.ts';
-import { uniqueFileNames } from './file-names.ts';
+import { uniqueFileNames } from '#shared/texts/file-names.ts';
 import { mediaWords } from './media-words.ts';
 import { writeZip } from './write-zip.ts';
 

@@ -18,7 +18,7 @@ import { translate } from '#web/foundation/words.ts';
 import { useSignOut } from '../sign-in/use-sign-out.ts';
 import style from './new-organization.module.css';
 import { foundOrganization } from './queries.ts';
-import { timeZones } from './time-zones.ts';
+import { timeZones } from '#web/foundation/time-zones.ts';
 
 /** For people who are signed in and belong to no organization yet. */
 export function FirstOrganizationPage() {

@@ -8,7 +8,7 @@ import { ForwardedEmailCard } from './forwarded/forwarded-email-card.tsx';
 import { parseForwardedEmail } from './forwarded/parse-forwarded.ts';
 import style from './message-body.module.css';
 import { PlainText } from './plain-text.tsx';
-import { useEmailTextSize } from './queries.ts';
+import { useEmailTextSize } from '../public/text-size/queries.ts';
 
 export function MessageBody({ message }: { message: TicketMessage }) {
   const { kind, html, text, via, attachments } = message;

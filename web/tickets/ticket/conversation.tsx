@@ -9,7 +9,7 @@ import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { SendHolds } from '../holds/send-holds.tsx';
 import { TicketMessageCard } from '../messages/message-card.tsx';
-import { useEmailTextSize } from '../messages/queries.ts';
+import { useEmailTextSize } from '../public/text-size/queries.ts';
 import { customerLabel } from '../public/customer-label.ts';
 import { ReplyArea } from '../reply/reply-area.tsx';
 import style from './conversation.module.css';
