@@ -4,11 +4,7 @@ import { Worker } from 'node:worker_threads';
  * For long work that would keep everybody waiting: runs the file in a thread of its own, and answers what that posts.
  * `ending` stops it.
  */
-export function inThread<Answer>(
-  file: URL,
-  workerData: object,
-  ending: AbortSignal,
-): Promise<Answer> {
+export function inThread<Answer>(file: URL, workerData: object, ending: AbortSignal): Promise<Answer> {
   return new Promise((resolve, reject) => {
     const worker = new Worker(file, { workerData });
     const end = () => void worker.terminate();

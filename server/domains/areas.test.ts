@@ -2,8 +2,8 @@
 import { globSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { fromAreas } from '#server/core/areas.ts';
 import { memberOf } from '#server/core/accounts.ts';
+import { fromAreas } from '#server/core/areas.ts';
 import { all, sql } from '#server/core/database.ts';
 import { openTestServer, type TestPerson } from '#server/core/testing.ts';
 import { makeBoard } from './boards/public/make-board.ts';
@@ -54,7 +54,11 @@ test('an export holds what its reader can read, and not what colleagues keep to 
   await say(ben, makeConversation([ben], { name: 'secret', private: true }), 'closed: a private channel');
   await say(ben, makeConversation([ben], { name: 'all' }), 'open: a channel');
   const mailboxId = makeMailbox(organizationId, [ben], { access: 'chosen' });
-  makeTicket(organizationId, { mailboxId, subject: 'closed: a private mailbox' }, { text: 'closed: its e-mail' });
+  makeTicket(
+    organizationId,
+    { mailboxId, subject: 'closed: a private mailbox' },
+    { text: 'closed: its e-mail' },
+  );
   makeTicket(organizationId, {}, { text: 'open: an e-mail' });
   const text = JSON.stringify(sheetsFor(owner).flatMap((rowsOf) => all<object>(rowsOf)));
   expect(text.match(/(?:open|closed): [^"]+/g)?.toSorted()).toEqual([
@@ -76,7 +80,11 @@ test('each table is taken along in an export, or named as one that is not', () =
       opcode === 'OpenRead' ? (tableAt.get(p2) ?? []) : [],
     ),
   );
-  const named = new Set([...taken, ...fromAreas('notExported').flatMap(([, tables]) => tables), 'tableChanges']);
+  const named = new Set([
+    ...taken,
+    ...fromAreas('notExported').flatMap(([, tables]) => tables),
+    'tableChanges',
+  ]);
   const tables = allTables();
   // Those that are missing belong into a sheet of `exports`, or into `notExported`, of their area's domain.
   expect(tables.filter((table) => !named.has(table))).toEqual([]);

@@ -22,11 +22,10 @@ const inTurn = atMost(1);
 
 /** Upright. Fails when the file holds no photo, or a larger one. */
 export const readHeic = (path: string, mostPixels: number): Promise<Pixels> =>
-  inTurn(
-    () =>
-      inThread(
-        new URL('heic-worker.ts', import.meta.url),
-        { path, mostPixels },
-        AbortSignal.timeout(PATIENCE_MS),
-      ),
+  inTurn(() =>
+    inThread(
+      new URL('heic-worker.ts', import.meta.url),
+      { path, mostPixels },
+      AbortSignal.timeout(PATIENCE_MS),
+    ),
   );

@@ -78,7 +78,14 @@ export const domain: Domain = {
   },
   notExported: [
     // People's own.
-    ...['savedMessages', 'threadFollowers', 'channelGroups', 'groupedChannels', 'pinnedPeople', 'mentionRules'],
+    ...[
+      'savedMessages',
+      'threadFollowers',
+      'channelGroups',
+      'groupedChannels',
+      'pinnedPeople',
+      'mentionRules',
+    ],
     ...['chatDrafts', 'sentDrafts', 'scheduledMessages'],
     // What stands in the messages themselves.
     ...['mentions', 'messageCards', 'messageLinks', 'unreadMessages'],

@@ -36,7 +36,9 @@ export const deletionRoutes = [
 export function deleteOrganization(organizationId: string): void {
   tellOfEnd('organization', { organizationId });
   update('organizations', { deletedAt: now() }, sql`id = ${organizationId}`);
-  run(sql`update memberships set leftAt = ${now()} where organizationId = ${organizationId} and leftAt is null`);
+  run(
+    sql`update memberships set leftAt = ${now()} where organizationId = ${organizationId} and leftAt is null`,
+  );
   const sessions = all<{ id: string }>(
     sql`update sessions set organizationId = null where organizationId = ${organizationId} returning id`,
   );

@@ -21,16 +21,12 @@ export function ContactButtonsSettings() {
     <section className={classes(panel.panel, panel.form)}>
       <h2>{translate('Phone numbers and email addresses')}</h2>
       <label className={controls.choice}>
-        <input
-          type="checkbox"
-          checked={isOn}
-          onChange={({ target }) => setContactButtons(target.checked)}
-        />
+        <input type="checkbox" checked={isOn} onChange={({ target }) => setContactButtons(target.checked)} />
         <span>
           {translate('Show Call, Text, Email and Open link buttons in messages and emails')}
           <small>
             {translate(
-              'Small buttons after each US or Canadian phone number call it with this device’s calling app (the phone, FaceTime or another you chose) or text it (Messages, WhatsApp, or in the phone apps your own business phone app). One after each email address starts a new email from Halvo Varno (or your own email app if you don’t send email from Halvo Varno), and one after each link in an email opens it. Kept on this device only, as each can have its own calling app.',
+              "Small buttons after each US or Canadian phone number call it with this device's calling app (the phone, FaceTime or another you chose) or text it (Messages, WhatsApp, or in the phone apps your own business phone app). One after each email address starts a new email from Halvo Varno (or your own email app if you don't send email from Halvo Varno), and one after each link in an email opens it. Kept on this device only, as each can have its own calling app.",
             )}
           </small>
         </span>

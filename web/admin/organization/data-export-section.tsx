@@ -55,7 +55,11 @@ export function DataExportSection() {
           {!data.canStart && data.reason && <Notice kind="info">{data.reason}</Notice>}
           <ErrorNotice error={starting.error ?? removing.error} />
           {data.exports.length > 0 && (
-            <ul ref={rows} aria-label={translate('Your exports')} className={classes(panel.rows, style.exports)}>
+            <ul
+              ref={rows}
+              aria-label={translate('Your exports')}
+              className={classes(panel.rows, style.exports)}
+            >
               {data.exports.map((made) => (
                 <ExportRow
                   key={made.id}
@@ -93,10 +97,9 @@ function ExportRow({ made, isRemoving, onRemove }: ExportRowProps) {
           {translate('Being made…')}
         </b>
         <p>
-          {translate(
-            'Asked for on {date}. This page updates by itself; you can leave it and come back.',
-            { date },
-          )}
+          {translate('Asked for on {date}. This page updates by itself; you can leave it and come back.', {
+            date,
+          })}
         </p>
       </li>
     );

@@ -35,9 +35,7 @@ export function DetailsForm({ details }: { details: OrganizationDetails }) {
   const field = (name: keyof TypedDetails) => ({
     value: valueOf(name),
     onChange: ({ target: { value } }: { target: { value: string } }) =>
-      store.set((written) =>
-        without({ ...written, [name]: value }, (its, typed) => typed === stored(its)),
-      ),
+      store.set((written) => without({ ...written, [name]: value }, (its, typed) => typed === stored(its))),
   });
   const canSave = valueOf('name').trim() !== '';
   return (

@@ -28,9 +28,7 @@ export function OrganizationPage() {
       />
       <div className={panel.column}>
         {!canEdit && (
-          <Notice kind="info">
-            {translate('Only Owners and Administrators can change these details.')}
-          </Notice>
+          <Notice kind="info">{translate('Only Owners and Administrators can change these details.')}</Notice>
         )}
         <DetailsForm details={details} />
         {canDelete && <DataExportSection />}

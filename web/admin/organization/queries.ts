@@ -11,16 +11,10 @@ export const organizationQuery = queryOptions({
 export const useOrganization = () => useQuery(organizationQuery);
 
 /** What people can change, as they type it. */
-export type TypedDetails = Record<
-  'name' | 'timezone' | 'address' | 'phone' | 'email' | 'website',
-  string
->;
+export type TypedDetails = Record<'name' | 'timezone' | 'address' | 'phone' | 'email' | 'website', string>;
 
 export async function saveOrganization(changed: Partial<TypedDetails>): Promise<void> {
-  await showAnswer(
-    organizationQuery,
-    await apiRequest<OrganizationDetails>('PATCH', '/company', changed),
-  );
+  await showAnswer(organizationQuery, await apiRequest<OrganizationDetails>('PATCH', '/company', changed));
 }
 
 export const deleteOrganization = (confirmName: string) =>

@@ -16,6 +16,9 @@ const MOST_TRIES = 3;
 /** What is left for everybody's work, also when the ZIP is there. */
 const ROOM_BYTES = 512 * 1024 * 1024;
 
+/** Why one is ended that goes on when the server is back. */
+const STOP = new Error('The server stops.');
+
 let isOpen = false;
 let underway: { id: string; ending: AbortController } | undefined;
 
@@ -25,7 +28,7 @@ export function startMakingExports(): () => void {
   tidyExports().then(makeExports, console.error);
   return () => {
     isOpen = false;
-    underway?.ending.abort();
+    underway?.ending.abort(STOP);
   };
 }
 
@@ -57,10 +60,14 @@ async function make(row: ExportRow, ending: AbortSignal): Promise<void> {
     if (tries >= MOST_TRIES) throw new Error(`It was begun ${tries} times.`);
     await note(() => update('exports', { status: 'running', tries: tries + 1 }, isThis));
     await needRoom(row);
-    const made = await inThread<MadeExport>(new URL('export-thread.ts', import.meta.url), planFor(row), ending);
+    const made = await inThread<MadeExport>(
+      new URL('export-thread.ts', import.meta.url),
+      planFor(row),
+      ending,
+    );
     await note(() => finishExport(id, made));
   } catch (error) {
-    if (!isOpen) return;
+    if (ending.reason === STOP) return;
     console.error(`The export ${id} could not be made.`, error);
     await rm(zipOf(id), { force: true });
     await note(() => update('exports', { status: 'failed' }, isThis));
@@ -83,7 +90,8 @@ function planFor({ id, organizationId, membershipId }: ExportRow): ExportPlan {
         where members.id = ${membershipId}`,
   );
   const reader = person && memberOf({ ...person, organizationId, sessionId: '', authenticator: true });
-  if (!reader?.permissions.includes('organization.delete')) throw new Error('Who asked for it is no Owner any more.');
+  if (!reader?.permissions.includes('organization.delete'))
+    throw new Error('Who asked for it is no Owner any more.');
   return {
     database: databaseFile(),
     data: settings.data,

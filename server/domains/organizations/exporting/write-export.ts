@@ -1,4 +1,5 @@
 /** Writes the ZIP of an export, in a thread of its own, from what the database held when that began. */
+import { once } from 'node:events';
 import { createWriteStream } from 'node:fs';
 import { type FileHandle, open, stat } from 'node:fs/promises';
 import { Readable } from 'node:stream';
@@ -6,7 +7,7 @@ import { pipeline } from 'node:stream/promises';
 import { stringify } from 'csv-stringify/sync';
 import { ZipFile } from 'yazl';
 import { closeDatabase, each, get, openSnapshot, type Sql, sql } from '#server/core/database.ts';
-import { pathOf } from '#server/core/files.ts';
+import { type Content, pathOf } from '#server/core/files.ts';
 import { settings } from '#server/core/settings.ts';
 import type { DataExport } from '#shared/records/organizations.ts';
 import { safeFileName, uniqueNames } from '#shared/texts/file-names.ts';
@@ -47,13 +48,15 @@ export async function writeExport({
   openSnapshot(database);
   const zip = new ZipFile();
   const written = pipeline(zip.outputStream, createWriteStream(target, { flush: true }));
-  const add = (path: string, content: Iterable<Uint8Array> | AsyncIterable<Uint8Array>, compress = true) =>
-    new Promise<void>((resolve, reject) => {
-      const stream = Readable.from(content, { objectMode: false });
-      stream.once('end', resolve).once('error', reject);
-      written.catch(reject);
-      zip.addReadStream(stream, path, { compress });
-    });
+  let part: Readable | undefined;
+  // The disk may be full: what is being read then would wait for ever.
+  written.catch((error: Error) => part?.destroy(error));
+  const add = async (path: string, content: Content, compress = true) => {
+    part = Readable.from(content, { objectMode: false });
+    const isRead = once(part, 'end');
+    zip.addReadStream(part, path, { compress });
+    await isRead;
+  };
 
   const paths = placesOf(files);
   const tables: { name: string; rows: number }[] = [];
@@ -61,7 +64,10 @@ export async function writeExport({
     if (!get(sql`select 1 from (${rows}) limit 1`)) continue;
     const table = { name, rows: 0 };
     // oxlint-disable-next-line no-await-in-loop -- a ZIP has one part after the other
-    await add(`spreadsheets/${name}.csv`, spreadsheet(rows, paths, (count) => (table.rows += count)));
+    await add(
+      `spreadsheets/${name}.csv`,
+      spreadsheet(rows, paths, (count) => (table.rows += count)),
+    );
     // oxlint-disable-next-line no-await-in-loop
     await add(`data/${name}.jsonl`, records(rows, paths));
     tables.push(table);
@@ -76,7 +82,12 @@ export async function writeExport({
     if (!file) unread.push(path);
     // They are pictures and PDFs, for the most part, which do not get smaller.
     // oxlint-disable-next-line no-await-in-loop
-    else await add(path, contentOf(file, () => unread.push(path)), false);
+    else
+      await add(
+        path,
+        contentOf(file, () => unread.push(path)),
+        false,
+      );
   }
   await add('README.txt', [Buffer.from(readmeOf({ ...about, tables, files: paths.size, unread }))]);
   zip.end();
@@ -89,7 +100,9 @@ export async function writeExport({
 function placesOf(files: Sql): Paths {
   const unique = uniqueNames();
   const paths = new Map<string, string>();
-  for (const { fileId, name, createdAt } of each<{ fileId: string; name: string; createdAt: string }>(files)) {
+  for (const { fileId, name, createdAt } of each<{ fileId: string; name: string; createdAt: string }>(
+    files,
+  )) {
     paths.set(fileId, unique(`files/${createdAt.slice(0, 7)}/${safeFileName(name)}`));
   }
   return paths;
