@@ -12,7 +12,7 @@
  *            sending.ts takes them to the mail server; `recordDelivery`: what became of them there
  */
 import { now } from '#server/core/clock.ts';
-import { run, sql } from '#server/core/database.ts';
+import { run, type Sql, sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { schedule } from '#server/core/jobs.ts';
 import { route } from '#server/core/routes.ts';
@@ -50,6 +50,9 @@ import { ticketFor } from './ticket/ticket.ts';
 
 const unsaved: InboxWhose = { whose: 'me', people: [], unassigned: false };
 
+/** What is kept as a JSON list, as people write one. */
+const listed = (column: Sql): Sql => sql`(select group_concat(value, ', ') from json_each(${column}))`;
+
 export const domain: Domain = {
   name: 'tickets',
   after: ['mail'],
@@ -70,7 +73,8 @@ export const domain: Domain = {
           from tickets left join categories on categories.id = categoryId left join mailboxes on mailboxes.id = mailboxId
           where ${visibleTickets(reader)} order by number`,
     Emails: (reader) =>
-      sql`select ticketMessages.id, number as ticket, kind, via, at, fromName, fromEmail, "to", cc, bcc,
+      sql`select ticketMessages.id, number as ticket, kind, via, at, fromName, fromEmail,
+            ${listed(sql`"to"`)} as "to", ${listed(sql`cc`)} as cc, ${listed(sql`bcc`)} as bcc,
             ticketMessages.subject, ${memberName(sql`authorId`)} as author, text, html
           from tickets join ticketMessages on ticketId = tickets.id
           where ${visibleTickets(reader)} order by ticketMessages.rowKey`,
