@@ -159,9 +159,8 @@ test('deleting an organization needs its name and a fresh sign-in, and puts ever
   const next = await ben.listen();
   expect((await send(' marlow & FINCH')).status).toBe(204);
 
-  await expect(async () => {
-    while (true) await next();
-  }).rejects.toThrow('has ended');
+  const listen = (): Promise<never> => next().then(listen);
+  await expect(listen()).rejects.toThrow('has ended');
   expect((await ben.ask('GET', '/tickets')).status).toBe(403);
   expect((await ann.ask<Me>('GET', '/me')).body).toMatchObject({ organization: null, organizations: [] });
   expect(get(sql`select 1 from mailboxes where id = ${mailboxId} and removedAt is null`)).toBeUndefined();

@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { Download } from 'lucide-react';
-import { useEffect, useRef } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { useLocation } from 'react-router';
 import type { DataExport } from '#shared/records/organizations.ts';
 import { EXPORT_LIMITS } from '#shared/vocabulary/organizations.ts';
@@ -21,10 +21,14 @@ export function DataExportSection() {
   const { data, error, isPending } = useExports();
   const { hash } = useLocation();
   const section = useRef<HTMLElement>(null);
-  useEffect(() => {
-    // Once more when the list has come, which moves it.
+  const showIfAsked = useEffectEvent(() => {
     if (hash === '#export') section.current?.scrollIntoView({ block: 'start' });
-  }, [hash, isPending]);
+  });
+  useEffect(() => showIfAsked(), [hash]);
+  useEffect(() => {
+    // The list makes the page longer.
+    if (!isPending) showIfAsked();
+  }, [isPending]);
   const starting = useMutation({ mutationFn: startExport });
   const removing = useMutation({ mutationFn: removeExport });
   const rows = useFocusAround(removing.isPending);

@@ -79,15 +79,11 @@ export async function writeExport({
   for (const [id, path] of paths) {
     // oxlint-disable-next-line no-await-in-loop -- one after the other, however many there are
     const file = await open(pathOf(id)).catch(() => undefined);
-    if (!file) unread.push(path);
+    const noteUnread = () => unread.push(path);
+    if (!file) noteUnread();
     // They are pictures and PDFs, for the most part, which do not get smaller.
     // oxlint-disable-next-line no-await-in-loop
-    else
-      await add(
-        path,
-        contentOf(file, () => unread.push(path)),
-        false,
-      );
+    else await add(path, contentOf(file, noteUnread), false);
   }
   await add('README.txt', [Buffer.from(readmeOf({ ...about, tables, files: paths.size, unread }))]);
   zip.end();
@@ -100,9 +96,8 @@ export async function writeExport({
 function placesOf(files: Sql): Paths {
   const unique = uniqueNames();
   const paths = new Map<string, string>();
-  for (const { fileId, name, createdAt } of each<{ fileId: string; name: string; createdAt: string }>(
-    files,
-  )) {
+  type File = { fileId: string; name: string; createdAt: string };
+  for (const { fileId, name, createdAt } of each<File>(files)) {
     paths.set(fileId, unique(`files/${createdAt.slice(0, 7)}/${safeFileName(name)}`));
   }
   return paths;
@@ -111,8 +106,11 @@ function placesOf(files: Sql): Paths {
 function* spreadsheet(rows: Sql, paths: Paths, onRows: (count: number) => void): Iterable<Uint8Array> {
   let isFirst = true;
   for (const some of inPieces(each<Row>(rows))) {
-    // What is only for programs would fill the screen.
-    const cells = some.map(({ html: _, ...row }) => placed(row, paths));
+    const cells = some.map((row) => {
+      // It is for programs, and would fill the screen.
+      const { html: _, ...shown } = placed(row, paths);
+      return shown;
+    });
     // Spreadsheet programs run what begins like a formula, and read other letters only after this mark.
     const options = { header: isFirst, bom: isFirst, escape_formulas: true, cast: { string: fitting } };
     yield Buffer.from(stringify(cells, options));
