@@ -1,5 +1,6 @@
 import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
 import type { ChatCommand, MessageCards } from '#shared/records/chat.ts';
+import type { WorkCounts } from '#shared/records/team.ts';
 import type { NewsKind } from '#shared/vocabulary/notifications.ts';
 import type { Account, Member } from './accounts.ts';
 import type { Sql, TableChanges } from './database.ts';
@@ -63,7 +64,23 @@ export type Domain = {
   notExported?: readonly string[];
   /** What the area does when something ends that it knows of. Each is part of the write that ends it. */
   atEnd?: { [Ending in keyof Endings]?: (what: Endings[Ending]) => void };
+  /** Work that people leave behind when they leave the team, and that somebody else can take over. */
+  leftWork?: { [Kind in keyof WorkCounts]?: LeftWork };
+  /** Part of the write in which somebody who had left comes back: what others went on with is not theirs any more. */
+  atReturn?: (who: { membershipId: string; guest: boolean }) => void;
 };
+
+export type LeftWork = {
+  /** Part of the write in which somebody leaves: the ids of what is to wait for whoever takes their seat. */
+  leave: (membershipId: string) => readonly string[];
+  /** Whether one of them still waits: a condition on the table `leftWork`, whose `recordId` is the record. */
+  waits: Sql;
+  /** Part of a write: gives them to the successor. Answers those that they have now. */
+  handOver: (recordIds: readonly string[], over: HandOver) => readonly string[];
+};
+
+/** `by`: the colleague who chose the successor. */
+export type HandOver = { leaverId: string; successorId: string; by: Member };
 
 export type FileArrival = { state: 'arriving' | 'ready' | 'failed'; received: number };
 
@@ -94,6 +111,8 @@ export type Endings = {
   organization: { organizationId: string };
   /** Some people do not see the tickets of a mailbox any more. */
   mailboxAccess: { mailboxId: string };
+  /** Some people do not read a conversation any more. */
+  conversationAccess: { conversationId: string };
   /** A ticket is about to be erased. The database removes what refers to it; files have to be let go. */
   ticket: { ticketId: string };
   /** Somebody erases one e-mail for good, with its files. */

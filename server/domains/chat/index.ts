@@ -23,6 +23,7 @@ import { attentionRoutes } from './conversations/attention.ts';
 import { channelRoutes } from './conversations/channels.ts';
 import { directRoutes } from './conversations/direct.ts';
 import { beginDiscussion, discussionRoutes, eraseDiscussion } from './conversations/discussions.ts';
+import { leftChannels, leftConversations, returnToChat } from './conversations/left-conversations.ts';
 import { memberRoutes, tellOfLeaving } from './conversations/members.ts';
 import { writeDemoChat } from './demo/conversations.ts';
 import { addChatFiles } from './demo/files.ts';
@@ -39,6 +40,7 @@ import { scheduledRoutes } from './messages/scheduled.ts';
 import { threadRoutes } from './messages/threads.ts';
 import { readableConversations, readableMessages } from './public/access.ts';
 import { sidebarRoutes } from './public/sidebar.ts';
+import { chatFileRoutes } from './search/chat-files.ts';
 import { keepReading } from './search/reading.ts';
 import { searchRoutes } from './search/search.ts';
 import { groupRoutes } from './sidebar/groups.ts';
@@ -111,6 +113,8 @@ export const domain: Domain = {
       );
     },
   },
+  leftWork: { channels: leftChannels, conversations: leftConversations },
+  atReturn: returnToChat,
   routes: [
     ...sidebarRoutes,
     ...groupRoutes,
@@ -126,6 +130,7 @@ export const domain: Domain = {
     ...messageChangeRoutes,
     ...forwardingRoutes,
     ...searchRoutes,
+    ...chatFileRoutes,
     ...messageTicketRoutes,
     ...reactionRoutes,
     ...threadRoutes,

@@ -5,6 +5,7 @@
  * public/records.ts     `addFile` keeps one, `fileInfos` tells of them
  * public/storage.ts     how much an organization's take, and may take
  * public/carriers.ts    what they go with: `carryFiles`, `releaseFiles`, `dropCarriers`
+ * public/presenting.ts  what everybody sees while somebody presents a file
  * public/temp-links.ts  links under which anybody can download a large file for a while
  * copies/               how they are shown: pictures, films that every browser plays, PDFs of documents
  * arrivals.ts           large ones come in pieces; uploads.ts has the requests
@@ -13,8 +14,8 @@
 
 import { write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { fileAnswer, type InlineType, renameFile, type StoredFile } from '#server/core/files.ts';
-import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
+import { fileAnswer, type InlineType, renameFile } from '#server/core/files.ts';
+import { forbidden, notFound } from '#server/core/refusal.ts';
 import { uploadOf } from '#server/core/requests/bodies.ts';
 import { route } from '#server/core/routes.ts';
 import type { PlayInfo } from '#shared/records/files.ts';
@@ -26,7 +27,7 @@ import {
   uploadHeaders,
 } from '#shared/rules/files.ts';
 import { type FileKind, kindFromName, MAX_FILE_BYTES, splitFileName } from '#shared/vocabulary/files.ts';
-import { arrivalOf, removeOldPieces, tellOfArrival } from './arrivals.ts';
+import { needWhole, removeOldPieces, tellOfArrival } from './arrivals.ts';
 import { preparePdf } from './copies/documents.ts';
 import { lookIntoFilm } from './copies/films.ts';
 import { type CopyName, copyOf } from './copies/kept-copies.ts';
@@ -148,10 +149,6 @@ export const domain: Domain = {
     ...tempLinkRoutes,
   ],
 };
-
-function needWhole({ id }: StoredFile): void {
-  if (!arrivalOf(id).isWhole) throw new Refusal(409, 'arriving', 'This file is still on its way.');
-}
 
 function copyName({ view, thumb, full, poster, c }: FileQuery): CopyName | undefined {
   if (thumb) return 'thumbnail';

@@ -15,6 +15,7 @@ import { meOf } from './me.ts';
 import { newOrganizationRoutes, organizationTables } from './new-organization.ts';
 import { nicknameRoutes } from './nicknames.ts';
 import { isKnownTo, pictureRoutes, pictureTables } from './pictures.ts';
+import { leftWorkTables } from './public/left-work.ts';
 import { membersWho } from './public/members.ts';
 
 export const domain: Domain = {
@@ -23,6 +24,7 @@ export const domain: Domain = {
     'text size of e-mails': 'alter table users add column emailTextSize text;',
     ...pictureTables,
     ...organizationTables,
+    ...leftWorkTables,
   },
   demo: writeDemoPeople,
   exports: {
@@ -34,7 +36,7 @@ export const domain: Domain = {
           from memberships join users on users.id = userId
           where organizationId = ${organizationId} order by memberships.createdAt`,
   },
-  notExported: ['profilePictures'],
+  notExported: ['profilePictures', 'leftWork'],
   routes: [
     accountRoute('GET', '/me', {}, ({ account, request }) => meOf(account, request.url)),
     accountRoute('GET', '/me/language', {}, ({ account }): MyLanguage => {

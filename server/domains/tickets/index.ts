@@ -44,6 +44,7 @@ import { eraseEmail } from './ticket/deleted.ts';
 import { editRoutes } from './ticket/edit-routes.ts';
 import { guestRoutes } from './ticket/guest-routes.ts';
 import { laterRoutes } from './ticket/later-routes.ts';
+import { leftTickets } from './ticket/left-tickets.ts';
 import { newTicketRoute } from './ticket/new-internal.ts';
 import { takeBackTickets } from './ticket/take-back-tickets.ts';
 import { ticketFor } from './ticket/ticket.ts';
@@ -107,6 +108,7 @@ export const domain: Domain = {
       run(sql`delete from ticketHolds where organizationId = ${organizationId} and messageId is null`);
     },
   },
+  leftWork: { tickets: leftTickets },
   readableFiles: (member) =>
     sql`exists (select 1 from tickets where tickets.id = fileCarriers.placeId and ${visibleTickets(member)})`,
   messageCards: { ticket: ticketCard, createdTicket: createdTicketCard },

@@ -21,10 +21,10 @@ export function DataExportSection() {
   const { data, error, isPending } = useExports();
   const { hash } = useLocation();
   const section = useRef<HTMLElement>(null);
-  const showIfAsked = useEffectEvent(() => {
-    if (hash === '#export') section.current?.scrollIntoView({ block: 'start' });
+  const showIfAsked = useEffectEvent((part = hash) => {
+    if (part === '#export') section.current?.scrollIntoView({ block: 'start' });
   });
-  useEffect(() => showIfAsked(), [hash]);
+  useEffect(() => showIfAsked(hash), [hash]);
   useEffect(() => {
     // The list makes the page longer.
     if (!isPending) showIfAsked();
