@@ -98,8 +98,18 @@ test('erasing an organization finds its records in each table that has any', () 
   // People's own, and the server's. A table of an organization needs the column `organizationId`, or a reference that lasts
   // (`not null … on delete cascade`) to a table that has it.
   expect(others.toSorted()).toEqual([
-    ...['accountPasswords', 'jobs', 'notificationSettings', 'pushDevices', 'seatsElsewhere', 'standInEvents'],
-    ...['standInGrants', 'tableChanges', 'unreadMessages', 'users', 'voiceUses', 'webPushKey'],
+    'accountPasswords',
+    'jobs',
+    'notificationSettings',
+    'pushDevices',
+    'seatsElsewhere',
+    'standInEvents',
+    'standInGrants',
+    'tableChanges',
+    'unreadMessages',
+    'users',
+    'voiceUses',
+    'webPushKey',
   ]);
 });
 

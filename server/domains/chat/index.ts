@@ -80,17 +80,21 @@ export const domain: Domain = {
   },
   notExported: [
     // People's own.
-    ...[
-      'savedMessages',
-      'threadFollowers',
-      'channelGroups',
-      'groupedChannels',
-      'pinnedPeople',
-      'mentionRules',
-    ],
-    ...['chatDrafts', 'sentDrafts', 'scheduledMessages'],
+    'savedMessages',
+    'threadFollowers',
+    'channelGroups',
+    'groupedChannels',
+    'pinnedPeople',
+    'mentionRules',
+
+    'chatDrafts',
+    'sentDrafts',
+    'scheduledMessages',
     // What stands in the messages themselves.
-    ...['mentions', 'messageCards', 'messageLinks', 'unreadMessages'],
+    'mentions',
+    'messageCards',
+    'messageLinks',
+    'unreadMessages',
   ],
   start: () => {
     const ends = [receiveChannelMail(), keepReading()];

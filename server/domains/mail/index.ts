@@ -49,12 +49,28 @@ const PRETENDED_MAIL_BYTES = 4 * 1024 * 1024;
 
 const NOT_EXPORTED = [
   // Secrets, and what opens something.
-  ...['mailPasswords', 'emailFileLinks', 'lockedEmails', 'oneTimeCodes'],
+  'mailPasswords',
+  'emailFileLinks',
+  'lockedEmails',
+  'oneTimeCodes',
   // People's own.
-  ...['clearedCodes', 'codePreferences', 'signatures'],
+  'clearedCodes',
+  'codePreferences',
+  'signatures',
   // What only this server and the mail servers need to know.
-  ...['emails', 'namedMails', 'takenMails', 'waitingMails', 'keptMails', 'mailPlaces', 'olderMail'],
-  ...['serverMails', 'serverWork', 'acknowledged', 'mailboxPeople', 'mailboxRequests', 'logos'],
+  'emails',
+  'namedMails',
+  'takenMails',
+  'waitingMails',
+  'keptMails',
+  'mailPlaces',
+  'olderMail',
+  'serverMails',
+  'serverWork',
+  'acknowledged',
+  'mailboxPeople',
+  'mailboxRequests',
+  'logos',
 ];
 
 export const domain: Domain = {

@@ -97,8 +97,16 @@ export const domain: Domain = {
           from ticketDrafts join tickets on tickets.id = ticketId where ${visibleTickets(reader)} order by number`,
   },
   notExported: [
-    ...['inboxWhose', 'newTicketMailboxes', 'ticketReminders', 'messageReactions', 'ticketGuests'],
-    ...['ticketNumbers', 'ticketHolds', 'stoppedReplies', 'sharingTurns', 'sortedTickets'],
+    'inboxWhose',
+    'newTicketMailboxes',
+    'ticketReminders',
+    'messageReactions',
+    'ticketGuests',
+    'ticketNumbers',
+    'ticketHolds',
+    'stoppedReplies',
+    'sharingTurns',
+    'sortedTickets',
   ],
   atEnd: {
     email: ({ ticketMessageId }) => eraseEmail(ticketMessageId),
