@@ -27,10 +27,10 @@ import {
   streamQueryRule,
 } from '#shared/rules/boards.ts';
 import { uploadHeaders } from '#shared/rules/files.ts';
-import { boardRow, visibleBoard } from './boards.ts';
+import { boardRow, visibleBoard, visibleBoards } from './boards.ts';
 import { applyBatch, keepForgettingBatches } from './changes.ts';
 import { joinBoard, openBoard } from './coming.ts';
-import { deleteBoard } from './delete-board.ts';
+import { closeBoardsOf, deleteBoard } from './delete-board.ts';
 import { addDemoPicture, writeDemoBoards } from './demo.ts';
 import { addReport, boardFile, readableBoardFiles } from './files.ts';
 import { finishRoutes, keepFinishing } from './finishing.ts';
@@ -62,14 +62,16 @@ export const domain: Domain = {
   demoFiles: addDemoPicture,
   readableFiles: readableBoardFiles,
   exports: {
-    Boards: (organizationId) =>
+    Boards: (reader) =>
       sql`select boards.title as board, boardPages.title as page, kind, item ->> '$.data.text' as text
           from boards join boardPages on boardPages.boardId = boards.id
             left join boardItems on boardItems.boardId = boards.id and pageId = boardPages.id
               and not deleted and item ->> '$.data.text' <> ''
-          where organizationId = ${organizationId} and draftOf is null order by boards.createdAt, position`,
+          where ${visibleBoards(reader)} order by boards.createdAt, position`,
   },
+  notExported: ['boardPeople', 'boardKeys', 'boardBatches', 'boardEntrances', 'boardLinks'],
   atEnd: {
+    organization: ({ organizationId }) => closeBoardsOf(organizationId),
     membership: ({ membershipId }) => {
       const places = placesOf(membershipId);
       whenWritten(() => {

@@ -1,5 +1,6 @@
 import sharp from 'sharp';
 import { beforeEach, expect, test } from 'vitest';
+import { withTemporaryFile } from '#server/core/files.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { type Asking, makeConversation } from '#server/domains/chat/public/testing.ts';
 import { addFile } from '#server/domains/files/public/records.ts';
@@ -78,11 +79,11 @@ test('what one presents ends with the page that has it, and not with its connect
 
 test('a picture has the same pixels for everyone, and no more than a phone can take', async () => {
   const photo = sharp({ create: { width: 6000, height: 4000, channels: 3, background: 'red' } });
-  const fileId = await upload(ann, 'roof.png', await photo.png().toBuffer());
+  const fileId = await upload(ann, 'roof.jpg', await photo.jpeg().toBuffer());
   expect((await present(ann, { kind: 'file', fileId })).body.status).toBe('ready');
   const shown = await fetchFile(ben, fileId);
-  const { width, height } = await sharp(Buffer.from(await shown.arrayBuffer())).metadata();
-  expect(shown.headers.get('content-type')).toBe('image/webp');
+  const { width, height } = await withTemporaryFile([await shown.bytes()], (path) => sharp(path).metadata());
+  expect(shown.headers.get('content-type')).toBe('image/jpeg');
   expect(width * height).toBeGreaterThan(15_900_000);
   expect(width * height).toBeLessThan(16_100_000);
 

@@ -18,12 +18,15 @@ import { useSettled } from '#web/foundation/use-settled.ts';
 import { translate } from '#web/foundation/words.ts';
 import { chatFilesQuery, uploadToPresent } from '../queries.ts';
 import { CallSheet } from '../sheets/call-sheet.tsx';
+import { focusFirst } from '../sheets/person-ticks.tsx';
 import { calls } from '../store/calls.ts';
 import { callBoards } from './boards.ts';
 import style from './call-file-picker.module.css';
 
 export const PRESENT_ACCEPT = '.pdf,.ppt,.pptx,.odp,.doc,.docx,.xls,.xlsx,.csv,image/*';
 const QUIET_MS = 250;
+
+const useBoardsEnabled = callBoards?.useIsOn ?? (() => false);
 
 type CallFilePickerProps = { call: Call; onClose: () => void };
 
@@ -42,7 +45,7 @@ export function CallFilePicker({ call, onClose }: CallFilePickerProps) {
 
 function FileSheet({ call, onClose, onBoards }: CallFilePickerProps & { onBoards: () => void }) {
   const isPhone = usePhoneLayout() || isNativeApp();
-  const hasBoards = callBoards?.useIsOn() ?? false;
+  const hasBoards = useBoardsEnabled();
   const [typed, setTyped] = useState('');
   const [words] = useSettled(typed.trim(), QUIET_MS);
   const first = call.callOnly ? undefined : call.conversationId;
@@ -87,7 +90,7 @@ function FileSheet({ call, onClose, onBoards }: CallFilePickerProps & { onBoards
             aria-label={translate('Search files in your chats')}
             placeholder={translate('Search files in your chats')}
             // On a phone the keyboard would cover the list.
-            autoFocus={!isPhone}
+            ref={isPhone ? undefined : focusFirst}
             maxLength={120}
             value={typed}
             onChange={({ target }) => setTyped(target.value)}

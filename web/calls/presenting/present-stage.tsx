@@ -51,6 +51,7 @@ export function CallPresentStage({
   const last = pages ? pages - 1 : Number.POSITIVE_INFINITY;
 
   const { view, reset, style: zoomed } = useStageZoom(stage, !isDrawing && !Board);
+  // oxlint-disable-next-line react/exhaustive-effect-dependencies -- another page shows whole again
   useEffect(() => reset(), [reset, fileId, page]);
 
   const turnTo = (wanted: number) => {

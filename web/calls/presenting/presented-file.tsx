@@ -123,6 +123,7 @@ function usePresented(callId: string, fileId: string, tries: number): Content {
       leaving.abort();
       release();
     };
+    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- each press on "Try again" counts
   }, [callId, fileId, tries]);
   return content;
 }

@@ -66,6 +66,12 @@ export async function watchHeat(callId: string): Promise<void> {
     reading.power = (await phone?.power().catch(() => null)) ?? reading.power;
   };
 
+  const readThermal = async () => {
+    const state = (await phone?.thermal().catch(() => null)) ?? null;
+    // What the phone has told meanwhile is newer.
+    reading.thermal ??= state;
+  };
+
   const unsubscribe = phone?.onThermal(({ state }) => {
     reading.thermal = state;
     judge();
@@ -82,15 +88,7 @@ export async function watchHeat(callId: string): Promise<void> {
     unsubscribe?.();
   };
   if (!phone) return;
-  const readings = Promise.all([
-    readPower(),
-    phone.thermal().then(
-      (state) => {
-        reading.thermal ??= state;
-      },
-      () => {},
-    ),
-  ]).then(judge);
+  const readings = Promise.all([readPower(), readThermal()]).then(judge);
   await Promise.race([readings, new Promise((resolve) => setTimeout(resolve, READ_WITHIN_MS))]);
 }
 

@@ -166,10 +166,13 @@ async function goLive(call: Call, video: boolean, speaker?: boolean): Promise<vo
   // Somebody may take their time to allow it, and hears the others meanwhile.
   void turnMicAsBefore(call.id).then(() => keepSpeaker(call.id));
   session.wantsCamera = wantsCamera;
-  // Not before it is known how warm the phone is.
-  void watchHeat(call.id).then(() => {
-    if (session.wantsCamera && isStillIn(call.id)) void setCamera(true);
-  });
+  void turnCameraAsWanted(call.id);
+}
+
+/** Not before it is known how warm the phone is. */
+async function turnCameraAsWanted(callId: string): Promise<void> {
+  await watchHeat(callId);
+  if (session.wantsCamera && isStillIn(callId)) await setCamera(true);
 }
 
 type Ended = { id: string; reason: string | null; mergedInto: string | null };
@@ -215,6 +218,7 @@ async function comeBack(callId: string): Promise<void> {
       // oxlint-disable-next-line no-await-in-loop
       const call = await readCall(callId).catch(() => null);
       if (call && call.endedAt !== null) {
+        // oxlint-disable-next-line no-await-in-loop -- it ends here
         await takeEnd(call);
         return;
       }

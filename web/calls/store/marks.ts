@@ -138,7 +138,9 @@ function showLaser(at: { slide: number; x: number | null; y: number | null } | n
 /** The rules bring the validator with them, so they come with the first message. */
 const loadRules = async () => {
   const [{ callMarkMessageRule }, { applyRule }] = await Promise.all([
+    // oxlint-disable-next-line no-restricted-imports -- on demand
     import('#shared/rules/marks.ts'),
+    // oxlint-disable-next-line no-restricted-imports -- on demand
     import('#shared/rules/form.ts'),
   ]);
   return (given: unknown) => applyRule(callMarkMessageRule, given);

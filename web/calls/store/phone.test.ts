@@ -17,8 +17,8 @@ function phoneWith(platform: 'ios' | 'android'): void {
   const isIphone = platform === 'ios';
   const note =
     (name: string) =>
-    async (...said: unknown[]): Promise<void> => {
-      told.push([name, ...said.map((one) => (typeof one === 'object' ? '' : String(one)))].join(' ').trim());
+    async (said: unknown): Promise<void> => {
+      told.push(typeof said === 'boolean' ? `${name} ${said}` : name);
     };
   const phone: Partial<PhoneCalls> = {
     nativeAudio: isIphone,

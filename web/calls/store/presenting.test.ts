@@ -18,7 +18,7 @@ import { askedPage, presentFile, turnPage } from './presenting.ts';
 import { applyCall, session } from './session.ts';
 
 const server = vi.hoisted(() => ({
-  present: (_: PresentInCall): Promise<PresentAnswer> => Promise.reject(new Error()),
+  present: null as unknown as (what: PresentInCall) => Promise<PresentAnswer>,
 }));
 vi.mock('../queries.ts', () => ({ presentInCall: (_: string, what: PresentInCall) => server.present(what) }));
 

@@ -122,6 +122,7 @@ export async function presentFile(fileId: string, signal: AbortSignal): Promise<
       return null;
     });
     if (signal.aborted) {
+      // oxlint-disable-next-line no-await-in-loop -- it ends here
       if (answer?.status !== 'preparing') await present(call.id, { kind: null });
       return;
     }

@@ -141,6 +141,7 @@ test('finds what a call can present, wherever the person reads, and that of the 
   expect(names(all)).toEqual(['valves.docx', 'valve.pdf', 'valve of them.pptx']);
   expect(all.files[0]).toMatchObject({ conversation: { id: place, title: '#call' }, by: 'Ben Finch' });
   const pages = [await list('&limit=1')];
+  // oxlint-disable-next-line no-await-in-loop -- each page names the next one
   while (pages.at(-1)?.next) pages.push(await list(`&limit=1&before=${pages.at(-1)?.next}`));
   expect(pages.map(names)).toEqual([['valves.docx'], ['valve.pdf'], ['valve of them.pptx']]);
 });

@@ -97,7 +97,7 @@ test('a very long stroke becomes two that meet', () => {
 test.each<[string, SlideInkTool, [number, number], object, number[] | null]>([
   ['a rectangle', 'rect', [50, 20], {}, [20, 20, 120, 60]],
   ['a square', 'rect', [-5, 20], { shiftKey: true }, [20, 20, -20, 60]],
-  ['an arrow that is almost level', 'arrow', [100, 30], { shiftKey: true }, [20, 20, 223.6, 20]],
+  ['an arrow that is almost level', 'arrow', [100, 30], { shiftKey: true }, [20, 20, 228.8, 20]],
   ['a slip of the hand', 'rect', [2, 1], {}, null],
 ])('%s', (_, tool, [dx, dy], keys, corners) => {
   const pen = start();

@@ -64,6 +64,7 @@ export function useSlideInk(place: SlideInkPlace, surface: SlideInkSurface) {
   // Gone altogether, no half a shape is left behind.
   useEffect(() => () => pen.end(false), [pen]);
   // A stroke ends on the page where it began, and with the tool that began it.
+  // oxlint-disable-next-line react/exhaustive-effect-dependencies -- another page or tool is what ends it
   useEffect(() => () => pen.end(true), [pen, slide, tool]);
   const end = (isWhole: boolean) => (event: PointerEvent) => pen.up(event, isWhole);
   return {
