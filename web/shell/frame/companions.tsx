@@ -14,6 +14,7 @@ const COMPANIONS = [
   'ReportProblemSheet',
   'CallScreen',
   'UpdatePrompt',
+  'BreakReminder',
   'IncomingCall',
   'CallWaiting',
   'HeldCallBar',

@@ -1,0 +1,89 @@
+/** What stands around both puzzles. */
+import type { GroupViews } from '#shared/records/group-games.ts';
+import { translate } from '#web/foundation/words.ts';
+import { GameButton } from '../../card/game-button.tsx';
+import { nameOf } from '../board-props.ts';
+import style from './puzzle.module.css';
+
+type View = Omit<GroupViews['cages'], 'size' | 'cages'>;
+
+function statusText({ solution, done, wrong: count }: View): string | null {
+  if (solution) return done ? translate('Solved') : translate('The solution is shown');
+  if (done) return translate('Solved. Well done.');
+  if (count === null) return null;
+  return count === 0 ? translate('All right so far') : translate('{count} wrong', { count });
+}
+
+/** `kind`: which puzzle of its sort it is. */
+export const PuzzleStatus = ({ kind, view, isWatching }: { kind: string; view: View; isWatching: boolean }) => (
+  <p role="status" aria-live="polite" className={style.status}>
+    {[kind, isWatching && translate('Watching'), statusText(view)].filter(Boolean).join(' · ')}
+  </p>
+);
+
+type OthersProps = { others: View['others']; total: number; names: ReadonlyMap<string, string> };
+
+export const PuzzleOthers = ({ others, total, names }: OthersProps) =>
+  others.length > 0 && (
+    <ul className={style.others}>
+      {others.map(({ id, filled, done }) => {
+        const values = { name: nameOf(names, id), filled, total };
+        return (
+          <li key={id}>
+            {done
+              ? translate('{name}: {filled} of {total} filled, solved', values)
+              : translate('{name}: {filled} of {total} filled', values)}
+          </li>
+        );
+      })}
+    </ul>
+  );
+
+type NumberKeysProps = {
+  side: number;
+  isOn: boolean;
+  /** Whether the next number is only pencilled. Absent where one cannot. */
+  isPencil?: boolean;
+  /** Whether one can write at all. */
+  canPencil?: boolean;
+  onType: (digit: number) => void;
+  onPencil?: () => void;
+};
+
+export const NumberKeys = ({ side, isOn, isPencil, canPencil = false, onType, onPencil }: NumberKeysProps) => (
+  <div role="group" aria-label={translate('Numbers')} className={style.keys}>
+    {Array.from({ length: side }, (_, place) => place + 1).map((digit) => (
+      <GameButton key={digit} variant="secondary" size="md" off={!isOn} onClick={() => onType(digit)}>
+        {digit}
+      </GameButton>
+    ))}
+    <GameButton variant="ghost" size="md" off={!isOn} onClick={() => onType(0)}>
+      {translate('Clear')}
+    </GameButton>
+    {isPencil !== undefined && (
+      <GameButton variant="ghost" size="md" aria-pressed={isPencil} off={!canPencil} onClick={onPencil}>
+        {isPencil ? translate('Pencil on') : translate('Pencil')}
+      </GameButton>
+    )}
+  </div>
+);
+
+type HelpProps = {
+  hintsLeft: number;
+  isOn: boolean;
+  onHelp: (move: { type: 'hint' | 'check' | 'give_up' }) => void;
+};
+
+export const PuzzleHelp = ({ hintsLeft: count, isOn, onHelp }: HelpProps) => (
+  <div className={style.help}>
+    <GameButton variant="secondary" off={!isOn || count === 0} onClick={() => onHelp({ type: 'hint' })}>
+      {translate('Hint ({count} left)', { count })}
+    </GameButton>
+    <GameButton variant="secondary" off={!isOn} onClick={() => onHelp({ type: 'check' })}>
+      {translate('Check')}
+    </GameButton>
+    <GameButton variant="ghost" off={!isOn} onClick={() => onHelp({ type: 'give_up' })}>
+      {translate('Give up')}
+    </GameButton>
+  </div>
+);
