@@ -83,6 +83,8 @@ export type Endings = {
   membership: { organizationId: string; membershipId: string };
   /** Some people do not see the tickets of a mailbox any more. */
   mailboxAccess: { mailboxId: string };
+  /** Some people do not read a conversation any more. */
+  conversationAccess: { conversationId: string };
   /** A ticket is about to be erased. The database removes what refers to it; files have to be let go. */
   ticket: { ticketId: string };
   /** Somebody erases one e-mail for good, with its files. */
