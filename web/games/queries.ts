@@ -48,5 +48,6 @@ const wholeConversationQuery = (id: string) =>
       return page.conversation;
     },
   });
-export const useWholeConversation = ({ id, kind, members }: Partial<Conversation> = {}) =>
-  useQuery({ ...wholeConversationQuery(id ?? ''), enabled: kind === 'channel' && members?.length === 0 });
+/** Only where it matters who is in: everybody on the team reads an open channel. */
+export const useWholeConversation = ({ id, kind, private: isPrivate }: Partial<Conversation> = {}) =>
+  useQuery({ ...wholeConversationQuery(id ?? ''), enabled: kind === 'channel' && isPrivate === true });

@@ -1,0 +1,199 @@
+import { useMutation } from '@tanstack/react-query';
+import { Plus } from 'lucide-react';
+import { useId, useRef, useState } from 'react';
+import type { KnowledgeRow } from '#shared/records/live-chat-assistant.ts';
+import { KNOWLEDGE_ANSWER_MAX, LIVE_CHAT_LIMITS } from '#shared/vocabulary/live-chat.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import panel from '#web/foundation/look/panel.module.css';
+import text from '#web/foundation/look/text.module.css';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { TextArea, TextField } from '#web/foundation/ui/fields.tsx';
+import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import style from './assistant.module.css';
+import { NO_FORM } from './flow-step.tsx';
+import { saveKnowledge, useSavedKnowledge } from './queries.ts';
+import { refill } from './refill.ts';
+
+const NOTHING: readonly KnowledgeRow[] = [];
+
+/** Questions with their answers, and a price list, from which Halvo Qimo answers visitors. Saved by itself. */
+export function LiveChatKnowledgeEditor() {
+  const saved = useSavedKnowledge();
+  const [edited, setEdited] = useState<readonly KnowledgeRow[]>();
+  const toast = useToast();
+  const rows = edited ?? saved.data?.items ?? NOTHING;
+  const isFull = rows.length >= LIVE_CHAT_LIMITS.knowledge;
+  const lacksWords = rows.some(isUnfinished);
+  const saving = useMutation({
+    mutationFn: async (sent: readonly KnowledgeRow[]) => ({
+      sent,
+      saved: await saveKnowledge(sent.map(trimmedRow)),
+    }),
+    onSuccess: (answer) => {
+      setEdited((now = answer.sent) => refill(now, answer));
+      toast(translate('Saved'));
+    },
+  });
+  const parts = { rows, isFull: isFull || !saved.data, onChange: setEdited };
+  return (
+    <section className={classes(panel.panel, panel.form)}>
+      <h2>{translate('What Halvo Qimo knows')}</h2>
+      <ErrorNotice error={saved.error ?? saving.error} />
+      {saved.isPending && <SkeletonRows rows={2} />}
+      <RowsOfKind {...parts} kind="qa" title={translate('Questions and answers')} />
+      <RowsOfKind {...parts} kind="price" title={translate('Price list')} />
+      <p className={classes(text.small, text.muted)}>
+        {translate('{n} of {max} rows.', { n: rows.length, max: LIVE_CHAT_LIMITS.knowledge })}
+      </p>
+      {lacksWords && (
+        <p className={text.small}>
+          {translate('Every row needs its words (and a price for the price list).')}
+        </p>
+      )}
+      <footer>
+        <Button
+          disabled={!saved.data || lacksWords}
+          busy={saving.isPending}
+          onClick={() => saving.mutate(rows)}
+        >
+          {translate('Save what Halvo Qimo knows')}
+        </Button>
+      </footer>
+    </section>
+  );
+}
+
+type Kind = KnowledgeRow['kind'];
+
+type RowsOfKindProps = {
+  kind: Kind;
+  title: string;
+  rows: readonly KnowledgeRow[];
+  isFull: boolean;
+  onChange: (rows: readonly KnowledgeRow[]) => void;
+};
+
+function RowsOfKind({ kind, title, rows, isFull, onChange }: RowsOfKindProps) {
+  const list = useRef<HTMLOListElement>(null);
+  const shown = rows.filter((row) => row.kind === kind);
+  /** Once the rows are as they will be. */
+  const focusRow = (place: number) =>
+    requestAnimationFrame(() => list.current?.children[place]?.querySelector('input')?.focus());
+  return (
+    <div className={style.part}>
+      <h3>{title}</h3>
+      <ol ref={list} className={style.entries}>
+        {shown.map((row, place) => (
+          <li key={row.id}>
+            <KnowledgeFields
+              row={row}
+              n={place + 1}
+              onChange={(change) =>
+                onChange(rows.map((other) => (other.id === row.id ? { ...other, ...change } : other)))
+              }
+              onRemove={() => {
+                onChange(rows.filter(({ id }) => id !== row.id));
+                focusRow(Math.min(place, shown.length - 2));
+              }}
+            />
+          </li>
+        ))}
+      </ol>
+      <footer>
+        <Button
+          variant="secondary"
+          icon={<Plus />}
+          disabled={isFull}
+          onClick={() => {
+            onChange([...rows, newRow(kind)]);
+            focusRow(shown.length);
+          }}
+        >
+          {kind === 'qa' ? translate('Add a question and answer') : translate('Add an item')}
+        </Button>
+        {kind === 'price' && (
+          <span className={classes(text.small, text.muted)}>
+            {translate('Halvo Qimo only uses prices when “Halvo Qimo may quote prices” is on.')}
+          </span>
+        )}
+      </footer>
+    </div>
+  );
+}
+
+type KnowledgeFieldsProps = {
+  row: KnowledgeRow;
+  n: number;
+  onChange: (change: Partial<KnowledgeRow>) => void;
+  onRemove: () => void;
+};
+
+function KnowledgeFields({ row: { kind, title, body, price }, n, onChange, onRemove }: KnowledgeFieldsProps) {
+  const headingId = useId();
+  const isPrice = kind === 'price';
+  const titleField = (
+    <TextField
+      form={NO_FORM}
+      dir="auto"
+      label={isPrice ? translate('Item') : translate('Question')}
+      maxLength={LIVE_CHAT_LIMITS.knowledgeTitle}
+      value={title}
+      onChange={({ target }) => onChange({ title: target.value })}
+    />
+  );
+  return (
+    <div role="group" aria-labelledby={headingId} className={style.entry}>
+      <header>
+        <h4 id={headingId}>{isPrice ? translate('Price {n}', { n }) : translate('Question {n}', { n })}</h4>
+        <Button variant="ghost" size="sm" onClick={onRemove}>
+          {isPrice ? translate('Remove item') : translate('Remove question')}
+        </Button>
+      </header>
+      {isPrice ? (
+        <div className={style.pair}>
+          {titleField}
+          <TextField
+            form={NO_FORM}
+            dir="auto"
+            label={translate('Price')}
+            maxLength={LIVE_CHAT_LIMITS.price}
+            value={price ?? ''}
+            onChange={({ target }) => onChange({ price: target.value })}
+          />
+        </div>
+      ) : (
+        titleField
+      )}
+      <TextArea
+        label={isPrice ? translate('Note') : translate('Answer')}
+        optional={isPrice}
+        rows={isPrice ? 2 : 3}
+        maxLength={KNOWLEDGE_ANSWER_MAX}
+        value={body}
+        onChange={({ target }) => onChange({ body: target.value })}
+      />
+    </div>
+  );
+}
+
+const newRow = (kind: Kind): KnowledgeRow => ({
+  id: crypto.randomUUID(),
+  kind,
+  title: '',
+  body: '',
+  price: kind === 'price' ? '' : null,
+});
+
+const isUnfinished = ({ kind, title, body, price }: KnowledgeRow): boolean =>
+  !title.trim() || !(kind === 'qa' ? body : price)?.trim();
+
+const trimmedRow = ({ id, kind, title, body, price }: KnowledgeRow): KnowledgeRow => ({
+  id,
+  kind,
+  title: title.trim(),
+  body: body.trim(),
+  price: (kind === 'price' && price?.trim()) || null,
+});

@@ -1,0 +1,32 @@
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import type { KnowledgeRow, SavedChatFlow } from '#shared/records/live-chat-assistant.ts';
+import type { LiveChatFlow } from '#shared/vocabulary/chat-flow.ts';
+import { apiRequest } from '#web/foundation/api.ts';
+import { showAnswer } from '#web/foundation/query-cache.ts';
+
+// Whoever has an editor open goes on with what they have, whatever a colleague saves: no event reads it again.
+const flowQuery = queryOptions({
+  queryKey: ['varno', 'live-chat', 'tree'],
+  meta: { staleOn: {} },
+  queryFn: () => apiRequest<SavedChatFlow>('GET', '/live-chat/tree'),
+});
+const knowledgeQuery = queryOptions({
+  queryKey: ['varno', 'live-chat', 'knowledge'],
+  meta: { staleOn: {} },
+  queryFn: () => apiRequest<{ items: KnowledgeRow[] }>('GET', '/live-chat/knowledge'),
+});
+
+export const useSavedFlow = () => useQuery(flowQuery);
+export const useSavedKnowledge = () => useQuery(knowledgeQuery);
+
+export async function saveFlow(tree: LiveChatFlow): Promise<SavedChatFlow> {
+  const answer = await apiRequest<SavedChatFlow>('PUT', '/live-chat/tree', tree);
+  await showAnswer(flowQuery, answer);
+  return answer;
+}
+
+export async function saveKnowledge(items: readonly KnowledgeRow[]): Promise<KnowledgeRow[]> {
+  const answer = await apiRequest<{ items: KnowledgeRow[] }>('PUT', '/live-chat/knowledge', { items });
+  await showAnswer(knowledgeQuery, answer);
+  return answer.items;
+}
