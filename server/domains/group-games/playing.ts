@@ -15,7 +15,7 @@ import { GameRuleError } from '#shared/games/game-rules.ts';
 import { pairKey } from '#shared/games/pair-key.ts';
 import type { GroupGame } from '#shared/records/group-games.ts';
 import { applyRule } from '#shared/rules/form.ts';
-import { type GameMoveBody, type GroupGameOptions, groupMoveRules } from '#shared/rules/games.ts';
+import { type GameMoveBody, type GroupGameOptions, type GroupMove, groupMoveRules } from '#shared/rules/games.ts';
 import { type BreakGameKind, type GroupGameKind, groupGames } from '#shared/vocabulary/games.ts';
 import { type BreakState, partnerOf } from './channel/break-rules.ts';
 import { groupGameFor, playersOf, playOf, type StoredGroupGame, storedGame, storedGames } from './games.ts';
@@ -69,7 +69,7 @@ export const move = (member: Member, messageId: string, body: GameMoveBody): Ans
     const player = member.membershipId;
     if (!playersOf(game).includes(player)) throw forbidden('You are watching this game.');
     if (game.archived) throw forbidden('This channel is archived.');
-    const given = applyRule(groupMoveRules[game.kind], body.move);
+    const given = applyRule<GroupMove<GroupGameKind>>(groupMoveRules[game.kind], body.move);
     if (!given.ok) throw new Refusal(422, 'illegal', 'That move is not allowed.', ['move']);
 
     const before = playOf(game);

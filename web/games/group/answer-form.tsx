@@ -1,8 +1,8 @@
 import { type SubmitEvent, useId, useRef, useState } from 'react';
 import text from '#web/foundation/look/text.module.css';
-import { Button } from '#web/foundation/ui/button.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
 import style from './answer-form.module.css';
+import { RestingButton } from './resting-button.tsx';
 import type { Arrival } from './use-group-game.ts';
 
 type AnswerFormProps = {
@@ -13,7 +13,7 @@ type AnswerFormProps = {
   isNumber?: boolean;
   /** Whether this can be sent. */
   isReady: (words: string) => boolean;
-  /** Goes when nothing is typed. */
+  /** Goes when nothing is typed, such as letters that were tapped. */
   otherwise?: string;
   /** For the moment, such as between two rounds: the field keeps the focus and what is typed. */
   isResting?: boolean;
@@ -36,7 +36,7 @@ export function AnswerForm({
   maxLength,
   isNumber = false,
   isReady,
-  otherwise = '',
+  otherwise,
   isResting = false,
   disabled = false,
   onSend,
@@ -44,16 +44,18 @@ export function AnswerForm({
   const id = useId();
   const field = useRef<HTMLInputElement>(null);
   const [{ words }, setTyped] = useState<Typed>({ words: '', lost: [] });
-  const given = words.trim() || otherwise;
+  const given = words.trim() || (otherwise ?? '');
   const canSend = !isResting && isReady(given);
 
   async function submit(event: SubmitEvent) {
     event.preventDefault();
-    field.current?.focus();
     if (!canSend) return;
+    // A phone shows its keyboard then: not for what was tapped.
+    if (words) field.current?.focus();
     setTyped(({ lost }) => ({ words: lost[0] ?? '', lost: lost.slice(1) }));
     const arrival = await onSend(given);
-    if (arrival === 'taken' || arrival === 'late' || words.trim() === '') return;
+    // A refused word would stand in the way of the letters that are tapped next.
+    if (arrival === 'taken' || arrival === 'late' || (arrival === 'refused' && otherwise !== undefined)) return;
     setTyped((now) => {
       if (now.words === '') return { ...now, words: given };
       return arrival === 'lost' ? { ...now, lost: [...now.lost, given] } : now;
@@ -88,10 +90,9 @@ export function AnswerForm({
         value={words}
         onChange={({ target }) => setTyped((now) => ({ ...now, words: target.value }))}
       />
-      {/* It may be off while words are on their way: the focus is in the field by then. */}
-      <Button type="submit" variant="secondary" disabled={disabled || !canSend}>
+      <RestingButton type="submit" variant="secondary" size="md" rests={disabled || !canSend}>
         {button}
-      </Button>
+      </RestingButton>
     </form>
   );
 }

@@ -1,8 +1,15 @@
 /** What a group game says of itself. */
 import type { GroupGame } from '#shared/records/group-games.ts';
+import type { PlaceDifficulty } from '#shared/vocabulary/games.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import type { Tone } from '#web/foundation/ui/badge.tsx';
 import { translate } from '#web/foundation/words.ts';
+
+export const difficultyNames: Readonly<Record<PlaceDifficulty, Word>> = {
+  easy: wordKey('Easy'),
+  medium: wordKey('Medium'),
+  hard: wordKey('Hard'),
+};
 
 const groupPhaseLabels: Readonly<Record<string, Word>> = {
   playing: wordKey('Playing'),

@@ -61,8 +61,8 @@ function ask(play: Play<State>, i: number, at: number): Play<State> {
   return nextPhase(play, nameOf(state), ASK_MS, at, state);
 }
 
-const reveal = (play: Play<State>, at: number) =>
-  nextPhase(play, play.phase, REVEAL_MS, at, { ...play.state, step: 'reveal' });
+const reveal = (play: Play<State>, at: number): Play<State> =>
+  nextPhase<State>(play, play.phase, REVEAL_MS, at, { ...play.state, step: 'reveal' });
 
 function revealIfAnswered(play: Play<State>, at: number): Play<State> {
   const choices = play.state.choices[play.state.i] ?? {};

@@ -34,7 +34,7 @@ export function MathSprintBoard({ view, canMove, left, names, onAnswer }: MathSp
           <TimeLeft left={left} />
         )}
       </p>
-      <p className={style.large} dir={question ? 'ltr' : undefined} aria-live="polite">
+      <p className={style.large} dir={question ? 'ltr' : undefined} aria-live={canMove ? 'polite' : 'off'}>
         {question ?? (endsAt === null ? translate('Waiting to start.') : translate('Time is up.'))}
       </p>
       <AnswerForm

@@ -1,18 +1,11 @@
 import { useState } from 'react';
-import type { PlaceDifficulty } from '#shared/vocabulary/games.ts';
-import { type Word, wordKey } from '#shared/words.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { BoardProps } from '../board-props.ts';
+import { difficultyNames } from '../group-words.ts';
 import style from './puzzle.module.css';
 import { PuzzleGrid } from './puzzle-grid.tsx';
 import { NumberKeys, PuzzleHelp, PuzzleOthers, PuzzleStatus } from './puzzle-parts.tsx';
-
-export const difficultyNames: Readonly<Record<PlaceDifficulty, Word>> = {
-  easy: wordKey('Easy'),
-  medium: wordKey('Medium'),
-  hard: wordKey('Hard'),
-};
 
 const SIDE = 9;
 const CELLS = Array.from({ length: SIDE * SIDE }, (_, cell) => cell);

@@ -1,8 +1,8 @@
 /** What stands around both puzzles. */
 import type { GroupViews } from '#shared/records/group-games.ts';
 import { translate } from '#web/foundation/words.ts';
-import { GameButton } from '../../card/game-button.tsx';
 import { nameOf } from '../board-props.ts';
+import { RestingButton } from '../resting-button.tsx';
 import style from './puzzle.module.css';
 
 type View = Omit<GroupViews['cages'], 'size' | 'cages'>;
@@ -53,17 +53,17 @@ type NumberKeysProps = {
 export const NumberKeys = ({ side, isOn, isPencil, canPencil = false, onType, onPencil }: NumberKeysProps) => (
   <div role="group" aria-label={translate('Numbers')} className={style.keys}>
     {Array.from({ length: side }, (_, place) => place + 1).map((digit) => (
-      <GameButton key={digit} variant="secondary" size="md" off={!isOn} onClick={() => onType(digit)}>
+      <RestingButton key={digit} variant="secondary" size="md" rests={!isOn} onClick={() => onType(digit)}>
         {digit}
-      </GameButton>
+      </RestingButton>
     ))}
-    <GameButton variant="ghost" size="md" off={!isOn} onClick={() => onType(0)}>
+    <RestingButton variant="ghost" size="md" rests={!isOn} onClick={() => onType(0)}>
       {translate('Clear')}
-    </GameButton>
+    </RestingButton>
     {isPencil !== undefined && (
-      <GameButton variant="ghost" size="md" aria-pressed={isPencil} off={!canPencil} onClick={onPencil}>
+      <RestingButton variant="ghost" size="md" aria-pressed={isPencil} rests={!canPencil} onClick={onPencil}>
         {isPencil ? translate('Pencil on') : translate('Pencil')}
-      </GameButton>
+      </RestingButton>
     )}
   </div>
 );
@@ -76,14 +76,14 @@ type HelpProps = {
 
 export const PuzzleHelp = ({ hintsLeft: count, isOn, onHelp }: HelpProps) => (
   <div className={style.help}>
-    <GameButton variant="secondary" off={!isOn || count === 0} onClick={() => onHelp({ type: 'hint' })}>
+    <RestingButton variant="secondary" rests={!isOn || count === 0} onClick={() => onHelp({ type: 'hint' })}>
       {translate('Hint ({count} left)', { count })}
-    </GameButton>
-    <GameButton variant="secondary" off={!isOn} onClick={() => onHelp({ type: 'check' })}>
+    </RestingButton>
+    <RestingButton variant="secondary" rests={!isOn} onClick={() => onHelp({ type: 'check' })}>
       {translate('Check')}
-    </GameButton>
-    <GameButton variant="ghost" off={!isOn} onClick={() => onHelp({ type: 'give_up' })}>
+    </RestingButton>
+    <RestingButton variant="ghost" rests={!isOn} onClick={() => onHelp({ type: 'give_up' })}>
       {translate('Give up')}
-    </GameButton>
+    </RestingButton>
   </div>
 );

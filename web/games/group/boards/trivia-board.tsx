@@ -16,7 +16,7 @@ export function TriviaBoard({ view, canMove, left, names, standings, send }: Tri
   const canAnswer = canMove && phase === 'ask' && mine === null;
   return (
     <div className={style.party}>
-      <div className={style.stage}>
+      <div className={classes(style.party, phase !== 'done' && style.stage)}>
         {phase === 'lobby' && <p>{translate('Waiting for the host to start.')}</p>}
         {phase === 'done' && <p className={style.large}>{translate('Game over.')}</p>}
         {phase !== 'lobby' && phase !== 'done' && !question && (
@@ -35,7 +35,8 @@ export function TriviaBoard({ view, canMove, left, names, standings, send }: Tri
             <div role="group" aria-label={translate('Answers')} className={style.answers}>
               {question.answers.map((answer, choice) => (
                 <button
-                  key={answer}
+                  // oxlint-disable-next-line react/no-array-index-key -- two answers may read the same
+                  key={choice}
                   type="button"
                   aria-label={labelOf(choice, answer, choice === correct, choice === mine)}
                   aria-disabled={!canAnswer || undefined}

@@ -18,7 +18,7 @@ export function TwoTruthsBoard(props: BoardProps<'truths'>) {
   if (view.phase === 'writing' && isTeller) return <Writing {...props} />;
   if (view.phase === 'writing') {
     return (
-      <p className={style.stage}>
+      <p>
         {translate('{name} is writing...', { name: youOrName({ names, me }, view.teller) })}
       </p>
     );
