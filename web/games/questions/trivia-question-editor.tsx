@@ -25,6 +25,8 @@ export function TriviaQuestionEditor() {
   function edit(question: TriviaQuestion | 'new' | null) {
     setError(null);
     setEdited(question);
+    // The form that had the focus is gone.
+    if (!question) requestAnimationFrame(() => addButton.current?.focus());
   }
   return (
     <div className={panel.column}>

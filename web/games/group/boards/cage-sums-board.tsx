@@ -65,7 +65,16 @@ export function CageSumsBoard({ view, me, canMove, names, send }: BoardProps<'ca
           <PuzzleHelp hintsLeft={hintsLeft} isOn={isOn} onHelp={(move) => void send(move)} />
         </>
       )}
-      <PuzzleOthers others={others} total={size * size} names={names} />
+      <PuzzleOthers
+        others={others}
+        names={names}
+        textOf={(progress, done) => {
+          const values = { ...progress, total: size * size };
+          return done
+            ? translate('{name}: {filled} of {total} filled, solved', values)
+            : translate('{name}: {filled} of {total} filled', values);
+        }}
+      />
     </div>
   );
 }

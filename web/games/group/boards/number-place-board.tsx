@@ -68,7 +68,15 @@ export function NumberPlaceBoard({ view, me, canMove, names, send }: BoardProps<
           <PuzzleHelp hintsLeft={hintsLeft} isOn={isOn} onHelp={(move) => void send(move)} />
         </>
       )}
-      <PuzzleOthers others={others} total={CELLS.length} names={names} />
+      <PuzzleOthers
+        others={others}
+        names={names}
+        textOf={(progress, done) =>
+          done
+            ? translate('{name}: {filled} of 81 filled, solved', progress)
+            : translate('{name}: {filled} of 81 filled', progress)
+        }
+      />
     </div>
   );
 }

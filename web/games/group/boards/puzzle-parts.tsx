@@ -21,21 +21,19 @@ export const PuzzleStatus = ({ kind, view, isWatching }: { kind: string; view: V
   </p>
 );
 
-type OthersProps = { others: View['others']; total: number; names: ReadonlyMap<string, string> };
+type Progress = { name: string; filled: number };
+type OthersProps = {
+  others: View['others'];
+  names: ReadonlyMap<string, string>;
+  textOf: (progress: Progress, done: boolean) => string;
+};
 
-export const PuzzleOthers = ({ others, total, names }: OthersProps) =>
+export const PuzzleOthers = ({ others, names, textOf }: OthersProps) =>
   others.length > 0 && (
     <ul className={style.others}>
-      {others.map(({ id, filled, done }) => {
-        const values = { name: nameOf(names, id), filled, total };
-        return (
-          <li key={id}>
-            {done
-              ? translate('{name}: {filled} of {total} filled, solved', values)
-              : translate('{name}: {filled} of {total} filled', values)}
-          </li>
-        );
-      })}
+      {others.map(({ id, filled, done }) => (
+        <li key={id}>{textOf({ name: nameOf(names, id), filled }, done)}</li>
+      ))}
     </ul>
   );
 
