@@ -1,5 +1,6 @@
 /** A whole channel plays: everyone's answers count, and nobody learns anything early. */
 import type { Page } from '@playwright/test';
+import { run, sql, write } from '#server/core/database.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { type Colleague, expect, test } from './support/test.ts';
@@ -48,6 +49,11 @@ test('a sketch is the same for everyone, also after a moment without a network, 
     });
   }
   await begin(people, 'Sketch & Guess');
+  const word = 'zebra';
+  write(() =>
+    run(sql`update groupGames set version = version + 1, state = json_set(state, '$.words', json_array(${word}, ${word}, ${word}))
+            where organizationId = ${people[0].organizationId}`),
+  );
   const pages = people.map(({ page }) => page);
   const flags = await Promise.all(
     pages.map(async (page) => {
@@ -57,7 +63,7 @@ test('a sketch is the same for everyone, also after a moment without a network, 
   );
   const drawer = pages[flags.indexOf(true)] as Page;
   const [first, second] = pages.filter((page) => page !== drawer) as [Page, Page];
-  const word = (await drawer.getByText(/^Draw: /).innerText()).replace('Draw: ', '');
+  await expect(drawer.getByText(`Draw: ${word}`)).toBeVisible();
   await expectAccessible(drawer);
 
   const paper = await drawer.getByRole('img', { name: 'Sketch' }).boundingBox();
@@ -92,7 +98,7 @@ test('a sketch is the same for everyone, also after a moment without a network, 
   }
 
   await expect(second.getByRole('log').last()).toContainText('a boiler, perhaps');
-  for (const page of [first, second]) expect(heard.get(page)?.join()).not.toContain(`"word":"${word}"`);
+  for (const page of [first, second]) expect(heard.get(page)?.join()).not.toContain(word);
   await first.getByLabel('Your guess').fill(word);
   await first.keyboard.press('Enter');
   await expect(first.getByText('You got it. Wait for the next round.')).toBeVisible();
@@ -146,7 +152,10 @@ test('an answer that does not arrive goes back to the field', async ({ team }) =
   expect([...left].toSorted()).toEqual(['one', 'three', 'two']);
 });
 
-test('the Owner’s question is asked, and its answer is shown once its time is over', async ({ team, server }) => {
+test('the Owner’s question is asked, and its answer is shown once its time is over', async ({
+  team,
+  server,
+}) => {
   const people = await channel(team);
   const [{ page: owner }, { page: ben }] = people;
   const back = owner.url();
@@ -195,7 +204,10 @@ test('a break pairs people up, and calls them back to work wherever they are', a
   await card(cleo, 'Break together').getByRole('button', { name: 'Join' }).click();
   await expect(cleo.getByText('Waiting for one more')).toBeVisible();
   await expect(button(ann, 'Play Code Crack')).toBeVisible();
-  await Promise.all([button(ann, 'Play Noughts & Crosses').click(), button(ben, 'Play Five in a Row').click()]);
+  await Promise.all([
+    button(ann, 'Play Noughts & Crosses').click(),
+    button(ben, 'Play Five in a Row').click(),
+  ]);
   const links = await Promise.all(
     [ann, ben].map((page) => page.getByRole('link', { name: 'Open your game' }).getAttribute('href')),
   );
@@ -203,5 +215,6 @@ test('a break pairs people up, and calls them back to work wherever they are', a
   await expect(ann.getByRole('region', { name: /^Game: (Noughts & Crosses|Five in a Row)$/ })).toHaveCount(1);
   await cleo.goto('/app/activity');
   server.moveClock(10 * 60_000);
-  for (const page of [ann, cleo]) await expect(page.getByText('Break over. Back to work.').first()).toBeVisible();
+  for (const page of [ann, cleo])
+    await expect(page.getByText('Break over. Back to work.').first()).toBeVisible();
 });

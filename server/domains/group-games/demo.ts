@@ -13,7 +13,12 @@ export function writeDemoGroupGames(): void {
     sql`select id from conversations where organizationId = ${organizationId} and name = 'coffee-break'`,
   );
   if (!channel) throw new Error('The demo company has no channel for breaks.');
-  const post = (host: string, invitation: GroupGameInvitation, players: readonly string[], minutes: number) => {
+  const post = (
+    host: string,
+    invitation: GroupGameInvitation,
+    players: readonly string[],
+    minutes: number,
+  ) => {
     const id = randomUUID();
     const member = { organizationId, membershipId: idOf(host) };
     const recordId = addGroupGame(id, member, invitation);

@@ -24,7 +24,11 @@ export const groupGameEndings: Domain['atEnd'] = {
     for (const { id, isOpen } of goingOn(sql`conversationId = ${conversationId}`)) {
       if (isOpen) continue;
       // Each leaves the game as the one before has left it.
-      for (let [game] = goingOn(sql`groupGames.id = ${id}`); game; [game] = goingOn(sql`groupGames.id = ${id}`)) {
+      for (
+        let [game] = goingOn(sql`groupGames.id = ${id}`);
+        game;
+        [game] = goingOn(sql`groupGames.id = ${id}`)
+      ) {
         const gone = playersOf(game).find((player) => !readers.has(player));
         if (!gone) break;
         leaveGroupGame(game, gone);

@@ -45,7 +45,8 @@ export function storedGame(messageId: string): StoredGroupGame {
   return game;
 }
 
-export const playersOf = ({ players }: Pick<StoredGroupGame, 'players'>): string[] => JSON.parse(players) as string[];
+export const playersOf = ({ players }: Pick<StoredGroupGame, 'players'>): string[] =>
+  JSON.parse(players) as string[];
 
 /** Null before it has begun. */
 export function playOf(game: StoredGroupGame): Play<KindState> | null {

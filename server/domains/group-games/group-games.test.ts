@@ -1,6 +1,7 @@
+/* oxlint-disable no-await-in-loop -- what people do comes one after the other */
 import { randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { get, sql, update, write } from '#server/core/database.ts';
+import { get, run, sql, update, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { type Asking, makeConversation } from '#server/domains/chat/public/testing.ts';
@@ -98,9 +99,18 @@ test('everyone’s answers count, however many come at once, and none twice', as
 
 test('the word of a sketch reaches nobody but who draws, and no right guess is read by others', async () => {
   const { ann, ben, cleo, id, see, move } = await begun('sketch');
-  const views = await Promise.all([ann, ben, cleo].map(async (who) => ({ who, view: (await see(who)).view })));
+  // Others may stand in any answer: a ship in each membership.
+  const word = 'zebra';
+  write(() =>
+    run(
+      sql`update groupGames set state = json_set(state, '$.words', json_array(${word}, ${word}, ${word})) where id = ${id}`,
+    ),
+  );
+  const views = await Promise.all(
+    [ann, ben, cleo].map(async (who) => ({ who, view: (await see(who)).view })),
+  );
   const { who: drawer, view } = views.find(({ view }) => view?.word) ?? {};
-  const word = view?.word ?? '';
+  expect(view?.word).toBe(word);
   const [first, second] = [ann, ben, cleo].filter((who) => who !== drawer) as [Asking, Asking];
   expect(views.filter(({ view }) => view?.word)).toHaveLength(1);
 
@@ -140,7 +150,8 @@ test('the answer to a question comes once its time is over, and scores tell no s
   passTime(3 * SECOND);
   await expect.poll(async () => (await see(ann)).view?.phase).toBe('ask');
   const { version } = await see(ann);
-  for (const [choice, who] of [ann, ben].entries()) await move(who, { type: 'answer', i: 0, choice }, version);
+  for (const [choice, who] of [ann, ben].entries())
+    await move(who, { type: 'answer', i: 0, choice }, version);
   expect(await see(ann)).toMatchObject({
     phase: 'question 1 of 10',
     view: { answered: 2, mine: 0, correct: null },
@@ -166,7 +177,9 @@ test('the vavado asks its own questions, in a mixed order, and is told when it h
   const question = { question: ' Who makes tea? ', answers: ['Ann', 'Ben', 'Cleo', 'Gus'], correct: 0 };
   expect((await ben.ask('GET', '/recess/trivia-questions')).status).toBe(403);
   await ann.ask('POST', '/recess/trivia-questions', question);
-  expect((await ann.ask('POST', '/recess/trivia-questions', { ...question, question: '  ' })).status).toBe(422);
+  expect((await ann.ask('POST', '/recess/trivia-questions', { ...question, question: '  ' })).status).toBe(
+    422,
+  );
   const { data } = (await ann.ask<{ data: TriviaQuestion[] }>('GET', '/recess/trivia-questions')).body;
   expect(data).toMatchObject([{ ...question, question: 'Who makes tea?' }]);
 
@@ -177,7 +190,9 @@ test('the vavado asks its own questions, in a mixed order, and is told when it h
     await act(ben, 'join');
     await act(ann, 'start');
     const { state } = get<{ state: string }>(sql`select state from groupGames where id = ${id}`) ?? {};
-    const { questions } = JSON.parse(state ?? '') as { questions: { q: string; answers: string[]; correct: number }[] };
+    const { questions } = JSON.parse(state ?? '') as {
+      questions: { q: string; answers: string[]; correct: number }[];
+    };
     expect((await see(ann)).phase).toBe(count % 2 ? 'question 1 of 1' : 'question 1 of 10');
     const own = questions.find(({ q }) => q === 'Who makes tea?');
     expect(own?.answers[own.correct]).toBe('Ann');
@@ -216,7 +231,10 @@ test('a break pairs up who comes, and two who press two games play one', async (
     waiting: cleo.membershipId,
     partner: null,
   });
-  const [one, other] = await Promise.all([act(ann, 'play', { kind: 'xo' }), act(ben, 'play', { kind: 'rps' })]);
+  const [one, other] = await Promise.all([
+    act(ann, 'play', { kind: 'xo' }),
+    act(ben, 'play', { kind: 'rps' }),
+  ]);
   const started = Object.values(one.body.groupGame.view?.started ?? {});
   expect(Object.values(other.body.groupGame.view?.started ?? {})).toEqual(started);
   const { body: message } = await ben.ask<ChatMessage>('GET', `/chat/messages/${started[0]}`);

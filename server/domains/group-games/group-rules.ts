@@ -29,6 +29,8 @@ export type Begin = {
 };
 
 export type GroupRules<Kind extends GroupGameKind, State> = {
+  /** Somebody invites to it: what takes a moment can be made ready until it begins. */
+  prepare?: () => void;
   begin: (given: Begin) => Play<State>;
   /**
    * What a player sends. The same again, because its answer was lost, changes nothing. Throws a `GameRuleError` when it

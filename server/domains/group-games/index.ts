@@ -32,7 +32,7 @@ export const domain: Domain = {
   atEnd: groupGameEndings,
   exports: {
     'Group games': (organizationId) =>
-      sql`select kind, displayName as host, json_array_length(players) as players, life as state, outcome, at
+      sql`select groupGames.kind, displayName as host, json_array_length(players) as players, life as state, outcome, at
           from groupGames join messages on messages.id = groupGames.id join memberships on memberships.id = hostId
             join users on users.id = userId
           where groupGames.organizationId = ${organizationId} order by at`,

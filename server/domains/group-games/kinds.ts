@@ -31,5 +31,4 @@ const kinds: { [Kind in GroupGameKind]: GroupRules<Kind, any> } = {
 export type KindState = { readonly __kind: true };
 
 /** The frame knows no kind: it hands each its own state, and moves that fit its format. */
-export const rulesOf = (kind: GroupGameKind): GroupRules<GroupGameKind, KindState> =>
-  kinds[kind] as unknown as GroupRules<GroupGameKind, KindState>;
+export const rulesOf = (kind: GroupGameKind): GroupRules<GroupGameKind, KindState> => kinds[kind];

@@ -15,7 +15,12 @@ import { GameRuleError } from '#shared/games/game-rules.ts';
 import { pairKey } from '#shared/games/pair-key.ts';
 import type { GroupGame } from '#shared/records/group-games.ts';
 import { applyRule } from '#shared/rules/form.ts';
-import { type GameMoveBody, type GroupGameOptions, type GroupMove, groupMoveRules } from '#shared/rules/games.ts';
+import {
+  type GameMoveBody,
+  type GroupGameOptions,
+  type GroupMove,
+  groupMoveRules,
+} from '#shared/rules/games.ts';
 import { type BreakGameKind, type GroupGameKind, groupGames } from '#shared/vocabulary/games.ts';
 import { type BreakState, partnerOf } from './channel/break-rules.ts';
 import { groupGameFor, playersOf, playOf, type StoredGroupGame, storedGame, storedGames } from './games.ts';
@@ -105,7 +110,13 @@ export const playInBreak = (member: Member, messageId: string, kind: BreakGameKi
     const pair = pairKey(membershipId, partner);
     if (!(pair in play.state.started)) {
       const { conversationId } = game;
-      const started = startGame({ organizationId, conversationId, kind, hostId: membershipId, opponentId: partner });
+      const started = startGame({
+        organizationId,
+        conversationId,
+        kind,
+        hostId: membershipId,
+        opponentId: partner,
+      });
       countPlay(member);
       const state: BreakState = { ...play.state, started: { ...play.state.started, [pair]: started } };
       change(game, { state: JSON.stringify(state) });
@@ -119,7 +130,10 @@ type Beginning = Pick<StoredGroupGame, 'id' | 'organizationId' | 'kind' | 'versi
 };
 
 /** Part of a write. */
-export function beginGame({ id, organizationId, kind, version, options, players }: Beginning, at: number): void {
+export function beginGame(
+  { id, organizationId, kind, version, options, players }: Beginning,
+  at: number,
+): void {
   const play = rulesOf(kind).begin({ players, options, at, organizationId });
   keep({ id, version, phaseCount: 0, life: 'open' }, play, at);
 }
@@ -147,20 +161,25 @@ function keep(game: Kept, play: Play<KindState>, at: number): void {
   if (life !== game.life) tellOfCard({ name: 'groupGame', recordId: game.id });
 }
 
-const change = ({ id, version }: Pick<StoredGroupGame, 'id' | 'version'>, columns: Parameters<typeof update>[1]) =>
-  update('groupGames', { ...columns, version: version + 1 }, sql`id = ${id}`);
+const change = (
+  { id, version }: Pick<StoredGroupGame, 'id' | 'version'>,
+  columns: Parameters<typeof update>[1],
+) => update('groupGames', { ...columns, version: version + 1 }, sql`id = ${id}`);
 
 /** Of a phase that ended sooner nothing is left to do. */
-const endPhase = dueJob('end a phase of a group game', ({ id, phaseCount }: { id: string; phaseCount: number }) => {
-  const game = storedGames([id]).get(id);
-  if (!game || game.life === 'finished' || game.phaseCount !== phaseCount) return;
-  const play = playOf(game);
-  const at = nowInMs();
-  if (play) keep(game, rulesOf(game.kind).timeUp(play, at), at);
-  else endUnplayed(game, 'expired');
-  // Whoever plays with their partner does not look at the break.
-  if (game.kind === 'break') emit({ membershipIds: playersOf(game) }, { type: 'break_over' });
-});
+const endPhase = dueJob(
+  'end a phase of a group game',
+  ({ id, phaseCount }: { id: string; phaseCount: number }) => {
+    const game = storedGames([id]).get(id);
+    if (!game || game.life === 'finished' || game.phaseCount !== phaseCount) return;
+    const play = playOf(game);
+    const at = nowInMs();
+    if (play) keep(game, rulesOf(game.kind).timeUp(play, at), at);
+    else endUnplayed(game, 'expired');
+    // Whoever plays with their partner does not look at the break.
+    if (game.kind === 'break') emit({ membershipIds: playersOf(game) }, { type: 'break_over' });
+  },
+);
 
 export const expireLater = (id: string): void => scheduleIn(endPhase, OPEN_MS, { id, phaseCount: 0 });
 

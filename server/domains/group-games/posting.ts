@@ -11,6 +11,7 @@ import { type GroupGameInvitation, groupGameMessageRule } from '#shared/rules/ga
 import { groupGames } from '#shared/vocabulary/games.ts';
 import { hasOwnQuestions, NO_OWN_QUESTIONS } from './channel/trivia-questions.ts';
 import { groupGamesFor } from './games.ts';
+import { rulesOf } from './kinds.ts';
 import { beginGame, expireLater } from './playing.ts';
 
 export const groupGameCard: MessageCard<GroupGame> = {
@@ -27,11 +28,13 @@ export const groupGameCard: MessageCard<GroupGame> = {
   }),
 };
 
-const refused = (message: string, field: string) => new Refusal(422, 'invalid', message, [`groupGame.${field}`]);
+const refused = (message: string, field: string) =>
+  new Refusal(422, 'invalid', message, [`groupGame.${field}`]);
 
 /** Nobody waits for players who cannot come. Everybody on the team finds an open channel. */
 function needCompany({ kind }: GroupGameInvitation, conversation: Conversation): void {
-  if (conversation.kind === 'ticket') throw refused('Games are played in channels and conversations.', 'kind');
+  if (conversation.kind === 'ticket')
+    throw refused('Games are played in channels and conversations.', 'kind');
   if (conversation.kind === 'channel' && !conversation.private) return;
   const colleagues = conversation.members.filter(({ guest }) => !guest);
   const { min, name } = groupGames[kind];
@@ -55,5 +58,6 @@ export function addGroupGame(
   if (kind === 'break') {
     beginGame({ id, organizationId, kind, options, players: [membershipId], version: 0 }, nowInMs());
   } else expireLater(id);
+  rulesOf(kind).prepare?.();
   return id;
 }

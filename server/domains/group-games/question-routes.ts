@@ -7,11 +7,7 @@ import { route } from '#server/core/routes.ts';
 import type { TriviaQuestion } from '#shared/records/group-games.ts';
 import { triviaQuestionChangeRule, triviaQuestionRule } from '#shared/rules/games.ts';
 
-const question = recordOf(
-  sql`triviaQuestions`,
-  ofOrganization,
-  'This question is not here any more.',
-);
+const question = recordOf(sql`triviaQuestions`, ofOrganization, 'This question is not here any more.');
 
 const questionsOf = (organizationId: string): TriviaQuestion[] =>
   all<Omit<TriviaQuestion, 'answers'> & { answers: string }>(

@@ -27,7 +27,10 @@ test('a puzzle is won by whoever fills it first, and shows its solution to nobod
   const start = cagesRules.begin(given({ size: 4 }));
   const { solution } = start.state;
   const fill = (play: typeof start, player: string, at: number) =>
-    solution.reduce((next, value, cell) => cagesRules.move(next, player, { type: 'set', cell, value }, at), play);
+    solution.reduce(
+      (next, value, cell) => cagesRules.move(next, player, { type: 'set', cell, value }, at),
+      play,
+    );
   const solved = fill(start, 'ann', 5);
   expect(cagesRules.view(solved, 'ann')).toMatchObject({ done: true, solution: null });
   expect(cagesRules.view(solved, 'ben')).toMatchObject({
@@ -58,7 +61,10 @@ test('checks count what is wrong, hints put it right, and given digits stay', ()
   expect(placeRules.view(helped, 'ann').grid?.filter((digit) => digit > 0)).toHaveLength(3);
   expect(() => placeRules.move(helped, 'ann', hint, 4)).toThrow('no hints left');
   const gaveUp = placeRules.move(start, 'ann', { type: 'give_up' }, 1);
-  expect([placeRules.view(gaveUp, 'ann').solution, placeRules.view(gaveUp, 'ben').solution]).toEqual([solution, null]);
+  expect([placeRules.view(gaveUp, 'ann').solution, placeRules.view(gaveUp, 'ben').solution]).toEqual([
+    solution,
+    null,
+  ]);
 });
 
 test('a word that two found earns nothing in Letter Grid, and something in Anagram Sprint', () => {
@@ -70,8 +76,15 @@ test('a word that two found earns nothing in Letter Grid, and something in Anagr
       ['ann', 'coat'],
       ['ann', 'coat'],
     ] as const;
-    const play = moves.reduce((next, [player, word]) => rules.move(next, player, { type: 'word', word }, 1), start);
-    expect(rules.view(play, 'ben')).toMatchObject({ mine: ['cat'], counts: [{ id: 'ann', n: 2 }], results: null });
+    const play = moves.reduce(
+      (next, [player, word]) => rules.move(next, player, { type: 'word', word }, 1),
+      start,
+    );
+    expect(rules.view(play, 'ben')).toMatchObject({
+      mine: ['cat'],
+      counts: [{ id: 'ann', n: 2 }],
+      results: null,
+    });
     expect(() => rules.move(play, 'ben', { type: 'word', word: 'dog' }, 1)).toThrow('do not give');
     expect(() => rules.move(play, 'ben', { type: 'word', word: 'tac' }, 1)).toThrow('not in the word list');
     const over = rules.timeUp(play, 2);
@@ -90,7 +103,10 @@ test('a ladder goes a letter at a time; fewer steps win, then the faster ones', 
   const back = ladderRules.move(climb(start, 'ann', 1, 'cord', 'cord', 'core'), 'ann', { type: 'undo' }, 2);
   expect(ladderRules.view(back, 'ann').mine).toEqual(['cord']);
   const first = climb(back, 'ann', 3, 'card', 'ward', 'warm');
-  expect(ladderRules.view(first, 'ben')).toMatchObject({ results: null, others: [{ id: 'ann', done: true, steps: 4 }] });
+  expect(ladderRules.view(first, 'ben')).toMatchObject({
+    results: null,
+    others: [{ id: 'ann', done: true, steps: 4 }],
+  });
   const over = climb(first, 'ben', 9, 'cord', 'word', 'ward', 'warm');
   expect([over.isOver, ladderRules.merit(over, 'ann'), ladderRules.merit(over, 'ben')]).toEqual([
     true,
@@ -117,7 +133,11 @@ test('the first right sum has the round, a wrong one is a try, and three rounds 
       expect(play.phase).toBe(`round ${round + 1} of 5`);
     }
   }
-  expect([play.isOver, targetRules.merit(play, 'ann'), targetRules.merit(play, 'ben')]).toEqual([true, [3], [0]]);
+  expect([play.isOver, targetRules.merit(play, 'ann'), targetRules.merit(play, 'ben')]).toEqual([
+    true,
+    [3],
+    [0],
+  ]);
 });
 
 test('everyone draws once; when the drawer leaves, the next one has the turn', () => {
@@ -134,7 +154,11 @@ test('everyone draws once; when the drawer leaves, the next one has the turn', (
 
 test('a guess is right with other words around it, and not inside of another word', () => {
   const guesses = ['Hot-Dog!', 'hotdog', 'two hot dogs', 'hot', 'dog', 'shot dogma'];
-  expect(guesses.filter((guess) => isRight(guess, 'hot dog'))).toEqual(['Hot-Dog!', 'hotdog', 'two hot dogs']);
+  expect(guesses.filter((guess) => isRight(guess, 'hot dog'))).toEqual([
+    'Hot-Dog!',
+    'hotdog',
+    'two hot dogs',
+  ]);
   expect(isRight('education', 'cat')).toBe(false);
 });
 
@@ -142,5 +166,7 @@ test('questions and words fit, and none comes twice', () => {
   expect(generalQuestions.length).toBeGreaterThanOrEqual(200);
   expect(new Set(generalQuestions.map(([question]) => question)).size).toBe(generalQuestions.length);
   expect(generalQuestions.filter(([, ...answers]) => new Set(answers).size < 4)).toEqual([]);
-  expect(sketchWords.filter((word, place) => !/^[a-z ]+$/.test(word) || sketchWords.indexOf(word) !== place)).toEqual([]);
+  expect(
+    sketchWords.filter((word, place) => !/^[a-z ]+$/.test(word) || sketchWords.indexOf(word) !== place),
+  ).toEqual([]);
 });

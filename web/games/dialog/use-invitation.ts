@@ -84,8 +84,7 @@ export function useInvitation(
       : null;
 
   const isOneToOne = place !== null && (place.conversation?.kind ?? 'direct') === 'direct';
-  const isAllowed = (kind: GameKind) =>
-    !(isOneToOne && isGroupGame(kind) && groupGames[kind].min > 2);
+  const isAllowed = (kind: GameKind) => !(isOneToOne && isGroupGame(kind) && groupGames[kind].min > 2);
   // What cannot be played in the place is not chosen any more, also when another place follows.
   if (choice.kind && !isAllowed(choice.kind)) change({ kind: null });
 

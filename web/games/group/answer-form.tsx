@@ -55,13 +55,15 @@ export function AnswerForm({
     setTyped(({ lost }) => ({ words: lost[0] ?? '', lost: lost.slice(1) }));
     const arrival = await onSend(given);
     // A refused word would stand in the way of the letters that are tapped next.
-    if (arrival === 'taken' || arrival === 'late' || (arrival === 'refused' && otherwise !== undefined)) return;
+    if (arrival === 'taken' || arrival === 'late' || (arrival === 'refused' && otherwise !== undefined))
+      return;
     setTyped((now) => {
       if (now.words === '') return { ...now, words: given };
       return arrival === 'lost' ? { ...now, lost: [...now.lost, given] } : now;
     });
     // The next word may be typed right over a refused one.
-    if (arrival === 'refused' && field.current?.value === '') requestAnimationFrame(() => field.current?.select());
+    if (arrival === 'refused' && field.current?.value === '')
+      requestAnimationFrame(() => field.current?.select());
   }
 
   return (

@@ -20,5 +20,7 @@ export type BoardProps<Kind extends GroupGameKind> = {
 export const nameOf = (names: ReadonlyMap<string, string>, id: string): string =>
   names.get(id) ?? translate('Someone');
 
-export const youOrName = ({ names, me }: Pick<BoardProps<GroupGameKind>, 'names' | 'me'>, id: string): string =>
-  id === me ? translate('You') : nameOf(names, id);
+export const youOrName = (
+  { names, me }: Pick<BoardProps<GroupGameKind>, 'names' | 'me'>,
+  id: string,
+): string => (id === me ? translate('You') : nameOf(names, id));

@@ -1,16 +1,16 @@
 import type { GroupGame } from '#shared/records/group-games.ts';
 import type { BreakGameKind } from '#shared/vocabulary/games.ts';
 import type { BoardProps } from './board-props.ts';
-import { AnagramBoard } from './boards/anagram-board.tsx';
-import { BreakTogetherBoard } from './boards/break-together-board.tsx';
-import { CageSumsBoard } from './boards/cage-sums-board.tsx';
-import { LetterGridBoard } from './boards/letter-grid-board.tsx';
-import { MathSprintBoard } from './boards/math-sprint-board.tsx';
-import { NumberPlaceBoard } from './boards/number-place-board.tsx';
-import { TargetNumberBoard } from './boards/target-number-board.tsx';
-import { TriviaBoard } from './boards/trivia-board.tsx';
-import { TwoTruthsBoard } from './boards/two-truths-board.tsx';
-import { WordLadderBoard } from './boards/word-ladder-board.tsx';
+import { AnagramBoard } from './kinds/anagram-board.tsx';
+import { BreakTogetherBoard } from './kinds/break-together-board.tsx';
+import { CageSumsBoard } from './kinds/cage-sums-board.tsx';
+import { LetterGridBoard } from './kinds/letter-grid-board.tsx';
+import { MathSprintBoard } from './kinds/math-sprint-board.tsx';
+import { NumberPlaceBoard } from './kinds/number-place-board.tsx';
+import { TargetNumberBoard } from './kinds/target-number-board.tsx';
+import { TriviaBoard } from './kinds/trivia-board.tsx';
+import { TwoTruthsBoard } from './kinds/two-truths-board.tsx';
+import { WordLadderBoard } from './kinds/word-ladder-board.tsx';
 import { SketchBoard } from './sketch/sketch-board.tsx';
 import type { useGroupGame } from './use-group-game.ts';
 
@@ -37,7 +37,11 @@ export function GroupGameBoard({ game, conversationId, busy, onPlay, ...props }:
           {...props}
           view={game.view}
           onAnswer={(answer) =>
-            props.send((now) => ({ type: 'answer', i: now.kind === 'sprint' ? (now.view?.i ?? 0) : 0, answer }))
+            props.send((now) => ({
+              type: 'answer',
+              i: now.kind === 'sprint' ? (now.view?.i ?? 0) : 0,
+              answer,
+            }))
           }
         />
       );

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { GroupGame } from '#shared/records/group-games.ts';
-import { answerIn } from './boards/math-sprint-board.tsx';
-import { pathAfter } from './boards/letter-path.ts';
 import { groupPhaseText, groupStatus, playersText } from './group-words.ts';
+import { pathAfter } from './kinds/letter-path.ts';
+import { answerIn } from './kinds/math-sprint-board.tsx';
 import { newestGame } from './use-group-game.ts';
 
 const ann = { membershipId: 'ann', name: 'Ann' };

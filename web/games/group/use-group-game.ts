@@ -43,7 +43,10 @@ export function useGroupGame(messageId: string, given: GroupGame, isInSight: boo
   const tellFailure = useFailureToast();
 
   const take = (answer: GroupGame | undefined) => {
-    if (!answer) return void refetch();
+    if (!answer) {
+      void refetch();
+      return;
+    }
     latest.current = newestGame(latest.current, answer);
     setAnswered((earlier) => newestGame(earlier, answer));
   };

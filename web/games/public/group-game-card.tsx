@@ -31,7 +31,9 @@ export function GroupGameCard({ card: given, message }: GroupGameCardProps) {
   const me = game.me ? membershipId : null;
   const endsAt = game.endsAt ? onThisClock(Date.parse(game.endsAt)) : 0;
   const left = useSecondsUntil(endsAt, isInSight);
-  const names = new Map([host, ...players.map(({ person }) => person)].map((one) => [one.membershipId, one.name]));
+  const names = new Map(
+    [host, ...players.map(({ person }) => person)].map((one) => [one.membershipId, one.name]),
+  );
   const status = groupStatus(game);
   const name = translate(gameName(kind));
   const Icon = recessGameIcons[kind];
@@ -90,7 +92,9 @@ export function GroupGameCard({ card: given, message }: GroupGameCardProps) {
           />
         </Steady>
       )}
-      {life === 'finished' && game.outcome === 'done' && kind !== 'break' && <Standings game={game} me={me} />}
+      {life === 'finished' && game.outcome === 'done' && kind !== 'break' && (
+        <Standings game={game} me={me} />
+      )}
       <Actions game={game} busy={acting !== null} onPress={(action) => void press(action)} />
     </section>
   );

@@ -86,7 +86,12 @@ type QuestionProps = {
   onFailed: (error: unknown) => void;
 };
 
-function Question({ question: { id, question, answers, correct }, onEdit, onDeleted, onFailed }: QuestionProps) {
+function Question({
+  question: { id, question, answers, correct },
+  onEdit,
+  onDeleted,
+  onFailed,
+}: QuestionProps) {
   const [isAsking, setAsking] = useState(false);
   const [isDeleting, setDeleting] = useState(false);
   const toast = useToast();
@@ -109,7 +114,9 @@ function Question({ question: { id, question, answers, correct }, onEdit, onDele
         <b dir="auto">{question}</b>
         <p dir="auto" className={text.soft}>
           {answers
-            .map((answer, place) => (place === correct ? translate('{answer} (correct)', { answer }) : answer))
+            .map((answer, place) =>
+              place === correct ? translate('{answer} (correct)', { answer }) : answer,
+            )
             .join(' / ')}
         </p>
       </div>

@@ -1,10 +1,5 @@
 /** Games for a whole conversation, as one reader may see them. Times within a `view` are in ms, by the server's clock. */
-import type {
-  GroupGameKind,
-  PlaceDifficulty,
-  SketchColourKey,
-  SketchWidthKey,
-} from '../vocabulary/games.ts';
+import type { GroupGameKind, PlaceDifficulty, SketchColourKey, SketchWidthKey } from '../vocabulary/games.ts';
 
 export type GroupGamePerson = { membershipId: string; name: string };
 

@@ -31,7 +31,8 @@ export function partnerOf({ pairs }: BreakState, player: string): string | null 
   return pair?.find((id) => id !== player) ?? null;
 }
 
-export const gameOfPair = ({ started }: BreakState, a: string, b: string): string | undefined => started[pairKey(a, b)];
+export const gameOfPair = ({ started }: BreakState, a: string, b: string): string | undefined =>
+  started[pairKey(a, b)];
 
 /** Whoever has lost a partner, or has none yet, gets the next one who is alone. */
 function pairUp(play: Play<BreakState>): Play<BreakState> {

@@ -50,7 +50,10 @@ export const sketchRules: GroupRules<'sketch', State> = {
     if (state.isPause) return play;
     if (move.type === 'guess') return isDrawer ? play : guess(play, player, move.text, at);
     if (!isDrawer) throw refusedMove('not_your_turn');
-    return { ...play, state: { ...state, strokes: move.type === 'clear' ? [] : withStrokes(state, move.strokes) } };
+    return {
+      ...play,
+      state: { ...state, strokes: move.type === 'clear' ? [] : withStrokes(state, move.strokes) },
+    };
   },
   timeUp: (play, at) => (play.state.isPause ? nextRound(play, at) : endRound(play, at)),
   leave: (play, player, at) => {
@@ -132,7 +135,9 @@ function endRound(play: Play<State>, at: number): Play<State> {
 }
 
 const nextRoundOf = ({ players, state }: Play<State>): number | undefined =>
-  [...state.drawers.keys()].find((round) => round > state.round && players.includes(state.drawers[round] ?? ''));
+  [...state.drawers.keys()].find(
+    (round) => round > state.round && players.includes(state.drawers[round] ?? ''),
+  );
 
 function nextRound(play: Play<State>, at: number): Play<State> {
   const round = nextRoundOf(play);

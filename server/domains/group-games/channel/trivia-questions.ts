@@ -35,7 +35,11 @@ export const hasOwnQuestions = (organizationId: string): boolean => ownQuestions
 const ownQuestions = (organizationId: string): AskedQuestion[] =>
   all<{ question: string; answers: string; correct: number }>(
     sql`select question, answers, correct from triviaQuestions where organizationId = ${organizationId}`,
-  ).map(({ question, answers, correct }) => ({ q: question, answers: JSON.parse(answers) as string[], correct }));
+  ).map(({ question, answers, correct }) => ({
+    q: question,
+    answers: JSON.parse(answers) as string[],
+    correct,
+  }));
 
 function recentQuestions(organizationId: string): Set<string> {
   const games = all<{ q: string }>(

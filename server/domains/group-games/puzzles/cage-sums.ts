@@ -12,8 +12,16 @@ const LARGEST_PRODUCT = 120;
 
 export type CagesPuzzle = { size: CagesSize; cages: Cage[]; solution: number[] };
 
-/** Its solution is the only one: where two would do, a cage falls apart until they do not. */
+/** Its solution is the only one, and few of its cells give themselves away. */
 export function makeCagesPuzzle(size: CagesSize, random?: Random): CagesPuzzle {
+  for (;;) {
+    const puzzle = cutPuzzle(size, random);
+    if (puzzle.cages.filter(({ op }) => op === '=').length <= size) return puzzle;
+  }
+}
+
+/** Where two solutions would do, a cage falls apart until they do not. */
+function cutPuzzle(size: CagesSize, random?: Random): CagesPuzzle {
   const solution = latinSquare(size, random);
   let cages = cutCages(size, random).map((cells) => cageOf(cells, solution, random));
   for (;;) {
@@ -40,7 +48,9 @@ export function solveCages(size: number, cages: readonly Cage[], most: number): 
   // Small cages first: they leave the least to try.
   const steps = cages
     .toSorted((a, b) => a.cells.length - b.cells.length)
-    .flatMap((cage) => cage.cells.map((cell, place) => ({ cell, cage, isLast: place === cage.cells.length - 1 })));
+    .flatMap((cage) =>
+      cage.cells.map((cell, place) => ({ cell, cage, isLast: place === cage.cells.length - 1 })),
+    );
 
   const fill = (at: number): void => {
     const step = steps[at];
@@ -74,21 +84,16 @@ export function solveCages(size: number, cages: readonly Cage[], most: number): 
 const sum = (values: readonly number[]) => values.reduce((all, value) => all + value, 0);
 const product = (values: readonly number[]) => values.reduce((all, value) => all * value, 1);
 
-function makes({ op, target }: Cage, values: readonly number[]): boolean {
-  const most = Math.max(...values);
-  const least = Math.min(...values);
-  switch (op) {
-    case '=':
-    case '+':
-      return sum(values) === target;
-    case 'x':
-      return product(values) === target;
-    case '-':
-      return most - least === target;
-    case '/':
-      return least * target === most;
-  }
-}
+const makes = ({ op, target }: Cage, values: readonly number[]): boolean => made[op](values) === target;
+
+/** What the numbers of a cage come to. Those that cannot be divided make no number that is a target. */
+const made: Readonly<Record<Cage['op'], (values: readonly number[]) => number>> = {
+  '=': sum,
+  '+': sum,
+  x: product,
+  '-': (values) => Math.max(...values) - Math.min(...values),
+  '/': (values) => Math.max(...values) / Math.min(...values),
+};
 
 /** Cells that are still empty count as 0. */
 function mayStillMake({ op, target }: Cage, values: readonly number[]): boolean {

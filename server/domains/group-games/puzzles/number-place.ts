@@ -26,7 +26,11 @@ export function makePlacePuzzle(difficulty: PlaceDifficulty, random?: Random): P
 }
 
 /** The first solutions, `most` at most. Of several digits that fit, those that come first in `digits` are tried first. */
-export function solvePlace(grid: readonly number[], most: number, digits: readonly number[] = DIGITS): number[][] {
+export function solvePlace(
+  grid: readonly number[],
+  most: number,
+  digits: readonly number[] = DIGITS,
+): number[][] {
   const cells = [...grid];
   const solutions: number[][] = [];
   /** The digits that stand in each row, column and box, a bit for each. */

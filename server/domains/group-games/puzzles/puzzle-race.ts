@@ -80,31 +80,31 @@ function changeOwn<Puzzle>(
   if (!mine || isThrough(mine)) throw refusedMove('finished');
   const changed = changeOf(mine, move, solution, givens);
   const isSolved = solution.every((value, cell) => value === (givens[cell] || changed.grid[cell]));
-  const state = { ...play.state, own: { ...own, [player]: isSolved ? { ...changed, solvedAt: at } : changed } };
+  const state = {
+    ...play.state,
+    own: { ...own, [player]: isSolved ? { ...changed, solvedAt: at } : changed },
+  };
   return endIfThrough({ ...play, state });
 }
 
 function changeOf(mine: Own, move: PuzzleMove, solution: readonly number[], givens: readonly number[]): Own {
   const isOpen = (cell: number) => !givens[cell];
   const isWrong = (value: number, cell: number) => isOpen(cell) && value !== solution[cell];
-  switch (move.type) {
-    case 'set': {
-      const mostValue = Math.sqrt(solution.length);
-      if (move.cell >= solution.length || move.value > mostValue || !isOpen(move.cell)) throw refusedMove('illegal');
-      return { ...mine, wrong: null, grid: mine.grid.with(move.cell, move.value) };
+  if (move.type === 'set') {
+    const { cell, value } = move;
+    if (cell >= solution.length || value > Math.sqrt(solution.length) || !isOpen(cell)) {
+      throw refusedMove('illegal');
     }
-    case 'hint': {
-      if (mine.hintsLeft === 0) throw new GameRuleError('You have no hints left.');
-      const open = [...mine.grid.keys()].filter((cell) => isWrong(mine.grid[cell] ?? 0, cell));
-      const cell = oneOf(open);
-      const grid = mine.grid.with(cell, solution[cell] ?? 0);
-      return { ...mine, wrong: null, hintsLeft: mine.hintsLeft - 1, grid };
-    }
-    case 'check':
-      return { ...mine, wrong: mine.grid.filter((value, cell) => value > 0 && isWrong(value, cell)).length };
-    case 'give_up':
-      return { ...mine, gaveUp: true };
+    return { ...mine, wrong: null, grid: mine.grid.with(cell, value) };
   }
+  if (move.type === 'hint') {
+    if (mine.hintsLeft === 0) throw new GameRuleError('You have no hints left.');
+    const cell = oneOf([...mine.grid.keys()].filter((cell) => isWrong(mine.grid[cell] ?? 0, cell)));
+    const grid = mine.grid.with(cell, solution[cell] ?? 0);
+    return { ...mine, wrong: null, hintsLeft: mine.hintsLeft - 1, grid };
+  }
+  if (move.type === 'give_up') return { ...mine, gaveUp: true };
+  return { ...mine, wrong: mine.grid.filter((value, cell) => value > 0 && isWrong(value, cell)).length };
 }
 
 const isThrough = ({ solvedAt, gaveUp }: Own) => solvedAt !== null || gaveUp;

@@ -30,8 +30,7 @@ describe('Cage Sums', () => {
       expect(solveCages(size, cages, 2)).toEqual([solution]);
       const cells = cages.flatMap((cage) => cage.cells).toSorted((a, b) => a - b);
       expect(cells).toEqual([...Array(size * size).keys()]);
-      // More than half of the cells should need some thought.
-      expect(cages.filter(({ op }) => op === '=').length).toBeLessThan((size * size) / 2);
+      expect(cages.filter(({ op }) => op === '=').length).toBeLessThanOrEqual(size);
     }
   });
 });

@@ -68,18 +68,12 @@ export function valueOf(text: string, numbers: readonly number[]): Fraction {
 }
 
 /** With so few and small numbers the fractions need not be shortened. */
-function counted([a, b]: Fraction, sign: '+' | '-' | 'x' | '/', [c, d]: Fraction): Fraction {
-  switch (sign) {
-    case '+':
-      return [a * d + c * b, b * d];
-    case '-':
-      return [a * d - c * b, b * d];
-    case 'x':
-      return [a * c, b * d];
-    case '/':
-      if (c === 0) throw new GameRuleError('Nothing can be divided by 0.');
-      return [a * d, b * c];
-  }
-}
+const counted = ([a, b]: Fraction, sign: '+' | '-' | 'x' | '/', [c, d]: Fraction): Fraction => {
+  if (sign === '+') return [a * d + c * b, b * d];
+  if (sign === '-') return [a * d - c * b, b * d];
+  if (sign === 'x') return [a * c, b * d];
+  if (c === 0) throw new GameRuleError('Nothing can be divided by 0.');
+  return [a * d, b * c];
+};
 
 export const isWhole = ([top, bottom]: Fraction, number: number): boolean => top === number * bottom;

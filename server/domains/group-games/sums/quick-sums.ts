@@ -5,7 +5,9 @@ export type QuickSum = { text: string; answer: number };
 
 /** They get harder by and by. */
 export const makeQuickSums = (count: number, random?: Random): QuickSum[] =>
-  Array.from({ length: count }, (_, place) => makeSum(place < count / 6 ? 10 : place < count / 2 ? 20 : 50, random));
+  Array.from({ length: count }, (_, place) =>
+    makeSum(place < count / 6 ? 10 : place < count / 2 ? 20 : 50, random),
+  );
 
 function makeSum(most: number, random?: Random): QuickSum {
   const upTo = (largest: number) => 2 + below(largest - 1, random);

@@ -8,7 +8,8 @@ type State = { sums: QuickSum[]; counts: Record<string, Count> };
 const SUMS = 60;
 const SPRINT_MS = 60_000;
 
-const countOf = ({ counts }: State, player: string | null): Count => counts[player ?? ''] ?? { right: 0, wrong: 0 };
+const countOf = ({ counts }: State, player: string | null): Count =>
+  counts[player ?? ''] ?? { right: 0, wrong: 0 };
 const questionOf = ({ right, wrong }: Count) => right + wrong;
 
 export const sprintRules: GroupRules<'sprint', State> = {
@@ -19,7 +20,8 @@ export const sprintRules: GroupRules<'sprint', State> = {
     const sum = state.sums[i];
     // An answer to another question was counted before, when its own answer got lost.
     if (!sum || i !== questionOf(mine)) return play;
-    const count = answer === sum.answer ? { ...mine, right: mine.right + 1 } : { ...mine, wrong: mine.wrong + 1 };
+    const count =
+      answer === sum.answer ? { ...mine, right: mine.right + 1 } : { ...mine, wrong: mine.wrong + 1 };
     const next = { ...play, state: { ...state, counts: { ...state.counts, [player]: count } } };
     return play.players.every((id) => questionOf(countOf(next.state, id)) === SUMS) ? over(next) : next;
   },
@@ -31,7 +33,8 @@ export const sprintRules: GroupRules<'sprint', State> = {
   view: ({ players, state, endsAt, isOver }, viewer) => {
     const mine = countOf(state, viewer);
     // Whoever watches looks over the shoulder of the last one.
-    const i = viewer === null ? Math.min(...players.map((id) => questionOf(countOf(state, id)))) : questionOf(mine);
+    const i =
+      viewer === null ? Math.min(...players.map((id) => questionOf(countOf(state, id)))) : questionOf(mine);
     return {
       // Once it has begun, no time is left rather than none set.
       endsAt: endsAt ?? 0,

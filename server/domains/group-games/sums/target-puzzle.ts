@@ -24,7 +24,9 @@ export function makeTargetPuzzle(random?: Random): TargetPuzzle {
 /** What the numbers make together, and three of them do not, with a way to get there without fractions. */
 export function targetsOf(numbers: readonly number[]): Map<number, string> {
   const tooEasy = new Set(
-    numbers.flatMap((_, left) => [...reached(numbers.toSpliced(left, 1).map(asSum), true)].map(({ value }) => value)),
+    numbers.flatMap((_, left) =>
+      [...reached(numbers.toSpliced(left, 1).map(asSum), true)].map(({ value }) => value),
+    ),
   );
   const targets = new Map<number, string>();
   for (const { value, text } of reached(numbers.map(asSum), false)) {
@@ -55,7 +57,8 @@ function joinedWays(a: Sum, b: Sum, isFirst: boolean): Sum[] {
     ways.push({ value: a.value + b.value, text: `${a.text} + ${b.text}`, tie: 0 });
     ways.push({ value: a.value * b.value, text: `${within(a, 1)} x ${within(b, 1)}`, tie: 1 });
   }
-  if (a.value >= b.value) ways.push({ value: a.value - b.value, text: `${a.text} - ${within(b, 1)}`, tie: 0 });
+  if (a.value >= b.value)
+    ways.push({ value: a.value - b.value, text: `${a.text} - ${within(b, 1)}`, tie: 0 });
   if (b.value > 0 && a.value % b.value === 0) {
     ways.push({ value: a.value / b.value, text: `${within(a, 1)} / ${within(b, 2)}`, tie: 1 });
   }

@@ -31,7 +31,8 @@ export const targetRules: GroupRules<'target', State> = {
     const text = expr.trim();
     const mine = state.tries[player] ?? [];
     if (!puzzle || state.isPause || mine.at(-1) === text) return play;
-    if (isWhole(valueOf(text, puzzle.numbers), puzzle.target)) return endRound(play, { winner: player, solution: text }, at);
+    if (isWhole(valueOf(text, puzzle.numbers), puzzle.target))
+      return endRound(play, { winner: player, solution: text }, at);
     return { ...play, state: { ...state, tries: { ...state.tries, [player]: [...mine, text] } } };
   },
   timeUp: (play, at) => {

@@ -2,7 +2,7 @@
 import { GameRuleError } from '#shared/games/game-rules.ts';
 import type { FoundWord, GroupViews } from '#shared/records/group-games.ts';
 import type { Play } from '../group-rules.ts';
-import { wordList } from './word-list.ts';
+import { isWord } from './word-list.ts';
 
 /** In the order in which each player found them. */
 export type Finds = { letters: string; found: Record<string, string[]> };
@@ -23,7 +23,7 @@ export function withWord<State extends Finds>(
   const mine = state.found[player] ?? [];
   if (mine.includes(word)) return play;
   if (!isThere(state.letters, word)) throw new GameRuleError(`The letters do not give “${word}”.`);
-  if (!wordList().all.has(word)) throw new GameRuleError(`“${word}” is not in the word list.`);
+  if (!isWord(word)) throw new GameRuleError(`“${word}” is not in the word list.`);
   return { ...play, state: { ...state, found: { ...state.found, [player]: [...mine, word] } } };
 }
 
@@ -42,4 +42,5 @@ export function findsFor<Word extends FoundWord>(
   };
 }
 
-export const sumOf = (words: readonly FoundWord[]): number => words.reduce((sum, { points }) => sum + points, 0);
+export const sumOf = (words: readonly FoundWord[]): number =>
+  words.reduce((sum, { points }) => sum + points, 0);

@@ -2,7 +2,7 @@
 import { GameRuleError } from '#shared/games/game-rules.ts';
 import { below, oneOf, type Random } from '../chance.ts';
 import { firstPhase, type GroupRules, over, type Play } from '../group-rules.ts';
-import { wordList } from './word-list.ts';
+import { commonWords, isWord, readWordsAhead } from './word-list.ts';
 
 type Ladder = { from: string; to: string; par: number };
 type Climb = { steps: string[]; arrivedAt: number | null };
@@ -17,6 +17,7 @@ const FULL_SCORE = 10;
 const nothingYet: Climb = { steps: [], arrivedAt: null };
 
 export const ladderRules: GroupRules<'ladder', State> = {
+  prepare: readWordsAhead,
   begin: (given) => firstPhase(given, 'playing', RACE_MS, { ...makeLadder(), climbs: {} }),
   move: (play, player, move, at) => {
     const { from, to, climbs } = play.state;
@@ -27,8 +28,9 @@ export const ladderRules: GroupRules<'ladder', State> = {
     const last = mine.steps.at(-1) ?? from;
     if (word === last) return play;
     if (differing(word, last) !== 1) throw new GameRuleError(`Change one letter of “${last}”.`);
-    if (!wordList().all.has(word)) throw new GameRuleError(`“${word}” is not in the word list.`);
-    if (mine.steps.length === MOST_STEPS) throw new GameRuleError('This ladder is long enough. Take some steps back.');
+    if (!isWord(word)) throw new GameRuleError(`“${word}” is not in the word list.`);
+    if (mine.steps.length === MOST_STEPS)
+      throw new GameRuleError('This ladder is long enough. Take some steps back.');
     return withClimb(play, player, { steps: [...mine.steps, word], arrivedAt: word === to ? at : null });
   },
   timeUp: (play) => over(play),
@@ -67,16 +69,18 @@ function endIfAllArrived(play: Play<State>): Play<State> {
   return play.players.every((id) => climbs[id]?.arrivedAt != null) ? over(play) : play;
 }
 
-const differing = (a: string, b: string): number => [...a].filter((letter, place) => letter !== b[place]).length;
+const differing = (a: string, b: string): number =>
+  Array.from(a).filter((letter, place) => letter !== b[place]).length;
 
 /** With common words alone one arrives in `par` steps, and not sooner. */
 export function makeLadder(random?: Random): Ladder {
-  const words = wordList().common.filter((word) => word.length === 4);
+  const words = commonWords().filter((word) => word.length === 4);
   const alike = Map.groupBy(
     words.flatMap((word) => gapsOf(word).map((gap) => ({ word, gap }))),
     ({ gap }) => gap,
   );
-  const nextTo = (word: string) => gapsOf(word).flatMap((gap) => (alike.get(gap) ?? []).map((one) => one.word));
+  const nextTo = (word: string) =>
+    gapsOf(word).flatMap((gap) => (alike.get(gap) ?? []).map((one) => one.word));
   for (;;) {
     const from = oneOf(words, random);
     const par = PARS[below(PARS.length, random)] ?? 4;
@@ -92,4 +96,5 @@ export function makeLadder(random?: Random): Ladder {
 }
 
 /** The word with each of its letters left out in turn: words that share a gap differ by one letter. */
-const gapsOf = (word: string): string[] => [...word].map((_, place) => `${word.slice(0, place)}-${word.slice(place + 1)}`);
+const gapsOf = (word: string): string[] =>
+  Array.from(word, (_, place) => `${word.slice(0, place)}-${word.slice(place + 1)}`);

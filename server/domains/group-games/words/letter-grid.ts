@@ -3,12 +3,13 @@ import { cellsAlong, type Grid, neighbourSteps } from '#shared/games/grid.ts';
 import { below, type Random } from '../chance.ts';
 import { firstPhase, type GroupRules, over } from '../group-rules.ts';
 import { type Finds, findsFor, pointsOf, sumOf, withWord } from './found-words.ts';
-import { wordList } from './word-list.ts';
+import { commonWords, readWordsAhead } from './word-list.ts';
 
 const GRID_MS = 180_000;
 const grid: Grid = { rows: 4, columns: 4 };
 /** A letter as often as words have it. Without q, which finds no u beside it. */
-const LETTERS = 'eeeeeeeeeeeaaaaaaaarrrrrrriiiiiiiooooooottttttnnnnnnsssssslllllcccdddduuuummmpppghhhbyfwkvxzj';
+const LETTERS =
+  'eeeeeeeeeeeaaaaaaaarrrrrrriiiiiiiooooooottttttnnnnnnsssssslllllcccdddduuuummmpppghhhbyfwkvxzj';
 /** So many common words are enough for three minutes. */
 const FEWEST_WORDS = 60;
 
@@ -17,11 +18,15 @@ const around = Array.from({ length: 16 }, (_, cell) =>
 );
 
 export const gridRules: GroupRules<'grid', Finds> = {
+  prepare: readWordsAhead,
   begin: (given) => firstPhase(given, 'playing', GRID_MS, { letters: makeLetterGrid(), found: {} }),
   move: (play, player, { word }) => withWord(play, player, word, isInGrid),
   timeUp: (play) => over(play),
   merit: ({ isOver, state }, player) => [isOver ? sumOf((state.found[player] ?? []).map(worthIn(state))) : 0],
-  view: (play, viewer) => ({ letters: [...play.state.letters], ...findsFor(play, viewer, worthIn(play.state)) }),
+  view: (play, viewer) => ({
+    letters: Array.from(play.state.letters),
+    ...findsFor(play, viewer, worthIn(play.state)),
+  }),
 };
 
 const worthIn = ({ found }: Finds) => {
@@ -32,10 +37,23 @@ const worthIn = ({ found }: Finds) => {
   };
 };
 
+/** The letters of each common word, a bit for each. */
+let lettersOfCommon: Int32Array | undefined;
+const bitsOf = (word: string): number => {
+  let bits = 0;
+  for (let place = 0; place < word.length; place++) bits |= 1 << (word.charCodeAt(place) - 97);
+  return bits;
+};
+
 export function makeLetterGrid(random?: Random): string {
+  const common = commonWords();
+  const bits = (lettersOfCommon ??= Int32Array.from(common, bitsOf));
   for (;;) {
     const letters = Array.from({ length: 16 }, () => LETTERS[below(LETTERS.length, random)]).join('');
-    const words = wordList().common.filter((word) => isInGrid(letters, word));
+    const missing = ~bitsOf(letters);
+    const words = common.filter(
+      (word, place) => ((bits[place] ?? 0) & missing) === 0 && isInGrid(letters, word),
+    );
     if (words.length >= FEWEST_WORDS) return letters;
   }
 }

@@ -2,18 +2,17 @@ import { expect, test } from 'vitest';
 import { isMadeOf, makeAnagram } from './anagram.ts';
 import { makeLadder } from './ladder.ts';
 import { isInGrid, makeLetterGrid } from './letter-grid.ts';
-import { wordList } from './word-list.ts';
+import { commonWords, isWord } from './word-list.ts';
 
 test('known words are there in every spelling, slurs and names are not', () => {
-  const { common, all } = wordList();
-  expect(['colour', 'color', 'cat', 'horseshoe', 'niggle', 'therapist'].filter((word) => !all.has(word))).toEqual([]);
-  expect(['faggot', 'spastics', 'Paris', "don't", 'at'].filter((word) => all.has(word))).toEqual([]);
-  expect(common.length).toBeGreaterThan(20_000);
+  const known = ['colour', 'color', 'cat', 'horseshoe', 'niggle', 'therapist'];
+  expect([...known, 'faggot', 'spastics', 'Paris', "don't", 'at'].filter(isWord)).toEqual(known);
+  expect(commonWords().length).toBeGreaterThan(20_000);
 });
 
 test('a word in the grid goes from neighbour to neighbour and uses no tile twice', () => {
   const letters = ['cats', 'oren', 'digi', 'bulb'].join('');
-  const words = ['cats', 'stare', 'bulb', 'tat', 'toad', 'ingrid', 'erase', 'quiz'];
+  const words = ['cats', 'stare', 'bulb', 'tat', 'toad', 'ratio', 'erase', 'quiz'];
   expect(words.filter((word) => isInGrid(letters, word))).toEqual(['cats', 'stare', 'bulb']);
 });
 
@@ -28,11 +27,10 @@ test('an anagram takes each letter as often as it is there', () => {
 });
 
 test('each game has something to find', () => {
-  const { common } = wordList();
   const grid = makeLetterGrid();
-  expect(common.filter((word) => isInGrid(grid, word)).length).toBeGreaterThan(50);
+  expect(commonWords().filter((word) => isInGrid(grid, word)).length).toBeGreaterThan(50);
   expect(makeAnagram()).toMatch(/^[a-z]{7}$/);
   const { from, to, par } = makeLadder();
   expect(from).not.toBe(to);
-  expect([...from].filter((letter, place) => letter !== to[place]).length).toBeLessThanOrEqual(par);
+  expect(Array.from(from).filter((letter, place) => letter !== to[place]).length).toBeLessThanOrEqual(par);
 });

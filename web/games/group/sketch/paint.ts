@@ -22,7 +22,8 @@ export function paintStroke(context: CanvasRenderingContext2D, { c, w, p }: Sket
   context.moveTo(x, y);
   // A single point is a dot.
   if (p.length === 2) context.lineTo(x, y);
-  for (let place = from * 2 + 2; place < p.length; place += 2) context.lineTo(p[place] ?? 0, p[place + 1] ?? 0);
+  for (let place = from * 2 + 2; place < p.length; place += 2)
+    context.lineTo(p[place] ?? 0, p[place + 1] ?? 0);
   context.stroke();
 }
 

@@ -11,7 +11,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { AnswerForm } from '../answer-form.tsx';
 import { type BoardProps, nameOf, youOrName } from '../board-props.ts';
-import { TimeLeft } from '../boards/race-parts.tsx';
+import { TimeLeft } from '../kinds/race-parts.tsx';
 import { Paper } from './paper.tsx';
 import { createPen } from './pen.ts';
 import { sketchColours, sketchWidths } from './pens.ts';
@@ -88,7 +88,9 @@ export function SketchBoard({ view, me, canMove, left, names, send }: BoardProps
       {history.length > 0 && (
         <ul className={style.history}>
           {history.map(({ drawer, word, guessed: count }) => (
-            <li key={word}>{translate('{name} drew {word}: {count} guessed', { name: name(drawer), word, count })}</li>
+            <li key={word}>
+              {translate('{name} drew {word}: {count} guessed', { name: name(drawer), word, count })}
+            </li>
           ))}
         </ul>
       )}

@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react';
+import { minutesText } from '#web/foundation/countdown.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import { translate } from '#web/foundation/words.ts';
-import { minutesText } from '#web/foundation/countdown.tsx';
 import type { BoardProps } from '../board-props.ts';
 import style from './party.module.css';
 

@@ -17,11 +17,7 @@ export function TwoTruthsBoard(props: BoardProps<'truths'>) {
   if (view.phase === 'lobby') return <p>{translate('Waiting for the host to start.')}</p>;
   if (view.phase === 'writing' && isTeller) return <Writing {...props} />;
   if (view.phase === 'writing') {
-    return (
-      <p>
-        {translate('{name} is writing...', { name: youOrName({ names, me }, view.teller) })}
-      </p>
-    );
+    return <p>{translate('{name} is writing...', { name: youOrName({ names, me }, view.teller) })}</p>;
   }
   if (view.phase === 'reveal') return <Reveal {...props} />;
   return (

@@ -35,7 +35,10 @@ export const YourWords = ({ words }: { words: readonly string[] }) => (
 
 type Names = Pick<BoardProps<'grid'>, 'names' | 'me'>;
 
-export const OthersWords = ({ counts, ...names }: Names & { counts: readonly { id: string; n: number }[] }) => (
+export const OthersWords = ({
+  counts,
+  ...names
+}: Names & { counts: readonly { id: string; n: number }[] }) => (
   <ul aria-label={translate("Others' progress")} className={style.others}>
     {counts.map(({ id, n: count }) => (
       <li key={id}>
@@ -52,7 +55,8 @@ export const WordResults = ({ results, ...names }: Names & { results: readonly R
   <ul aria-label={translate('Results')} className={style.results}>
     {results.map(({ id, words }) => (
       <li key={id}>
-        <b dir="auto">{youOrName(names, id)}</b>: {pointsText(words.reduce((sum, { points }) => sum + points, 0))}
+        <b dir="auto">{youOrName(names, id)}</b>:{' '}
+        {pointsText(words.reduce((sum, { points }) => sum + points, 0))}
         <ul>
           {words.map(({ word, points, shared = false }) => (
             <li

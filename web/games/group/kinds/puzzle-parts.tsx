@@ -15,7 +15,15 @@ function statusText({ solution, done, wrong: count }: View): string | null {
 }
 
 /** `kind`: which puzzle of its sort it is. */
-export const PuzzleStatus = ({ kind, view, isWatching }: { kind: string; view: View; isWatching: boolean }) => (
+export const PuzzleStatus = ({
+  kind,
+  view,
+  isWatching,
+}: {
+  kind: string;
+  view: View;
+  isWatching: boolean;
+}) => (
   <p role="status" aria-live="polite" className={style.status}>
     {[kind, isWatching && translate('Watching'), statusText(view)].filter(Boolean).join(' · ')}
   </p>
@@ -48,7 +56,14 @@ type NumberKeysProps = {
   onPencil?: () => void;
 };
 
-export const NumberKeys = ({ side, isOn, isPencil, canPencil = false, onType, onPencil }: NumberKeysProps) => (
+export const NumberKeys = ({
+  side,
+  isOn,
+  isPencil,
+  canPencil = false,
+  onType,
+  onPencil,
+}: NumberKeysProps) => (
   <div role="group" aria-label={translate('Numbers')} className={style.keys}>
     {Array.from({ length: side }, (_, place) => place + 1).map((digit) => (
       <RestingButton key={digit} variant="secondary" size="md" rests={!isOn} onClick={() => onType(digit)}>

@@ -15,7 +15,11 @@ export function TargetNumberBoard({ view, me, canMove, left, names, send }: Boar
   return (
     <div className={style.race}>
       <p className={style.head}>
-        {current ? <TimeLeft left={left} /> : <span className={style.time}>{translate('Waiting for the next round.')}</span>}
+        {current ? (
+          <TimeLeft left={left} />
+        ) : (
+          <span className={style.time}>{translate('Waiting for the next round.')}</span>
+        )}
       </p>
       <div className={style.head}>
         <div
@@ -55,11 +59,18 @@ export function TargetNumberBoard({ view, me, canMove, left, names, send }: Boar
           {history.map(({ numbers, target, winner, solution }, place) => (
             // oxlint-disable-next-line react/no-array-index-key -- rounds only follow
             <li key={place}>
-              {translate('Round {n}: {numbers} to {target}', { n: place + 1, numbers: numbers.join(', '), target })}
+              {translate('Round {n}: {numbers} to {target}', {
+                n: place + 1,
+                numbers: numbers.join(', '),
+                target,
+              })}
               {'. '}
               {winner === null
                 ? translate('Nobody got it. Solution: {solution}', { solution })
-                : translate('{name} got it: {solution}', { name: youOrName({ names, me }, winner), solution })}
+                : translate('{name} got it: {solution}', {
+                    name: youOrName({ names, me }, winner),
+                    solution,
+                  })}
             </li>
           ))}
         </ol>

@@ -29,7 +29,16 @@ const DIGITS = [1, 2, 3, 4, 5, 6, 7, 8, 9];
 const EMPTYING = ['Backspace', 'Delete', '0'];
 
 /** A square of numbers, filled by keyboard or with the keys below it. Whoever moves on by arrow selects as they go. */
-export function PuzzleGrid({ label, side, cells, selected, isOn, widest, onSelect, onType }: PuzzleGridProps) {
+export function PuzzleGrid({
+  label,
+  side,
+  cells,
+  selected,
+  isOn,
+  widest,
+  onSelect,
+  onType,
+}: PuzzleGridProps) {
   const cellOf = ({ currentTarget, target }: FocusEvent<HTMLElement> | KeyboardEvent<HTMLElement>) =>
     [...currentTarget.querySelectorAll('button')].indexOf(target as HTMLButtonElement);
 
@@ -37,7 +46,8 @@ export function PuzzleGrid({ label, side, cells, selected, isOn, widest, onSelec
     const cell = cellOf(event);
     const digit = EMPTYING.includes(event.key) ? 0 : DIGITS.indexOf(Number(event.key)) + 1;
     const isHeld = event.ctrlKey || event.metaKey || event.altKey;
-    if (!isOn || cell === -1 || isHeld || (digit === 0 && !EMPTYING.includes(event.key)) || digit > side) return;
+    if (!isOn || cell === -1 || isHeld || (digit === 0 && !EMPTYING.includes(event.key)) || digit > side)
+      return;
     event.preventDefault();
     onType(cell, digit);
   }

@@ -7,7 +7,7 @@ import { OthersWords, RaceClock, WordResults, YourWords } from './race-parts.tsx
 /** As many words from seven letters as one can find. */
 export function AnagramBoard({ view, me, canMove, left, names, send }: BoardProps<'anagram'>) {
   const { endsAt, mine, counts, results } = view;
-  const letters = [...view.letters];
+  const letters = Array.from(view.letters);
   const isOn = canMove && !results && endsAt !== null;
   return (
     <div className={style.race}>
