@@ -136,13 +136,20 @@ test('an answer that does not arrive goes back to the field', async ({ team }) =
   const people = await channel(team);
   await begin(people, 'Anagram Sprint');
   const { page } = people[0];
-  await page.route('**/group/move', (route) => route.abort());
+  const typed = Promise.withResolvers<void>();
+  await page.route('**/group/move', async (route) => {
+    await typed.promise;
+    await route.abort();
+  });
   const field = page.getByLabel('Type a word');
   for (const word of ['one', 'two', 'three']) {
     await field.fill(word);
     await field.press('Enter');
+    await expect(field).toHaveValue('');
   }
-  await expect(field).not.toHaveValue('');
+  typed.resolve();
+  await expect(field).toHaveValue('one');
+  await expect(page.getByText(/^Could not reach/)).toHaveCount(3);
   await page.unroute('**/group/move');
   const left = new Set<string>();
   for (let count = 0; count < 3; count += 1) {

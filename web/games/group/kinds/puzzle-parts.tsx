@@ -65,11 +65,13 @@ export const NumberKeys = ({
   onPencil,
 }: NumberKeysProps) => (
   <div role="group" aria-label={translate('Numbers')} className={style.keys}>
-    {Array.from({ length: side }, (_, place) => place + 1).map((digit) => (
-      <RestingButton key={digit} variant="secondary" size="md" rests={!isOn} onClick={() => onType(digit)}>
-        {digit}
-      </RestingButton>
-    ))}
+    <span className={style.digits}>
+      {Array.from({ length: side }, (_, place) => place + 1).map((digit) => (
+        <RestingButton key={digit} variant="secondary" size="md" rests={!isOn} onClick={() => onType(digit)}>
+          {digit}
+        </RestingButton>
+      ))}
+    </span>
     <RestingButton variant="ghost" size="md" rests={!isOn} onClick={() => onType(0)}>
       {translate('Clear')}
     </RestingButton>

@@ -71,14 +71,14 @@ export function SketchBoard({ view, me, canMove, left, names, send }: BoardProps
         {hasGuessed && <p className={style.got}>{translate('You got it. Wait for the next round.')}</p>}
       </div>
       <div className={style.feed}>
-        <ol role="log" aria-live="polite">
+        <div role="log" aria-live="polite">
           {feed.map(({ id, text }, place) => (
             // oxlint-disable-next-line react/no-array-index-key -- lines only follow
-            <li key={place} dir="auto">
+            <p key={place} dir="auto">
               <b>{name(id)}</b>: {text}
-            </li>
+            </p>
           ))}
-        </ol>
+        </div>
       </div>
       {guessed.length > 0 && (
         <p className={style.got}>
