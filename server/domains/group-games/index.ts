@@ -11,7 +11,8 @@
 import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
-import { readableMessage } from '#server/domains/chat/public/access.ts';
+import { readableMessage, readableMessages } from '#server/domains/chat/public/access.ts';
+import { memberName } from '#server/domains/people/public/members.ts';
 import { breakPlayRule, gameMoveBodyRule } from '#shared/rules/games.ts';
 import { writeDemoGroupGames } from './demo.ts';
 import { groupGameEndings } from './ending.ts';
@@ -31,12 +32,11 @@ export const domain: Domain = {
   messageCards: { groupGame: groupGameCard },
   atEnd: groupGameEndings,
   exports: {
-    'Group games': (organizationId) =>
-      sql`select groupGames.kind, displayName as host, json_array_length(players) as players, life as state, outcome, at
-          from groupGames join messages on messages.id = groupGames.id join memberships on memberships.id = hostId
-            join users on users.id = userId
-          where groupGames.organizationId = ${organizationId} order by at`,
-    'Trivia questions': (organizationId) =>
+    'Group games': (reader) =>
+      sql`select groupGames.kind, ${memberName(sql`hostId`)} as host, json_array_length(players) as players,
+            life as state, outcome, at
+          from groupGames join messages using (id) where ${readableMessages(reader)} order by at`,
+    'Trivia questions': ({ organizationId }) =>
       sql`select question, answers, correct + 1 as correct from triviaQuestions
           where organizationId = ${organizationId} order by createdAt`,
   },
