@@ -96,11 +96,9 @@ test('both fleets are placed in the same moment, and whoever watches learns of n
   await expect(card(cleo.page, 'Hidden Fleet')).toContainText('you are watching');
   await card(ann.page, 'Hidden Fleet').getByRole('button', { name: 'A1, not fired at' }).click();
   await expect(card(cleo.page, 'Hidden Fleet')).toContainText('Move 3');
-  const fleets = heard.flatMap((text) =>
-    [...text.matchAll(/"ships":(\[[^\]]*\]?[^\]]*\])/g)].map(([, its]) => its),
-  );
-  expect(fleets).toContain('[[],[]]');
-  expect(fleets.filter((its) => its?.includes('cells'))).toEqual([]);
+  const told = heard.join();
+  expect(told).toContain('"ships":[[],[]]');
+  expect(told).not.toContain('"cells":');
   await expectAccessible(ann.page);
 });
 

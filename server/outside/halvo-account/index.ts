@@ -47,6 +47,7 @@ export const redeemCode = (code: string): SignIn | undefined => codes.take(code)
 
 export const domain: Domain = {
   name: 'halvo-account',
+  notExported: ['accountPasswords'],
   tables: {
     'passwords of accounts': `
     create table accountPasswords (
@@ -99,8 +100,10 @@ export const domain: Domain = {
     openRoute('GET', '/halvo-account/approval', (request) => {
       const query = new URL(request.url).searchParams;
       const secret = query.get('secret') ?? '';
-      const userId = approvedBy(secret);
-      return userId ? goBack(visitOf(query), userId) : answer(approvalPage(visitOf(query), signInOf(secret)));
+      const person = approvedBy(secret);
+      return person
+        ? goBack(visitOf(query), person.userId, person.authenticator)
+        : answer(approvalPage(visitOf(query), signInOf(secret)));
     }),
     openRoute('GET', '/halvo-account/approval/state', (request) => {
       const secret = new URL(request.url).searchParams.get('secret') ?? '';
@@ -159,6 +162,7 @@ function letIn(request: Request, form: URLSearchParams, userId: string, authenti
     form.has('confirm') &&
     askOtherDevices({
       userId,
+      authenticator,
       sessionId: accountOfToken(sessionToken(request) ?? '')?.sessionId,
       device: deviceLabel(request.headers.get('user-agent') ?? ''),
       network: callerAddress(request),

@@ -89,6 +89,7 @@ export function ChessBoard({ board, sent, onMove, ...given }: BoardProps<'chess'
                 (square === lastMove?.from || square === lastMove?.to) && squares.last,
                 square === checked && squares.checked,
                 isTarget(square) && squares.legal,
+                isTarget(square) && piece && squares.takes,
               ),
               onPress: isPickable(square) || isTarget(square) ? () => press(square) : undefined,
               content: piece && (

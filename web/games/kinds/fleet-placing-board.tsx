@@ -69,7 +69,8 @@ export function FleetPlacingBoard({ id, me, busy, onMove }: FleetPlacingBoardPro
         <GameButton
           variant="ghost"
           icon={<Undo2 />}
-          off={busy || ships.length === 0}
+          off={busy}
+          notYet={ships.length === 0}
           onClick={() => set({ dir, ships: ships.slice(0, -1) })}
         >
           {translate('Undo')}
@@ -102,7 +103,8 @@ export function FleetPlacingBoard({ id, me, busy, onMove }: FleetPlacingBoardPro
         })}
       />
       <GameButton
-        off={busy || !isWhole}
+        off={busy}
+        notYet={!isWhole}
         className={style.send}
         onClick={() =>
           onMove({ type: 'place', ships: ships.map(({ cell, dir: its }) => ({ cell, dir: its })) })
