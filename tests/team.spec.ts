@@ -29,7 +29,7 @@ test('somebody is invited and joins, and the team hears of them', async ({ brows
   const welcome = page.getByRole('form', { name: 'When someone joins' });
   await welcome.getByLabel('Announce new teammates in').selectOption('#hello');
   await welcome.getByRole('button', { name: 'Save' }).click();
-  await expect(page.getByText('Saved')).toBeVisible();
+  await expect(page.getByText('Saved', { exact: true })).toBeVisible();
 
   const form = page.getByRole('form', { name: 'Invite someone' });
   await form.getByLabel('Email address').fill('amy@mail.example');
@@ -97,13 +97,17 @@ test('somebody is added directly, chooses a password of their own, and may only 
   await bea.getByRole('button', { name: 'Sign in' }).click();
   await bea.getByLabel('Password').fill('my own words');
   await bea.getByRole('button', { name: 'Save and go on' }).click();
-  const reply = bea.getByRole('textbox', { name: /reply/i });
-  await expect(reply).toBeVisible();
+  await bea.getByRole('button', { name: 'Reply to Helen Ashworth by email' }).click();
+  const reply = bea.getByRole('textbox', { name: 'Your email' });
+  await reply.fill('Somebody comes at two.');
   await expect(row).not.toContainText('Waiting for first sign-in');
 
   await row.getByLabel('Role for Bea Brook').selectOption('Read only');
   await expect(page.getByText('Role updated')).toBeVisible();
   await expect(reply).toBeHidden();
+  // Nothing that was written is lost with it.
+  await row.getByLabel('Role for Bea Brook').selectOption('Staff');
+  await expect(reply).toHaveValue('Somebody comes at two.');
   await context.close();
 });
 

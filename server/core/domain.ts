@@ -58,10 +58,16 @@ export type Domain = {
   /** Part of the write that takes an e-mail in: what becomes of it, or of the message that it reports on. */
   takeMail?: (mail: IncomingMail) => void;
   /**
-   * What an organization gets of the area when it takes its data along: a statement for each sheet, by the sheet's name.
-   * Passwords, tokens and links that open something stay here.
+   * What an organization gets of the area when it takes its data along: a statement for each sheet, by the sheet's name, with
+   * no more than the Owner who asks for it can read in the app. Where a column is called `fileId`, the sheet tells where
+   * that file lies.
    */
-  exports?: Readonly<Record<string, (organizationId: string) => Sql>>;
+  exports?: Readonly<Record<string, (reader: Member) => Sql>>;
+  /**
+   * Its tables of which nothing is taken along: passwords, keys and links, what people keep for themselves, and what only
+   * the server works with. Each table stands here or in a statement above.
+   */
+  notExported?: readonly string[];
   /** What the area does when something ends that it knows of. Each is part of the write that ends it. */
   atEnd?: { [Ending in keyof Endings]?: (what: Endings[Ending]) => void };
   /** Work that people leave behind when they leave the team, and that somebody else can take over. */
@@ -122,6 +128,11 @@ export type News = {
 export type Endings = {
   /** Somebody has left an organization. Their membership's row stays, and with it all that is theirs. */
   membership: { organizationId: string; membershipId: string };
+  /**
+   * Somebody deletes an organization. Nobody is in it any more, and a month later its records are erased. What lets anybody
+   * in without being on the team ends now: links, keys, invitations. Nothing that waits is sent or done.
+   */
+  organization: { organizationId: string };
   /** Some people do not see the tickets of a mailbox any more. */
   mailboxAccess: { mailboxId: string };
   /** Some people do not read a conversation any more. */

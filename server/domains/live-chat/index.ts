@@ -6,7 +6,7 @@
  * visitor-routes.ts   what a website and its visitors ask; puzzles.ts: what a chat begins with
  * reading.ts          what a visitor reads; waiting.ts: how their page hears of it at once; presence.ts: who is there
  */
-import { sql, whenWritten } from '#server/core/database.ts';
+import { run, sql, whenWritten } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { withTemporaryFile } from '#server/core/files.ts';
 import { uploadOf } from '#server/core/requests/bodies.ts';
@@ -34,8 +34,17 @@ export const domain: Domain = {
   },
   tellVisitor: (ticketId) => whenWritten(() => endWaits(ticketId)),
   exports: {
-    'Live chat': (organizationId) =>
+    'Live chat': ({ organizationId }) =>
       sql`select changed as settings from liveChatSettings where organizationId = ${organizationId}`,
+  },
+  notExported: ['visitorChats', 'visitorChoices'],
+  atEnd: {
+    // Websites show no bubble any more, and visitors reach none of their chats.
+    organization: ({ organizationId }) => {
+      for (const table of [sql`liveChatSettings`, sql`visitorChats`]) {
+        run(sql`delete from ${table} where organizationId = ${organizationId}`);
+      }
+    },
   },
   pages: [
     { path: '/lc/preview', file: 'visitors.html', holders: previewHolders },

@@ -28,11 +28,15 @@ export const domain: Domain = {
   },
   demo: writeDemoPeople,
   exports: {
-    Team: (organizationId) =>
-      sql`select displayName as name, email, role, guest, memberships.createdAt as joinedAt, leftAt
+    Organization: ({ organizationId }) =>
+      sql`select name, timezone, address, phone, email, website, createdAt
+          from organizations left join organizationDetails using (id) where id = ${organizationId}`,
+    Team: ({ organizationId }) =>
+      sql`select memberships.id, displayName as name, email, role, guest, nickname, memberships.createdAt as joinedAt, leftAt
           from memberships join users on users.id = userId
           where organizationId = ${organizationId} order by memberships.createdAt`,
   },
+  notExported: ['profilePictures', 'leftWork'],
   routes: [
     accountRoute('GET', '/me', {}, ({ account, request }) => meOf(account, request.url)),
     accountRoute('GET', '/me/language', {}, ({ account }): MyLanguage => {

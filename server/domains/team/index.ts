@@ -21,6 +21,12 @@ export const domain: Domain = {
   name: 'team',
   after: ['chat'],
   tables: teamTables,
+  notExported: ['invitations', 'invitedChannels', 'handOvers', 'removalsElsewhere'],
+  atEnd: {
+    organization: ({ organizationId }) => {
+      run(sql`delete from invitations where organizationId = ${organizationId}`);
+    },
+  },
   atReturn: ({ membershipId }) => {
     run(sql`delete from handOvers where membershipId = ${membershipId}`);
   },

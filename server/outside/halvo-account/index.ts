@@ -47,6 +47,7 @@ export const redeemCode = (code: string): SignIn | undefined => codes.take(code)
 
 export const domain: Domain = {
   name: 'halvo-account',
+  notExported: ['accountPasswords'],
   tables: {
     'passwords of accounts': `
     create table accountPasswords (

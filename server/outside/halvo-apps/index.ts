@@ -51,6 +51,7 @@ const SEATS: readonly Seat[] = [
 
 export const domain: Domain = {
   name: 'halvo-apps',
+  notExported: ['seatsElsewhere'],
   tables: {
     'who works in the other apps': `
     create table seatsElsewhere (

@@ -2,6 +2,7 @@ import { useMutation, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { Guest, GuestInvitation } from '#shared/records/guests.ts';
 import { formatDate, relativeTime } from '#web/foundation/format.ts';
+import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { PersonAvatar } from '#web/foundation/people.tsx';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
@@ -48,7 +49,7 @@ export function GuestList({ onRemove }: { onRemove: (membershipId: string) => vo
         <ErrorNotice error={cancelling.error ?? error} />
       </div>
       {guests.length + invitations.length > 0 && (
-        <ul ref={rows} className={style.people}>
+        <ul ref={rows} className={classes(panel.rows, style.people)}>
           {guests.map((guest) => (
             <GuestRow key={guest.membershipId} guest={guest} onRemove={onRemove} />
           ))}
@@ -79,19 +80,21 @@ function GuestRow({ guest, onRemove }: { guest: Guest; onRemove: (membershipId: 
   return (
     <li>
       <PersonAvatar membershipId={membershipId} name={name} size={46} />
-      <div className={style.who}>
-        <b dir="auto">{name}</b> <Badge tone="peach">{translate('Guest')}</Badge>
-        <small>{facts.join(' · ')}</small>
-      </div>
-      <div className={style.actions}>
-        <Button
-          variant="ghost"
-          size="sm"
-          aria-label={translate('Remove {name}', { name })}
-          onClick={() => onRemove(membershipId)}
-        >
-          {translate('Remove')}
-        </Button>
+      <div className={style.body}>
+        <div className={style.who}>
+          <b dir="auto">{name}</b> <Badge tone="peach">{translate('Guest')}</Badge>
+          <small>{facts.join(' · ')}</small>
+        </div>
+        <div className={style.actions}>
+          <Button
+            variant="ghost"
+            size="sm"
+            aria-label={translate('Remove {name}', { name })}
+            onClick={() => onRemove(membershipId)}
+          >
+            {translate('Remove')}
+          </Button>
+        </div>
       </div>
     </li>
   );
@@ -102,17 +105,19 @@ type InvitationRowProps = { invitation: GuestInvitation; isBusy: boolean; onCanc
 const InvitationRow = ({ invitation, isBusy, onCancel }: InvitationRowProps) => (
   <li>
     <Avatar name={invitation.email} size={46} />
-    <div className={style.who}>
-      <b dir="auto">{invitation.email}</b> <Badge>{translate('Guest, invited')}</Badge>
-      <small>
-        {namesOf(invitation)} ·{' '}
-        {translate('link expires {when}', { when: relativeTime(invitation.expiresAt) })}
-      </small>
-    </div>
-    <div className={style.actions}>
-      <Button variant="secondary" size="sm" busy={isBusy} onClick={onCancel}>
-        {translate('Cancel invitation')}
-      </Button>
+    <div className={style.body}>
+      <div className={style.who}>
+        <b dir="auto">{invitation.email}</b> <Badge>{translate('Guest, invited')}</Badge>
+        <small>
+          {namesOf(invitation)} ·{' '}
+          {translate('link expires {when}', { when: relativeTime(invitation.expiresAt) })}
+        </small>
+      </div>
+      <div className={style.actions}>
+        <Button variant="secondary" size="sm" busy={isBusy} onClick={onCancel}>
+          {translate('Cancel invitation')}
+        </Button>
+      </div>
     </div>
   </li>
 );

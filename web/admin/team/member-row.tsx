@@ -44,62 +44,64 @@ export function MemberRow({
   return (
     <li>
       <PersonAvatar membershipId={id} name={name} size={46} />
-      <div className={style.who}>
-        <b dir="auto">
-          {name}
-          {nickname && ` (${nickname})`}
-        </b>{' '}
-        {isOneself && <Badge>{translate('You')}</Badge>} <FirstSignInBadge firstSignIn={firstSignIn} />
-        <small>
-          {email} · {translate('joined {date}', { date: formatDate(joinedAt) })}
-        </small>
-      </div>
-      <div className={style.actions}>
-        {can('member.change_role') && !isProtected ? (
-          <RoleSelect
-            name={name}
-            role={changing?.id === id ? changing.role : role}
-            isBusy={changing !== undefined}
-            onChange={onRole}
-          />
-        ) : (
-          <Badge tone={role === 'owner' ? 'lilac' : undefined}>{roleLabel(role)}</Badge>
-        )}
-        {firstSignIn && can('member.invite') && !isProtected && (
-          <Button
-            variant="secondary"
-            size="sm"
-            icon={<KeyRound />}
-            title={translate('Make a new temporary password')}
-            aria-label={translate('New temporary password for {name}', { name })}
-            busy={isMakingPassword}
-            onClick={onPassword}
-          >
-            {translate('New password')}
-          </Button>
-        )}
-        {(ownRole === 'owner' || ownRole === 'admin') && (
-          <Button
-            variant="ghost"
-            size="sm"
-            title={translate('What people here call them')}
-            aria-label={translate('Nickname for {name}', { name })}
-            onClick={onNickname}
-          >
-            {translate('Nickname')}
-          </Button>
-        )}
-        {can('member.remove') && !isOneself && !isProtected && (
-          <Button
-            variant="ghost"
-            size="sm"
-            title={translate('Remove from the team')}
-            aria-label={translate('Remove {name}', { name })}
-            onClick={onRemove}
-          >
-            {translate('Remove')}
-          </Button>
-        )}
+      <div className={style.body}>
+        <div className={style.who}>
+          <b dir="auto">
+            {name}
+            {nickname && ` (${nickname})`}
+          </b>{' '}
+          {isOneself && <Badge>{translate('You')}</Badge>} <FirstSignInBadge firstSignIn={firstSignIn} />
+          <small>
+            {email} · {translate('joined {date}', { date: formatDate(joinedAt) })}
+          </small>
+        </div>
+        <div className={classes(style.actions, style.several)}>
+          {can('member.change_role') && !isProtected ? (
+            <RoleSelect
+              name={name}
+              role={changing?.id === id ? changing.role : role}
+              isBusy={changing !== undefined}
+              onChange={onRole}
+            />
+          ) : (
+            <Badge tone={role === 'owner' ? 'lilac' : undefined}>{roleLabel(role)}</Badge>
+          )}
+          {firstSignIn && can('member.invite') && !isProtected && (
+            <Button
+              variant="secondary"
+              size="sm"
+              icon={<KeyRound />}
+              title={translate('Make a new temporary password')}
+              aria-label={translate('New temporary password for {name}', { name })}
+              busy={isMakingPassword}
+              onClick={onPassword}
+            >
+              {translate('New password')}
+            </Button>
+          )}
+          {(ownRole === 'owner' || ownRole === 'admin') && (
+            <Button
+              variant="ghost"
+              size="sm"
+              title={translate('What people here call them')}
+              aria-label={translate('Nickname for {name}', { name })}
+              onClick={onNickname}
+            >
+              {translate('Nickname')}
+            </Button>
+          )}
+          {can('member.remove') && !isOneself && !isProtected && (
+            <Button
+              variant="ghost"
+              size="sm"
+              title={translate('Remove from the team')}
+              aria-label={translate('Remove {name}', { name })}
+              onClick={onRemove}
+            >
+              {translate('Remove')}
+            </Button>
+          )}
+        </div>
       </div>
     </li>
   );

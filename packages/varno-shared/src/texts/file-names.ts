@@ -10,14 +10,23 @@ export function safeFileName(name: string): string {
 }
 
 /** The names, each made different from the earlier ones and from `taken`. Capitals make no difference. */
-export function uniqueFileNames(names: readonly string[], taken: Iterable<string> = []): string[] {
+export const uniqueFileNames = (names: readonly string[], taken: Iterable<string> = []): string[] =>
+  names.map(uniqueNames(taken));
+
+/** The same for names that come one after the other. */
+export function uniqueNames(taken: Iterable<string> = []): (name: string) => string {
   const given = new Set([...taken].map((name) => name.toLowerCase()));
-  return names.map((name) => {
+  /** Thousands of pictures may be called "image.png". */
+  const next = new Map<string, number>();
+  return (name) => {
     const dot = name.lastIndexOf('.');
     const [stem, ending] = dot > 0 ? [name.slice(0, dot), name.slice(dot)] : [name, ''];
+    const wanted = name.toLowerCase();
+    let k = next.get(wanted) ?? 2;
     let unique = name;
-    for (let k = 2; given.has(unique.toLowerCase()); k += 1) unique = `${stem} (${k})${ending}`;
+    for (; given.has(unique.toLowerCase()); k += 1) unique = `${stem} (${k})${ending}`;
+    next.set(wanted, k);
     given.add(unique.toLowerCase());
     return unique;
-  });
+  };
 }
