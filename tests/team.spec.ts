@@ -3,6 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { simpleParser } from 'mailparser';
+import { run, sql, write } from '#server/core/database.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
@@ -109,6 +110,24 @@ test('somebody is added directly, chooses a password of their own, and may only 
   await row.getByLabel('Role for Bea Brook').selectOption('Staff');
   await expect(reply).toHaveValue('Somebody comes at two.');
   await context.close();
+});
+
+test('whoever has to confirm who they are comes back to the form that they filled in', async ({ team }) => {
+  const { page, organizationId } = await team.join('Ann', 'owner');
+  write(() => run(sql`update sessions set recentAuthUntil = null where organizationId = ${organizationId}`));
+  await page.goto('/app/team');
+  const form = page.getByRole('form', { name: 'Add someone directly' });
+  await form.getByLabel('Name').fill('Bea Brook');
+  await form.getByLabel('Sign-in email').fill('bea.brook@mail.example');
+  await form.getByLabel('Temporary password').fill('four cups of tea');
+  await form.getByRole('button', { name: 'Add and get a temporary password' }).click();
+  await form.getByRole('button', { name: 'Confirm with Halvo Account' }).click();
+  await page.getByRole('button', { name: 'Yes, it is me' }).click();
+  await expect(page).toHaveURL(/\/app\/team$/);
+  await expect(form.getByLabel('Name')).toHaveValue('Bea Brook');
+  await expect(form.getByLabel('Temporary password')).toHaveValue('');
+  await form.getByRole('button', { name: 'Add and get a temporary password' }).click();
+  await expect(page.getByRole('dialog', { name: 'Temporary password for Bea Brook' })).toBeVisible();
 });
 
 test('somebody leaves, and a colleague takes over what they were at work on', async ({ team }) => {
