@@ -134,6 +134,7 @@ test('somebody leaves, and a colleague takes over what they were at work on', as
   test.slow();
   const { page, ...ann } = await team.join('Ann', 'owner');
   const [cleo, dan, eve] = [await team.join('Cleo'), await team.join('Dan'), await team.join('Eve')];
+  await team.join('Gus', 'guest');
   const { organizationId } = ann;
   const mailboxId = makeMailbox(organizationId, [cleo]);
   for (const box of [undefined, mailboxId, mailboxId]) {
@@ -170,6 +171,13 @@ test('somebody leaves, and a colleague takes over what they were at work on', as
     page.getByText('Handed over to Dan: 3 tickets, 1 mailboxes, 4 channels, 2 conversations'),
   ).toBeVisible();
   await expect(row).toContainText('Handed over to Dan');
+
+  const guests = page.getByRole('region', { name: 'Guests' });
+  await guests.getByRole('button', { name: 'Remove Gus' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click();
+  await expect(guests.getByRole('listitem')).toHaveCount(0);
+  // Nobody takes a guest's seat.
+  await expect(page.getByRole('region', { name: 'Former members' }).getByRole('listitem')).toHaveCount(1);
 
   await dan.page.goto(`/app/chat/${direct[1]}`);
   await expect(dan.page.getByText('The key is under the mat')).toBeVisible();
