@@ -129,9 +129,10 @@ export const gamesFor = (viewer: Member, ids: readonly string[]): Map<string, Ch
 type Change = Partial<Pick<Game, 'state' | 'opponentId' | 'position' | 'moveCount'>>;
 
 /** Part of a write. */
-export function changeGame({ id, version }: Game, change: Change): void {
+export function changeGame(game: Game, change: Change): void {
+  const { id, version } = game;
   update('games', { ...change, version: version + 1 }, sql`id = ${id}`);
-  tellOfCard({ name: 'game', recordId: id });
+  tellOfCard({ name: 'game', recordId: id }, playersOf({ ...game, ...change }));
 }
 
 type Ending = { outcome: GameOutcome; winner?: Seat | null; reason?: RulesResult['reason'] };
