@@ -7,6 +7,7 @@ import { permissionsOf } from './permissions.ts';
 
 export const accounts = {
   name: 'accounts',
+  notExported: ['sessions'],
   tables: {
     'people, organizations, memberships and sessions': `
     create table users (
@@ -51,6 +52,7 @@ export const accounts = {
     'members and former members': `
     alter table memberships add column leftAt text;
     create view members as select * from memberships where leftAt is null;`,
+    'deleted organizations': `alter table organizations add column deletedAt text; -- nobody is in it any more, and it is about to be erased`,
   },
 };
 
@@ -131,6 +133,14 @@ export function memberOf(account: Account): Member | undefined {
     permissions: permissionsOf(row.role, guest),
     authenticatorMissing: row.authenticatorRequired === 1 && inCharge && !account.authenticator,
   };
+}
+
+/** Somebody in whose name the server acts, with the rights that they have now; nothing once they have left. */
+export function memberById(membershipId: string | null): Member | undefined {
+  const person = get<{ userId: string; organizationId: string }>(
+    sql`select userId, organizationId from members where id = ${membershipId}`,
+  );
+  return person && memberOf({ ...person, sessionId: '', authenticator: false });
 }
 
 const hashOf = (token: string) => createHash('sha256').update(token).digest('hex');

@@ -12,7 +12,7 @@
  * unsent-files.ts       removes what nobody sent
  */
 
-import { sql, write } from '#server/core/database.ts';
+import { write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { fileAnswer, type InlineType, renameFile } from '#server/core/files.ts';
 import { forbidden, notFound } from '#server/core/refusal.ts';
@@ -32,11 +32,11 @@ import { preparePdf } from './copies/documents.ts';
 import { lookIntoFilm } from './copies/films.ts';
 import { type CopyName, copyOf } from './copies/kept-copies.ts';
 import { makingSettled, startMaking } from './copies/making.ts';
-import { readableFile } from './public/access.ts';
+import { allReadableFiles, readableFile } from './public/access.ts';
 import { isCarried, removeFreeFiles } from './public/carriers.ts';
 import { addFile, fileInfo, fileInfos, pictureOf, prepareDueFiles } from './public/records.ts';
 import { needStorage, storageOf } from './public/storage.ts';
-import { tempLinkRoutes } from './public/temp-links.ts';
+import { closeLinksOf, tempLinkRoutes } from './public/temp-links.ts';
 import { fileTables } from './tables.ts';
 import { keepRemovingUnsentFiles } from './unsent-files.ts';
 import { uploadRoutes } from './uploads.ts';
@@ -72,11 +72,9 @@ export const domain: Domain = {
     };
   },
   settled: makingSettled,
-  exports: {
-    Files: (organizationId) =>
-      sql`select name, size, createdAt from fileRecords join files using (id)
-          where fileRecords.organizationId = ${organizationId} order by createdAt`,
-  },
+  atEnd: { organization: ({ organizationId }) => closeLinksOf(organizationId) },
+  exports: { Files: allReadableFiles },
+  notExported: ['fileArrivals', 'filePictures', 'fileCopies', 'films', 'tempLinks'],
   routes: [
     route(
       'POST',

@@ -11,7 +11,8 @@
 import { sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
-import { readableMessage } from '#server/domains/chat/public/access.ts';
+import { readableMessage, readableMessages } from '#server/domains/chat/public/access.ts';
+import { memberName } from '#server/domains/people/public/members.ts';
 import { gameMoveBodyRule } from '#shared/rules/games.ts';
 import { writeDemoGames } from './demo.ts';
 import { gameEndings } from './ending.ts';
@@ -32,14 +33,12 @@ export const domain: Domain = {
   chatCommands: [{ name: 'recess', description: 'Play a quick game with a colleague', usageHint: null }],
   atEnd: gameEndings,
   exports: {
-    Games: (organizationId) =>
-      sql`select games.kind, hosts.displayName as host, opponents.displayName as opponent, state, outcome, winner,
-            moveCount as moves, finishedAt
-          from games join memberships as host on host.id = hostId join users as hosts on hosts.id = host.userId
-            left join memberships as opponent on opponent.id = opponentId
-            left join users as opponents on opponents.id = opponent.userId
-          where games.organizationId = ${organizationId} order by finishedAt`,
+    Games: (reader) =>
+      sql`select games.kind, ${memberName(sql`hostId`)} as host, ${memberName(sql`opponentId`)} as opponent,
+            state, outcome, winner, moveCount as moves, finishedAt
+          from games join messages using (id) where ${readableMessages(reader)} order by finishedAt`,
   },
+  notExported: ['playTime'],
   routes: [
     route(
       'GET',

@@ -55,7 +55,7 @@ export function CodeEntry({ stage, label, busy, onSubmit }: CodeEntryProps) {
         ))}
       </div>
       <div className={style.send}>
-        <GameButton off={busy || code.length < slots.length} onClick={() => onSubmit(code)}>
+        <GameButton off={busy} notYet={code.length < slots.length} onClick={() => onSubmit(code)}>
           {label}
         </GameButton>
         <GameButton variant="ghost" off={busy} onClick={() => set({ ...empty, chosen })}>

@@ -69,7 +69,8 @@ export function FleetPlacingBoard({ id, me, busy, onMove }: FleetPlacingBoardPro
         <GameButton
           variant="ghost"
           icon={<Undo2 />}
-          off={busy || ships.length === 0}
+          off={busy}
+          notYet={ships.length === 0}
           onClick={() => set({ dir, ships: ships.slice(0, -1) })}
         >
           {translate('Undo')}
@@ -88,21 +89,24 @@ export function FleetPlacingBoard({ id, me, busy, onMove }: FleetPlacingBoardPro
         columns={10}
         widest={340}
         className={style.waters}
-        cells={Array.from({ length: 100 }, (_, cell) => {
-          const ship = ships.findIndex(({ cells }) => cells.includes(cell));
-          const word = shipWords[ship];
-          return {
-            label: translate('{cell}, {state}', {
-              cell: fleetCellName(cell),
-              state: word ? translate(word) : translate('water'),
-            }),
-            className: word && style.ship,
-            onPress: busy || isWhole ? undefined : () => place(cell),
-          };
-        })}
+        cells={() =>
+          Array.from({ length: 100 }, (_, cell) => {
+            const ship = ships.findIndex(({ cells }) => cells.includes(cell));
+            const word = shipWords[ship];
+            return {
+              label: translate('{cell}, {state}', {
+                cell: fleetCellName(cell),
+                state: word ? translate(word) : translate('water'),
+              }),
+              className: word && style.ship,
+              onPress: busy || isWhole ? undefined : () => place(cell),
+            };
+          })
+        }
       />
       <GameButton
-        off={busy || !isWhole}
+        off={busy}
+        notYet={!isWhole}
         className={style.send}
         onClick={() =>
           onMove({ type: 'place', ships: ships.map(({ cell, dir: its }) => ({ cell, dir: its })) })

@@ -38,7 +38,12 @@ export function GameCard({ card, message }: GameCardProps) {
       ref={frame}
       tabIndex={-1}
       aria-label={translate('Game: {name}', { name: translate(gameName(kind)) })}
-      className={classes(look.card, style.game, state === 'finished' && style.closed)}
+      className={classes(
+        look.card,
+        style.game,
+        state === 'finished' && style.closed,
+        state === 'finished' && game.moveCount === 0 && style.unplayed,
+      )}
     >
       <header className={style.head}>
         <h2 className={look.title}>

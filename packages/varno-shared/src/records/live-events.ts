@@ -26,6 +26,8 @@ export type LiveEvent = { change?: string } & (
         | 'voice_words';
     }
   | { type: 'sign_in_approval' }
+  /** To those who took it together. */
+  | { type: 'break_over' }
   /** `stop`: it rings no more for the person. They hear of their calls whichever organization they work in. */
   | { type: 'call'; callId: string; action: 'ring' | 'stop' | 'changed'; conversationId: string }
   | { type: 'presence'; membershipId: string; online: boolean }
@@ -35,6 +37,8 @@ export type LiveEvent = { change?: string } & (
   | { type: 'message'; conversationId: string; messageId: string; parentId?: string; onlyChanged?: true }
   /** `more`: others that changed in the same step. */
   | { type: 'ticket'; ticketId: string; more?: string[] }
+  /** The visitor of a live chat came back to the website, or left it. */
+  | { type: 'visitor'; ticketId: string }
   | { type: 'conversation'; conversationId: string }
   | { type: 'popup'; notificationId: string; conversationId?: string; ticketId?: string }
   | { type: 'file'; fileId: string; state: string; received: number; conversationId?: string }
