@@ -65,18 +65,20 @@ export function PuzzleGrid({
         columns={side}
         {...(widest !== undefined && { widest })}
         className={style.grid}
-        cells={cells.map(({ value, marks = [], label, className, extra }, cell) => ({
-          label,
-          isPicked: cell === selected,
-          onPress: isOn ? () => onSelect(cell) : undefined,
-          className: classes(style.cell, className),
-          content: (
-            <>
-              {value > 0 ? value : marks.length > 0 && <Marks marks={marks} />}
-              {extra}
-            </>
-          ),
-        }))}
+        cells={() =>
+          cells.map(({ value, marks = [], label, className, extra }, cell) => ({
+            label,
+            isPicked: cell === selected,
+            onPress: isOn ? () => onSelect(cell) : undefined,
+            className: classes(style.cell, className),
+            content: (
+              <>
+                {value > 0 ? value : marks.length > 0 && <Marks marks={marks} />}
+                {extra}
+              </>
+            ),
+          }))
+        }
       />
     </div>
   );
