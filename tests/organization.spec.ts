@@ -42,6 +42,10 @@ test('an Owner exports everything, and deletes the organization: everyone is out
 
   const ticketCount = () =>
     get(sql`select count(*) as count from tickets where organizationId = ${ann.organizationId}`);
+  // What lies there before the server has looked is not the team's.
+  const isRead = () =>
+    get(sql`select 1 from mailboxes where id = ${mailboxId} and lastCheckedAt is not null`);
+  await expect.poll(isRead, { timeout: 15_000 }).toBeDefined();
   mailServer.deliver(SERVICE, rawMail({ Subject: 'In time', To: SERVICE }));
   await expect.poll(ticketCount, { timeout: 15_000 }).toEqual({ count: 2 });
 
