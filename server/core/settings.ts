@@ -109,6 +109,8 @@ export const settings = {
     domain: (process.env.VARNO_CHANNEL_MAIL_DOMAIN ?? '').trim().toLowerCase(),
     port: number('VARNO_CHANNEL_MAIL_PORT', 2525),
   },
+  /** The organization of this server that people reach as Halvo Support: its id. By default that of the demo data. */
+  supportOrganization: process.env.VARNO_SUPPORT_ORGANIZATION || '5a110000-0000-4000-8000-000000000001',
   /** How many boards each organization may have open at once; null: as many as it likes. */
   openBoards: number('VARNO_OPEN_BOARDS', 0) || null,
   /** How much the files of each organization may take together, in gigabytes; 0: as much as the disk holds. */
