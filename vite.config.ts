@@ -5,6 +5,7 @@ import { promisify } from 'node:util';
 import { brotliCompress, constants } from 'node:zlib';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
+import { embedScript } from './scripts/embed-script.ts';
 import { firstFiles } from './scripts/first-files.ts';
 import { blurData, pdfData } from './scripts/package-data/package-data.ts';
 import { pushWorker } from './scripts/push-worker.ts';
@@ -40,7 +41,7 @@ export default defineConfig({
   root: 'web',
   publicDir: '../app/www',
   cacheDir: '../.cache/vite',
-  plugins: [react(), compressed, pdfData, blurData, pushWorker, besideServer],
+  plugins: [react(), compressed, pdfData, blurData, pushWorker, embedScript, besideServer],
   build: {
     outDir: '../dist/www',
     emptyOutDir: true,
@@ -51,7 +52,7 @@ export default defineConfig({
     // What reads and writes PDFs is larger, and comes when somebody needs it.
     chunkSizeWarningLimit: 700,
     rolldownOptions: {
-      input: ['web/index.html', 'web/join.html'],
+      input: ['web/index.html', 'web/join.html', 'web/visitors.html', 'web/help.html'],
       output: {
         codeSplitting: { groups: firstFiles },
       },

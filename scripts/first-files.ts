@@ -1,7 +1,7 @@
 /**
  * What comes with the first page, in few files. The libraries are most of it and change seldom, so browsers keep them
  * over a new version of the app. People who join a board on their phones load what their page needs, and then the board,
- * but not the app around it.
+ * but not the app around it; visitors of a website load its chat and nothing else.
  */
 import { resolve } from 'node:path';
 import type { Rolldown } from 'vite';
@@ -12,21 +12,30 @@ type Graph = { getModuleInfo: (id: string) => Rolldown.ModuleInfo | null };
 const FIRST: '$initial'[] = ['$initial'];
 
 /** These begin a page as soon as they are there, so each stays in a file of its own. */
-const STARTS = ['web/index.html', 'web/join.html', 'web/shell/entry.tsx', 'web/boards/joining/start.tsx'];
+const STARTS = [
+  'web/index.html',
+  'web/join.html',
+  'web/visitors.html',
+  'web/shell/entry.tsx',
+  'web/boards/joining/start.tsx',
+  'web/visitors/start.tsx',
+];
 const starts = new Set(STARTS.map((path) => resolve(path)));
 const isNoStart = (id: string) => !starts.has(id);
 
-/** The part of the first modules that a page needs, in a file of that name. */
-function neededBy(page: string, name: string) {
+/** The part of the first modules that each of the pages needs, in a file of that name. */
+function neededBy(pages: readonly string[], name: string) {
   const known = new WeakMap<Rolldown.ModuleInfo, ReadonlySet<string>>();
+  const isNeeded = (id: string, page: string, graph: Graph) => {
+    const first = graph.getModuleInfo(resolve(page));
+    if (!first) return false;
+    const modules = known.get(first) ?? modulesFrom(first.id, graph);
+    known.set(first, modules);
+    return modules.has(id);
+  };
   return {
-    name: (id: string, graph: Graph): string | null => {
-      const first = graph.getModuleInfo(resolve(page));
-      if (!first) return null;
-      const modules = known.get(first) ?? modulesFrom(first.id, graph);
-      known.set(first, modules);
-      return modules.has(id) ? name : null;
-    },
+    name: (id: string, graph: Graph): string | null =>
+      pages.every((page) => isNeeded(id, page, graph)) ? name : null,
     test: isNoStart,
     tags: FIRST,
   };
@@ -40,8 +49,10 @@ function modulesFrom(first: string, graph: Graph): ReadonlySet<string> {
 }
 
 export const firstFiles = [
-  { name: 'libraries', test: /node_modules[\\/](react|scheduler|@tanstack)/, tags: FIRST },
-  neededBy('web/join.html', 'start'),
-  neededBy('web/boards/screen/board-view.tsx', 'controls'),
-  { name: 'app', test: isNoStart, tags: FIRST },
+  { name: 'react', test: /node_modules[\\/](react|react-dom|scheduler)[\\/]/, tags: FIRST },
+  { name: 'libraries', test: /node_modules[\\/](react|@tanstack)/, tags: FIRST },
+  neededBy(['web/index.html', 'web/visitors.html'], 'basics'),
+  neededBy(['web/join.html'], 'start'),
+  neededBy(['web/boards/screen/board-view.tsx'], 'controls'),
+  neededBy(['web/index.html'], 'app'),
 ];

@@ -1,7 +1,7 @@
 /** Builds the browser's push worker and its words, which stand at the root of the web application's files. */
-import { join } from 'node:path';
-import { build, type Plugin, type Rollup } from 'vite';
+import type { Plugin } from 'vite';
 import { SERVER_TABLES } from '../packages/varno-shared/src/i18n-server/tables.ts';
+import { singleScript } from './single-script.ts';
 
 const KEYS = ['New in Halvo Varno', 'Open Halvo Varno to read it.', '{name} in {conversation}'];
 
@@ -14,23 +14,7 @@ function words(): string {
   return `globalThis.VARNO_WORDS = ${JSON.stringify(Object.fromEntries(tables))};\n`;
 }
 
-async function script(): Promise<string> {
-  const [built] = (await build({
-    configFile: false,
-    logLevel: 'error',
-    publicDir: false,
-    build: {
-      write: false,
-      target: 'es2023',
-      rolldownOptions: {
-        input: join(import.meta.dirname, '../web/notifications/worker/sw.ts'),
-        output: { format: 'iife', entryFileNames: 'sw.js' },
-      },
-    },
-  }).then((result) => [result].flat())) as Rollup.RollupOutput[];
-  const [chunk] = built?.output ?? [];
-  return chunk?.code ?? '';
-}
+const script = () => singleScript('web/notifications/worker/sw.ts', 'es2023');
 
 export const pushWorker: Plugin = {
   name: 'push-worker',

@@ -51,17 +51,23 @@ async function serveFile(urlPath: string): Promise<Response> {
 /** Pages do not wait longer for a server that does not answer. */
 const LONGEST_WAIT_MS = 2000;
 
-let lastSources: PageSources = { connect: [], pictures: [] };
+let lastSources: PageSources = { connect: [], pictures: [], frames: [] };
 
-/** From where pages may load GIFs: the server's settings say so, and its last word holds while it is away. */
+/** From where pages may load GIFs and frames: the server's settings say so, and its last word holds while it is away. */
 async function pageSources(): Promise<PageSources> {
   try {
     const signal = AbortSignal.timeout(LONGEST_WAIT_MS);
     const answer = await varnoFetch('/api/page-sources', { token: null, signal });
-    const { connect = [], pictures = [] } = (await answer.json()) as Partial<PageSources>;
-    if (answer.ok) lastSources = { connect: originsAmong(connect), pictures: originsAmong(pictures) };
+    const { connect = [], pictures = [], frames = [] } = (await answer.json()) as Partial<PageSources>;
+    if (answer.ok) {
+      lastSources = {
+        connect: originsAmong(connect),
+        pictures: originsAmong(pictures),
+        frames: originsAmong(frames),
+      };
+    }
   } catch {
-    // Everything but the GIFs works without it.
+    // Everything but those works without it.
   }
   return lastSources;
 }

@@ -18,6 +18,8 @@ export type Domain = {
    */
   tables?: TableChanges;
   routes?: readonly Route[];
+  /** Its pages that stand in frames of other websites. */
+  pages?: readonly FramedPage[];
   /** Begins what runs by itself (timers, connections) and returns what ends it. */
   start?: () => () => void;
   /** Resolves once nothing is underway that should not be cut off. The server waits a moment for it when it stops. */
@@ -48,6 +50,10 @@ export type Domain = {
   greet?: (person: Account) => void;
   /** Part of a write: the person has read a conversation, without its threads, up to this message. */
   readMessages?: (reader: Pick<Member, 'membershipId'>, conversationId: string, seq: number) => void;
+  /** Part of the write in which the visitor of a live chat begins it or writes: for whoever answers by itself. */
+  takeVisitorWords?: (words: VisitorWords) => void;
+  /** Part of a write: there is something new for the visitor of a live chat to read. */
+  tellVisitor?: (ticketId: string) => void;
   /** Part of the write that takes an e-mail in: what becomes of it, or of the message that it reports on. */
   takeMail?: (mail: IncomingMail) => void;
   /**
@@ -57,6 +63,24 @@ export type Domain = {
   exports?: Readonly<Record<string, (organizationId: string) => Sql>>;
   /** What the area does when something ends that it knows of. Each is part of the write that ends it. */
   atEnd?: { [Ending in keyof Endings]?: (what: Endings[Ending]) => void };
+};
+
+/** A page with an entry of its own, beside the application. */
+export type FramedPage = {
+  path: `/${string}`;
+  /** The built page, such as `visitors.html`. */
+  file: string;
+  /** The origins of those who may hold it in a frame, besides our own pages. `*`: every website. */
+  holders: (path: Readonly<Record<string, string>>) => readonly string[];
+};
+
+export type VisitorWords = {
+  organizationId: string;
+  ticketId: string;
+  messageId: string;
+  text: string;
+  /** The chat begins with them. */
+  first: boolean;
 };
 
 export type FileArrival = { state: 'arriving' | 'ready' | 'failed'; received: number };

@@ -2,17 +2,9 @@
  * Routes of a place that has keys of its own, such as an open board under `/api/j/{key}`. A key takes the place of the
  * session there, so these routes serve whoever has one. `personOf` tells who that is, or throws a `Refusal`.
  */
-import type { z } from 'zod';
 import { readJson } from './requests/bodies.ts';
-import { checked, openRoute, type PathValues, type Route, refuseOtherSites } from './routes.ts';
+import { checked, openRoute, type PathValues, type Route, type Rules, refuseOtherSites } from './routes.ts';
 import { nextTurn } from './turns.ts';
-
-type Rules<Body, Query, Headers> = {
-  body?: z.ZodType<Body>;
-  maxBytes?: number;
-  query?: z.ZodType<Query>;
-  headers?: z.ZodType<Headers>;
-};
 
 export const keyedRoutes =
   <Person>(root: `/api/${string}`, personOf: (key: string) => Person) =>

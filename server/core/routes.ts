@@ -26,7 +26,8 @@ export type PathValues<Path extends string> = Path extends `${string}:${infer Na
     ? { [Key in Name]: string }
     : unknown;
 
-type Rules<Body, Query, Headers> = {
+/** What a request has to bring. */
+export type Rules<Body, Query, Headers> = {
   body?: z.ZodType<Body>;
   /** How long the body may be, where that is more than usual. */
   maxBytes?: number;

@@ -111,6 +111,14 @@ export const settings = {
   },
   /** The organization of this server that people reach as Halvo Support: its id. By default that of the demo data. */
   supportOrganization: process.env.VARNO_SUPPORT_ORGANIZATION || '5a110000-0000-4000-8000-000000000001',
+  /**
+   * The list of all countries' network addresses, by which the chat on websites knows where its visitors are: a file, or an
+   * address from which the newest one is fetched each month, with `{month}` where that is named. With "none" every visitor
+   * may chat.
+   */
+  countryList:
+    process.env.VARNO_COUNTRY_LIST ||
+    'https://download.db-ip.com/free/dbip-country-lite-{month}.mmdb.gz',
   /** How many boards each organization may have open at once; null: as many as it likes. */
   openBoards: number('VARNO_OPEN_BOARDS', 0) || null,
   /** How much the files of each organization may take together, in gigabytes; 0: as much as the disk holds. */

@@ -23,3 +23,11 @@ export function nextTurn(): Promise<void> {
     setImmediate(begin);
   });
 }
+
+let lastStranger = Promise.resolve();
+
+/** For people without an account: one of them at a time, however many ask, so that everybody else goes before them. */
+export function strangersTurn(): Promise<void> {
+  lastStranger = lastStranger.then(nextTurn);
+  return lastStranger;
+}

@@ -22,6 +22,7 @@ export async function startServer(data: string, settings: NodeJS.ProcessEnv = {}
       VARNO_PORT: '0',
       VARNO_CHANNEL_MAIL_PORT: '0',
       VARNO_MAIL_DIRECTORY: 'none',
+      VARNO_COUNTRY_LIST: 'none',
       ...settings,
     },
     // The runner's own flags would make the server load its modules through the runner.

@@ -39,7 +39,12 @@ export async function saveInboxWhose(choice: InboxWhoseChange): Promise<void> {
 export const ticketQuery = (id: string) =>
   queryOptions({
     queryKey: ['varno', 'ticket', id],
-    meta: { staleOn: { ticket: ({ ticketId, more = [] }) => [ticketId, ...more].includes(id) } },
+    meta: {
+      staleOn: {
+        ticket: ({ ticketId, more = [] }) => [ticketId, ...more].includes(id),
+        visitor: ({ ticketId }) => ticketId === id,
+      },
+    },
     queryFn: () => apiRequest<Ticket>('GET', `/tickets/${id}`),
     refetchInterval: 30_000,
   });

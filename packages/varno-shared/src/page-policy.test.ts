@@ -10,7 +10,7 @@ test('pages may also ask the GIF service, and no setting adds a rule of its own'
     7,
   ]);
   expect(connect).toEqual(['https://gifs.example']);
-  const policy = pagePolicy({ connect, pictures: [] }, ['https://crm.example']);
+  const policy = pagePolicy({ connect, pictures: [], frames: [] }, ['https://crm.example']);
   expect(policy).toContain("; connect-src 'self' https://gifs.example; img-src 'self' data: blob: https:; ");
   expect(policy).toMatch(/; frame-ancestors 'self' https:\/\/crm\.example$/);
 });

@@ -1,14 +1,18 @@
-/** GET /api/page-sources: where pages may find GIFs and the media of calls besides their own server, as origins. */
-export type PageSources = { connect: string[]; pictures: string[] };
+/**
+ * GET /api/page-sources: where pages may find GIFs and the media of calls besides their own server, as origins, and whose
+ * pages they may hold in a frame.
+ */
+export type PageSources = { connect: string[]; pictures: string[]; frames: string[] };
 
 /** What pages may load, for all who serve them. `holders`: origins whose pages may hold them in a frame. */
-export const pagePolicy = ({ connect, pictures }: PageSources, holders: readonly string[] = []): string =>
+export const pagePolicy = ({ connect, pictures, frames }: PageSources, holders: readonly string[] = []): string =>
   [
     "default-src 'self'",
     // What decodes the pictures of scanned pages. It allows no script that comes as a text.
     "script-src 'self' 'wasm-unsafe-eval'",
     ["connect-src 'self'", ...connect],
     ["img-src 'self' data: blob: https:", ...pictures],
+    ["frame-src 'self'", ...frames],
     "media-src 'self' blob:",
     "style-src 'self' 'unsafe-inline'",
     "object-src 'none'",

@@ -86,3 +86,15 @@ export async function shownPicture(
 
 const fitted = (picture: Sharp, most: number) =>
   picture.autoOrient().resize({ width: most, height: most, fit: 'inside', withoutEnlargement: true });
+
+/** The PNG, JPEG or WebP in the file, with sides of at most so many pixels. Nothing when it is anything else. */
+export async function pictureWithin(
+  path: string,
+  most: number,
+  format: 'png' | 'webp',
+): Promise<Uint8Array | undefined> {
+  const given = sharp(path, { limitInputPixels: MOST_PIXELS });
+  const { format: found } = await given.metadata().catch(() => ({ format: '' }));
+  if (!['png', 'jpeg', 'webp'].includes(found ?? '')) return undefined;
+  return written(fitted(given, most).toFormat(format)).catch(() => undefined);
+}

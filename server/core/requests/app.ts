@@ -16,9 +16,18 @@ type Connection = { incoming?: { socket: { remoteAddress?: string } } };
 /** Smaller ones fit into a few packets anyway. */
 const LARGE_ANSWER = 8 * 1024;
 
+/** What other websites load to show a chat bubble. */
+const EMBED_SCRIPT = '/lc/embed';
+
+/** The names of built files hold their content's hash. Websites load the script with each of their pages. */
+function keptFor(path: string): string {
+  if (path.startsWith('/assets/')) return 'max-age=31536000, immutable';
+  return path === EMBED_SCRIPT ? 'max-age=3600' : 'no-cache';
+}
+
 /** Everything the server answers: the areas' routes, and the built web application for all other paths. */
 export function createApp(domains: readonly Domain[], pages: string) {
-  const app = new Hono<{ Bindings: Connection | undefined }>();
+  const app = new Hono<{ Bindings: Connection | undefined; Variables: { holders?: readonly string[] } }>();
   // Files and streams of events go as they are.
   app.use('/api/*', compress({ threshold: LARGE_ANSWER, contentTypeFilter: /^application\/json/ }));
   for (const { method, path, answer } of domains.flatMap(({ routes = [] }) => routes)) {
@@ -36,16 +45,15 @@ export function createApp(domains: readonly Domain[], pages: string) {
   app.use(compress());
   app.use(async (c, next) => {
     await next();
-    c.header('content-security-policy', pagePolicy(pageSources(), settings.embedAncestors));
+    const holders = c.get('holders') ?? settings.embedAncestors;
+    c.header('content-security-policy', pagePolicy(pageSources(), holders));
     c.header('x-content-type-options', 'nosniff');
     c.header('referrer-policy', 'same-origin');
     // The names of built files hold their content's hash.
-    if (c.res.ok)
-      c.header(
-        'cache-control',
-        c.req.path.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
-      );
+    if (c.res.ok) c.header('cache-control', keptFor(c.req.path));
   });
+  // Browsers run no script whose type they are not told, and this one has no ending.
+  app.get(EMBED_SCRIPT, serveStatic({ root: pages, path: `${EMBED_SCRIPT}.js`, precompressed: true }));
   app.get('*', serveStatic({ root: pages, precompressed: true }));
   const startWith = (name: string) => (c: Context) => {
     const start = join(pages, name);
@@ -53,6 +61,13 @@ export function createApp(domains: readonly Domain[], pages: string) {
     return c.html(readFileSync(start, 'utf8'));
   };
   for (const path of joinPaths) app.get(path, startWith('join.html'));
+  for (const { path, file, holders } of domains.flatMap(({ pages = [] }) => pages)) {
+    const start = startWith(file);
+    app.get(path, (c) => {
+      c.set('holders', holders(c.req.param() as Record<string, string>));
+      return start(c);
+    });
+  }
   // A path without a file of its own is a place inside the application.
   app.get('*', startWith('index.html'));
   return app;

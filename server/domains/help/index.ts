@@ -80,7 +80,6 @@ export const domain: Domain = {
   name: 'help',
   after: ['live-chat'],
   tables: helpTables,
-  notExported: ['helpSessions', 'helpTurns'],
   demo: writeDemoSupport,
   pages: ['/help', '/help/a/:slug'].map((path) => ({
     path: path as '/help',

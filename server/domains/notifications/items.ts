@@ -192,7 +192,7 @@ export function popupCard(member: Member, id: string): PopupCard {
     kind,
     who: actor,
     whoName:
-      actor?.name ?? (message ? writerName(message) : isNew ? (news?.customerName ?? 'A customer') : null),
+      actor?.name ?? (message ? writerName(message) : customerIn(kind, news?.customerName ?? null)),
     where: news ? news.mailbox : nameOf(conversation),
     subject: ticket?.subject ?? null,
     text: message ? textOf(message) : (news?.preview ?? null),
@@ -203,6 +203,12 @@ export function popupCard(member: Member, id: string): PopupCard {
     url: notificationTarget(item) ?? '/app',
     canAssign: isNew && member.permissions.includes('ticket.work'),
   };
+}
+
+/** Pages have words for a visitor of the website who gave no name. */
+function customerIn(kind: NewsKind, name: string | null): string | null {
+  if (kind === 'new_ticket') return name ?? 'A customer';
+  return kind === 'live_chat' ? name : null;
 }
 
 const nameOf = (conversation: Conversation | null): string | null =>

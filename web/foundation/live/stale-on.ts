@@ -32,7 +32,7 @@ export function isStaleOn({ meta }: Pick<Query, 'meta'>, event: LiveEvent): bool
 }
 
 /** They tell of no record. */
-const SIGNALS: readonly LiveEvent['type'][] = ['typing', 'presence', 'push', 'popup'];
+const SIGNALS: readonly LiveEvent['type'][] = ['typing', 'presence', 'push', 'popup', 'visitor'];
 
 /** A query that names no events may depend on any. */
 export const mayBeStaleOn = ({ meta }: Pick<Query, 'meta'>, { type }: LiveEvent): boolean =>

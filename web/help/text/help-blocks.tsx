@@ -76,9 +76,10 @@ export function InlineParts({ parts, open }: Opens & { parts: readonly InlinePar
 }
 
 function Inline({ part, open }: Opens & { part: InlinePart }): ReactNode {
-  if (part.kind === 'text') return part.text;
-  if (part.kind === 'bold') return <strong>{part.text}</strong>;
-  if (part.kind === 'code') return <code>{part.text}</code>;
+  if (part.kind !== 'link') {
+    if (part.kind === 'text') return part.text;
+    return part.kind === 'bold' ? <strong>{part.text}</strong> : <code>{part.text}</code>;
+  }
   const slug = part.internal ? articleSlugOf(part.href) : undefined;
   if (!slug) {
     return (

@@ -35,6 +35,8 @@ export type LiveEvent = { change?: string } & (
   | { type: 'message'; conversationId: string; messageId: string; parentId?: string; onlyChanged?: true }
   /** `more`: others that changed in the same step. */
   | { type: 'ticket'; ticketId: string; more?: string[] }
+  /** The visitor of a live chat came back to the website, or left it. */
+  | { type: 'visitor'; ticketId: string }
   | { type: 'conversation'; conversationId: string }
   | { type: 'popup'; notificationId: string; conversationId?: string; ticketId?: string }
   | { type: 'file'; fileId: string; state: string; received: number; conversationId?: string }

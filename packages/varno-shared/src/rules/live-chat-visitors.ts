@@ -2,6 +2,7 @@
 import { z } from 'zod';
 import { stepIdPattern } from '../vocabulary/chat-flow.ts';
 import { LIVE_CHAT_LIMITS } from '../vocabulary/live-chat.ts';
+import { uploadHeaders } from './files.ts';
 import { countFromText, emailAddress, id, looseClientKey, text, trimmedText } from './form.ts';
 
 const message = trimmedText(1, LIVE_CHAT_LIMITS.visitorMessage);
@@ -34,7 +35,7 @@ export type StartVisitorChat = z.output<typeof startVisitorChatRule>;
 export const visitorMessageRule = z.object({ text: message, clientKey: looseClientKey });
 
 export const visitorFileHeaders = z.looseObject({
-  'x-file-name': text(1, 600),
+  ...uploadHeaders.shape,
   'x-varno-client-key': looseClientKey.optional(),
 });
 

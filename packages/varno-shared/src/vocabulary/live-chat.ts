@@ -37,6 +37,21 @@ export const CHOICE_STYLES = ['buttons', 'dropdown'] as const;
 /** `qa`: a question and its answer; `price`: an item of the price list. */
 export const KNOWLEDGE_KINDS = ['qa', 'price'] as const;
 
+/** How the bubble looks until the organization chooses, and where its design cannot be had. */
+export const STANDARD_BUBBLE = {
+  color: '#1f3a5f',
+  icon: 'chat',
+  shape: 'round',
+  words: '',
+  side: 'right',
+  sideOffset: 16,
+  bottomOffset: 16,
+  hideOnPhones: false,
+} as const;
+
+/** Of the website's page on which the visitor is. */
+export const PAGE_ADDRESS_MAX = 500;
+
 /** Texts in characters, distances in pixels, the rest in numbers of entries. */
 export const LIVE_CHAT_LIMITS = {
   name: 60,
@@ -60,6 +75,8 @@ export const LIVE_CHAT_LIMITS = {
 } as const;
 export const KNOWLEDGE_ANSWER_MAX = 4000;
 export const LIVE_CHAT_LOGO_MAX_BYTES = 524_288;
+/** A picture or a PDF that a visitor sends. */
+export const VISITOR_FILE_MAX_BYTES = 10 * 1024 * 1024;
 
 /** Owed to the makers of the list that tells a visitor's country. */
 export const GEO_CREDIT = { text: wordKey('IP geolocation by DB-IP'), url: 'https://db-ip.com' } as const;

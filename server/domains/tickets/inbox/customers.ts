@@ -13,6 +13,7 @@ export function suggestCustomers(member: Member, search: string): CustomerSugges
     sql`select coalesce(customerName, '') as name, lower(customerEmail) as email, max(lastMessageAt) as last
         from tickets
         where ${visibleTickets(member)} and customerEmail is not null and status <> 'spam' and not automatic
+          and not liveChat     -- anybody can claim an address there
           and ${customersFound(search)}
         group by lower(customerEmail) order by last desc limit ${MOST_SUGGESTIONS}`,
   );

@@ -10,7 +10,11 @@ import { addMessage, type NewMessage } from './messages.ts';
  * Part of a write: the next message of a ticket's customer, which brings the ticket back to the team wherever it was put
  * away. Only what was marked as spam stays there. Answers the message's id.
  */
-export function customerWrote(ticketId: string, message: NewMessage, { byMachine = false } = {}): string {
+export function customerWrote(
+  ticketId: string,
+  message: NewMessage,
+  { byMachine = false, how }: { byMachine?: boolean; how?: 'live_chat' } = {},
+): string {
   const messageId = addMessage(ticketId, message);
   restoreTicket(ticketId, {});
   wakeTicket(ticketId, 'customer');
@@ -20,7 +24,7 @@ export function customerWrote(ticketId: string, message: NewMessage, { byMachine
   if (ticket?.automatic && !byMachine) changeTicket(ticketId, { automatic: false });
   if (ticket?.status === 'waiting' || ticket?.status === 'done') {
     changeTicket(ticketId, { status: 'needs_reply', waitingOn: null, waitingOnId: null });
-    recordTicketEvent(ticketId, { kind: 'reopened', detail: {} });
+    recordTicketEvent(ticketId, { kind: 'reopened', detail: { how } });
   }
   return messageId;
 }

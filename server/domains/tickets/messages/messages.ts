@@ -1,6 +1,7 @@
 /** What customers and the team write to each other on tickets. */
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
+import { fromAreas } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { all, anyOf, get, insert, run, type Sql, sql, update } from '#server/core/database.ts';
 import { recordOf } from '#server/core/records.ts';
@@ -111,13 +112,16 @@ export function addMessage(ticketId: string, message: NewMessage): string {
   if (fileIds.length > 0) carryFiles(fileIds, { area: 'tickets', placeId: ticketId, id });
   // Mail from before the mailbox was connected can be brought in later, and an automatic reply tells nobody anything.
   const isLatest = ticket.messageCount === 0 || (at >= ticket.lastMessageAt && !message.autoReply);
-  const latest = isLatest && { lastMessageAt: at, preview: previewOf(message.text) };
+  // Of a photo that came in a chat there are no words.
+  const preview = previewOf(message.text) || (message.via === 'chat' ? (attachments[0]?.name ?? '') : '');
+  const latest = isLatest && { lastMessageAt: at, preview };
   update(
     'tickets',
     { messageCount: ticket.messageCount + 1, changedAt: now(), ...latest },
     sql`id = ${ticketId}`,
   );
   tellOfTicket(ticketId);
+  if (message.via === 'chat') for (const [, tell] of fromAreas('tellVisitor')) tell(ticketId);
   return id;
 }
 

@@ -43,8 +43,8 @@ export function nextTaker(people: readonly string[], loads: Loads): string | und
   )[0];
 }
 
-/** Part of a write: a new ticket that nobody has goes to whoever's turn it is. */
-export function shareNewTicket(ticketId: string): void {
+/** Part of a write: a new ticket that nobody has goes to whoever's turn it is. `silent`: they are told in another way. */
+export function shareNewTicket(ticketId: string, { silent = false } = {}): void {
   const ticket = get<{ organizationId: string; mailboxId: string | null }>(
     sql`select organizationId, mailboxId from tickets
         where id = ${ticketId} and assigneeId is null and inboxView = 'needs_reply'`,
@@ -52,5 +52,5 @@ export function shareNewTicket(ticketId: string): void {
   if (!ticket) return;
   const takers = takersOf(ticket.organizationId, ticket.mailboxId);
   const next = nextTaker(takers.people, loadsOf(ticket.organizationId, takers.people));
-  if (next) assignTicket(ticketId, next, {}, { how: takers.how });
+  if (next) assignTicket(ticketId, next, {}, { how: takers.how }, { silent });
 }

@@ -8,6 +8,7 @@ import { chosenPeople } from '#server/domains/mail/public/access.ts';
 import type { ChatHandOver, Ticket, TicketGuest } from '#shared/records/tickets.ts';
 import { messagesOf, newestMessage } from '../messages/messages.ts';
 import { visibleTickets } from '../public/access.ts';
+import { VISITOR_ONLINE_MS } from '../public/live-chats.ts';
 import { draftOf } from '../replies/drafts.ts';
 import { holdsOf } from '../replies/holds.ts';
 import { replyAddresses } from '../replies/reply-addresses.ts';
@@ -23,9 +24,6 @@ type Row = HeadRow & {
   answers: string;
   productTicket: string | null;
 };
-
-/** Visitors' pages tell that they are open more often than this. */
-const VISITOR_ONLINE_MS = 60_000;
 
 export function ticketFor(member: Member, id: string): Ticket {
   const row = get<Row>(

@@ -1,0 +1,68 @@
+/**
+ * Requests of people without an account. Anybody can send any number of them, so they come after the team's, and each
+ * network address has a limit of its own: one for everybody would let a single stranger close the door to all others.
+ *
+ *     const startLimit = limitOfNetwork({ most: 20, withinMs: 600_000, message: 'Too many chats …' });
+ *     strangerRoute('POST', '/api/lc/w/:widget/chats', { body: startRule }, ({ request, path, body }) => {
+ *       startLimit(request);
+ *       …
+ */
+import { steadyInMs } from './clock.ts';
+import { Refusal } from './refusal.ts';
+import { readJson } from './requests/bodies.ts';
+import { callerAddress, networkOf } from './requests/callers.ts';
+import { checked, openRoute, type PathValues, type Route, type Rules, refuseOtherSites } from './routes.ts';
+import { strangersTurn } from './turns.ts';
+
+type Limit = { most: number; withinMs: number; message: string };
+
+/** Counts what comes from each network, one each time or `amount`, and throws once it is too much. */
+export function limitOfNetwork({
+  most,
+  withinMs,
+  message,
+}: Limit): (request: Request, amount?: number) => void {
+  let began = 0;
+  let sums = new Map<string, number>();
+  return (request, amount = 1) => {
+    if (steadyInMs() - began > withinMs) {
+      began = steadyInMs();
+      sums = new Map();
+    }
+    const network = networkOf(callerAddress(request) ?? '');
+    const sum = (sums.get(network) ?? 0) + amount;
+    if (sum > most) throw new Refusal(429, 'too_many', message);
+    sums.set(network, sum);
+  };
+}
+
+/** A school or an office with many people behind one address stays below it. */
+const ofAll = limitOfNetwork({
+  most: 400,
+  withinMs: 10_000,
+  message: 'Too many requests come from your network. Wait a moment.',
+});
+
+type Given<Body, Query, Headers> = { request: Request; body: Body; query: Query; headers: Headers };
+
+/** Like `openRoute`, with its limit, its turn and checked input. Whoever it serves, the handler finds out itself. */
+export function strangerRoute<const Path extends string, Body, Query, Headers>(
+  method: Route['method'],
+  path: Path,
+  rules: Rules<Body, Query, Headers>,
+  handle: (given: Given<Body, Query, Headers> & { path: PathValues<Path> }) => unknown,
+): Route {
+  return openRoute(method, path, async (request, values) => {
+    ofAll(request);
+    await strangersTurn();
+    if (method !== 'GET') refuseOtherSites(request);
+    const body = rules.body && (await readJson(request, rules.maxBytes));
+    return handle({
+      request,
+      path: values,
+      body: checked(rules.body, body),
+      query: checked(rules.query, rules.query && Object.fromEntries(new URL(request.url).searchParams)),
+      headers: checked(rules.headers, rules.headers && Object.fromEntries(request.headers)),
+    });
+  });
+}

@@ -1,0 +1,128 @@
+/** Live chats for the areas that begin them or answer in them. What changes something is part of a write. */
+import { createHash, randomBytes } from 'node:crypto';
+import { fromAreas } from '#server/core/areas.ts';
+import { now } from '#server/core/clock.ts';
+import { get, insert, sql } from '#server/core/database.ts';
+import type { VisitorWords } from '#server/core/domain.ts';
+import { everyoneWho, namedMembers } from '#server/domains/people/public/members.ts';
+import { liveChatAccess } from '#server/domains/qimo/public/access.ts';
+import { settingsOf, timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
+import {
+  handToTeam,
+  nameVisitor,
+  noteAnswer,
+  openLiveChat,
+  sayInChat,
+} from '#server/domains/tickets/public/live-chats.ts';
+import type { LiveChatAssistant } from '#shared/records/live-chat-assistant.ts';
+import type { ChatHandOver, Ticket } from '#shared/records/tickets.ts';
+import type { CollectedField } from '#shared/vocabulary/chat-flow.ts';
+import { isWithinHours } from '#shared/vocabulary/vavado-hours.ts';
+import { widgetOf } from '../settings.ts';
+
+export type Chat = { ticketId: string; organizationId: string };
+
+/** Only the visitor has the key to their chat. */
+export const hashOf = (key: string): string => createHash('sha256').update(key).digest('hex');
+
+/** Somebody of the team is there. Without hours, always. */
+export function isOpen(organizationId: string): boolean {
+  const { hours } = settingsOf(organizationId);
+  return !hours || isWithinHours(hours, timezoneOf(organizationId), new Date(now()));
+}
+
+export function liveChatOf(organizationId: string): {
+  name: string;
+  assistant: LiveChatAssistant;
+  isOpen: boolean;
+} {
+  const { name, assistant } = widgetOf(organizationId);
+  return { name, assistant: { access: liveChatAccess(organizationId), ...assistant }, isOpen: isOpen(organizationId) };
+}
+
+type NewChat = {
+  organizationId: string;
+  name: string | null;
+  email: string | null;
+  text: string;
+  /** Of the website, where they are. */
+  page?: string | null | undefined;
+  answers?: Ticket['answers'];
+  clientKey?: string;
+  /** The visitor's key to the chat, and the puzzle that they solved for it. */
+  key?: string;
+  puzzle?: string;
+};
+
+/** Opens a ticket with the visitor's first words. `token` lets its holder read and write under `/api/lc/chat`. */
+export function openVisitorChat({
+  page = null,
+  answers = [],
+  key = randomBytes(32).toString('base64url'),
+  puzzle,
+  ...words
+}: NewChat): { ticketId: string; number: number; token: string } {
+  const { organizationId, text } = words;
+  const { ticketId, messageId } = openLiveChat({ ...words, answers });
+  insert('visitorChats', {
+    ticketId,
+    organizationId,
+    keyHash: hashOf(key),
+    puzzle,
+    page,
+    createdAt: now(),
+  });
+  tellWords({ organizationId, ticketId, messageId, text, first: true });
+  const ticket = get<{ number: number }>(sql`select number from tickets where id = ${ticketId}`);
+  return { ticketId, number: ticket?.number ?? 0, token: key };
+}
+
+/** Lets whoever answers by itself hear what a visitor wrote. */
+export function tellWords(words: VisitorWords): void {
+  for (const [, take] of fromAreas('takeVisitorWords')) take(words);
+}
+
+/** Halvo Qimo's words, on the ticket and on the visitor's page. `choices`: buttons that answer for the visitor. */
+export function sayAsQimo(
+  ticketId: string,
+  { text, choices = [] }: { text: string; choices?: readonly string[] },
+): string {
+  const messageId = sayInChat(ticketId, text);
+  if (choices.length > 0) {
+    const chat = get<Chat>(sql`select organizationId from tickets where id = ${ticketId}`);
+    insert('visitorChoices', {
+      messageId,
+      organizationId: chat?.organizationId,
+      choices: JSON.stringify(choices),
+    });
+  }
+  return messageId;
+}
+
+/** A detail that the visitor was asked for. Their name and address also name the ticket's customer. */
+export function noteDetail(
+  ticketId: string,
+  { field, ...answer }: Ticket['answers'][number] & { field: CollectedField },
+): void {
+  noteAnswer(ticketId, answer);
+  const value = String(answer.value);
+  if (field === 'name') nameVisitor(ticketId, { name: value });
+  if (field === 'email') nameVisitor(ticketId, { email: value });
+}
+
+/** A hot lead: those who watch for them are told, or else the Owners and Administrators. */
+export function passToTeam({ ticketId, organizationId }: Chat, reason: ChatHandOver['reason']): void {
+  const { watchers } = widgetOf(organizationId).assistant;
+  const present = namedMembers(organizationId, watchers).map(({ membershipId }) => membershipId);
+  handToTeam(
+    ticketId,
+    reason,
+    present.length > 0 ? present : everyoneWho('varno.manage', organizationId),
+  );
+}
+
+/** From then on nobody else answers. */
+export const hasPersonAnswered = (ticketId: string): boolean =>
+  get(
+    sql`select 1 from ticketMessages where ticketId = ${ticketId} and kind = 'out' and not byQimo and not autoReply`,
+  ) !== undefined;

@@ -1,0 +1,166 @@
+/** How an organization has set its website's chat up: what differs from the defaults is stored as it was sent. */
+import { randomInt, randomUUID } from 'node:crypto';
+import type { Member } from '#server/core/accounts.ts';
+import { get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { emit } from '#server/core/live-events.ts';
+import { settings } from '#server/core/settings.ts';
+import { namedMembers } from '#server/domains/people/public/members.ts';
+import { liveChatAccess } from '#server/domains/qimo/public/access.ts';
+import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
+import type { LiveChatSettings } from '#shared/records/live-chat.ts';
+import type { LiveChatAssistant } from '#shared/records/live-chat-assistant.ts';
+import type { LiveChatUpdate } from '#shared/rules/live-chat.ts';
+import { LIVE_CHAT_LIMITS, STANDARD_BUBBLE } from '#shared/vocabulary/live-chat.ts';
+import { countryOfZone } from '#shared/vocabulary/zone-countries.ts';
+import { isCountryKnown } from './countries.ts';
+import { websiteOrigins } from './websites.ts';
+
+/** What people set, whole. */
+type Chosen = Omit<Required<LiveChatUpdate>, 'allowedCountries' | 'assistant'> & {
+  allowedCountries: string[] | null;
+  assistant: Omit<LiveChatAssistant, 'access'>;
+};
+type Row = {
+  organizationId: string;
+  widgetId: string;
+  changed: string;
+  logoId: string | null;
+  organization: string;
+};
+
+/** The chat of one organization, as the rest of this area reads it. */
+export type Widget = Chosen & Pick<Row, 'organizationId' | 'widgetId' | 'logoId'>;
+
+const BY_DEFAULT: Omit<Chosen, 'name'> = {
+  enabled: false,
+  greeting: 'Hello! How can we help?',
+  awayText: 'We are away right now. Leave a message, and we will answer here as soon as we are back.',
+  origins: [],
+  allowedCountries: null,
+  askName: 'optional',
+  askEmail: 'optional',
+  questions: [],
+  design: {
+    bubble: STANDARD_BUBBLE,
+    window: {
+      accent: STANDARD_BUBBLE.color,
+      theme: 'light',
+      corners: 'round',
+      size: 'standard',
+      font: 'system',
+      header: 'initials',
+      showRepNames: true,
+      quickStarts: [],
+    },
+  },
+  assistant: { enabled: false, prices: false, afterHours: false, watchers: [] },
+};
+
+const rows = sql`select liveChatSettings.*, organizations.name as organization
+    from liveChatSettings join organizations on organizations.id = organizationId`;
+
+function asWidget({ organization, changed, ...row }: Row): Widget {
+  const { organizationId, widgetId, logoId } = row;
+  return {
+    organizationId,
+    widgetId,
+    logoId,
+    ...BY_DEFAULT,
+    name: organization.slice(0, LIVE_CHAT_LIMITS.name).toWellFormed(),
+    ...(JSON.parse(changed) as Partial<Chosen>),
+  };
+}
+
+/** By the id that stands in a website's source. */
+export function widgetWith(widgetId: string): Widget | undefined {
+  const row = get<Row>(sql`${rows} where widgetId = ${widgetId}`);
+  return row && asWidget(row);
+}
+
+/** Of an organization, which gets its widget when it is first asked for. */
+export function widgetOf(organizationId: string): Widget {
+  const row = get<Row>(sql`${rows} where organizationId = ${organizationId}`);
+  if (row) return asWidget(row);
+  write(() => insert('liveChatSettings', { organizationId, widgetId: newWidgetId() }));
+  return widgetOf(organizationId);
+}
+
+function newWidgetId(): string {
+  const characters = 'abcdefghijklmnopqrstuvwxyz0123456789';
+  return Array.from({ length: 20 }, () => characters.charAt(randomInt(characters.length))).join('');
+}
+
+export function liveChatSettings({ organizationId }: Pick<Member, 'organizationId'>): LiveChatSettings {
+  const { organizationId: _, widgetId, logoId, assistant, ...chosen } = widgetOf(organizationId);
+  return {
+    ...chosen,
+    defaultCountry: homeOf(organizationId),
+    countryCheck: isCountryKnown() ? 'ok' : 'not_loaded',
+    assistant: { access: liveChatAccess(organizationId), ...assistant },
+    logoPath: logoPath({ widgetId, logoId }),
+    pageUrl: `${settings.url}/lc/${widgetId}`,
+    previewUrl: `${settings.url}/lc/preview`,
+    snippet: `<script async src="${settings.url}/lc/embed" data-widget="${widgetId}"></script>`,
+  };
+}
+
+/** By the time zone in which the organization works. */
+const homeOf = (organizationId: string): string => countryOfZone(timezoneOf(organizationId)) ?? 'GB';
+
+/** From where visitors may chat. */
+export const countriesOf = ({ organizationId, allowedCountries }: Widget): readonly string[] =>
+  allowedCountries ?? [homeOf(organizationId)];
+
+export function changeLiveChat({ organizationId }: Member, change: LiveChatUpdate): void {
+  const { widgetId: _, organizationId: __, logoId: ___, ...before } = widgetOf(organizationId);
+  const origins = change.origins && websiteOrigins(change.origins);
+  const assistant = change.assistant && { ...before.assistant, ...change.assistant };
+  if (assistant) {
+    // People who left while the page was open drop out.
+    const watchers = namedMembers(organizationId, assistant.watchers);
+    assistant.watchers = watchers.map(({ membershipId }) => membershipId);
+  }
+  write(() => {
+    const stored = get<{ changed: string }>(
+      sql`select changed from liveChatSettings where organizationId = ${organizationId}`,
+    );
+    const changed = {
+      ...(JSON.parse(stored?.changed ?? '{}') as Partial<Chosen>),
+      ...change,
+      ...(origins && { origins }),
+      ...(assistant && { assistant }),
+    };
+    update(
+      'liveChatSettings',
+      { changed: JSON.stringify(changed) },
+      sql`organizationId = ${organizationId}`,
+    );
+    emit({ organizationId }, { type: 'settings' });
+  });
+}
+
+type Logo = { logo: Uint8Array; bubbleLogo: Uint8Array };
+
+/** Null takes it away. */
+export function changeLogo({ organizationId }: Member, logo: Logo | null): void {
+  widgetOf(organizationId);
+  const { logo: large, bubbleLogo: small } = logo ?? { logo: null, bubbleLogo: null };
+  write(() => {
+    run(
+      sql`update liveChatSettings set logoId = ${logo && randomUUID()}, logo = ${large}, bubbleLogo = ${small}
+          where organizationId = ${organizationId}`,
+    );
+    emit({ organizationId }, { type: 'settings' });
+  });
+}
+
+export const logoOf = (widgetId: string): Logo | undefined =>
+  get<Logo>(
+    sql`select logo, bubbleLogo from liveChatSettings where widgetId = ${widgetId} and logoId is not null`,
+  );
+
+/** Its address changes with it. `small`: for the bubble. */
+export const logoPath = (
+  { widgetId, logoId }: Pick<Widget, 'widgetId' | 'logoId'>,
+  small = false,
+): string | null => logoId && `/api/lc/w/${widgetId}/logo?${small ? 'small=1&' : ''}v=${logoId}`;

@@ -1,0 +1,142 @@
+/** The tickets of chats on an organization's website. Everything here is part of a write. */
+import { fromNow, now } from '#server/core/clock.ts';
+import { get, sql, update } from '#server/core/database.ts';
+import { notify } from '#server/core/notify.ts';
+import { everyoneWho, thoseWho } from '#server/domains/people/public/members.ts';
+import type { ChatHandOver, Ticket } from '#shared/records/tickets.ts';
+import { customerWrote } from '../messages/customer-wrote.ts';
+import { addMessage, type NewAttachment, previewOf } from '../messages/messages.ts';
+import { shareNewTicket } from '../sorting/sharing.ts';
+import { changeTicket, tellOfTicket } from '../ticket/changes.ts';
+import { openTicket } from '../ticket/open-ticket.ts';
+
+/** A visitor whose page has told nothing for so long has left. Open pages tell it more often. */
+export const VISITOR_ONLINE_MS = 60_000;
+
+const SUBJECT_LENGTH = 80;
+/** Whoever types five lines in a row is told of once. */
+const ONE_BREATH_MS = 20_000;
+
+type VisitorMessage = {
+  text: string;
+  clientKey?: string | undefined;
+  attachments?: readonly NewAttachment[];
+};
+
+type FirstWords = VisitorMessage & {
+  organizationId: string;
+  name: string | null;
+  email: string | null;
+  answers: Ticket['answers'];
+};
+
+export function openLiveChat({ organizationId, name, email, answers, ...message }: FirstWords): {
+  ticketId: string;
+  messageId: string;
+} {
+  const ticketId = openTicket(
+    {
+      organizationId,
+      subject: subjectOf(message.text),
+      liveChat: true,
+      customerName: name,
+      customerEmail: email,
+      answers,
+      visitorSeenAt: now(),
+    },
+    { from: 'live_chat' },
+  );
+  const from = { name, email };
+  const messageId = addMessage(ticketId, { kind: 'in', via: 'chat', from, ...message });
+  // Whoever gets it is told of the visitor, once.
+  shareNewTicket(ticketId, { silent: true });
+  tellTeam(ticketId);
+  return { ticketId, messageId };
+}
+
+/** The beginning of what they wrote, up to the end of a word. */
+function subjectOf(text: string): string {
+  const words = previewOf(text);
+  if (words.length <= SUBJECT_LENGTH) return words;
+  const cut = words.slice(0, SUBJECT_LENGTH);
+  return `${cut.slice(0, cut.lastIndexOf(' ') > 0 ? cut.lastIndexOf(' ') : undefined).toWellFormed()}…`;
+}
+
+/** Answers the message's id. */
+export function visitorWrote(ticketId: string, message: VisitorMessage): string {
+  const ticket = get<{ name: string | null; email: string | null }>(
+    sql`select customerName as name, customerEmail as email from tickets where id = ${ticketId}`,
+  );
+  const isToldOf = get(
+    sql`select 1 from ticketMessages where ticketId = ${ticketId} and kind = 'in' and at > ${fromNow(-ONE_BREATH_MS)}`,
+  );
+  const messageId = customerWrote(
+    ticketId,
+    { kind: 'in', via: 'chat', from: ticket ?? { name: null, email: null }, ...message },
+    { how: 'live_chat' },
+  );
+  tellTeam(ticketId, isToldOf !== undefined);
+  return messageId;
+}
+
+/** Whoever has the ticket, or else everyone who could take it. */
+function tellTeam(ticketId: string, silent = false): void {
+  const ticket = get<{ organizationId: string; assigneeId: string | null }>(
+    sql`select organizationId, assigneeId from tickets
+        where id = ${ticketId} and deletedAt is null and status <> 'spam'`,
+  );
+  if (!ticket) return;
+  const { organizationId, assigneeId } = ticket;
+  const [assignee] = assigneeId ? thoseWho('ticket.view', [assigneeId]) : [];
+  const people = assignee ? [assignee] : everyoneWho('ticket.view', organizationId);
+  notify({ organizationId, ticketId, to: { live_chat: people }, silent });
+}
+
+/** What a visitor told when asked. The same question again takes the place of the earlier answer. */
+export function noteAnswer(ticketId: string, answer: Ticket['answers'][number]): void {
+  const ticket = get<{ answers: string }>(sql`select answers from tickets where id = ${ticketId}`);
+  const others = (JSON.parse(ticket?.answers ?? '[]') as Ticket['answers']).filter(
+    ({ id }) => id !== answer.id,
+  );
+  update('tickets', { answers: JSON.stringify([...others, answer]), changedAt: now() }, sql`id = ${ticketId}`);
+  tellOfTicket(ticketId);
+}
+
+/** The name and the address are claims: nobody has checked them. */
+export const nameVisitor = (
+  ticketId: string,
+  { name, email }: { name?: string; email?: string },
+): void => changeTicket(ticketId, { customerName: name, customerEmail: email });
+
+/** A person has to go on with the chat. `watchers`: who is told. */
+export function handToTeam(
+  ticketId: string,
+  reason: ChatHandOver['reason'],
+  watchers: readonly string[],
+): void {
+  const ticket = get<{ organizationId: string; leadAt: string | null }>(
+    sql`select organizationId, leadAt from tickets where id = ${ticketId}`,
+  );
+  if (!ticket || ticket.leadAt) return;
+  changeTicket(ticketId, { hotLead: true, leadReason: reason, leadAt: now() });
+  notify({ organizationId: ticket.organizationId, ticketId, to: { hot_lead: watchers } });
+}
+
+/** What Halvo Qimo says to the visitor. Answers the message's id. */
+export const sayInChat = (ticketId: string, text: string): string =>
+  addMessage(ticketId, { kind: 'out', via: 'chat', text, byQimo: true });
+
+/** Something that the ticket's page shows of the chat is other than before, such as a photo that can be looked at now. */
+export const tellOfChat = (ticketId: string): void => tellOfTicket(ticketId);
+
+type EarlierWords = { byCustomer: boolean; text: string; at: string };
+
+/**
+ * What the customer and the help assistant wrote to each other before the chat began. The team reads it; the visitor's page does
+ * not show it again.
+ */
+export function addEarlierWords(ticketId: string, words: readonly EarlierWords[]): void {
+  for (const { byCustomer, text, at } of words) {
+    addMessage(ticketId, { kind: byCustomer ? 'in' : 'out', via: 'app', text, at, byQimo: !byCustomer });
+  }
+}

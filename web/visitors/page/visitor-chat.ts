@@ -1,0 +1,294 @@
+/**
+ * A visitor's chat. What they send stands in the chat at once and goes in its order, as often as it takes; the first words
+ * begin the chat. The device keeps what has not arrived, so that the website's next page goes on with it.
+ */
+import type { PersonChatMessage, StartedVisitorChat, VisitorPage } from '#shared/records/live-chat.ts';
+import type { StartVisitorChat, VisitorProof } from '#shared/rules/live-chat-visitors.ts';
+import { newClientKey } from '#web/foundation/client-key.ts';
+import { frameStorage } from '#web/foundation/device/frame-storage.ts';
+import { createStore, type Store } from '#web/foundation/store.ts';
+import { HelpError, helpJson, waitOrAbort } from '../public/help-fetch.ts';
+import { followPersonChat, sendPersonChat } from '../public/person-chat.ts';
+import { solvePuzzle } from './puzzle.ts';
+
+/** What the visitor filled in before the chat. */
+export type Details = { name: string; email: string; answers: Record<string, string | boolean> };
+
+/** `problem`: why it has not arrived; `isRefused`: it never will. */
+export type Unsent = {
+  clientKey: string;
+  text: string;
+  file?: File;
+  problem?: string;
+  isRefused?: boolean;
+};
+
+export type VisitorChat = {
+  /** `closed`: there is no chat for this visitor; `lost`: it could not be loaded; `ended`: it is gone. */
+  phase: 'loading' | 'closed' | 'lost' | 'start' | 'chat' | 'ended';
+  page: VisitorPage | null;
+  messages: readonly PersonChatMessage[];
+  unsent: readonly Unsent[];
+  text: string;
+  details: Details;
+  /** Of the field that the server does not take, with its message. */
+  refused: { path: string; message: string } | null;
+};
+
+type Kept = Pick<VisitorChat, 'text' | 'details' | 'unsent'> & { proof: VisitorProof | null };
+
+const NO_DETAILS: Details = { name: '', email: '', answers: {} };
+const RETRY_MS = 5000;
+const UPLOAD_PATIENCE_MS = 10 * 60_000;
+
+export type VisitorChatActions = ReturnType<typeof openVisitorChat>;
+
+/** `website`: the address of the page that holds this one. */
+export function openVisitorChat(widget: string, website: string | undefined) {
+  const keyName = `halvovarno-lc:${widget}`;
+  const draftName = `${keyName}:draft`;
+  const kept = readDraft(draftName);
+  const store: Store<VisitorChat> = createStore<VisitorChat>({
+    phase: 'loading',
+    page: null,
+    messages: [],
+    unsent: kept.unsent ?? [],
+    text: kept.text ?? '',
+    details: { ...NO_DETAILS, ...kept.details },
+    refused: null,
+  });
+  const change = (part: Partial<VisitorChat>) => store.set((chat) => ({ ...chat, ...part }));
+  let token = frameStorage.get(keyName);
+  let proof = kept.proof ?? null;
+  let solving: Promise<VisitorProof> | undefined;
+  let following: AbortController | undefined;
+  let isSending = false;
+
+  store.subscribe(() => keepDraft());
+  function keepDraft(): void {
+    const { text, details, unsent } = store.get();
+    // Files cannot be kept: whoever leaves while one goes has to choose it again.
+    const texts = unsent.flatMap(({ clientKey, text, file }) => (file ? [] : [{ clientKey, text }]));
+    const isEmpty = text === '' && texts.length === 0 && JSON.stringify(details) === JSON.stringify(NO_DETAILS);
+    const draft: Kept = { text, details, unsent: texts, proof: texts.length > 0 ? proof : null };
+    if (isEmpty) frameStorage.remove(draftName);
+    else frameStorage.set(draftName, JSON.stringify(draft));
+  }
+
+  async function load(): Promise<void> {
+    change({ phase: 'loading' });
+    try {
+      const page = await helpJson<VisitorPage>(`/api/lc/w/${widget}`);
+      const isBegun = token !== null || store.get().unsent.length > 0;
+      change({ page, phase: isBegun ? 'chat' : 'start' });
+      if (token !== null) follow(token);
+      void deliver();
+    } catch (error) {
+      change({ phase: statusOf(error) === 404 ? 'closed' : 'lost' });
+    }
+  }
+
+  function follow(key: string): void {
+    following?.abort();
+    following = new AbortController();
+    let isFirst = true;
+    const { signal } = following;
+    const onMessages = (messages: PersonChatMessage[]) => {
+      arrived(messages);
+      // The website shows a dot while the chat is closed.
+      if (!isFirst && messages.some(({ from }) => from !== 'visitor')) tellWebsite('unread');
+      isFirst = false;
+    };
+    void followPersonChat(key, { signal, onMessages, onGone: end });
+  }
+
+  /** Each message once, wherever it came from first. */
+  function arrived(messages: readonly PersonChatMessage[]): void {
+    if (messages.length === 0) return;
+    store.set((chat) => {
+      const known = new Map([...chat.messages, ...messages].map((message) => [message.id, message]));
+      const keys = messages.map(({ clientKey }) => clientKey);
+      return {
+        ...chat,
+        messages: [...known.values()].sort((one, other) => (one.at < other.at ? -1 : 1)),
+        unsent: chat.unsent.filter(({ clientKey }) => !keys.includes(clientKey)),
+      };
+    });
+  }
+
+  /** Its ticket was erased. What has not arrived is there for a new chat. */
+  function end(): void {
+    following?.abort();
+    following = undefined;
+    token = null;
+    proof = null;
+    frameStorage.remove(keyName);
+    store.set((chat) => ({
+      ...chat,
+      phase: 'ended',
+      unsent: [],
+      text: [...chat.unsent.map(({ text }) => text), chat.text].filter(Boolean).join('\n'),
+    }));
+  }
+
+  const changeUnsent = (key: string, part: Partial<Unsent>) =>
+    store.set((chat) => ({
+      ...chat,
+      unsent: chat.unsent.map((one) => (one.clientKey === key ? { ...one, ...part } : one)),
+    }));
+
+  async function deliver(): Promise<void> {
+    if (isSending) return;
+    isSending = true;
+    for (;;) {
+      const next = store.get().unsent.find(({ isRefused }) => !isRefused);
+      if (!next) break;
+      try {
+        // oxlint-disable-next-line no-await-in-loop -- in their order
+        await send(next);
+      } catch (error) {
+        if (token !== null && statusOf(error) === 404) {
+          end();
+          break;
+        }
+        if (isFinal(error) && token === null) {
+          backToStart(next, error);
+          break;
+        }
+        const problem = error instanceof Error ? error.message : '';
+        changeUnsent(next.clientKey, { problem, isRefused: isFinal(error) });
+        // oxlint-disable-next-line no-await-in-loop
+        if (!isFinal(error)) await waitOrAbort(RETRY_MS, new AbortController().signal);
+      }
+    }
+    isSending = false;
+  }
+
+  async function send({ clientKey, text, file }: Unsent): Promise<void> {
+    // Another tab may have begun it.
+    token ??= frameStorage.get(keyName);
+    if (token !== null && !following) follow(token);
+    if (token === null) {
+      const answer = await begin(text);
+      token = answer.token;
+      proof = null;
+      frameStorage.set(keyName, token);
+      // The first words have no key of their own: they came with the chat.
+      store.set((chat) => ({
+        ...chat,
+        details: NO_DETAILS,
+        unsent: chat.unsent.filter((one) => one.clientKey !== clientKey),
+      }));
+      arrived(answer.messages);
+      follow(token);
+    } else if (file) {
+      arrived([await sendFile(token, file, clientKey)]);
+    } else {
+      arrived([await sendPersonChat(token, text, clientKey)]);
+    }
+  }
+
+  /** The same answer to the same puzzle leads to the same chat, however often it is sent. */
+  async function begin(text: string): Promise<StartedVisitorChat> {
+    proof ??= await (solving ??= solvePuzzle(widget));
+    keepDraft();
+    const { details } = store.get();
+    const json: StartVisitorChat = { ...details, text, page: website, proof };
+    try {
+      return await helpJson<StartedVisitorChat>(`/api/lc/w/${widget}/chats`, { method: 'POST', json });
+    } catch (error) {
+      if (!(error instanceof HelpError) || error.details[0]?.path !== 'proof') throw error;
+      // It was solved too long ago.
+      solving = undefined;
+      proof = null;
+      return begin(text);
+    } finally {
+      // Each counts once.
+      solving = undefined;
+    }
+  }
+
+  function backToStart({ text, clientKey }: Unsent, error: HelpError): void {
+    store.set((chat) => ({
+      ...chat,
+      phase: 'start',
+      unsent: chat.unsent.filter((one) => one.clientKey !== clientKey),
+      text: [text, chat.text].filter(Boolean).join('\n'),
+      refused: { path: error.details[0]?.path ?? '', message: error.message },
+    }));
+  }
+
+  return {
+    store,
+    load,
+    /** Somebody is about to write. */
+    prepare: () => {
+      if (token !== null || proof || solving) return;
+      solving = solvePuzzle(widget);
+      solving.catch(() => {
+        solving = undefined;
+      });
+    },
+    write: (text: string) => change({ text }),
+    fillIn: (details: Partial<Details>) =>
+      store.set((chat) => ({ ...chat, details: { ...chat.details, ...details }, refused: null })),
+    say: (words: string) => {
+      const text = words.trim();
+      if (!text) return;
+      store.set((chat) => ({
+        ...chat,
+        phase: 'chat',
+        refused: null,
+        text: words === chat.text ? '' : chat.text,
+        unsent: [...chat.unsent, { clientKey: newClientKey(), text }],
+      }));
+      void deliver();
+    },
+    sendFiles: (files: readonly File[]) => {
+      const more = files.map((file) => ({ clientKey: newClientKey(), text: '', file }));
+      store.set((chat) => ({ ...chat, unsent: [...chat.unsent, ...more] }));
+      void deliver();
+    },
+    /** Of what was refused. */
+    drop: (key: string) =>
+      store.set((chat) => ({ ...chat, unsent: chat.unsent.filter(({ clientKey }) => clientKey !== key) })),
+    startAgain: () => change({ phase: 'start', messages: [] }),
+    /** For pictures and files in the chat, which ask with it. */
+    chatToken: () => token ?? '',
+  };
+}
+
+async function sendFile(token: string, file: File, clientKey: string): Promise<PersonChatMessage> {
+  const { message } = await helpJson<{ message: PersonChatMessage }>('/api/lc/chat/files', {
+    method: 'POST',
+    token,
+    body: file,
+    headers: {
+      'Content-Type': 'application/octet-stream',
+      'X-File-Name': encodeURIComponent(file.name),
+      'X-Varno-Client-Key': clientKey,
+    },
+    patience: UPLOAD_PATIENCE_MS,
+  });
+  return message;
+}
+
+/** Asks the page that holds this one. */
+export const tellWebsite = (action: 'close' | 'unread' | 'read'): void =>
+  window.parent.postMessage({ halvovarno: 'lc', action }, '*');
+
+const statusOf = (error: unknown): number => (error instanceof HelpError ? error.status : 0);
+
+/** The server has understood and says no. Too many at once, or a line that was down, passes. */
+const isFinal = (error: unknown): error is HelpError => {
+  const status = statusOf(error);
+  return status >= 400 && status < 500 && ![408, 409, 429].includes(status);
+};
+
+function readDraft(name: string): Partial<Kept> {
+  try {
+    return (JSON.parse(frameStorage.get(name) ?? '{}') as Partial<Kept> | null) ?? {};
+  } catch {
+    return {};
+  }
+}

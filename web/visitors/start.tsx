@@ -1,0 +1,23 @@
+/** The chat on websites. Visitors wait for it with a question in mind, so it brings nothing of the app around it. */
+import '#web/foundation/look/look.css';
+import { createRoot } from 'react-dom/client';
+import { PAGE_ADDRESS_MAX } from '#shared/vocabulary/live-chat.ts';
+import { setLanguage, startLanguage, useLanguage } from '#web/foundation/words.ts';
+import { Preview } from './page/preview.tsx';
+import { openVisitorChat } from './page/visitor-chat.ts';
+import { VisitorPage } from './page/visitor-page.tsx';
+
+const [, , widget = ''] = location.pathname.split('/');
+const website = new URLSearchParams(location.search).get('p')?.slice(0, PAGE_ADDRESS_MAX);
+const chat = widget === 'preview' ? null : openVisitorChat(widget, website);
+void chat?.load();
+
+function Page() {
+  const language = useLanguage();
+  return chat ? <VisitorPage key={language} chat={chat} /> : <Preview key={language} />;
+}
+
+const root = document.getElementById('root');
+if (root) createRoot(root).render(<Page />);
+// The page is there meanwhile, and stays in English when the words do not come.
+setLanguage(startLanguage()).catch(() => {});
