@@ -1,4 +1,4 @@
-/** The pictures and films of the app. `npm run help-pictures` makes them; their lists stand beside them. */
+/** The pictures and films of the app. `scripts/help-pictures/` makes them; their lists stand beside them. */
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { HelpShot, TutorialList, TutorialVideo } from '#shared/records/help.ts';
