@@ -28,7 +28,7 @@ async function misplacedModules(): Promise<string[]> {
   };
   const { output } = (await build({ logLevel: 'error', plugins: [noteImports] })) as Rolldown.RolldownOutput;
   const chunks = new Map(output.flatMap((file) => (file.type === 'chunk' ? [[file.fileName, file]] : [])));
-  const entry = [...chunks.values()].find(({ isEntry }) => isEntry);
+  const entry = [...chunks.values()].find(({ facadeModuleId }) => facadeModuleId?.endsWith('/index.html'));
   const first = [entry, ...(entry?.imports ?? []).map((name) => chunks.get(name))];
   return first.flatMap((chunk) => chunk?.moduleIds.filter((id) => onDemand.has(id)) ?? []);
 }

@@ -10,5 +10,9 @@ export const routes: FeaturePages = {
       page: async () => (await import('./voice/voice-page.tsx')).VoiceSettingsPage,
       ahead: () => void appQueryCache.prefetchQuery(voiceWordsQuery),
     },
+    {
+      path: 'live-chat',
+      page: async () => (await import('./live-chat/live-chat-page.tsx')).LiveChatSettingsPage,
+    },
   ],
 };

@@ -4,15 +4,12 @@ import type { StoredFile } from '#server/core/files.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
 import type { PersonChatMessage } from '#shared/records/live-chat.ts';
-import { type Chat, hashOf } from './public/chats.ts';
+import { type Chat, chatWithKey } from './public/chats.ts';
 import { widgetOf } from './settings.ts';
 
 /** Whoever has a chat's key is its visitor. It is gone with the ticket. */
 export function chatOfKey(key: string | null): Chat {
-  const chat =
-    key === null
-      ? undefined
-      : get<Chat>(sql`select ticketId, organizationId from visitorChats where keyHash = ${hashOf(key)}`);
+  const chat = key === null ? undefined : chatWithKey(key);
   if (!chat) throw notFound('That chat has ended.');
   return chat;
 }

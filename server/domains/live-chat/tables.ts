@@ -13,7 +13,6 @@ export const liveChatTables = {
     organizationId text not null references organizations on delete cascade,
     keyHash text not null unique,             -- of what lets the visitor read and write
     puzzle text unique,                       -- that they solved for it: it counts once
-    page text,                                -- of the website, where the chat began
     createdAt text not null
   ) strict, without rowid;
   create table visitorChoices (               -- answers that a message offers

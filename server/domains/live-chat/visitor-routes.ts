@@ -2,7 +2,6 @@
  * What a website and its visitors ask. The widget's id stands in the website's source, so anybody can call these: nothing
  * here is believed, and each network has its limits.
  */
-import { createHmac } from 'node:crypto';
 import { get, sql, write } from '#server/core/database.ts';
 import { fileAnswer, keepFile } from '#server/core/files.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
@@ -22,7 +21,6 @@ import type {
 import { fileQuery } from '#shared/rules/files.ts';
 import {
   startVisitorChatRule,
-  type VisitorProof,
   visitorFileHeaders,
   visitorMessageRule,
   visitorNewsQuery,
@@ -32,7 +30,14 @@ import { VISITOR_FILE_MAX_BYTES } from '#shared/vocabulary/live-chat.ts';
 import { answersTo, visitorNamed } from './answers.ts';
 import { countryOf } from './countries.ts';
 import { visitorIsHere } from './presence.ts';
-import { type Chat, hashOf, isOpen, openVisitorChat, tellWords } from './public/chats.ts';
+import {
+  type Chat,
+  chatWithKey,
+  isOpen,
+  keyFrom,
+  openVisitorChat,
+  tellWords,
+} from './public/chats.ts';
 import { isSolved, newPuzzle } from './puzzles.ts';
 import { chatOfKey, fileInChat, messagesFor } from './reading.ts';
 import { countriesOf, logoOf, logoPath, type Widget, widgetWith } from './settings.ts';
@@ -112,22 +117,18 @@ export const visitorRoutes = [
       const person = visitorNamed(widget, body);
       const answers = answersTo(widget.questions, body.answers);
       if (!proof) throw unsolved();
-      const key = keyFrom(proof);
-      if (!chatBehind(key)) {
+      // Only this visitor was given it, and brings it again when the answer was lost.
+      const { signature: clientKey, challenge: puzzle } = proof;
+      if (!chatWithKey(keyFrom(clientKey))) {
         limitChats(request);
         if (!(await isSolved(proof))) throw unsolved();
       }
       const { organizationId } = widget;
-      const chat = write((): Chat => {
-        // The answer to an earlier attempt was lost.
-        const begun = chatBehind(key);
-        if (begun) return begun;
-        const words = { organizationId, ...person, text, page, answers };
-        const { ticketId } = openVisitorChat({ ...words, key, puzzle: proof.challenge });
-        return { ticketId, organizationId };
-      });
-      visitorIsHere(chat.ticketId);
-      return { token: key, messages: messagesFor(chat) };
+      const { ticketId, token } = write(() =>
+        openVisitorChat({ organizationId, ...person, text, page, answers, clientKey, puzzle }),
+      );
+      visitorIsHere(ticketId);
+      return { token, messages: messagesFor({ ticketId, organizationId }) };
     },
   ),
 
@@ -209,13 +210,6 @@ const chatFor = (request: Request): Chat => chatOfKey(request.headers.get('x-var
 /** The visitor's page then solves another one by itself. */
 const unsolved = () =>
   new Refusal(422, 'invalid', 'This page was open for too long. Send your message again.', ['proof']);
-
-/** The key comes from what only this visitor was given, so an attempt that is repeated leads to the same chat. */
-const keyFrom = ({ challenge, signature }: VisitorProof): string =>
-  createHmac('sha256', signature).update(`visitor:${challenge}`).digest('base64url');
-
-const chatBehind = (key: string): Chat | undefined =>
-  get<Chat>(sql`select ticketId, organizationId from visitorChats where keyHash = ${hashOf(key)}`);
 
 /** The message that came under this key before. */
 const sentAs = ({ ticketId }: Chat, clientKey: string | undefined): string | undefined =>

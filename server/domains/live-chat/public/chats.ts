@@ -1,5 +1,5 @@
 /** Live chats for the areas that begin them or answer in them. What changes something is part of a write. */
-import { createHash, randomBytes } from 'node:crypto';
+import { createHash, createHmac, randomUUID } from 'node:crypto';
 import { fromAreas } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { get, insert, sql } from '#server/core/database.ts';
@@ -22,8 +22,15 @@ import { widgetOf } from '../settings.ts';
 
 export type Chat = { ticketId: string; organizationId: string };
 
-/** Only the visitor has the key to their chat. */
-export const hashOf = (key: string): string => createHash('sha256').update(key).digest('hex');
+/** The chat of whoever brings this key, which only its visitor has. */
+export const chatWithKey = (key: string): Chat | undefined =>
+  get<Chat>(sql`select ticketId, organizationId from visitorChats where keyHash = ${hashOf(key)}`);
+
+const hashOf = (key: string): string => createHash('sha256').update(key).digest('hex');
+
+/** Made from something that nobody else knows, so that a request that comes again leads to the same chat. */
+export const keyFrom = (clientKey: string): string =>
+  createHmac('sha256', clientKey).update('visitor-chat').digest('base64url');
 
 /** Somebody of the team is there. Without hours, always. */
 export function isOpen(organizationId: string): boolean {
@@ -48,33 +55,33 @@ type NewChat = {
   /** Of the website, where they are. */
   page?: string | null | undefined;
   answers?: Ticket['answers'];
+  /** Known to the visitor alone. With the same one, the answer is the same chat and a key that works. */
   clientKey?: string;
-  /** The visitor's key to the chat, and the puzzle that they solved for it. */
-  key?: string;
+  /** That they solved for it. */
   puzzle?: string;
 };
 
 /** Opens a ticket with the visitor's first words. `token` lets its holder read and write under `/api/lc/chat`. */
 export function openVisitorChat({
-  page = null,
+  page,
   answers = [],
-  key = randomBytes(32).toString('base64url'),
+  clientKey = randomUUID(),
   puzzle,
   ...words
 }: NewChat): { ticketId: string; number: number; token: string } {
   const { organizationId, text } = words;
-  const { ticketId, messageId } = openLiveChat({ ...words, answers });
-  insert('visitorChats', {
-    ticketId,
-    organizationId,
-    keyHash: hashOf(key),
-    puzzle,
-    page,
-    createdAt: now(),
-  });
-  tellWords({ organizationId, ticketId, messageId, text, first: true });
+  const token = keyFrom(clientKey);
+  let ticketId = chatWithKey(token)?.ticketId;
+  if (!ticketId) {
+    const where = page ? [{ id: 'page', label: 'Page', value: page }] : [];
+    const opened = openLiveChat({ ...words, answers: [...answers, ...where] });
+    ticketId = opened.ticketId;
+    const keyHash = hashOf(token);
+    insert('visitorChats', { ticketId, organizationId, keyHash, puzzle, createdAt: now() });
+    tellWords({ organizationId, ...opened, text, first: true });
+  }
   const ticket = get<{ number: number }>(sql`select number from tickets where id = ${ticketId}`);
-  return { ticketId, number: ticket?.number ?? 0, token: key };
+  return { ticketId, number: ticket?.number ?? 0, token };
 }
 
 /** Lets whoever answers by itself hear what a visitor wrote. */

@@ -1,0 +1,147 @@
+/** From the line on a website to the conversation with its visitor. */
+import type { Browser, Page } from '@playwright/test';
+import { expectAccessible } from './support/accessible.ts';
+import { expect, test } from './support/test.ts';
+import { findsWebsites, openWebsite } from './support/website.ts';
+
+test.use({
+  launchOptions: findsWebsites,
+  serverSettings: { VARNO_COUNTRY_LIST: 'tests/support/countries.mmdb', VARNO_PROXIES: '127.0.0.1' },
+});
+
+const bubbleOn = (page: Page) => page.locator('#halvovarno-lc button');
+const chatOn = (page: Page) => page.frameLocator('#halvovarno-lc iframe');
+
+/** A photo that is one. */
+const photo = {
+  name: 'boiler.png',
+  mimeType: 'image/png',
+  buffer: Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  ),
+};
+
+/** Somebody else's browser on the website; `from`: their network address. */
+async function visit(browser: Browser, address: string, from?: string): Promise<Page> {
+  const context = await browser.newContext({ viewport: { width: 1100, height: 800 } });
+  if (from) {
+    await context.route('**/api/lc/**', (route) =>
+      route.continue({ headers: { ...route.request().headers(), 'x-forwarded-for': from } }),
+    );
+  }
+  const page = await context.newPage();
+  await page.goto(address);
+  return page;
+}
+
+test('a visitor of the website talks with the team, and finds the chat again on its next page', async ({
+  browser,
+  team,
+}) => {
+  const { page: owner } = await team.join('Ann', 'owner');
+  const { page: ben } = await team.join('Ben');
+  await owner.setViewportSize({ width: 1400, height: 900 });
+  await owner.goto('/app/live-chat');
+  const line = await owner.getByText('data-widget').innerText();
+  // Websites have rules like this one.
+  const website = await openWebsite(() => `<style>div:empty { display: none }</style>${line}${line}`);
+  const shop = `http://shop.example:${website.port}`;
+
+  const asked = (page: Page) => page.waitForResponse((answer) => answer.url().endsWith('/design'));
+  const visitor = await visit(browser, 'about:blank');
+  const isOff = asked(visitor);
+  await visitor.goto(shop);
+  expect((await isOff).status()).toBe(404);
+  await expect(bubbleOn(visitor)).toHaveCount(0);
+
+  await owner.getByRole('checkbox', { name: 'Show the chat bubble on our website' }).check();
+  const distance = owner.getByRole('spinbutton', { name: 'Distance from the side (px)' });
+  await distance.fill('121');
+  const save = owner.getByRole('button', { name: 'Save', exact: true });
+  await save.click();
+  await expect(owner.getByText('A whole number from 0 to 120.')).toBeVisible();
+  await distance.fill('24');
+  await owner.getByRole('textbox', { name: 'Websites' }).fill(`${shop}/`);
+  await save.click();
+  await expect(owner.getByText('Saved', { exact: true })).toBeVisible();
+  const preview = owner.frameLocator('iframe[title="Preview"]');
+  await owner.getByRole('textbox', { name: 'Greeting' }).fill('Good day!');
+  await expect(preview.getByText('Good day!')).toBeVisible();
+  await expectAccessible(owner);
+
+  await visitor.reload();
+  await expect(bubbleOn(visitor)).toHaveCount(1);
+  const box = await bubbleOn(visitor).boundingBox();
+  expect(1100 - ((box?.x ?? 0) + (box?.width ?? 0))).toBe(24);
+  await expect(visitor.locator('#halvovarno-lc iframe')).toHaveCount(0);
+  await bubbleOn(visitor).click();
+  const chat = chatOn(visitor);
+  await chat.getByRole('textbox', { name: /^Your message to/ }).fill('Hello');
+  await chat.getByRole('button', { name: 'Send', exact: true }).click();
+  await chat.locator('input[type="file"]').setInputFiles(photo);
+  await expect(chat.getByRole('img', { name: 'boiler.png' })).toBeVisible();
+  await expectAccessible(visitor);
+
+  await ben.goto('/app/inbox');
+  await ben.getByRole('link', { name: /Hello/ }).first().click();
+  await expect(ben.getByText('On your website now')).toBeVisible();
+  const reply = ben.getByRole('textbox', { name: 'Your reply' });
+  await reply.fill('Good morning, what can I do for you?');
+  await reply.press('Enter');
+  await expect(chat.getByText('Good morning, what can I do for you?')).toBeVisible();
+
+  await chat.getByRole('button', { name: 'Close chat' }).click();
+  await expect(visitor.locator('#halvovarno-lc iframe')).toBeHidden();
+  await expect(bubbleOn(visitor)).toBeFocused();
+  await reply.fill('Is it about the boiler?');
+  await reply.press('Enter');
+  await expect(bubbleOn(visitor)).toHaveClass(/has-unread/);
+
+  await visitor.goto(`${shop}/boilers`);
+  await bubbleOn(visitor).click();
+  for (const words of ['Hello', 'Good morning, what can I do for you?', 'Is it about the boiler?']) {
+    await expect(chat.getByText(words, { exact: true })).toBeVisible();
+  }
+  await expect(chat.getByRole('img', { name: 'boiler.png' })).toBeVisible();
+
+  const visits = [[`http://other.example:${website.port}`], [shop, '203.0.113.7']] as const;
+  for (const [address, from] of visits) {
+    const other = await visit(browser, 'about:blank', from);
+    const refused = asked(other);
+    await other.goto(address);
+    expect((await refused).status()).toBe(404);
+    await expect(bubbleOn(other)).toHaveCount(0);
+  }
+  website.close();
+});
+
+test('words that were on their way when the visitor went to the next page arrive once', async ({
+  browser,
+  team,
+}) => {
+  const { api } = await team.join('Ann', 'owner');
+  const website = await openWebsite(() => line);
+  const shop = `http://shop.example:${website.port}`;
+  const saved = await api.put('/api/v1/live-chat', { data: { enabled: true, origins: [shop] } });
+  const { snippet: line } = (await saved.json()) as { snippet: string };
+  const visitor = await visit(browser, shop);
+  // It reaches the server, and its answer does not come back.
+  await visitor.route('**/chats', async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await bubbleOn(visitor).click();
+  const chat = chatOn(visitor);
+  await chat.getByRole('textbox', { name: /^Your message to/ }).fill('Is anybody there?');
+  await chat.getByRole('textbox', { name: /^Your message to/ }).press('Enter');
+  await expect(chat.getByText('Not sent yet. Trying again…')).toBeVisible();
+  await visitor.unroute('**/chats');
+  await visitor.goto(`${shop}/next`);
+  await bubbleOn(visitor).click();
+  await expect(chat.getByText('Is anybody there?')).toHaveCount(1);
+  await expect(chat.getByText(/Sending…|Not sent yet/)).toHaveCount(0);
+  const { data } = (await (await api.get('/api/v1/tickets')).json()) as { data: unknown[] };
+  expect(data).toHaveLength(1);
+  website.close();
+});
