@@ -91,10 +91,13 @@ test('a visitor’s key opens their own chat, also with Halvo Support', async ()
   expect(turns.at(-1)).toMatchObject({ route: 'team', canAskPerson: true, articles: [] });
   expect((await publicly<HelpSession>('GET', `${root}/session`, other)).body.turns).toEqual([]);
 
-  const { token } = (await publicly<HelpHandedOver>('POST', `${root}/ask-person`, val, { note: 'Please call' })).body;
-  expect(token).toBe(val);
-  const chat = (await publicly<PersonChatNews>('GET', '/api/lc/chat', val)).body;
+  const handOver = () => publicly<HelpHandedOver>('POST', `${root}/ask-person`, val, { note: 'Please call' });
+  const { token = '' } = (await handOver()).body;
+  expect((await handOver()).body.token).toBe(token);
+  const chat = (await publicly<PersonChatNews>('GET', '/api/lc/chat', token)).body;
   expect(chat.messages.map(({ text }) => text)).toEqual(['Please call']);
+  // The page keeps one key only, which is this one from now on.
+  expect((await publicly<HelpSession>('GET', `${root}/session`, token)).body.state).toBe('person');
   expect((await publicly('GET', '/api/lc/chat', other)).status).toBe(404);
 
   expect((await publicly('DELETE', `${root}/session`, other)).status).toBe(204);

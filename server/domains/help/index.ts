@@ -135,9 +135,8 @@ export const domain: Domain = {
       return answerAgain(session, body.turnId);
     }),
     strangerRoute('POST', `${root}/ask-person`, { body: askPersonRule }, ({ request, body }) => {
-      const key = keyOf(request);
-      const session = sessionOfKey(key);
-      return askPerson(session, { turns: turnsOf(session.id), note: body.note, ...(key && { key }) });
+      const session = sessionOfKey(keyOf(request));
+      return askPerson(session, { turns: turnsOf(session.id), note: body.note });
     }),
   ],
 };

@@ -1,5 +1,5 @@
 /** A person's talk with the help assistant: a member's is found by who they are, a visitor's by the key on their page. */
-import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import { randomBytes, randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
@@ -10,7 +10,7 @@ import { findAnswer } from './answering.ts';
 import { articleOf } from './articles.ts';
 import { hasSupport, keyToChat, ticketNumberOf } from './hand-over.ts';
 import { shotsOf, videosOf } from './material.ts';
-import type { SessionRow, TurnRow } from './tables.ts';
+import { hashOf, type SessionRow, type TurnRow } from './tables.ts';
 
 export const ASSISTANT = { name: 'Fenwa' };
 
@@ -22,10 +22,11 @@ export function sessionOfMember({ membershipId }: Member): SessionRow {
   return session;
 }
 
-const hashOf = (key: string) => createHash('sha256').update(key).digest('hex');
-
 export function sessionOfKey(key: string | null): SessionRow {
-  const session = key && get<SessionRow>(sql`select * from helpSessions where keyHash = ${hashOf(key)}`);
+  const hash = hashOf(key ?? '');
+  const session = get<SessionRow>(
+    sql`select * from helpSessions where keyHash = ${hash} or chatKeyHash = ${hash}`,
+  );
   if (!session) throw noChat();
   return session;
 }

@@ -1,3 +1,8 @@
+import { createHash } from 'node:crypto';
+
+/** What is kept of a key. */
+export const hashOf = (key: string): string => createHash('sha256').update(key).digest('hex');
+
 export type SessionRow = {
   id: string;
   organizationId: string | null;
@@ -29,12 +34,13 @@ export const helpTables = {
     organizationId text references organizations on delete cascade,
     membershipId text unique references memberships on delete cascade,    -- null: a visitor of the public help page
     keyHash text unique,                      -- of what the visitor's page keeps
+    chatKeyHash text unique,                  -- of what takes its place there once Halvo Support has the talk
     name text not null,
     email text not null,
     page text,                                -- of the website that they came from
     app text,
     ticketId text references tickets (id) on delete set null,             -- at Halvo Support
-    chatKey text,                             -- the member's key to that chat, sealed
+    chatKey text,                             -- to that chat, sealed
     didntWork integer not null default 0,
     lastAt text not null
   ) strict;

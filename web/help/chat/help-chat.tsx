@@ -37,7 +37,9 @@ type HelpChatProps = {
   /** In the app: "Not now". */
   onLeave?: () => void;
   /** For visitors: the frame closes. */
-  onClose?: () => void;
+  onClose?: (() => void) | undefined;
+  /** Halvo Support has written something new. */
+  onNews?: () => void;
 };
 
 /** The talk with the help assistant, and with Halvo Support once that has taken over. */
@@ -52,9 +54,10 @@ export function HelpChat({
   page = '',
   onLeave,
   onClose,
+  onNews,
 }: HelpChatProps) {
   const [api] = useState(() => given ?? helpClient(mode));
-  const chat = useHelpChat({ api, owner, page, appName });
+  const chat = useHelpChat({ api, owner, page, appName, onNews });
   const { state } = chat;
   const { screen, info, session } = state;
   const name = info?.assistant.name || session?.assistant.name || 'Fenwa';
@@ -116,7 +119,7 @@ function Log({
 }: PartProps & Pick<HelpChatProps, 'onArticle'> & { children: React.ReactNode }) {
   const { state, messages } = chat;
   const { screen, turns, pending, retrying, info } = state;
-  const { log, onPicture } = useLogPlace(state, messages.length);
+  const { log, onPicture } = useLogPlace(state, messages.length + (chat.sending ? 1 : 0));
   const isTalk = screen === 'ai' || screen === 'person' || screen === 'ended';
   return (
     <div ref={log} className={style.place} onLoadCapture={onPicture}>
@@ -193,7 +196,7 @@ const SupportAddress = () => (
 
 /** Halvo Support has the conversation: that, and what was written since. */
 function PersonChat({ chat }: { chat: HelpChatting }) {
-  const { state, messages, token } = chat;
+  const { state, messages, sending, token } = chat;
   const { ticketNumber, info, turns } = state;
   const asked = turns.findLast(({ role }: HelpTurn) => role === 'person')?.text;
   return (
@@ -235,12 +238,17 @@ function PersonChat({ chat }: { chat: HelpChatting }) {
           </ChatBubble>
         );
       })}
+      {sending && (
+        <ChatBubble own note={translate('Sending…')}>
+          <Words text={sending} />
+        </ChatBubble>
+      )}
     </>
   );
 }
 
 function Dock({ chat, name }: PartProps) {
-  const { state, text: typed, type, send, isSending, box, startOver } = chat;
+  const { state, text: typed, type, send, sending, box, startOver } = chat;
   const isPerson = state.screen === 'person';
   return (
     <div className={style.dock}>
@@ -253,7 +261,7 @@ function Dock({ chat, name }: PartProps) {
         value={typed}
         onChange={type}
         onSend={send}
-        busy={state.pending !== null || isSending}
+        busy={state.pending !== null || sending !== null}
       />
       <button type="button" className={text.link} onClick={() => void startOver()}>
         {translate('Start a new chat')}

@@ -1,5 +1,6 @@
 /** One help chat: what it shows, and what the person can do there. */
 import { useCallback, useEffect, useEffectEvent, useReducer, useRef, useState } from 'react';
+import type { HelpSession } from '#shared/records/help.ts';
 import type { PersonChatMessage } from '#shared/records/live-chat.ts';
 import { wordKey } from '#shared/words.ts';
 import { SUPPORT_EMAIL } from '#web/foundation/build-settings.ts';
@@ -21,16 +22,23 @@ const ENDED = wordKey('That chat has ended.');
 type Unsent = { text: string; sent: { text: string; key: string; underway: boolean } | null };
 const NOTHING: Unsent = { text: '', sent: null };
 
-type Given = { api: HelpClient; owner: string; page: string; appName: string | undefined };
+type Given = {
+  api: HelpClient;
+  owner: string;
+  page: string;
+  appName: string | undefined;
+  onNews: (() => void) | undefined;
+};
 
-export function useHelpChat({ api, owner, page, appName }: Given) {
+export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
   const [state, dispatch] = useReducer(helpChatReducer, helpChatStart);
   const { screen, session, pending } = state;
   const [token, setToken] = useState<string | null>(null);
   const [told, setTold] = useState<PersonChatMessage[]>([]);
   /** What this page sent and no poll has brought yet. */
   const [own, setOwn] = useState<PersonChatMessage[]>([]);
-  const [isSending, setSending] = useState(false);
+  /** On its way to Halvo Support. */
+  const [sending, setSending] = useState<string | null>(null);
   const [isHandingOver, setHandingOver] = useState(false);
   const unsent = unsentStore<Unsent>(`help.${owner}`, NOTHING);
   const { text } = useStore(unsent);
@@ -75,12 +83,11 @@ export function useHelpChat({ api, owner, page, appName }: Given) {
     box.current?.focus();
   }
 
-  async function write(words: string): Promise<void> {
-    if (!words || !token || isSending) return;
+  async function write(words: string, chatToken: string): Promise<void> {
     const key = keyFor(words);
-    setSending(true);
+    setSending(words);
     try {
-      const message = await sendPersonChat(token, words, key);
+      const message = await sendPersonChat(chatToken, words, key);
       arrived();
       setOwn((others) => [...others, message]);
     } catch (error) {
@@ -88,15 +95,20 @@ export function useHelpChat({ api, owner, page, appName }: Given) {
       if (helpErrorStatus(error) === 404) dispatch({ type: 'ended', note: ENDED });
       else dispatch({ type: 'ask-failed', note: helpErrorText(error) });
     }
-    setSending(false);
+    setSending(null);
     box.current?.focus();
   }
 
-  /** A question was on its way when its page went: the same one again gets the same answer. */
-  const goOn = useEffectEvent(() => {
+  /** Something was on its way when its page went. It goes again, under the same key. */
+  const goOn = useEffectEvent(({ id, state: holder }: HelpSession) => {
     const { sent } = unsent.get();
-    if (sent?.underway) void ask(sent.text);
+    if (!sent?.underway) return;
+    const chatToken = holder === 'person' ? api.chatToken(id) : null;
+    if (chatToken) void write(sent.text, chatToken);
+    else if (holder === 'ai') void ask(sent.text);
+    else giveBack(sent.text);
   });
+  const tellNews = useEffectEvent(() => onNews?.());
 
   useEffect(() => {
     let isOpen = true;
@@ -109,7 +121,7 @@ export function useHelpChat({ api, owner, page, appName }: Given) {
       if (!isOpen || !found) return;
       begin(found.id);
       dispatch({ type: 'session', session: found });
-      if (found.state === 'ai') goOn();
+      goOn(found);
     };
     open().catch(() => isOpen && dispatch({ type: 'unavailable' }));
     return () => {
@@ -120,13 +132,17 @@ export function useHelpChat({ api, owner, page, appName }: Given) {
   useEffect(() => {
     if (screen !== 'person' || !token) return undefined;
     const leaving = new AbortController();
+    let isFirst = true;
     void followPersonChat(token, {
       signal: leaving.signal,
-      onMessages: (messages) =>
+      onMessages: (messages) => {
         setTold((known) => {
           const ids = new Set(known.map(({ id }) => id));
           return [...known, ...messages.filter(({ id }) => !ids.has(id))];
-        }),
+        });
+        if (!isFirst && messages.some(({ from }) => from !== 'visitor')) tellNews();
+        isFirst = false;
+      },
       onGone: () => dispatch({ type: 'ended', note: ENDED }),
     });
     return () => leaving.abort();
@@ -139,7 +155,7 @@ export function useHelpChat({ api, owner, page, appName }: Given) {
     token,
     /** In the order of the server. One's own newest ones stand below until it has told of them. */
     messages: [...told, ...own.filter(({ id }) => !toldIds.has(id))],
-    isSending,
+    sending,
     isHandingOver,
     text,
     type: (next: string) => unsent.set((old) => ({ ...old, text: next })),
@@ -147,9 +163,9 @@ export function useHelpChat({ api, owner, page, appName }: Given) {
     /** What stands in the text box goes to whoever answers here. */
     send: () => {
       const words = text.trim();
-      if (!words || pending || isSending || (screen === 'person' && !token)) return;
+      if (!words || pending || sending || (screen === 'person' && !token)) return;
       unsent.set((old) => ({ ...old, text: '' }));
-      void (screen === 'person' ? write(words) : ask(words));
+      void (screen === 'person' && token ? write(words, token) : ask(words));
     },
     start: async (request: HelpStart) => {
       const started = await api.start({ ...request, ...(page && { page }), ...(appName && { app: appName }) });

@@ -3,6 +3,7 @@ import { PAGE_ADDRESS_MAX } from '#shared/vocabulary/live-chat.ts';
 import { isFramed } from '#web/foundation/host.ts';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { tellWebsite } from '#web/visitors/public/tell-website.ts';
 import { HelpChat } from '../chat/help-chat.tsx';
 import style from './public-help-page.module.css';
 
@@ -24,11 +25,9 @@ export function PublicHelpPage() {
           setSlug(next);
           history.replaceState(history.state, '', articlePath(next) + location.search);
         }}
-        onClose={isFramed() ? closeFrame : undefined}
+        onClose={isFramed() ? () => tellWebsite('close') : undefined}
+        onNews={() => tellWebsite('unread')}
       />
     </main>
   );
 }
-
-/** The website that holds the page closes it. Any website may, and learns nothing else. */
-const closeFrame = () => window.parent.postMessage({ halvovarno: 'lc', action: 'close' }, '*');

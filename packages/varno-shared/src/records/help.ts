@@ -43,7 +43,7 @@ export type HelpTurn = {
 export type HelpAnswered = { question: HelpTurn; answer: HelpTurn };
 
 /** POST /help/ask-person */
-export type HelpHandedOver = { ticketNumber: number; token: string };
+export type HelpHandedOver = { ticketNumber: number; token?: string };
 
 export type HelpArticle = {
   title: string;
