@@ -1,12 +1,12 @@
+import { useState } from 'react';
 import { useNavigate, useParams } from 'react-router';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { nativeHost, varnoDesktop } from '#web/foundation/host.ts';
-import { useMe } from '#web/foundation/me.tsx';
+import { useIsGuest, useMe } from '#web/foundation/me.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { useState } from 'react';
 import { HelpChat } from './chat/help-chat.tsx';
 import style from './help-page.module.css';
 import { showIntroAgain } from './intro/show-intro.ts';
@@ -19,6 +19,7 @@ export function HelpPage() {
   const { slug = null } = useParams();
   const navigate = useNavigate();
   const { user, membership } = useMe().me;
+  const isGuest = useIsGuest();
   const { place, height } = useFillHeight();
   const [api] = useState(() => helpClient('app'));
   return (
@@ -39,12 +40,16 @@ export function HelpPage() {
           onLeave={() => void navigate(-1)}
         />
       </div>
-      <TutorialsCard api={api} />
-      <p>
-        <button type="button" className={text.link} onClick={showIntroAgain}>
-          {translate('Show the intro again')}
-        </button>
-      </p>
+      {!isGuest && (
+        <>
+          <TutorialsCard api={api} />
+          <p>
+            <button type="button" className={text.link} onClick={showIntroAgain}>
+              {translate('Show the intro again')}
+            </button>
+          </p>
+        </>
+      )}
     </div>
   );
 }

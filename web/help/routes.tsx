@@ -5,8 +5,9 @@ const publicPage = async () => (await import('./visitors-page/public-help-page.t
 
 export const routes: FeaturePages = {
   pages: [
-    { path: 'help', page: helpPage },
-    { path: 'help/a/:slug', page: helpPage },
+    // Guests find it in their menu, too.
+    { path: 'help', page: helpPage, guests: true },
+    { path: 'help/a/:slug', page: helpPage, guests: true },
     { path: 'help/tutorials', page: async () => (await import('./material/tutorials-page.tsx')).TutorialsPage },
   ],
   // For everyone. Served by the server it has a start of its own (`visitors-page/start.tsx`).

@@ -76,6 +76,9 @@ function articleFor(slug: string): HelpArticle {
 const introOf = (userId: string): IntroSeen =>
   get<IntroSeen>(sql`select introSeenAt as seenAt from users where id = ${userId}`) ?? { seenAt: null };
 
+/** Guests need help, too. */
+const forAll = { can: 'everyone', guests: true } as const;
+
 export const domain: Domain = {
   name: 'help',
   after: ['live-chat'],
@@ -87,22 +90,22 @@ export const domain: Domain = {
     holders: () => ['*'],
   })),
   routes: [
-    route('GET', '/help/info', {}, info),
+    route('GET', '/help/info', { guests: true }, info),
     route('GET', '/help/videos', {}, () => tutorials),
-    route('GET', '/help/session', {}, ({ member }) => asSession(sessionOfMember(member))),
-    route('DELETE', '/help/session', { can: 'everyone' }, ({ member }) =>
+    route('GET', '/help/session', { guests: true }, ({ member }) => asSession(sessionOfMember(member))),
+    route('DELETE', '/help/session', forAll, ({ member }) =>
       endSession(sessionOfMember(member).id),
     ),
-    route('POST', '/help/sessions', { can: 'everyone', body: newHelpRule }, ({ member, body }) =>
+    route('POST', '/help/sessions', { ...forAll, body: newHelpRule }, ({ member, body }) =>
       startForMember(member, body.app),
     ),
-    route('POST', '/help/turns', { can: 'everyone', body: helpQuestionRule }, ({ member, body }) =>
+    route('POST', '/help/turns', { ...forAll, body: helpQuestionRule }, ({ member, body }) =>
       askAssistant(sessionOfMember(member), body),
     ),
-    route('POST', '/help/didnt-work', { can: 'everyone', body: helpFailedRule }, ({ member, body }) =>
+    route('POST', '/help/didnt-work', { ...forAll, body: helpFailedRule }, ({ member, body }) =>
       answerAgain(sessionOfMember(member), body.turnId),
     ),
-    route('POST', '/help/ask-person', { can: 'everyone', body: askPersonRule }, ({ member, body }) => {
+    route('POST', '/help/ask-person', { ...forAll, body: askPersonRule }, ({ member, body }) => {
       const session = sessionOfMember(member);
       return askPerson(session, { turns: turnsOf(session.id), note: body.note });
     }),
