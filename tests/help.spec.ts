@@ -9,7 +9,10 @@ import { expect, test } from './support/test.ts';
 const SUPPORT = '5a110000-0000-4000-8000-0000000000ff';
 test.use({ serverSettings: { VARNO_SUPPORT_ORGANIZATION: SUPPORT, VARNO_COUNTRY_LIST: 'none' } });
 
-test('steps that end with a person make a hot lead, and the chosen watcher is told', async ({ team, browser }) => {
+test('steps that end with a person make a hot lead, and the chosen watcher is told', async ({
+  team,
+  browser,
+}) => {
   const [{ page, api }, ben] = [await team.join('Ann', 'owner'), await team.join('Ben')];
   await api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
   await page.setViewportSize({ width: 1300, height: 900 });
@@ -58,11 +61,18 @@ test('steps that end with a person make a hot lead, and the chosen watcher is to
   await expect(visitor.getByText('Somebody will be with you in a minute.')).toBeVisible();
 
   await ben.page.goto('/app/activity');
-  await ben.page.getByRole('link', { name: /hot lead/i }).first().click();
+  await ben.page
+    .getByRole('link', { name: /hot lead/i })
+    .first()
+    .click();
   await expect(ben.page.getByText('Hot lead', { exact: true })).toBeVisible();
 });
 
-test('somebody asks, is not helped, and gets a person at Halvo Support', async ({ team, browser, server }) => {
+test('somebody asks, is not helped, and gets a person at Halvo Support', async ({
+  team,
+  browser,
+  server,
+}) => {
   const { page } = await team.join('Ann Lee');
   const createdAt = new Date().toISOString();
   write(() => insert('organizations', { id: SUPPORT, name: 'Halvo Support', createdAt }));
@@ -103,7 +113,10 @@ test('somebody asks, is not helped, and gets a person at Halvo Support', async (
   await expect(page.getByText('Halvo Support has it. A person will reply here.')).toBeVisible();
 
   await ines.goto('/app/inbox');
-  await ines.getByRole('link', { name: /Ann Lee/ }).first().click();
+  await ines
+    .getByRole('link', { name: /Ann Lee/ })
+    .first()
+    .click();
   const reply = ines.getByRole('textbox', { name: 'Your reply' });
   await reply.fill('Shall I make it for you?');
   await reply.press('Enter');
@@ -142,7 +155,9 @@ test('the tour opens once for somebody new, and again when they ask for it', asy
   await page.goto('/app/help');
   const tour = page.getByRole('dialog', { name: 'Welcome to Halvo Varno' });
   await expect(tour.getByText('1 of 6')).toBeVisible();
-  const marked = page.waitForRequest((request) => request.method() === 'PUT' && request.url().endsWith('/me/intro'));
+  const marked = page.waitForRequest(
+    (request) => request.method() === 'PUT' && request.url().endsWith('/me/intro'),
+  );
   for (const n of [2, 3]) {
     await tour.getByRole('button', { name: 'Next' }).press('Enter');
     await expect(tour.getByText(`${n} of 6`)).toBeVisible();

@@ -32,7 +32,7 @@ const films: readonly Film[] = [
       await on.press(link(page, 'Inbox'));
       await on.wait(1500);
       await on.say('In Team chat you talk with your colleagues.');
-      await on.press(link(page, 'general'));
+      await on.press(link(page, 'boiler-team'));
       await on.wait(1500);
       await on.say('Below your conversations are the settings.');
       await on.press(link(page, 'Mailboxes'));
@@ -63,7 +63,7 @@ const films: readonly Film[] = [
     series: 'Your team',
     id: 't07',
     title: 'Talk in a channel, and answer in a thread',
-    start: ({ conversation }) => conversation('general'),
+    start: ({ conversation }) => conversation('boiler-team'),
     play: async (page, on) => {
       await on.say('A channel is for one topic. Everybody in it reads along.');
       await on.press(page.getByRole('textbox', { name: /^Message/ }).first());
@@ -83,7 +83,7 @@ const films: readonly Film[] = [
     series: 'Your team',
     id: 't33',
     title: 'Call your team',
-    start: ({ conversation }) => conversation('general'),
+    start: ({ conversation }) => conversation('boiler-team'),
     play: async (page, on) => {
       await on.say('Call whoever is in the conversation.');
       await on.press(page.getByRole('button', { name: 'Start a call' }));

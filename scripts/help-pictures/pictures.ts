@@ -10,10 +10,14 @@ import { type Stage, settled } from './stage.ts';
 
 const FOLDER = 'app/www/help-shots';
 
+// The server, whose functions come along, reads the pictures of people in fewer ways.
+sharp.unblock({ operation: ['VipsForeignLoadPng'] });
+
 /** Prepares the page and answers what the ring goes around. */
 type Scene = (page: Page, stage: Stage) => Promise<Locator>;
 
-const anchor = (page: Page, name: string) => page.locator(`[data-help="${name}"]:visible`).first();
+/** The one on the page itself, where the sidebar has another. */
+const anchor = (page: Page, name: string) => page.locator(`[data-help="${name}"]:visible`).last();
 
 const onPage =
   (path: string, name: string): Scene =>
@@ -29,28 +33,35 @@ const onTicket =
     return anchor(page, name);
   };
 
-/** The first step of a new mailbox, with its address. */
-async function beginMailbox(page: Page, address: string): Promise<void> {
+async function beginMailbox(page: Page): Promise<void> {
   await page.goto('/app/mailboxes');
   await page.getByRole('button', { name: 'Add a mailbox' }).first().click();
-  await page.getByLabel('What email address do customers write to?').fill(address);
 }
+
+const replyButton = (page: Page) => anchor(page, 'reply-button').getByRole('button').first();
 
 const scenes: Record<string, Scene> = {
   'assign-ticket': onTicket('assign-ticket'),
   'connect-gmail': async (page) => {
-    await beginMailbox(page, 'info@marlowfinch.example');
+    await beginMailbox(page);
     return anchor(page, 'connect-google');
   },
   'connect-outlook': async (page) => {
-    await beginMailbox(page, 'info@marlowfinch.example');
+    await beginMailbox(page);
     return anchor(page, 'connect-microsoft');
   },
   'create-channel': onPage('/app/chat', 'create-channel'),
   'delete-ticket': onTicket('ticket-trash'),
   'direct-message': onPage('/app/chat', 'new-direct-message'),
   'forward-email-in': async (page) => {
-    await beginMailbox(page, 'info@marlowfinch.example');
+    await beginMailbox(page);
+    await page.getByLabel('Everyone on the team').check();
+    await page.getByLabel('What email address do customers write to?').fill('info@marlowfinch.example');
+    await page.getByLabel('Name your team sees').fill('Front desk');
+    await page.getByRole('button', { name: 'Next' }).click();
+    await page.getByLabel('Forwarding').check();
+    await page.getByLabel('Send replies from this address (SMTP)').uncheck();
+    await page.getByRole('button', { name: 'Add mailbox' }).click();
     return anchor(page, 'forwarding-address');
   },
   'live-chat-settings': onPage('/app/live-chat', 'live-chat-switch'),
@@ -62,7 +73,10 @@ const scenes: Record<string, Scene> = {
     await page.goto('/app/sorting');
     return page.getByRole('region', { name: 'Vavado hours' });
   },
-  'reply-to-ticket': onTicket('reply-button'),
+  'reply-to-ticket': async (page, { ticket }) => {
+    await page.goto(ticket('No hot water since this morning'));
+    return replyButton(page);
+  },
   'report-a-problem': async (page) => {
     await page.goto('/app');
     const account = page.getByRole('button', { name: 'Your account' });
@@ -72,13 +86,16 @@ const scenes: Record<string, Scene> = {
   },
   'saved-replies': async (page, { ticket }) => {
     await page.goto(ticket('No hot water since this morning'));
-    await anchor(page, 'reply-button').getByRole('button').first().click();
+    const data = { name: 'We are on our way', text: 'We will be with you today.' };
+    const headers = { 'x-ketto-request': '1' };
+    await page.request.post('/api/v1/saved-replies', { data, headers });
+    await replyButton(page).click();
     return anchor(page, 'saved-replies');
   },
   signature: onPage('/app/mailboxes', 'signature-editor'),
   'snooze-ticket': onTicket('snooze-ticket'),
   'start-call': async (page, { conversation }) => {
-    await page.goto(conversation('general'));
+    await page.goto(conversation('boiler-team'));
     return page.getByRole('button', { name: 'Start a call' });
   },
   'who-sees-mailbox': onPage('/app/mailboxes', 'mailbox-access'),
@@ -104,7 +121,10 @@ export async function takePictures(stage: Stage, wanted: readonly string[]): Pro
       await ringAround(target);
       const picture = await page.screenshot();
       // A palette of colours takes a quarter of the bytes, and nobody sees it on a screen of plain surfaces.
-      writeFileSync(join(FOLDER, `${id}-${kind}.png`), await sharp(picture).png({ palette: true, colours: 128, effort: 10 }).toBuffer());
+      writeFileSync(
+        join(FOLDER, `${id}-${kind}.png`),
+        await sharp(picture).png({ palette: true, colours: 128, effort: 10 }).toBuffer(),
+      );
       console.log(`${id}-${kind}.png`);
       await page.context().close();
     }

@@ -51,9 +51,36 @@ export async function film(page: Page, file: string, play: (on: Filmed) => Promi
   writeFileSync(list, [...pictures, `file '${drawn.at(-1)?.file}'`].join('\n'));
   const scale = `fps=${FRAMES_A_SECOND},scale=${SIZE.width}:${SIZE.height}:flags=lanczos,format=yuv420p`;
   const run = (...args: string[]) => execFileSync('ffmpeg', ['-y', '-loglevel', 'error', ...args]);
-  run('-f', 'concat', '-safe', '0', '-i', list, '-vf', scale, '-c:v', 'libx264', '-preset', 'veryslow',
-    '-crf', '27', '-movflags', '+faststart', `${file}.mp4`);
-  run('-ss', String(Math.max(0, (captions[1]?.at ?? 1) - began - 0.3)), '-i', `${file}.mp4`, '-frames:v', '1', '-q:v', '5', `${file}.jpg`);
+  run(
+    '-f',
+    'concat',
+    '-safe',
+    '0',
+    '-i',
+    list,
+    '-vf',
+    scale,
+    '-c:v',
+    'libx264',
+    '-preset',
+    'veryslow',
+    '-crf',
+    '27',
+    '-movflags',
+    '+faststart',
+    `${file}.mp4`,
+  );
+  run(
+    '-ss',
+    String(Math.max(0, (captions[1]?.at ?? 1) - began - 0.3)),
+    '-i',
+    `${file}.mp4`,
+    '-frames:v',
+    '1',
+    '-q:v',
+    '5',
+    `${file}.jpg`,
+  );
   writeFileSync(`${file}.vtt`, captionsFrom(captions, began, ended));
   rmSync(folder, { recursive: true });
   return Math.round(ended - began);

@@ -22,7 +22,11 @@ export type Stage = {
 
 export async function openStage(): Promise<Stage> {
   const data = mkdtempSync(join(tmpdir(), 'varno-pictures-'));
-  const server = await startServer(data, { VARNO_COUNTRY_LIST: 'none' });
+  const server = await startServer(data, {
+    VARNO_COUNTRY_LIST: 'none',
+    // As on a server in use: e-mail can be forwarded here.
+    VARNO_CHANNEL_MAIL_DOMAIN: 'in.halvo.example',
+  });
   openDatabase(join(data, 'varno.db'), domains);
   const browser = await chromium.launch(withDevices.launchOptions);
   const idOf = (row: { id: string } | undefined, what: string) => {
@@ -45,12 +49,15 @@ export async function openStage(): Promise<Stage> {
       });
       const value = startSession(person.userId, person.organizationId);
       await context.addCookies([{ name: SESSION_COOKIE, value, url: server.address }]);
+      context.setDefaultTimeout(10_000);
+      // Nor does that one tell that it keeps its e-mail.
+      await context.route('**/api/health', (route) => route.fulfill({ json: {} }));
       return context.newPage();
     },
     ticket: (subject) =>
       `/app/tickets/${idOf(get(sql`select id from tickets where subject = ${subject}`), `ticket “${subject}”`)}`,
     conversation: (title) =>
-      `/app/chat/${idOf(get(sql`select id from conversations where title = ${title}`), `channel ${title}`)}`,
+      `/app/chat/${idOf(get(sql`select id from conversations where name = ${title}`), `channel ${title}`)}`,
     end: async () => {
       await browser.close();
       closeDatabase();

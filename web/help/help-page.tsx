@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { useNavigate, useParams } from 'react-router';
+import { nativeHost, varnoDesktop } from '#web/foundation/host.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
-import { nativeHost, varnoDesktop } from '#web/foundation/host.ts';
 import { useIsGuest, useMe } from '#web/foundation/me.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { HelpChat } from './chat/help-chat.tsx';
+import { HelpChat } from './talk/help-chat.tsx';
 import style from './help-page.module.css';
 import { showIntroAgain } from './intro/show-intro.ts';
 import { TutorialsCard } from './material/tutorials-card.tsx';

@@ -8,7 +8,10 @@ export const routes: FeaturePages = {
     // Guests find it in their menu, too.
     { path: 'help', page: helpPage, guests: true },
     { path: 'help/a/:slug', page: helpPage, guests: true },
-    { path: 'help/tutorials', page: async () => (await import('./material/tutorials-page.tsx')).TutorialsPage },
+    {
+      path: 'help/tutorials',
+      page: async () => (await import('./material/tutorials-page.tsx')).TutorialsPage,
+    },
   ],
   // For everyone. Served by the server it has a start of its own (`visitors-page/start.tsx`).
   standalone: [

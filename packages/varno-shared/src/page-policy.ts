@@ -5,7 +5,10 @@
 export type PageSources = { connect: string[]; pictures: string[]; frames: string[] };
 
 /** What pages may load, for all who serve them. `holders`: origins whose pages may hold them in a frame. */
-export const pagePolicy = ({ connect, pictures, frames }: PageSources, holders: readonly string[] = []): string =>
+export const pagePolicy = (
+  { connect, pictures, frames }: PageSources,
+  holders: readonly string[] = [],
+): string =>
   [
     "default-src 'self'",
     // What decodes the pictures of scanned pages. It allows no script that comes as a text.

@@ -58,7 +58,13 @@ export async function findAnswer({ question, earlier, again, failed }: Asked): P
     articles: searchArticles(question)
       .filter(({ entry }) => !failed.includes(entry.slug))
       .slice(0, MOST_ARTICLES)
-      .map(({ entry: { slug, title, body, shotIds }, fit }) => ({ slug, title, text: body, shots: shotIds, fit })),
+      .map(({ entry: { slug, title, body, shotIds }, fit }) => ({
+        slug,
+        title,
+        text: body,
+        shots: shotIds,
+        fit,
+      })),
   };
   try {
     return await askEngine(helpTask, given);
@@ -95,5 +101,4 @@ function byWords({ again, articles }: HelpRecord): Found & { helped: HelpAnswer[
 }
 
 /** Up to the first heading, without the places of pictures: those go with the answer themselves. */
-const opening = (text: string): string =>
-  (text.split(/^##/m)[0] ?? '').replaceAll(/^shot: .*$/gm, '').trim();
+const opening = (text: string): string => (text.split(/^##/m)[0] ?? '').replaceAll(/^shot: .*$/gm, '').trim();

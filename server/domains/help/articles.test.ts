@@ -7,7 +7,9 @@ import { shotsOf, tutorials, videosOf } from './material.ts';
 const catalogue = join(import.meta.dirname, '../../../web/words/en.json');
 /** What pages show, with "…" for what they fill in. */
 const words = new Set(
-  Object.keys(JSON.parse(readFileSync(catalogue, 'utf8')) as object).map((key) => key.replaceAll(/\{\w+\}/g, '…')),
+  Object.keys(JSON.parse(readFileSync(catalogue, 'utf8')) as object).map((key) =>
+    key.replaceAll(/\{\w+\}/g, '…'),
+  ),
 );
 
 test.each(articles)('$slug names only buttons, pictures, films and articles that are there', (article) => {

@@ -54,11 +54,7 @@ export function askPerson(
       turns.map(({ role, text, at }) => ({ byCustomer: role === 'person', text: plain(text), at })),
     );
     const { ticketId, token } = chat;
-    update(
-      'helpSessions',
-      { ticketId, chatKey: seal(token), chatKeyHash: hashOf(token) },
-      sql`id = ${id}`,
-    );
+    update('helpSessions', { ticketId, chatKey: seal(token), chatKeyHash: hashOf(token) }, sql`id = ${id}`);
     return answerWith(chat.number, token);
   });
 }

@@ -65,9 +65,18 @@ test('a question has one answer however often it comes, and who is not helped ge
   const path = `/tickets/${data[0]?.id}`;
   const ticket = (await ines.ask<Ticket>('GET', path)).body;
   expect(ticket).toMatchObject({ customer: { name: 'Ann Lee' }, answers: [{ value: 'Ledger Lane' }, {}] });
-  expect(ticket.messages.map(({ kind, text }) => [kind, text.slice(0, 20)])).toContainEqual(['in', question.text.slice(0, 20)]);
+  expect(ticket.messages.map(({ kind, text }) => [kind, text.slice(0, 20)])).toContainEqual([
+    'in',
+    question.text.slice(0, 20),
+  ]);
   expect(ticket.messages).toHaveLength(4);
-  const reply = { text: 'I will have a look.', kind: 'reply', clientKey: randomUUID(), fileIds: [], then: 'waiting' };
+  const reply = {
+    text: 'I will have a look.',
+    kind: 'reply',
+    clientKey: randomUUID(),
+    fileIds: [],
+    then: 'waiting',
+  };
   expect((await ines.ask('POST', `${path}/messages`, reply)).status).toBeLessThan(300);
   const heard = await publicly<PersonChatNews>('GET', '/api/lc/chat', token);
   expect(heard.body.messages.map(({ from, text }) => [from, text])).toEqual([

@@ -93,9 +93,7 @@ export const domain: Domain = {
     route('GET', '/help/info', { guests: true }, info),
     route('GET', '/help/videos', {}, () => tutorials),
     route('GET', '/help/session', { guests: true }, ({ member }) => asSession(sessionOfMember(member))),
-    route('DELETE', '/help/session', forAll, ({ member }) =>
-      endSession(sessionOfMember(member).id),
-    ),
+    route('DELETE', '/help/session', forAll, ({ member }) => endSession(sessionOfMember(member).id)),
     route('POST', '/help/sessions', { ...forAll, body: newHelpRule }, ({ member, body }) =>
       startForMember(member, body.app),
     ),
@@ -111,7 +109,9 @@ export const domain: Domain = {
     }),
     accountRoute('GET', '/me/intro', {}, ({ account }) => introOf(account.userId)),
     accountRoute('PUT', '/me/intro', { body: introSeenRule }, ({ account: { userId } }) => {
-      write(() => run(sql`update users set introSeenAt = ${now()} where id = ${userId} and introSeenAt is null`));
+      write(() =>
+        run(sql`update users set introSeenAt = ${now()} where id = ${userId} and introSeenAt is null`),
+      );
       return introOf(userId);
     }),
 

@@ -31,7 +31,8 @@ const videos = new Map(
 
 /** Those of the ids that are there. */
 export const shotsOf = (ids: readonly string[]): HelpShot[] => ids.flatMap((id) => shots.get(id) ?? []);
-export const videosOf = (ids: readonly string[]): TutorialVideo[] => ids.flatMap((id) => videos.get(id) ?? []);
+export const videosOf = (ids: readonly string[]): TutorialVideo[] =>
+  ids.flatMap((id) => videos.get(id) ?? []);
 
 export const tutorials: TutorialList = {
   series: [...Map.groupBy(films, ({ series }) => series)].map(([title, its]) => ({

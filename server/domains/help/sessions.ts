@@ -35,7 +35,9 @@ export function sessionOfKey(key: string | null): SessionRow {
 export function startForMember(member: Member, app: string | undefined): HelpSession {
   const { organizationId, membershipId, userId } = member;
   return write(() => {
-    const earlier = get<{ id: string }>(sql`select id from helpSessions where membershipId = ${membershipId}`);
+    const earlier = get<{ id: string }>(
+      sql`select id from helpSessions where membershipId = ${membershipId}`,
+    );
     if (earlier && turnsOf(earlier.id).length > 0) endSession(earlier.id);
     const person = get<{ name: string; email: string }>(
       sql`select displayName as name, email from users where id = ${userId}`,
@@ -111,7 +113,8 @@ export function askAssistant(
   { text, clientKey }: { text: string; clientKey: string },
 ): Promise<HelpAnswered> {
   const key = `${sessionId} ${clientKey}`;
-  const asking = underway.get(key) ?? answerOnce(sessionId, text, clientKey).finally(() => underway.delete(key));
+  const asking =
+    underway.get(key) ?? answerOnce(sessionId, text, clientKey).finally(() => underway.delete(key));
   underway.set(key, asking);
   return asking;
 }
@@ -124,11 +127,15 @@ async function answerOnce(sessionId: string, text: string, clientKey: string): P
   );
   const [question, answer] = known;
   if (question && answer) return { question: asTurn(question), answer: asTurn(answer) };
-  if (earlier.length >= MOST_TURNS) throw new Refusal(409, 'full', 'This chat is very long. Start a new one.');
+  if (earlier.length >= MOST_TURNS)
+    throw new Refusal(409, 'full', 'This chat is very long. Start a new one.');
   const found = await findAnswer({ question: text, earlier, again: false, failed: [] });
   return write(() => {
     const asked = addTurn(sessionId, { role: 'person', text, clientKey });
-    return { question: asked, answer: addTurn(sessionId, { role: 'assistant', clientKey, ...asColumns(found) }) };
+    return {
+      question: asked,
+      answer: addTurn(sessionId, { role: 'assistant', clientKey, ...asColumns(found) }),
+    };
   });
 }
 

@@ -13,7 +13,13 @@ export type QimoReply = { text: string; handOver?: ChatHandOver['reason'] };
 
 /** `fit`: how well its words fit the question, from 0 to 1. */
 const known = z.object({ id: z.string(), question: z.string(), answer: z.string(), fit: z.number() });
-const priced = z.object({ id: z.string(), item: z.string(), price: z.string(), note: z.string(), fit: z.number() });
+const priced = z.object({
+  id: z.string(),
+  item: z.string(),
+  price: z.string(),
+  note: z.string(),
+  fit: z.number(),
+});
 const record = z.object({
   company: z.string(),
   /** Oldest first. */
@@ -41,7 +47,12 @@ const answerTask: EngineTask<ChatRecord, ShortHelpAnswer> = {
 /** As many as a question can be about. */
 const MOST_ROWS = 12;
 
-type Asked = { company: string; lines: readonly ChatLine[]; knowledge: readonly KnowledgeRow[]; prices: boolean };
+type Asked = {
+  company: string;
+  lines: readonly ChatLine[];
+  knowledge: readonly KnowledgeRow[];
+  prices: boolean;
+};
 
 export async function answerVisitor({ company, lines, knowledge, prices }: Asked): Promise<QimoReply> {
   const rows = wordSearch(knowledge, ({ title, body }) => [
@@ -93,7 +104,12 @@ function byWords({ conversation, knowledge, prices }: ChatRecord): object {
   ];
   const best = answers.toSorted((a, b) => b.fit - a.fit)[0];
   if (!best || best.fit < LEAST_FIT) return pass('unsure');
-  return { text: best.text.slice(0, 2000).toWellFormed(), cited: [best.id], route: 'self', helped: 'answered' };
+  return {
+    text: best.text.slice(0, 2000).toWellFormed(),
+    cited: [best.id],
+    route: 'self',
+    helped: 'answered',
+  };
 }
 
 /** What the visitor wrote since the company's last words. */

@@ -102,7 +102,9 @@ async function company(assistant: object = {}) {
       /** What the visitor read since their own last words. */
       hear: async () => {
         await allAnswered();
-        const { messages } = (await (await server.fetch('/api/lc/chat', { headers })).json()) as PersonChatNews;
+        const { messages } = (await (
+          await server.fetch('/api/lc/chat', { headers })
+        ).json()) as PersonChatNews;
         const from = messages.findLastIndex((message) => message.from === 'visitor') + 1;
         return messages.slice(from).map(({ text, choices }) => [text, ...choices]);
       },
@@ -159,7 +161,13 @@ test('once a person has answered it is silent, and it never begins where it is o
   const { ann, visit } = await company();
   const visitor = visit('Do you repair boilers?');
   expect(await visitor.hear()).toEqual([['Yes, of every make.']]);
-  const reply = { text: 'Ann here.', kind: 'reply', clientKey: crypto.randomUUID(), fileIds: [], then: 'waiting' };
+  const reply = {
+    text: 'Ann here.',
+    kind: 'reply',
+    clientKey: crypto.randomUUID(),
+    fileIds: [],
+    then: 'waiting',
+  };
   expect((await ann.ask('POST', `/tickets/${visitor.ticketId}/messages`, reply)).status).toBeLessThan(300);
   await visitor.say('Do you repair boilers?');
   expect(await visitor.hear()).toEqual([]);

@@ -1,11 +1,6 @@
 import type { ReactNode } from 'react';
 import type { LiveChatDesign } from '#shared/rules/live-chat.ts';
-import {
-  BUBBLE_ICONS,
-  CHAT_FONTS,
-  LIVE_CHAT_LIMITS,
-  textColourOn,
-} from '#shared/vocabulary/live-chat.ts';
+import { BUBBLE_ICONS, CHAT_FONTS, LIVE_CHAT_LIMITS, textColourOn } from '#shared/vocabulary/live-chat.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
@@ -233,13 +228,7 @@ const ColourField = ({ onChange, ...field }: ColourFieldProps) => (
   />
 );
 
-function QuickStarts({
-  texts,
-  onChange,
-}: {
-  texts: readonly string[];
-  onChange: (texts: string[]) => void;
-}) {
+function QuickStarts({ texts, onChange }: { texts: readonly string[]; onChange: (texts: string[]) => void }) {
   const fields = Array.from({ length: LIVE_CHAT_LIMITS.quickStarts }, (_, place) => texts[place] ?? '');
   return fields.map((words, place) => (
     <TextField

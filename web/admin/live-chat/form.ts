@@ -109,8 +109,7 @@ export type DesignProblems = { words?: string; sideOffset?: string; bottomOffset
 
 export function checkLiveChatDesign({ bubble }: LiveChatDesign): DesignProblems {
   const most = LIVE_CHAT_LIMITS.bubbleOffset;
-  const isDistance = (distance: number) =>
-    Number.isInteger(distance) && distance >= 0 && distance <= most;
+  const isDistance = (distance: number) => Number.isInteger(distance) && distance >= 0 && distance <= most;
   const wrong = translate('A whole number from 0 to {max}.', { max: most });
   return {
     ...(bubble.shape === 'pill' && !bubble.words && { words: translate('A pill bubble needs words on it.') }),

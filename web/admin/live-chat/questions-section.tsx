@@ -75,9 +75,7 @@ export function PreChatQuestionsSection({
     <section className={classes(panel.panel, panel.form)}>
       <h2>{translate('Before the chat')}</h2>
       <p>
-        {translate(
-          'What the visitor is asked before the chat starts. They always write a first message.',
-        )}
+        {translate('What the visitor is asked before the chat starts. They always write a first message.')}
       </p>
       <div className={panel.two}>
         <Select

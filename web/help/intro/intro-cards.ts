@@ -57,7 +57,9 @@ export const introCards: readonly IntroCard[] = [
   {
     id: 'help',
     title: wordKey('Help and tutorials'),
-    line: wordKey('Ask Fenwa in Help any time, and watch short tutorials, one task each, under Help, Tutorials.'),
+    line: wordKey(
+      'Ask Fenwa in Help any time, and watch short tutorials, one task each, under Help, Tutorials.',
+    ),
     videoId: 't49',
     Icon: CircleQuestionMark,
   },
@@ -66,8 +68,7 @@ export const introCards: readonly IntroCard[] = [
 export const introVideoFor = (
   { videoId }: Pick<IntroCard, 'videoId'>,
   list: TutorialList | undefined,
-): TutorialVideo | undefined =>
-  list?.series.flatMap(({ videos }) => videos).find(({ id }) => id === videoId);
+): TutorialVideo | undefined => list?.series.flatMap(({ videos }) => videos).find(({ id }) => id === videoId);
 
 /** The card so many steps further, among those there are. */
 export const stepWithin = (index: number, step: number, count: number): number =>

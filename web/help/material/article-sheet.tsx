@@ -34,7 +34,10 @@ export function ArticleSheet({ slug, api, onOpen, onClose }: ArticleSheetProps) 
       (article) => isWanted && setLoaded({ slug, article }),
       (error) =>
         isWanted &&
-        setLoaded({ slug, error: helpErrorText(error, translate('This article is not available right now.')) }),
+        setLoaded({
+          slug,
+          error: helpErrorText(error, translate('This article is not available right now.')),
+        }),
     );
     return () => {
       isWanted = false;

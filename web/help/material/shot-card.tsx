@@ -1,8 +1,8 @@
 import { X, ZoomIn } from 'lucide-react';
 import { useId, useState } from 'react';
 import type { HelpShot } from '#shared/records/help.ts';
-import text from '#web/foundation/look/text.module.css';
 import { useMediaQuery } from '#web/foundation/look/media-query.ts';
+import text from '#web/foundation/look/text.module.css';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { translate } from '#web/foundation/words.ts';

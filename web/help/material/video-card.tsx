@@ -1,6 +1,7 @@
 import { CircleCheck, Play } from 'lucide-react';
 import { useState } from 'react';
 import type { TutorialVideo } from '#shared/records/help.ts';
+import { inEnglish } from '#shared/words.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
@@ -66,7 +67,7 @@ function Film({ video: { title, poster, src, captions } }: { video: TutorialVide
         onError={fail}
       >
         <source src={src} type="video/mp4" onError={fail} />
-        <track src={captions} kind="captions" srcLang="en" label="English" default />
+        <track src={captions} kind="captions" srcLang="en" label={inEnglish('English')} default />
       </video>
       {hasFailed && <p role="alert">{translate('The video could not be loaded right now.')}</p>}
     </div>

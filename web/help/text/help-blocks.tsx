@@ -8,10 +8,12 @@ import { articleSlugOf, type HelpBlock, type InlinePart } from './help-text.ts';
 /** Opens a help article in place. */
 type Opens = { open: (slug: string) => void };
 
+const NO_SHOTS: readonly HelpShot[] = [];
+
 /** Help text, with those of the pictures that it names. */
 export function HelpBlocks({
   blocks,
-  shots = [],
+  shots = NO_SHOTS,
   open,
 }: Opens & { blocks: readonly HelpBlock[]; shots?: readonly HelpShot[] }) {
   return (

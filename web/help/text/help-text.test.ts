@@ -11,7 +11,10 @@ test.each<[string, string[]]>([
   ['Press **Send** or `Enter`.', ['Press ', '<bold>Send</>', ' or ', '<code>Enter</>', '.']],
   ['**a * b** `` [x]', ['**a * b** `` [x]']],
   ['[Mailboxes](/help/a/connect-gmail)', ['<article /help/a/connect-gmail>Mailboxes</>']],
-  ['[a](/app/help/a/b) [c](https://x.example/(y))', ['<article /app/help/a/b>a</>', ' ', '<web https://x.example/(y)>c</>']],
+  [
+    '[a](/app/help/a/b) [c](https://x.example/(y))',
+    ['<article /app/help/a/b>a</>', ' ', '<web https://x.example/(y)>c</>'],
+  ],
   ['See [here](http://x.example), [there](/app/inbox), [it](javascript:alert(1))!', ['See here, there, it!']],
   ['[a](https://) [b](/help/a/B-) [c](/help/a/x--y)', ['a b c']],
 ])('%s', (text, expected) => {
@@ -39,7 +42,8 @@ test('each kind of block ends where the next one begins', () => {
     '### Smaller',
   ].join('\r\n');
   const blocks = parseHelpBlocks(text).map((block) => {
-    if (block.kind === 'list') return [block.ordered ? 'ol' : 'ul', ...block.items.map((item) => shown(item).join(''))];
+    if (block.kind === 'list')
+      return [block.ordered ? 'ol' : 'ul', ...block.items.map((item) => shown(item).join(''))];
     if (block.kind === 'shot') return ['shot', block.id];
     if (block.kind === 'code') return ['code', block.text];
     return [block.kind === 'heading' ? `h${block.level}` : block.kind, shown(block.text).join('')];

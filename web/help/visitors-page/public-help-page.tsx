@@ -4,7 +4,7 @@ import { isFramed } from '#web/foundation/host.ts';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { tellWebsite } from '#web/visitors/public/tell-website.ts';
-import { HelpChat } from '../chat/help-chat.tsx';
+import { HelpChat } from '../talk/help-chat.tsx';
 import style from './public-help-page.module.css';
 
 const articlePath = (slug: string | null) => (slug ? `/help/a/${slug}` : '/help');

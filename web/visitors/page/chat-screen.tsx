@@ -35,7 +35,9 @@ export function ChatScreen({ chat }: ChatScreenProps) {
   };
   const sendFiles = (files: readonly File[]) => {
     const fitting = files.filter(isSendable);
-    setNote(fitting.length < files.length ? translate('Pictures and PDFs up to 10 MB can be sent here.') : '');
+    setNote(
+      fitting.length < files.length ? translate('Pictures and PDFs up to 10 MB can be sent here.') : '',
+    );
     if (fitting.length > 0) chat.sendFiles(fitting);
   };
   const choices = unsent.length === 0 ? (messages[messages.length - 1]?.choices ?? []) : [];
@@ -148,7 +150,13 @@ function Message({ message: { from, text, files }, who, chatToken }: MessageProp
   );
 }
 
-function Underway({ unsent: { text, file, problem, isRefused }, onDrop }: { unsent: Unsent; onDrop: () => void }) {
+function Underway({
+  unsent: { text, file, problem, isRefused },
+  onDrop,
+}: {
+  unsent: Unsent;
+  onDrop: () => void;
+}) {
   const state = problem ? translate('Not sent yet. Trying again…') : translate('Sending…');
   return (
     <ChatBubble

@@ -22,10 +22,10 @@ export function Preview() {
     return () => removeEventListener('message', take);
   }, []);
   const chat = useMemo(sampleChat, []);
-  useEffect(() => chat.store.set((shown) => ({ ...shown, page, messages: page ? sampleMessages(page) : [] })), [
-    page,
-    chat,
-  ]);
+  useEffect(
+    () => chat.store.set((shown) => ({ ...shown, page, messages: page ? sampleMessages(page) : [] })),
+    [page, chat],
+  );
   return (
     <VisitorFrame page={page}>
       {page?.screen === 'start' && <StartScreen page={page} chat={chat} />}

@@ -148,7 +148,11 @@ function Question({ question, problem: error, value, onChange }: QuestionProps) 
     return (
       <div data-missing={error ? true : undefined}>
         <label className={style.tick}>
-          <input type="checkbox" checked={value === true} onChange={({ target }) => onChange(target.checked)} />
+          <input
+            type="checkbox"
+            checked={value === true}
+            onChange={({ target }) => onChange(target.checked)}
+          />
           <span>
             {label}
             {link && (

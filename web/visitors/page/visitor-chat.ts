@@ -70,7 +70,8 @@ export function openVisitorChat(widget: string, website: string | undefined) {
     const { text, details, unsent } = store.get();
     // Files cannot be kept: whoever leaves while one goes has to choose it again.
     const texts = unsent.flatMap(({ clientKey, text, file }) => (file ? [] : [{ clientKey, text }]));
-    const isEmpty = text === '' && texts.length === 0 && JSON.stringify(details) === JSON.stringify(NO_DETAILS);
+    const isEmpty =
+      text === '' && texts.length === 0 && JSON.stringify(details) === JSON.stringify(NO_DETAILS);
     const draft: Kept = { text, details, unsent: texts, proof: texts.length > 0 ? proof : null };
     if (isEmpty) frameStorage.remove(draftName);
     else frameStorage.set(draftName, JSON.stringify(draft));

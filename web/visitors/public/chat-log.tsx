@@ -7,7 +7,13 @@ export function ChatLog({ className, ...attributes }: ComponentProps<'div'> & { 
   return (
     // Whoever has no mouse scrolls it by the keyboard.
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex
-    <div {...attributes} role="log" aria-live="polite" tabIndex={0} className={classes(style.log, className)} />
+    <div
+      {...attributes}
+      role="log"
+      aria-live="polite"
+      tabIndex={0}
+      className={classes(style.log, className)}
+    />
   );
 }
 

@@ -85,14 +85,11 @@ async function errorOf(response: Response): Promise<HelpError> {
   const { error } = ((await response.json().catch(() => null)) as Refused) ?? {};
   const { message, details } = error ?? {};
   const told = typeof message === 'string' && message !== '' ? message : null;
-  const found = (Array.isArray(details) ? (details as Partial<HelpDetail>[]) : []).flatMap(({ path, issue }) =>
-    typeof path === 'string' ? { path, issue: typeof issue === 'string' ? issue : '' } : [],
+  const found = (Array.isArray(details) ? (details as Partial<HelpDetail>[]) : []).flatMap(
+    ({ path, issue }) =>
+      typeof path === 'string' ? { path, issue: typeof issue === 'string' ? issue : '' } : [],
   );
-  return new HelpError(
-    response.status,
-    told ?? translate('Something went wrong. Please try again.'),
-    found,
-  );
+  return new HelpError(response.status, told ?? translate('Something went wrong. Please try again.'), found);
 }
 
 /** Resolves after so long, or as soon as the signal comes. */

@@ -42,7 +42,8 @@ export function qimoStatus({ organizationId, membershipId }: Member): QimoStatus
 
 /** Whether it may answer the visitors of the organization's website, who are none of its people. */
 export const liveChatAccess = (organizationId: string): LiveChatAssistant['access'] =>
-  engineIsAvailable() && get(sql`select 1 from qimoSwitches where organizationId = ${organizationId} and enabled`)
+  engineIsAvailable() &&
+  get(sql`select 1 from qimoSwitches where organizationId = ${organizationId} and enabled`)
     ? 'ok'
     : 'qimo_off';
 

@@ -98,15 +98,17 @@ export function noteAnswer(ticketId: string, answer: Ticket['answers'][number]):
   const others = (JSON.parse(ticket?.answers ?? '[]') as Ticket['answers']).filter(
     ({ id }) => id !== answer.id,
   );
-  update('tickets', { answers: JSON.stringify([...others, answer]), changedAt: now() }, sql`id = ${ticketId}`);
+  update(
+    'tickets',
+    { answers: JSON.stringify([...others, answer]), changedAt: now() },
+    sql`id = ${ticketId}`,
+  );
   tellOfTicket(ticketId);
 }
 
 /** The name and the address are claims: nobody has checked them. */
-export const nameVisitor = (
-  ticketId: string,
-  { name, email }: { name?: string; email?: string },
-): void => changeTicket(ticketId, { customerName: name, customerEmail: email });
+export const nameVisitor = (ticketId: string, { name, email }: { name?: string; email?: string }): void =>
+  changeTicket(ticketId, { customerName: name, customerEmail: email });
 
 /** A person has to go on with the chat. `watchers`: who is told. */
 export function handToTeam(

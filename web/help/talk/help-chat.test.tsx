@@ -84,11 +84,15 @@ test('a question that fails goes again under its key, and what was typed meanwhi
 });
 
 test('a question to a chat that has ended is there for the next one', async () => {
-  const client = api({ turn: async () => Promise.reject(new HelpError(404, 'gone')), start: async () => session });
+  const client = api({
+    turn: async () => Promise.reject(new HelpError(404, 'gone')),
+    start: async () => session,
+  });
   show(client);
   const area = await box();
   type(area, 'Still there?');
   send(area);
+  await screen.findByText('That chat has ended.');
   fireEvent.click(await screen.findByRole('button', { name: 'Start a new chat' }));
   fireEvent.click(await screen.findByRole('button', { name: 'Continue' }));
   expect((await box()).value).toBe('Still there?');
@@ -108,7 +112,10 @@ test('a question whose page went before its answer came is answered on the next 
   type(area, 'Where are the settings?');
   send(area);
   first.unmount();
-  const answered = { question: turn('1', 'person', 'Where are the settings?'), answer: turn('2', 'assistant', 'There.') };
+  const answered = {
+    question: turn('1', 'person', 'Where are the settings?'),
+    answer: turn('2', 'assistant', 'There.'),
+  };
   show(
     api({
       turn: async (...words) => {
@@ -126,7 +133,8 @@ test('answers that came while the line was down stand before one’s own newer w
   const polls: string[] = [];
   let answerPoll: (messages: object[]) => void = () => {};
   vi.stubGlobal('fetch', (url: string, { method }: { method: string }) => {
-    if (method === 'POST') return Promise.resolve(Response.json({ message: message('3', 'visitor', 'Hello?') }));
+    if (method === 'POST')
+      return Promise.resolve(Response.json({ message: message('3', 'visitor', 'Hello?') }));
     polls.push(url);
     return new Promise((resolve) => {
       answerPoll = (messages) => resolve(Response.json({ messages }));

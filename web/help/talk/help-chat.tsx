@@ -102,9 +102,7 @@ export function HelpChat({
         </Log>
       )}
       {!showsTutorials && (screen === 'ai' || screen === 'person') && <Dock chat={chat} name={name} />}
-      {slug && (
-        <ArticleSheet slug={slug} api={api} onOpen={onArticle} onClose={() => onArticle(null)} />
-      )}
+      {slug && <ArticleSheet slug={slug} api={api} onOpen={onArticle} onClose={() => onArticle(null)} />}
     </div>
   );
 }

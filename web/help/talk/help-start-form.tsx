@@ -51,7 +51,11 @@ export function HelpStartForm({ mode, person, onLeave, onStart }: HelpStartFormP
     onChange: ({ target }: { target: HTMLInputElement }) => setVisitor({ ...visitor, [name]: target.value }),
   });
   return (
-    <form aria-label={translate('Start the chat')} className={style.start} onSubmit={(event) => void start(event)}>
+    <form
+      aria-label={translate('Start the chat')}
+      className={style.start}
+      onSubmit={(event) => void start(event)}
+    >
       {isWeb && (
         <>
           <TextField
@@ -79,8 +83,9 @@ export function HelpStartForm({ mode, person, onLeave, onStart }: HelpStartFormP
       )}
       {error && <Notice kind="error">{error}</Notice>}
       <p className={text.small}>
-        {translate('By continuing, you agree to our')} <LegalLink href={TERMS_URL} name={translate('Terms')} />{' '}
-        {translate('and')} <LegalLink href={PRIVACY_URL} name={translate('Privacy Policy')} />.
+        {translate('By continuing, you agree to our')}{' '}
+        <LegalLink href={TERMS_URL} name={translate('Terms')} /> {translate('and')}{' '}
+        <LegalLink href={PRIVACY_URL} name={translate('Privacy Policy')} />.
       </p>
       <div className={style.buttons}>
         <Button type="submit" busy={busy}>

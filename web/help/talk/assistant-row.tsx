@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { inEnglish } from '#shared/words.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
@@ -7,7 +8,7 @@ import style from './help-chat.module.css';
 /** The assistant's sign: the first letter of its name. */
 export const HelpAvatar = () => (
   <span className={style.avatar} aria-hidden="true">
-    F
+    {inEnglish('F')}
   </span>
 );
 

@@ -43,6 +43,8 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
   const unsent = unsentStore<Unsent>(`help.${owner}`, NOTHING);
   const { text } = useStore(unsent);
   const box = useRef<HTMLTextAreaElement>(null);
+  /** Counts the talks of this page: an answer to an earlier one says nothing in the next. */
+  const talk = useRef(0);
 
   const begin = useCallback(
     (sessionId: string) => {
@@ -70,12 +72,15 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
   async function ask(words: string): Promise<void> {
     if (!words || pending) return;
     const key = keyFor(words);
+    const asked = talk.current;
     dispatch({ type: 'asking', text: words, key });
     try {
       const { question, answer } = await api.turn(words, key);
+      if (asked !== talk.current) return;
       arrived();
       dispatch({ type: 'answered', question, answer });
     } catch (error) {
+      if (asked !== talk.current) return;
       giveBack(words);
       if (helpErrorStatus(error) === 404) dispatch({ type: 'ended', note: ENDED });
       else dispatch({ type: 'ask-failed', note: helpErrorText(error) });
@@ -168,17 +173,23 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
       void (screen === 'person' && token ? write(words, token) : ask(words));
     },
     start: async (request: HelpStart) => {
-      const started = await api.start({ ...request, ...(page && { page }), ...(appName && { app: appName }) });
+      const started = await api.start({
+        ...request,
+        ...(page && { page }),
+        ...(appName && { app: appName }),
+      });
       begin(started.id);
       dispatch({ type: 'session', session: started });
     },
     tryAgain: async (turnId: string) => {
       if (state.retrying) return;
+      const asked = talk.current;
       dispatch({ type: 'retrying', turnId });
       try {
-        dispatch({ type: 'retried', answer: await api.didntWork(turnId) });
+        const answer = await api.didntWork(turnId);
+        if (asked === talk.current) dispatch({ type: 'retried', answer });
       } catch (error) {
-        dispatch({ type: 'retry-failed', note: helpErrorText(error) });
+        if (asked === talk.current) dispatch({ type: 'retry-failed', note: helpErrorText(error) });
       }
     },
     askPerson: async () => {
@@ -190,13 +201,18 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
         setToken(session && api.chatToken(session.id));
         dispatch({ type: 'handed-off', ticketNumber: answer.ticketNumber });
       } catch (error) {
-        const unreached = translate('Could not reach Halvo Support. Email {email}.', { email: SUPPORT_EMAIL });
+        const unreached = translate('Could not reach Halvo Support. Email {email}.', {
+          email: SUPPORT_EMAIL,
+        });
         dispatch({ type: 'ask-failed', note: helpErrorText(error, unreached) });
       }
       setHandingOver(false);
     },
     startOver: async () => {
-      // What the server has of the old one does not matter any more. What is typed stays for the new one.
+      talk.current += 1;
+      // What was typed, and what nobody has answered yet, is there for the new one.
+      const { sent } = unsent.get();
+      if (sent?.underway) giveBack(sent.text);
       await api.end().catch(() => {});
       setTold([]);
       setOwn([]);
