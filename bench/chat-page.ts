@@ -16,6 +16,7 @@ import { addMessage } from '#server/domains/chat/public/add-message.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { domains } from '#server/domains/index.ts';
 import { launchOptions } from '../tests/support/chromium.ts';
+import { timeFrom } from '../tests/support/page-times.ts';
 import { startServer } from '../tests/support/server.ts';
 
 const CHANNELS = 50;
@@ -59,37 +60,6 @@ async function open({ token }: TestPerson, id: string): Promise<Page> {
   await page.goto(`/app/chat/${id}`);
   await page.getByRole('log').getByRole('listitem').first().waitFor();
   return page;
-}
-
-/** When the list of messages has shown a text, or has become the one of that name, on the clock of all pages. */
-const whenShown = (page: Page, shown: string) =>
-  page.evaluate(
-    (shown) =>
-      new Promise<number>((resolve) => {
-        const watcher = new MutationObserver(() => {
-          const log = document.querySelector('[role="log"]');
-          if (!log?.querySelector('li') || !`${log.ariaLabel} ${log.textContent}`.includes(shown)) return;
-          watcher.disconnect();
-          // What follows the frame's own work begins once it is on the screen.
-          requestAnimationFrame(() => setTimeout(() => resolve(performance.timeOrigin + performance.now())));
-        });
-        watcher.observe(document, { childList: true, subtree: true });
-      }),
-    shown,
-  );
-
-const press = (page: Page, selector: string) =>
-  page.evaluate((selector) => {
-    const start = performance.timeOrigin + performance.now();
-    document.querySelector<HTMLElement>(selector)?.click();
-    return start;
-  }, selector);
-
-/** From a click until something shows, here or on somebody else's page. */
-async function timeFrom(page: Page, selector: string, shown: string, readers = [page]): Promise<number[]> {
-  const ends = readers.map((reader) => whenShown(reader, shown));
-  const start = await press(page, selector);
-  return (await Promise.all(ends)).map((end) => end - start);
 }
 
 const switchTo = (page: Page, channel: number) =>

@@ -99,9 +99,7 @@ const chat = page.frameLocator('#halvovarno-lc iframe');
 const box = chat.getByRole('textbox', { name: /^Your message to/ });
 await box.waitFor();
 await pause(500);
-const size = requests
-  .filter(({ path }) => !path.startsWith('/api/'))
-  .reduce((sum, one) => sum + one.size, 0);
+const size = requests.filter(({ path }) => !path.startsWith('/api/')).reduce((sum, one) => sum + one.size, 0);
 console.log(`The visitor's page has ${(size / 1000).toFixed(0)} kB (less than 90)`);
 
 await box.fill('Hello there');
@@ -116,7 +114,11 @@ for (let run = 0; run < RUNS; run += 1) {
   const text = `Answer ${run}`;
   const shown = frame?.waitForFunction((text) => document.body.innerText.includes(text), text);
   const sentAt = performance.now();
-  await ask('POST', `/tickets/${ticket?.id}/messages`, { kind: 'reply', text, clientKey: crypto.randomUUID() });
+  await ask('POST', `/tickets/${ticket?.id}/messages`, {
+    kind: 'reply',
+    text,
+    clientKey: crypto.randomUUID(),
+  });
   await shown;
   answers.push(performance.now() - sentAt);
 }
@@ -145,15 +147,15 @@ await pause(3000);
 const widget = /data-widget="(\w+)"/.exec(snippet)?.[1];
 const paths = [`/api/lc/w/${widget}/design`, `/api/lc/w/${widget}/puzzle`, '/api/lc/chat', `/lc/${widget}`];
 const statuses: Record<number, number> = {};
+const headers = { 'x-forwarded-for': '198.51.100.1', 'x-varno-chat-token': 'guess' };
+async function send(path = ''): Promise<void> {
+  const answer = await fetch(server.address + path, { headers, signal });
+  statuses[answer.status] = (statuses[answer.status] ?? 0) + 1;
+  await answer.arrayBuffer();
+}
 async function bother(): Promise<void> {
-  const headers = { 'x-forwarded-for': '198.51.100.1', 'x-varno-chat-token': 'guess' };
   for (let sent = 0; !signal.aborted; sent += 1) {
-    fetch(server.address + paths[sent % paths.length], { headers, signal })
-      .then(async (answer) => {
-        statuses[answer.status] = (statuses[answer.status] ?? 0) + 1;
-        await answer.arrayBuffer();
-      })
-      .catch(() => {});
+    send(paths[sent % paths.length]).catch(() => {});
     // Timers are no more exact than this.
     if (sent % 5 === 4) await pause((5 * 1000) / REQUESTS_PER_SECOND);
   }

@@ -25,23 +25,28 @@ const STARTS = [
 const starts = new Set(STARTS.map((path) => resolve(path)));
 const isNoStart = (id: string) => !starts.has(id);
 
-/** The part of the first modules that each of the pages needs, in a file of that name. */
-function neededBy(pages: readonly string[], name: string) {
-  const known = new WeakMap<Rolldown.ModuleInfo, ReadonlySet<string>>();
-  const isNeeded = (id: string, page: string, graph: Graph) => {
-    const first = graph.getModuleInfo(resolve(page));
-    if (!first) return false;
-    const modules = known.get(first) ?? modulesFrom(first.id, graph);
-    known.set(first, modules);
-    return modules.has(id);
-  };
-  return {
-    name: (id: string, graph: Graph): string | null =>
-      pages.every((page) => isNeeded(id, page, graph)) ? name : null,
-    test: isNoStart,
-    tags: FIRST,
-  };
+const known = new WeakMap<Rolldown.ModuleInfo, ReadonlySet<string>>();
+
+function isNeededBy(page: string, id: string, graph: Graph): boolean {
+  const first = graph.getModuleInfo(resolve(page));
+  if (!first) return false;
+  const modules = known.get(first) ?? modulesFrom(first.id, graph);
+  known.set(first, modules);
+  return modules.has(id);
 }
+
+/** The part of the first modules that a page needs, in a file of that name. */
+const neededBy = (page: string, name: string) => ({
+  name: (id: string, graph: Graph): string | null =>
+    isNeededBy(page, id, graph) && !isForVisitorsOnly(id, graph) ? name : null,
+  test: isNoStart,
+  tags: FIRST,
+});
+
+/** These stay out of the app's files: or its visitors would load those, and people at work theirs. */
+const isForVisitorsOnly = (id: string, graph: Graph) =>
+  isNeededBy('web/visitors.html', id, graph) &&
+  !['web/index.html', 'web/join.html'].some((page) => isNeededBy(page, id, graph));
 
 function modulesFrom(first: string, graph: Graph): ReadonlySet<string> {
   const found = new Set([first]);
@@ -53,9 +58,9 @@ function modulesFrom(first: string, graph: Graph): ReadonlySet<string> {
 export const firstFiles = [
   { name: 'react', test: /node_modules[\\/](react|react-dom|scheduler)[\\/]/, tags: FIRST },
   { name: 'libraries', test: /node_modules[\\/](react|@tanstack)/, tags: FIRST },
-  neededBy(['web/index.html', 'web/visitors.html'], 'basics'),
-  neededBy(['web/join.html'], 'start'),
-  neededBy(['web/boards/screen/board-view.tsx'], 'controls'),
-  neededBy(['web/index.html'], 'app'),
-  neededBy(['web/help.html'], 'help'),
+  neededBy('web/visitors.html', 'basics'),
+  neededBy('web/join.html', 'start'),
+  neededBy('web/boards/screen/board-view.tsx', 'controls'),
+  neededBy('web/index.html', 'app'),
+  neededBy('web/help.html', 'help'),
 ];

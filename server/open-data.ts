@@ -9,7 +9,8 @@ export async function openData(): Promise<void> {
   makeFolder(settings.data);
   openDatabase(join(settings.data, 'varno.db'), domains);
   needOwnFiles(settings.data);
-  if (get(sql`select id from organizations`)) return;
+  // Whoever deletes their last organization does not get the demo companies in its place.
+  if (get(sql`select id from users`)) return;
   write(() => {
     for (const { demo } of domains) demo?.();
   });

@@ -40,6 +40,8 @@ export async function film(page: Page, file: string, play: (on: Filmed) => Promi
   await play(actor(page, captions));
   const ended = Date.now() / 1000;
   await session.send('Page.stopScreencast');
+  // A last picture may still be on its way.
+  await session.detach();
 
   const pictures = drawn.map(({ at, file: picture }, place) => {
     const from = place === 0 ? began : at;

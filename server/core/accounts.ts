@@ -7,6 +7,7 @@ import { permissionsOf } from './permissions.ts';
 
 export const accounts = {
   name: 'accounts',
+  notExported: ['sessions'],
   tables: {
     'people, organizations, memberships and sessions': `
     create table users (
@@ -51,6 +52,7 @@ export const accounts = {
     'members and former members': `
     alter table memberships add column leftAt text;
     create view members as select * from memberships where leftAt is null;`,
+    'deleted organizations': `alter table organizations add column deletedAt text; -- nobody is in it any more, and it is about to be erased`,
   },
 };
 

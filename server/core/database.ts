@@ -5,7 +5,7 @@
  *
  * Changes happen inside `write`, one synchronous transaction.
  */
-import { DatabaseSync, type StatementSync } from 'node:sqlite';
+import { DatabaseSync, type DatabaseSyncOptions, type StatementSync } from 'node:sqlite';
 import { COUNTED_CHANGES } from './counted-changes.ts';
 
 export type Value = string | number | bigint | boolean | null | undefined | Uint8Array;
@@ -51,6 +51,11 @@ export function anyOf(values: readonly (string | number)[]): Sql {
 
 export function all<Row>(query: Sql): Row[] {
   return prepare(query).all(...bound(query)) as Row[];
+}
+
+/** The rows one after the other, for more of them than memory holds. Whoever reads them changes nothing meanwhile. */
+export function each<Row>(query: Sql): IterableIterator<Row> {
+  return prepare(query).iterate(...bound(query)) as IterableIterator<Row>;
 }
 
 export function get<Row>(query: Sql): Row | undefined {
@@ -122,10 +127,7 @@ export type TableChanges = Readonly<Record<string, string>>;
 
 /** Opens the file (or `:memory:`) and makes the changes to its areas' tables that it does not have yet. */
 export function openDatabase(file: string, areas: readonly { name: string; tables?: TableChanges }[]): void {
-  closeDatabase();
-  database = new DatabaseSync(file, { enableForeignKeyConstraints: true, timeout: 5000 });
-  // Full: what people were told is saved, and what has left as an e-mail, is still known after a power cut.
-  database.exec('pragma journal_mode = wal; pragma synchronous = full;');
+  connect(file, { enableForeignKeyConstraints: true }).exec('pragma journal_mode = wal;');
   write(() => {
     run(sql`create table if not exists tableChanges (name text primary key) strict, without rowid`);
     nameCountedChanges();
@@ -142,6 +144,34 @@ export function openDatabase(file: string, areas: readonly { name: string; table
       }
     }
   });
+}
+
+function connect(file: string, options: DatabaseSyncOptions): DatabaseSync {
+  closeDatabase();
+  database = new DatabaseSync(file, { timeout: 5000, ...options });
+  // Full: what people were told is saved, and what has left as an e-mail, is still known after a power cut.
+  database.exec('pragma synchronous = full;');
+  return database;
+}
+
+/** For another thread, which then reads everything as it is at this moment, whatever happens meanwhile. */
+export function openSnapshot(file: string): void {
+  connect(file, { readOnly: true }).exec('begin; select 1 from sqlite_schema;');
+}
+
+/**
+ * For another thread that removes whole sets of records: each table is on its own, so removing a row neither looks for
+ * others that refer to it nor removes them.
+ */
+export function openWithoutReferences(file: string): void {
+  connect(file, { enableForeignKeyConstraints: false });
+}
+
+/** For other threads. */
+export function databaseFile(): string {
+  const file = open().location();
+  if (file === null) throw new Error('Other threads reach only a database that is a file.');
+  return file;
 }
 
 function nameCountedChanges(): void {
@@ -185,7 +215,8 @@ const bound = ({ values }: Sql) =>
 const isPiece = (insert: Value | Sql): insert is Sql =>
   typeof insert === 'object' && insert !== null && 'text' in insert && 'values' in insert;
 
-function name(identifier: string): Sql {
+/** The name of a table or column that is known only while the server runs. */
+export function name(identifier: string): Sql {
   if (!/^\w+$/.test(identifier)) throw new Error(`Not the name of a table or column: ${identifier}`);
   return { text: `"${identifier}"`, values: [] };
 }

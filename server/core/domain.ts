@@ -1,5 +1,6 @@
 import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
 import type { ChatCommand, MessageCards } from '#shared/records/chat.ts';
+import type { WorkCounts } from '#shared/records/team.ts';
 import type { NewsKind } from '#shared/vocabulary/notifications.ts';
 import type { Account, Member } from './accounts.ts';
 import type { Sql, TableChanges } from './database.ts';
@@ -57,12 +58,22 @@ export type Domain = {
   /** Part of the write that takes an e-mail in: what becomes of it, or of the message that it reports on. */
   takeMail?: (mail: IncomingMail) => void;
   /**
-   * What an organization gets of the area when it takes its data along: a statement for each sheet, by the sheet's name.
-   * Passwords, tokens and links that open something stay here.
+   * What an organization gets of the area when it takes its data along: a statement for each sheet, by the sheet's name, with
+   * no more than the Owner who asks for it can read in the app. Where a column is called `fileId`, the sheet tells where
+   * that file lies.
    */
-  exports?: Readonly<Record<string, (organizationId: string) => Sql>>;
+  exports?: Readonly<Record<string, (reader: Member) => Sql>>;
+  /**
+   * Its tables of which nothing is taken along: passwords, keys and links, what people keep for themselves, and what only
+   * the server works with. Each table stands here or in a statement above.
+   */
+  notExported?: readonly string[];
   /** What the area does when something ends that it knows of. Each is part of the write that ends it. */
   atEnd?: { [Ending in keyof Endings]?: (what: Endings[Ending]) => void };
+  /** Work that people leave behind when they leave the team, and that somebody else can take over. */
+  leftWork?: { [Kind in keyof WorkCounts]?: LeftWork };
+  /** Part of the write in which somebody who had left comes back: what others went on with is not theirs any more. */
+  atReturn?: (who: { membershipId: string; guest: boolean }) => void;
 };
 
 /** A page with an entry of its own, beside the application. */
@@ -82,6 +93,18 @@ export type VisitorWords = {
   /** The chat begins with them. */
   first: boolean;
 };
+
+export type LeftWork = {
+  /** Part of the write in which somebody leaves: the ids of what is to wait for whoever takes their seat. */
+  leave: (membershipId: string) => readonly string[];
+  /** Whether one of them still waits: a condition on the table `leftWork`, whose `recordId` is the record. */
+  waits: Sql;
+  /** Part of a write: gives them to the successor. Answers those that they have now. */
+  handOver: (recordIds: readonly string[], over: HandOver) => readonly string[];
+};
+
+/** `by`: the colleague who chose the successor. */
+export type HandOver = { leaverId: string; successorId: string; by: Member };
 
 export type FileArrival = { state: 'arriving' | 'ready' | 'failed'; received: number };
 
@@ -105,8 +128,15 @@ export type News = {
 export type Endings = {
   /** Somebody has left an organization. Their membership's row stays, and with it all that is theirs. */
   membership: { organizationId: string; membershipId: string };
+  /**
+   * Somebody deletes an organization. Nobody is in it any more, and a month later its records are erased. What lets anybody
+   * in without being on the team ends now: links, keys, invitations. Nothing that waits is sent or done.
+   */
+  organization: { organizationId: string };
   /** Some people do not see the tickets of a mailbox any more. */
   mailboxAccess: { mailboxId: string };
+  /** Some people do not read a conversation any more. */
+  conversationAccess: { conversationId: string };
   /** A ticket is about to be erased. The database removes what refers to it; files have to be let go. */
   ticket: { ticketId: string };
   /** Somebody erases one e-mail for good, with its files. */

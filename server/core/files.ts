@@ -158,11 +158,14 @@ export function renameFile(id: string, name: string): void {
 /** Part of a write: the file goes once nothing can bring its record back. */
 export function removeFile(id: string): void {
   if (run(sql`delete from files where id = ${id}`) === 0) return;
-  whenWritten(() => {
-    for (const path of [pathOf(id), piecesOf(id)]) {
-      void rm(path, { recursive: true, force: true }).catch(console.error);
-    }
-  });
+  whenWritten(() => removeContent(id));
+}
+
+/** For files whose records are gone. */
+export function removeContent(id: string): void {
+  for (const path of [pathOf(id), piecesOf(id)]) {
+    void rm(path, { recursive: true, force: true }).catch(console.error);
+  }
 }
 
 /** Removes what no record holds any more, for instance since its organization was deleted. */

@@ -35,6 +35,7 @@ let restsUntil = 0;
 
 export const jobs: Domain = {
   name: 'jobs',
+  notExported: ['jobs'],
   tables: {
     'due jobs': `
     create table jobs (

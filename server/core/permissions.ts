@@ -10,7 +10,7 @@ const ADMIN: readonly Permission[] = [
 ];
 
 const BY_ROLE: Record<MemberRole, readonly Permission[]> = {
-  owner: [...ADMIN, 'member.manage_owners'],
+  owner: [...ADMIN, 'member.manage_owners', 'organization.delete'],
   admin: ADMIN,
   manager: STAFF,
   staff: STAFF,

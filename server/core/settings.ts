@@ -117,8 +117,7 @@ export const settings = {
    * may chat.
    */
   countryList:
-    process.env.VARNO_COUNTRY_LIST ||
-    'https://download.db-ip.com/free/dbip-country-lite-{month}.mmdb.gz',
+    process.env.VARNO_COUNTRY_LIST || 'https://download.db-ip.com/free/dbip-country-lite-{month}.mmdb.gz',
   /** How many boards each organization may have open at once; null: as many as it likes. */
   openBoards: number('VARNO_OPEN_BOARDS', 0) || null,
   /** How much the files of each organization may take together, in gigabytes; 0: as much as the disk holds. */

@@ -9,6 +9,7 @@
  */
 import { randomUUID } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import type { MemberRole } from '#shared/vocabulary/membership.ts';
 import { domains } from '../domains/index.ts';
@@ -90,10 +91,12 @@ type Ask = <Body = unknown>(method: string, path: string, body?: unknown) => Pro
 /** Requests come from this computer, as those of its browsers do. */
 const here = { incoming: { socket: { remoteAddress: '127.0.0.1' } } };
 
-export function openTestServer() {
-  openDatabase(':memory:', domains);
+/** `onDisk`: for what other threads do with the database. */
+export function openTestServer({ onDisk = false } = {}) {
   settings.data = `.cache/unit-data/${randomUUID()}`;
+  settings.countryList = 'none';
   mkdirSync(settings.data, { recursive: true });
+  openDatabase(onDisk ? join(settings.data, 'varno.db') : ':memory:', domains);
   const app = createApp(domains, 'web');
 
   const asking =

@@ -2,12 +2,14 @@
 import { globSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { memberOf } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
-import { all } from '#server/core/database.ts';
-import { openTestServer } from '#server/core/testing.ts';
+import { all, sql } from '#server/core/database.ts';
+import { openTestServer, type TestPerson } from '#server/core/testing.ts';
 import { makeBoard } from './boards/public/make-board.ts';
 import { makeConversation, say } from './chat/public/testing.ts';
 import { makeMailbox } from './mail/public/testing.ts';
+import { ownedTables } from './organizations/erasing/owned-tables.ts';
 import { makeTicket } from './tickets/public/testing.ts';
 
 test('areas stand on each other in one direction', () => {
@@ -30,6 +32,87 @@ test('areas stand on each other in one direction', () => {
   expect(uses).toEqual(new Map());
 });
 
+const sheetsFor = (person: TestPerson) => {
+  const reader = memberOf({ ...person, sessionId: '', authenticator: false });
+  if (!reader) throw new Error('They are not on the team.');
+  return fromAreas('exports').flatMap(([, sheets]) => Object.values(sheets).map((rowsOf) => rowsOf(reader)));
+};
+
+const allTables = () =>
+  all<{ name: string }>(
+    sql`select name from pragma_table_list where schema = 'main' and type = 'table' and name not like 'sqlite_%'`,
+  ).map(({ name }) => name);
+
+test('an export holds what its reader can read, and not what colleagues keep to themselves', async () => {
+  const server = openTestServer();
+  const organizationId = server.organization();
+  const owner = server.join(organizationId, 'Ann', 'owner');
+  const [ben, cleo] = [server.join(organizationId, 'Ben'), server.join(organizationId, 'Cleo')];
+  await say(owner, makeConversation([owner, ben], { kind: 'direct' }), 'open: between the two of us');
+  await say(ben, makeConversation([ben, cleo], { kind: 'direct' }), 'closed: between others');
+  await say(ben, makeConversation([ben], { kind: 'direct' }), 'closed: a note to self');
+  await say(ben, makeConversation([ben], { name: 'secret', private: true }), 'closed: a private channel');
+  await say(ben, makeConversation([ben], { name: 'all' }), 'open: a channel');
+  const mailboxId = makeMailbox(organizationId, [ben], { access: 'chosen' });
+  makeTicket(
+    organizationId,
+    { mailboxId, subject: 'closed: a private mailbox' },
+    { text: 'closed: its e-mail' },
+  );
+  makeTicket(organizationId, {}, { text: 'open: an e-mail' });
+  const text = JSON.stringify(sheetsFor(owner).flatMap((rowsOf) => all<object>(rowsOf)));
+  expect(text.match(/(?:open|closed): [^"]+/g)?.toSorted()).toEqual([
+    'open: a channel',
+    'open: an e-mail',
+    'open: between the two of us',
+  ]);
+});
+
+test('each table is taken along in an export, or named as one that is not', () => {
+  const server = openTestServer();
+  const tableAt = new Map(
+    all<{ rootpage: number; tbl_name: string }>(sql`select rootpage, tbl_name from sqlite_schema`).map(
+      ({ rootpage, tbl_name: table }) => [rootpage, table],
+    ),
+  );
+  const taken = sheetsFor(server.join(server.organization(), 'Ann', 'owner')).flatMap((rowsOf) =>
+    all<{ opcode: string; p2: number }>(sql`explain ${rowsOf}`).flatMap(({ opcode, p2 }) =>
+      opcode === 'OpenRead' ? (tableAt.get(p2) ?? []) : [],
+    ),
+  );
+  const named = new Set([
+    ...taken,
+    ...fromAreas('notExported').flatMap(([, tables]) => tables),
+    'tableChanges',
+  ]);
+  const tables = allTables();
+  // Those that are missing belong into a sheet of `exports`, or into `notExported`, of their area's domain.
+  expect(tables.filter((table) => !named.has(table))).toEqual([]);
+  expect([...named].filter((table) => !tables.includes(table))).toEqual([]);
+});
+
+test('erasing an organization finds its records in each table that has any', () => {
+  openTestServer();
+  const found = ownedTables('').map(({ table }) => table.text);
+  const others = allTables().filter((table) => !found.includes(`"${table}"`));
+  // People's own, and the server's. A table of an organization needs the column `organizationId`, or a reference that lasts
+  // (`not null … on delete cascade`) to a table that has it.
+  expect(others.toSorted()).toEqual([
+    'accountPasswords',
+    'jobs',
+    'notificationSettings',
+    'pushDevices',
+    'seatsElsewhere',
+    'standInEvents',
+    'standInGrants',
+    'tableChanges',
+    'unreadMessages',
+    'users',
+    'voiceUses',
+    'webPushKey',
+  ]);
+});
+
 test('an export holds the organization’s own words, nobody else’s, and no secrets', async () => {
   const server = openTestServer();
   const write = async (words: string) => {
@@ -41,13 +124,11 @@ test('an export holds the organization’s own words, nobody else’s, and no se
     const pages = [{ title: '', items: () => [] }];
     makeBoard({ organizationId, hostId, title: `${words} on a board`, format: 'blank', pages });
     expect((await ann.ask('POST', '/categories', { name: `${words} for a category` })).status).toBe(200);
-    return organizationId;
+    return ann;
   };
-  const organizationId = await write('Ours');
+  const ann = await write('Ours');
   await write('Theirs');
-  const rows = fromAreas('exports').flatMap(([, sheets]) =>
-    Object.values(sheets).flatMap((rowsOf) => all<object>(rowsOf(organizationId))),
-  );
+  const rows = sheetsFor(ann).flatMap((rowsOf) => all<object>(rowsOf));
   const text = JSON.stringify(rows);
   const places = ['in chat', 'by e-mail', 'for a mailbox', 'for a category', 'on the team', 'on a board'];
   expect(places.filter((place) => !text.includes(`Ours ${place}`))).toEqual([]);

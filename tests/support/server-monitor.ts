@@ -7,6 +7,7 @@
  */
 import { createServer } from 'node:http';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { isMainThread } from 'node:worker_threads';
 
 const PORT = Number(process.env.MONITOR_PORT || 4399);
 const RESOLUTION_MS = 1;
@@ -24,7 +25,8 @@ export async function sinceLast(): Promise<Measured> {
   return (await (await fetch(`http://127.0.0.1:${PORT}`)).json()) as Measured;
 }
 
-if (process.env.MONITORED) {
+// The server's other threads load this too.
+if (process.env.MONITORED && isMainThread) {
   const delays = monitorEventLoopDelay({ resolution: RESOLUTION_MS });
   const inMs = (share: number) => Math.max(0, delays.percentile(share) / 1e6 - RESOLUTION_MS);
   const inMb = () => Math.round(process.memoryUsage.rss() / 1024 / 1024);

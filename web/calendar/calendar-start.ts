@@ -12,13 +12,13 @@ export function parseCalendarText(text: string): { tab: CalendarTab; title: stri
 
 const twoDigits = (number: number) => String(number).padStart(2, '0');
 
-/** The next whole hour but one at most: at 10:20 it is from 11 to 12. */
+/** The next whole hour but one at most: at 10:20 it is from 11 to 12. It ends on the day on which it begins. */
 export function usualTimes(now = new Date()): { day: string; from: string; to: string } {
   const soon = new Date(now.getTime() + 60 * 60_000);
   const hour = soon.getHours();
   return {
     day: `${soon.getFullYear()}-${twoDigits(soon.getMonth() + 1)}-${twoDigits(soon.getDate())}`,
     from: `${twoDigits(hour)}:00`,
-    to: `${twoDigits((hour + 1) % 24)}:00`,
+    to: hour === 23 ? '23:59' : `${twoDigits(hour + 1)}:00`,
   };
 }

@@ -2,6 +2,7 @@
 import type { ComponentType } from 'react';
 import { type CallState, callStore } from '#web/foundation/call-state.ts';
 import type { FrameParts } from '#web/foundation/feature.ts';
+import { nativeHost } from '#web/foundation/host.ts';
 import { onLiveEvent } from '#web/foundation/live/live-events.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { useStorePart } from '#web/foundation/store.ts';
@@ -15,25 +16,31 @@ function during(asksFor: (state: CallState) => boolean, load: () => Promise<Comp
   };
 }
 
+const LockScreenCallsBanner = onDemand(
+  async () => (await import('./phone/lock-screen-calls-banner.tsx')).LockScreenCallsBanner,
+);
+
 export const parts: FrameParts = {
   CallScreen: during(
     // Also for what there is to tell of a call that is over.
-    ({ phase, notice, endedReason }) =>
-      phase === 'connecting' || phase === 'live' || notice !== null || endedReason !== null,
+    ({ phase, notice, endedReason, lockScreen }) =>
+      phase === 'connecting' || phase === 'live' || notice !== null || endedReason !== null || lockScreen,
     async () => (await import('./screen/call-screen.tsx')).CallScreen,
   ),
   IncomingCall: during(
-    ({ phase }) => phase === 'incoming',
+    // A locked phone rings by itself.
+    ({ phase, lockScreen }) => phase === 'incoming' && !lockScreen,
     async () => (await import('./ringing/incoming-call.tsx')).IncomingCall,
   ),
   HeldCallBar: during(
-    ({ parked }) => parked !== null,
+    ({ parked, lockScreen }) => parked !== null && !lockScreen,
     async () => (await import('./minimized/held-call.tsx')).HeldCallBar,
   ),
   CallWaiting: during(
     ({ waiting }) => waiting !== null,
     async () => (await import('./ringing/call-waiting.tsx')).CallWaiting,
   ),
+  LockScreenCallsBanner: () => (nativeHost?.calls?.alerts ? <LockScreenCallsBanner /> : null),
 };
 
 onLiveEvent((event) => {

@@ -1,9 +1,18 @@
-import { queryOptions, useQuery } from '@tanstack/react-query';
-import type { Call, CallBeat, LiveCall, PresentAnswer, RingablePeople } from '#shared/records/calls.ts';
+import { infiniteQueryOptions, queryOptions, useQuery } from '@tanstack/react-query';
+import type {
+  Call,
+  CallBeat,
+  LiveCall,
+  PresentAnswer,
+  RingablePeople,
+  ScreenAnswer,
+} from '#shared/records/calls.ts';
+import type { ChatFiles } from '#shared/records/chat.ts';
+import type { FileInfo } from '#shared/records/files.ts';
 import type { Me } from '#shared/records/me.ts';
-import type { callSoundRule, callVideoRule, PresentInCall } from '#shared/rules/calls.ts';
-import { apiRequest, wasRefused } from '#web/foundation/api.ts';
-import { varnoDesktop } from '#web/foundation/host.ts';
+import type { callSoundRule, callVideoRule, JoinCall, PresentInCall } from '#shared/rules/calls.ts';
+import { apiRequest, queryString, uploadFile, wasRefused } from '#web/foundation/api.ts';
+import { nativeHost, varnoDesktop } from '#web/foundation/host.ts';
 
 const LIVE_EVERY_MS = 15_000;
 /** People wait for these with the phone at their ear. */
@@ -34,10 +43,22 @@ export const readRingable = (conversationId: string): Promise<RingablePeople> =>
 export const readCall = (id: string): Promise<Call> => apiRequest('GET', `/calls/${id}`);
 
 /** All that goes through here is the same when it comes twice: nobody rings on alone because an answer got lost. */
-export const postCall = (conversationId: string, ring: readonly string[]): Promise<Call> =>
-  twice(() => apiRequest('POST', '/calls', { conversationId, ...(ring.length > 0 && { ring }) }, PATIENCE));
-export const joinCall = (id: string): Promise<Call> =>
-  twice(() => apiRequest('POST', `/calls/${id}/join`, undefined, PATIENCE));
+export const postCall = (
+  conversationId: string,
+  ring: readonly string[],
+  nativeAudio: boolean,
+): Promise<Call> => {
+  const call = { conversationId, ...(nativeAudio && { nativeAudio }), ...(ring.length > 0 && { ring }) };
+  return twice(() => apiRequest('POST', '/calls', call, PATIENCE));
+};
+/** `how` is empty for whoever comes in by a browser. */
+export const joinCall = (id: string, how: JoinCall): Promise<Call> =>
+  twice(() =>
+    apiRequest('POST', `/calls/${id}/join`, Object.keys(how).length > 0 ? how : undefined, PATIENCE),
+  );
+/** For a phone that shares its screen by itself. */
+export const askScreenAccess = (id: string): Promise<ScreenAnswer> =>
+  apiRequest('POST', `/calls/${id}/screen`);
 
 async function twice<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   try {
@@ -56,6 +77,30 @@ export const mergeCalls = (id: string, from: string): Promise<Call> =>
   twice(() => apiRequest('POST', `/calls/${id}/merge`, { from }, PATIENCE));
 export const presentInCall = (id: string, what: PresentInCall): Promise<PresentAnswer> =>
   apiRequest('POST', `/calls/${id}/present`, what);
+/** Files of one's chats that a call can present, those of its own conversation first. */
+export const chatFilesQuery = (callId: string, words: string, first: string | undefined) =>
+  infiniteQueryOptions({
+    queryKey: ['varno', 'call', 'files', callId, words],
+    meta: { staleOn: {} },
+    staleTime: 0,
+    queryFn: ({ pageParam: before }) =>
+      apiRequest<ChatFiles>(
+        'GET',
+        `/chat/files${queryString({ presentable: 1, limit: 30, q: words, first, before })}`,
+      ),
+    initialPageParam: undefined as string | undefined,
+    getNextPageParam: ({ next }) => next,
+  });
+
+export const uploadToPresent = (file: File, signal: AbortSignal): Promise<FileInfo> =>
+  uploadFile('/files', file, {}, signal);
+
+/** The bytes of what is presented: a PDF or a picture. */
+export async function fetchPresented(callId: string, fileId: string, signal: AbortSignal): Promise<Response> {
+  const address = `/api/v1/calls/${callId}/file?file=${encodeURIComponent(fileId)}`;
+  const local = nativeHost ? await nativeHost.localUrl(address) : address;
+  return await fetch(local, { credentials: 'same-origin', signal });
+}
 export const reportSound = (id: string, report: Readonly<typeof callSoundRule._output>): Promise<void> =>
   apiRequest('POST', `/calls/${id}/sound`, report);
 export const reportVideo = (id: string, report: Readonly<typeof callVideoRule._output>): Promise<void> =>

@@ -6,6 +6,7 @@ import type { Call } from '#shared/records/calls.ts';
 import type { VideoQuality } from '#shared/vocabulary/calls.ts';
 import type { Word } from '#shared/words.ts';
 import { keepOnDevice, readFromDevice } from './device/device-storage.ts';
+import type { PhoneSound } from './host/phone-calls.ts';
 import { createStore, useStore } from './store.ts';
 
 export type CallState = {
@@ -16,6 +17,12 @@ export type CallState = {
   people: readonly CallPerson[];
   micOn: boolean;
   cameraOn: boolean;
+  /** On phones: not at the ear. */
+  speakerOn: boolean;
+  /** Where the phone plays the sound, as it tells it. */
+  output: PhoneSound | null;
+  /** The call shows over a locked phone. */
+  lockScreen: boolean;
   /** The browser plays no sound before the person has touched the page. */
   audioBlocked: boolean;
   /** A call on hold. */
@@ -69,6 +76,8 @@ export type ParkedCall = {
   video: boolean;
   /** When it was put on hold, in milliseconds. */
   at: number;
+  /** On phones: the loudspeaker was on. */
+  speaker?: boolean;
 };
 
 export const PARKED_CALL = 'varno.call.parked';
@@ -89,7 +98,7 @@ export function parkedOnDevice(now = Date.now()): ParkedCall | null {
 
 function parkedIn(text: string): ParkedCall | null {
   try {
-    const { callId, orgId, deviceKey, title, video, at } = (JSON.parse(text) ?? {}) as ParkedCall;
+    const { callId, orgId, deviceKey, title, video, at, speaker } = (JSON.parse(text) ?? {}) as ParkedCall;
     const isWhole =
       UUID.test(callId) &&
       UUID.test(orgId) &&
@@ -97,7 +106,8 @@ function parkedIn(text: string): ParkedCall | null {
       typeof title === 'string' &&
       typeof video === 'boolean' &&
       typeof at === 'number';
-    return isWhole ? { callId, orgId, deviceKey, title, video, at } : null;
+    const parked = { callId, orgId, deviceKey, title, video, at };
+    return isWhole ? { ...parked, ...(typeof speaker === 'boolean' && { speaker }) } : null;
   } catch {
     return null;
   }
@@ -109,6 +119,9 @@ export const NO_CALL: CallState = {
   people: [],
   micOn: true,
   cameraOn: false,
+  speakerOn: false,
+  output: null,
+  lockScreen: false,
   audioBlocked: false,
   parked: null,
   waiting: null,

@@ -2,15 +2,19 @@ import { useRef, useState } from 'react';
 import { useFailureToast } from './ui/use-action.ts';
 
 /** Its number rises with every change, so it is known which of two states is the newer one. */
-type Revised = { revision: number };
+type Revised = { revision: number } | { version: number };
+const numberOf = (state: Revised): number => ('revision' in state ? state.revision : state.version);
 
 /**
- * What the server answered to the person's own change of a record, until the page is given that state of it or a later one.
- * Answers and what others changed come in any order.
+ * The newest state of a record among those that the page was given, and what the server answered to the person's own
+ * changes. All of these come in any order.
  */
 export function useAnswered<Shown extends Revised>(given: Shown): [Shown, (answer: Shown) => void] {
-  const [answer, setAnswer] = useState(given);
-  return [answer.revision > given.revision ? answer : given, setAnswer];
+  const [newest, setNewest] = useState(given);
+  const shown = numberOf(newest) > numberOf(given) ? newest : given;
+  if (shown !== newest) setNewest(shown);
+  const take = (answer: Shown) => setNewest((known) => (numberOf(answer) < numberOf(known) ? known : answer));
+  return [shown, take];
 }
 
 /**

@@ -1,6 +1,6 @@
 import { open } from 'node:fs/promises';
-import { Worker } from 'node:worker_threads';
 import { atMost } from '#shared/at-most.ts';
+import { inThread } from '../thread.ts';
 
 export type Pixels = { width: number; height: number; data: Uint8Array };
 
@@ -22,18 +22,10 @@ const inTurn = atMost(1);
 
 /** Upright. Fails when the file holds no photo, or a larger one. */
 export const readHeic = (path: string, mostPixels: number): Promise<Pixels> =>
-  inTurn(
-    () =>
-      new Promise((resolve, reject) => {
-        const worker = new Worker(new URL('heic-worker.ts', import.meta.url), {
-          workerData: { path, mostPixels },
-        });
-        const timer = setTimeout(() => void worker.terminate(), PATIENCE_MS);
-        worker.once('message', resolve);
-        worker.once('error', reject);
-        worker.once('exit', () => {
-          clearTimeout(timer);
-          reject(new Error('The photo could not be read.'));
-        });
-      }),
+  inTurn(() =>
+    inThread(
+      new URL('heic-worker.ts', import.meta.url),
+      { path, mostPixels },
+      AbortSignal.timeout(PATIENCE_MS),
+    ),
   );

@@ -61,28 +61,35 @@ export async function smallPicture(
  */
 export async function shownPicture(
   path: string,
-  most: number,
+  mostSide: number,
+  mostPixels = MOST_PIXELS,
 ): Promise<{ kind: 'jpeg' | 'webp'; content: Uint8Array } | undefined> {
   if (await isHeic(path)) {
     // Its pixels do not wait in memory either.
     const content = await inTurn(async () => {
       const { data, ...size } = await readHeic(path, MOST_PIXELS);
+      const most = Math.min(mostSide, sideWithin(mostPixels, size));
       const photo = fitted(sharp(data, { raw: { ...size, channels: 4 } }).flatten(), most);
       return photo.jpeg({ quality: 85 }).toBuffer();
     });
     return { kind: 'jpeg', content };
   }
   const options = { limitInputPixels: MOST_PIXELS };
-  const { format } = await sharp(path, options)
+  const { format, ...size } = await sharp(path, options)
     .metadata()
-    .catch(() => ({ format: undefined }));
+    .catch(() => ({ format: undefined, width: 0, height: 0 }));
   if (!format) return undefined;
+  const most = Math.min(mostSide, sideWithin(mostPixels, size));
   // The pages of a fax are no film.
   const fitting = fitted(sharp(path, { ...options, animated: format !== 'tiff' }), most);
   return format === 'jpeg'
     ? { kind: 'jpeg', content: await written(fitting.jpeg({ quality: 85 })) }
     : { kind: 'webp', content: await written(fitting.webp({ quality: 85 })) };
 }
+
+/** The longer side of the picture when it has no more pixels than that. */
+const sideWithin = (pixels: number, { width, height }: { width: number; height: number }) =>
+  Math.floor(Math.max(width, height) * Math.min(1, Math.sqrt(pixels / (width * height))));
 
 const fitted = (picture: Sharp, most: number) =>
   picture.autoOrient().resize({ width: most, height: most, fit: 'inside', withoutEnlargement: true });

@@ -11,6 +11,7 @@ import { sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import { readableMessage } from '#server/domains/chat/public/access.ts';
+import { memberName } from '#server/domains/people/public/members.ts';
 import { approvalDecisionRule, approvalRequesterRule } from '#shared/rules/approvals.ts';
 import { actAsRequester, cancelDeleted, decide, endRequestsOf } from './answers.ts';
 import { approvalCard } from './asking.ts';
@@ -36,10 +37,17 @@ export const domain: Domain = {
     membership: ({ membershipId }) => endRequestsOf(membershipId),
   },
   exports: {
-    Approvals: (organizationId) =>
-      sql`select approvals.createdAt, title, typeName as type, displayName as requester, state, decidedAt, fields
-          from approvals join memberships on memberships.id = requesterId join users on users.id = userId
-          where approvals.organizationId = ${organizationId} order by approvals.createdAt`,
+    Approvals: ({ organizationId }) =>
+      sql`select id, createdAt, title, typeName as type, ${memberName(sql`requesterId`)} as requester, state, decidedAt, fields
+          from approvals where organizationId = ${organizationId} order by createdAt`,
+    'Approval answers': ({ organizationId }) =>
+      sql`select approvalId as approval, ${memberName(sql`membershipId`)} as person, answer, reason, answeredAt
+          from approvers where organizationId = ${organizationId} order by approvalId, place`,
+    'Approval history': ({ organizationId }) =>
+      sql`select approvalId as approval, at, kind, ${memberName(sql`actorId`)} as person, reason
+          from approvalEvents where organizationId = ${organizationId} order by rowKey`,
+    'Approval types': ({ organizationId }) =>
+      sql`select name, fields, rule, archivedAt from approvalTypes where organizationId = ${organizationId} order by rowKey`,
   },
   routes: [
     ...typeRoutes,

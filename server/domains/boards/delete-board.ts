@@ -1,5 +1,5 @@
 import type { Member } from '#server/core/accounts.ts';
-import { run, sql, whenWritten, write } from '#server/core/database.ts';
+import { all, anyOf, run, sql, whenWritten, write } from '#server/core/database.ts';
 import { forbidden } from '#server/core/refusal.ts';
 import { dropCarriersIn } from '#server/domains/files/public/carriers.ts';
 import { takeOff } from './live.ts';
@@ -13,4 +13,13 @@ export function deleteBoard(member: Member, boardId: string): void {
     run(sql`delete from boards where id = ${boardId}`);
     whenWritten(() => takeOff(boardId, null));
   });
+}
+
+/** Part of the write in which somebody deletes the organization: visitors are taken off its boards too, and none comes back. */
+export function closeBoardsOf(organizationId: string): void {
+  const boards = all<{ id: string }>(sql`select id from boards where organizationId = ${organizationId}`);
+  const theirs = anyOf(boards.map(({ id }) => id));
+  run(sql`delete from boardEntrances where boardId in ${theirs}`);
+  run(sql`delete from boardKeys where personId in (select id from boardPeople where boardId in ${theirs})`);
+  whenWritten(() => boards.forEach(({ id }) => takeOff(id, null)));
 }

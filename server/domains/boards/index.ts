@@ -26,7 +26,7 @@ import {
 import { boardRow, visibleBoard } from './boards.ts';
 import { applyBatch, keepForgettingBatches } from './changes.ts';
 import { joinBoard, openBoard } from './coming.ts';
-import { deleteBoard } from './delete-board.ts';
+import { closeBoardsOf, deleteBoard } from './delete-board.ts';
 import { addDemoPicture, writeDemoBoards } from './demo.ts';
 import { boardPicture, readableBoardFiles } from './files.ts';
 import { hostRoutes } from './hosting.ts';
@@ -51,14 +51,16 @@ export const domain: Domain = {
   demoFiles: addDemoPicture,
   readableFiles: readableBoardFiles,
   exports: {
-    Boards: (organizationId) =>
+    Boards: ({ organizationId }) =>
       sql`select boards.title as board, boardPages.title as page, kind, item ->> '$.data.text' as text
           from boards join boardPages on boardPages.boardId = boards.id
             left join boardItems on boardItems.boardId = boards.id and pageId = boardPages.id
               and not deleted and item ->> '$.data.text' <> ''
           where organizationId = ${organizationId} order by boards.createdAt, position`,
   },
+  notExported: ['boardPeople', 'boardKeys', 'boardBatches', 'boardEntrances', 'boardLinks'],
   atEnd: {
+    organization: ({ organizationId }) => closeBoardsOf(organizationId),
     membership: ({ membershipId }) => {
       const places = placesOf(membershipId);
       whenWritten(() => {

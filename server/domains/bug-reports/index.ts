@@ -21,6 +21,7 @@ const ownReport = recordOf<{ screenshotId: string | null }>(
 
 export const domain: Domain = {
   name: 'bug-reports',
+  notExported: ['bugReports'],
   tables: {
     'bug reports': `
     create table bugReports (

@@ -103,6 +103,7 @@ function announcement(
 export const domain: Domain = {
   name: 'calendar',
   after: ['consents', 'chat'],
+  notExported: ['calendars'],
   tables: {
     'connected calendars': `
     create table calendars (

@@ -47,6 +47,13 @@ export function removeDevices(callId: string, membershipId: string, why: 'moved'
   );
 }
 
+/** Whether the key is one of the person's own for this call, and they have not left since. */
+export const hasBeenOn = (callId: string, membershipId: string, key: string): boolean =>
+  get(
+    sql`select 1 from callDevices where keyHash = ${hashOf(key)} and callId = ${callId}
+          and membershipId = ${membershipId} and gone is not 'left'`,
+  ) !== undefined;
+
 /** Whether the person is in the call where they have signed in another time. */
 export const isInOnAnotherDevice = (
   callId: string,

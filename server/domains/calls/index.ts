@@ -11,7 +11,9 @@
 import { all, sql, whenWritten } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { emit } from '#server/core/live-events.ts';
-import { type CallRow, personIn } from './calls.ts';
+import { readableConversations } from '#server/domains/chat/public/access.ts';
+import { memberName } from '#server/domains/people/public/members.ts';
+import { type CallRow, endCall, personIn } from './calls.ts';
 import { callCard } from './card.ts';
 import { deviceRoutes } from './device-routes.ts';
 import { leaveCall, stopRinging } from './life.ts';
@@ -34,12 +36,20 @@ export const domain: Domain = {
     for (const call of ringing) emit({ userIds: [userId] }, { type: 'call', action: 'ring', ...call });
   },
   exports: {
-    Calls: (organizationId) =>
-      sql`select conversationId, displayName as startedBy, startedAt, answeredAt, endedAt
-          from calls left join memberships on memberships.id = startedById left join users on users.id = userId
-          where calls.organizationId = ${organizationId} order by startedAt`,
+    Calls: (reader) =>
+      sql`select conversationId as conversation, ${memberName(sql`startedById`)} as startedBy, startedAt, answeredAt, endedAt,
+            (select group_concat(${memberName(sql`membershipId`)}, ', ') from callMembers where callId = calls.id) as people
+          from calls join conversations on conversations.id = conversationId
+          where ${readableConversations(reader)} order by startedAt`,
   },
+  notExported: ['callDevices'],
   atEnd: {
+    organization: ({ organizationId }) => {
+      const calls = all<CallRow>(
+        sql`select * from calls where organizationId = ${organizationId} and endedAt is null`,
+      );
+      for (const { id } of calls) endCall(id, 'hung_up');
+    },
     membership: ({ membershipId }) => {
       const calls = all<CallRow>(
         sql`select calls.* from calls join callMembers on callId = calls.id

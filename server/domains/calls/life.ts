@@ -21,7 +21,7 @@ import {
   tellConversation,
   tellPeople,
 } from './calls.ts';
-import { addDevice, removeDevices } from './devices.ts';
+import { addDevice, hasBeenOn, removeDevices } from './devices.ts';
 import { removeFromLiveKitRoom } from './live-kit.ts';
 
 export const RINGS_MS = 45_000;
@@ -89,8 +89,8 @@ export function ringPeople(call: CallRow, membershipIds: readonly string[], byId
   notify({ organizationId, actorId: byId, to: { call: others } });
 }
 
-/** Answers the key of this device. */
-export function joinCall(member: Member, call: CallRow): string {
+/** Answers the key of this device. `from`: the one that the same page has had so far. */
+export function joinCall(member: Member, call: CallRow, from?: string): string {
   const { id: callId, organizationId } = call;
   const { membershipId } = member;
   const before = personIn(callId, membershipId);
@@ -104,8 +104,9 @@ export function joinCall(member: Member, call: CallRow): string {
   );
   if (membershipId !== call.startedById) noteAnswer(callId);
   noteBeat(callId, membershipId);
-  // A screen is shared by the page that they come from, not by this one.
-  if (presentingIn(call)?.kind === 'screen') stopPresenting(callId, membershipId);
+  // Their screen, and what they have drawn on a page, are in the page that they come from and nowhere else.
+  const goesOn = from !== undefined && hasBeenOn(callId, membershipId, from);
+  if (!goesOn || presentingIn(call)?.kind === 'screen') stopPresenting(callId, membershipId);
   const key = addDevice(member, { callId, membershipId, organizationId });
   // It rang in other windows and on other devices too.
   if (before?.state === 'ringing') tellPeople(call, [before], 'stop');
@@ -163,9 +164,8 @@ export function holdCall({ id: callId }: CallRow, membershipId: string, on: bool
   settle(callId);
 }
 
-/** A screen takes the place of whatever was presented before. */
-export function presentScreen({ id: callId }: CallRow, by: string): void {
-  const presenting: CallPresenting = { by, kind: 'screen' };
+/** It takes the place of whatever was presented before. */
+export function present({ id: callId }: CallRow, presenting: CallPresenting): void {
   run(sql`update calls set presenting = ${JSON.stringify(presenting)} where id = ${callId}`);
   settle(callId);
 }

@@ -1,9 +1,11 @@
 /** Calls for people who are signed in, whichever organization they work in meanwhile. */
 import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, sql, update, write } from '#server/core/database.ts';
-import { forbidden, Refusal } from '#server/core/refusal.ts';
+import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import { accountRoute, route } from '#server/core/routes.ts';
 import { conversationOf } from '#server/domains/chat/public/conversation.ts';
+import { readableFile } from '#server/domains/files/public/access.ts';
+import { answerPresented, prepareToPresent } from '#server/domains/files/public/presenting.ts';
 import { needMembers } from '#server/domains/people/public/members.ts';
 import type {
   Call,
@@ -20,10 +22,13 @@ import {
   callSoundRule,
   callVideoRule,
   holdCallRule,
+  type JoinCall,
   joinCallRule,
   leaveCallRule,
   mergeCallRule,
   newCallRule,
+  type PresentInCall,
+  presentedFileQuery,
   presentInCallRule,
   ringPeopleRule,
 } from '#shared/rules/calls.ts';
@@ -37,7 +42,7 @@ import {
   joinCall,
   leaveCall,
   mergeCalls,
-  presentScreen,
+  present,
   ringPeople,
   startCall,
   stopPresenting,
@@ -70,7 +75,7 @@ export const callRoutes = [
       throw new Refusal(422, 'invalid', 'Someone you chose is not in this conversation any more.', ['ring']);
     }
     const ring = body.ring ?? (ringsAll(conversation) ? others.slice(0, MOST_IN_CALL - 1) : []);
-    return comeInto(member, () => startCall(member, conversation.id, ring), body.nativeAudio);
+    return comeInto(member, () => startCall(member, conversation.id, ring), body);
   }),
 
   accountRoute('GET', '/calls/:call', { sees }, ({ call: { call, member } }) => callFor(member, call.id)),
@@ -78,7 +83,7 @@ export const callRoutes = [
     'POST',
     '/calls/:call/join',
     { sees, body: joinCallRule },
-    ({ call: { call, member }, body }) => comeInto(member, () => call.id, body.nativeAudio),
+    ({ call: { call, member }, body }) => comeInto(member, () => call.id, body),
   ),
   accountRoute(
     'POST',
@@ -143,18 +148,23 @@ export const callRoutes = [
     'POST',
     '/calls/:call/present',
     { sees, body: presentInCallRule },
-    ({ call, body }): PresentAnswer => {
-      const { membershipId } = needToBeIn(call);
-      const { id } = call.call;
-      if (body.kind !== null && body.kind !== 'screen') {
-        throw new Refusal(422, 'invalid', 'This cannot be presented in a call yet.', ['kind']);
-      }
-      change(() => {
-        if (body.kind === 'screen') presentScreen(call.call, membershipId);
-        else if (stopPresenting(id, membershipId)) settle(id);
-      });
-      const after = callRow(id) ?? call.call;
-      return { status: 'ready', presenting: presentingIn(after), changes: after.changes };
+    async ({ call, body }): Promise<PresentAnswer> => {
+      needToBeIn(call);
+      const status = body.kind === 'file' ? await prepareFile(call, body) : 'ready';
+      if (status === 'ready') change(() => presentWhat(call, body));
+      const { presenting, changes } = callRow(call.call.id) ?? call.call;
+      return { status, presenting: presentingIn({ presenting }), changes };
+    },
+  ),
+  accountRoute(
+    'GET',
+    '/calls/:call/file',
+    { sees, query: presentedFileQuery },
+    ({ call, query, request }) => {
+      needToBeIn(call);
+      // Also to people who could not open it anywhere else.
+      if (presentingIn(call.call)?.fileId === query.file) return answerPresented(request, query.file);
+      throw notFound('This file is not presented any more.');
     },
   ),
   accountRoute('POST', '/calls/:call/screen', { sees }, async ({ call }): Promise<ScreenAnswer> => {
@@ -169,12 +179,43 @@ export const callRoutes = [
   ),
 ];
 
+/** Nobody shows others what they cannot read themselves. */
+function prepareFile({ member }: Reached, { fileId }: PresentInCall): Promise<'ready' | 'preparing'> {
+  if (fileId === undefined) throw new Refusal(422, 'invalid', 'Choose a file.', ['fileId']);
+  return prepareToPresent(readableFile(fileId, member));
+}
+
+/** Part of a write. The person may have left while their file was made ready. */
+function presentWhat(
+  { call: { id }, member }: Reached,
+  { kind, fileId, page = 0, pages }: PresentInCall,
+): void {
+  const call = callRow(id);
+  if (!call) return;
+  const { membershipId: by } = needToBeIn({ call, member });
+  if (kind === null) {
+    if (stopPresenting(id, by)) settle(id);
+  } else if (kind === 'screen') present(call, { by, kind });
+  else if (kind === 'file') {
+    const now = presentingIn(call);
+    const isTheirs = now?.by === by && now.fileId === fileId;
+    // A page that is turned too late takes nobody's place.
+    if (page > 0 && !isTheirs) return;
+    if (isTheirs && now.page === page) return;
+    present(call, { by, kind, fileId, page, ...(pages !== undefined && { pages }) });
+  } else throw new Refusal(422, 'invalid', 'This cannot be presented in a call yet.', ['kind']);
+}
+
 /** Whoever comes too late learns that the call has ended. */
-async function comeInto(member: Member, call: () => string, nativeAudio = false): Promise<Call> {
+async function comeInto(
+  member: Member,
+  call: () => string,
+  { nativeAudio = false, deviceKey }: JoinCall,
+): Promise<Call> {
   const { id, key } = change(() => {
     const row = callRow(call());
     if (!row) throw new Error('There is no such call.');
-    return { id: row.id, key: row.endedAt === null ? joinCall(member, row) : null };
+    return { id: row.id, key: row.endedAt === null ? joinCall(member, row, deviceKey) : null };
   });
   const seen = callFor(member, id);
   if (key === null) return seen;

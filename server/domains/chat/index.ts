@@ -13,8 +13,9 @@
  * addresses/      e-mail addresses of channels, and the mail server behind them
  * tags/           who is let in to a ticket because somebody tagged them under it
  */
-import { sql } from '#server/core/database.ts';
+import { sql, update } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
+import { memberName } from '#server/domains/people/public/members.ts';
 import { addressRoutes } from './addresses/address-routes.ts';
 import { receiveChannelMail } from './addresses/receiver.ts';
 import { chatCommands, commandRoutes } from './commands.ts';
@@ -22,6 +23,7 @@ import { attentionRoutes } from './conversations/attention.ts';
 import { channelRoutes } from './conversations/channels.ts';
 import { directRoutes } from './conversations/direct.ts';
 import { beginDiscussion, discussionRoutes, eraseDiscussion } from './conversations/discussions.ts';
+import { leftChannels, leftConversations, returnToChat } from './conversations/left-conversations.ts';
 import { memberRoutes, tellOfLeaving } from './conversations/members.ts';
 import { writeDemoChat } from './demo/conversations.ts';
 import { addChatFiles } from './demo/files.ts';
@@ -36,7 +38,9 @@ import { postingRoutes } from './messages/posting.ts';
 import { reactionRoutes } from './messages/reaction-routes.ts';
 import { scheduledRoutes } from './messages/scheduled.ts';
 import { threadRoutes } from './messages/threads.ts';
+import { readableConversations, readableMessages } from './public/access.ts';
 import { sidebarRoutes } from './public/sidebar.ts';
+import { chatFileRoutes } from './search/chat-files.ts';
 import { keepReading } from './search/reading.ts';
 import { searchRoutes } from './search/search.ts';
 import { groupRoutes } from './sidebar/groups.ts';
@@ -52,13 +56,46 @@ export const domain: Domain = {
   demoFiles: addChatFiles,
   readableFiles: readableChatFiles,
   exports: {
-    'Team chat': (organizationId) =>
-      sql`select conversationId, conversations.name as channel, at, displayName as author, text
-          from messages join conversations on conversations.id = conversationId
-            left join memberships on memberships.id = authorId left join users on users.id = userId
-          where messages.organizationId = ${organizationId}
+    Conversations: (reader) =>
+      sql`select id, kind, name, description, private, archived, createdAt,
+            (select number from tickets where tickets.id = conversations.ticketId) as ticket,
+            (select group_concat(${memberName(sql`membershipId`)}, ', ') from conversationMembers
+              where conversationId = conversations.id) as people
+          from conversations where ${readableConversations(reader)} order by kind, name, createdAt`,
+    'Team chat': (reader) =>
+      sql`select messages.id, conversationId as conversation, conversations.name as channel, parentId as inThreadOf, at,
+            ${memberName(sql`authorId`)} as author, text, editedAt, deletedAt
+          from conversations join messages on conversationId = conversations.id
+          where messages.organizationId = ${reader.organizationId} and ${readableMessages(reader)}
           order by conversationId, seq`,
+    'Chat files': (reader) =>
+      sql`select messages.id as message, value as fileId from messages, json_each(fileIds)
+          where messages.organizationId = ${reader.organizationId} and ${readableMessages(reader)}
+          order by conversationId, seq`,
+    'Chat reactions': (reader) =>
+      sql`select messageId as message, written as reaction, ${memberName(sql`membershipId`)} as person, chatReactions.at
+          from chatReactions join messages on messages.id = messageId
+          where chatReactions.organizationId = ${reader.organizationId} and ${readableMessages(reader)}
+          order by chatReactions.at`,
   },
+  notExported: [
+    // People's own.
+    'savedMessages',
+    'threadFollowers',
+    'channelGroups',
+    'groupedChannels',
+    'pinnedPeople',
+    'mentionRules',
+
+    'chatDrafts',
+    'sentDrafts',
+    'scheduledMessages',
+    // What stands in the messages themselves.
+    'mentions',
+    'messageCards',
+    'messageLinks',
+    'unreadMessages',
+  ],
   start: () => {
     const ends = [receiveChannelMail(), keepReading()];
     return () => {
@@ -71,7 +108,17 @@ export const domain: Domain = {
   atEnd: {
     ticket: ({ ticketId }) => eraseDiscussion(ticketId),
     membership: ({ membershipId }) => tellOfLeaving(membershipId),
+    // E-mails to channels find nobody.
+    organization: ({ organizationId }) => {
+      update(
+        'conversations',
+        { emailAddress: null },
+        sql`organizationId = ${organizationId} and emailAddress is not null`,
+      );
+    },
   },
+  leftWork: { channels: leftChannels, conversations: leftConversations },
+  atReturn: returnToChat,
   routes: [
     ...sidebarRoutes,
     ...groupRoutes,
@@ -87,6 +134,7 @@ export const domain: Domain = {
     ...messageChangeRoutes,
     ...forwardingRoutes,
     ...searchRoutes,
+    ...chatFileRoutes,
     ...messageTicketRoutes,
     ...reactionRoutes,
     ...threadRoutes,

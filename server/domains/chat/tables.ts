@@ -313,4 +313,7 @@ export const chatTables = {
 
   // Each message is read again, to be found by its organization too.
   'search in all conversations': `insert into unreadMessages select rowKey from messages where true on conflict do nothing;`,
+
+  'files to present in calls': `
+  insert into unreadMessages select rowKey from messages where fileIds <> '[]' on conflict do nothing;`,
 };

@@ -7,9 +7,12 @@
  * providers.ts       where each provider answers. A server for this computer alone has stand-ins for them
  */
 import type { Domain } from '#server/core/domain.ts';
+import { endConsentsOf } from './public/tokens.ts';
 
 export const domain: Domain = {
   name: 'consents',
+  notExported: ['consents'],
+  atEnd: { organization: ({ organizationId }) => endConsentsOf(organizationId) },
   tables: {
     'consents of providers': `
     create table consents (

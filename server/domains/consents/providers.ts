@@ -41,7 +41,13 @@ export const consentPage = (provider: ConsentProvider, home: string): string =>
 
 const PATIENCE_MS = 20_000;
 
-/** A request to the provider. It fails as connections to mail servers do. */
+/** Failures of a connection over which nothing has gone yet. */
+const NEVER_LEFT = /^(ECONNREFUSED|EHOSTUNREACH|ENETUNREACH|ENOTFOUND|EAI_AGAIN|UND_ERR_CONNECT_TIMEOUT)$/;
+
+/**
+ * A request to the provider. It fails as connections to mail servers do: with `ECONNECTION` it has surely not arrived. A large
+ * one brings a signal of its own, with more patience.
+ */
 export async function askProvider(
   provider: ConsentProvider,
   address: string,
@@ -49,11 +55,12 @@ export async function askProvider(
 ): Promise<Response> {
   if (isStandIn(provider)) return answerInPlace(new Request(address, request));
   try {
-    return await fetch(address, { ...request, signal: AbortSignal.timeout(PATIENCE_MS) });
+    return await fetch(address, { signal: AbortSignal.timeout(PATIENCE_MS), ...request });
   } catch (cause) {
     const isLate = (cause as Error).name === 'TimeoutError';
+    const reason = ((cause as Error).cause as { code?: string } | undefined)?.code ?? '';
     throw Object.assign(new Error(`${provider} could not be reached.`, { cause }), {
-      code: isLate ? 'ETIMEDOUT' : 'ECONNECTION',
+      code: isLate ? 'ETIMEDOUT' : NEVER_LEFT.test(reason) ? 'ECONNECTION' : 'ECONNRESET',
     });
   }
 }

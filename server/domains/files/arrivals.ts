@@ -113,6 +113,10 @@ export function arrivalOf(fileId: string): Arrival {
   return { size, pieces: Math.ceil(size / UPLOAD_PIECE_BYTES), received: size, isWhole: true };
 }
 
+export function needWhole({ id }: Pick<StoredFile, 'id'>): void {
+  if (!arrivalOf(id).isWhole) throw new Refusal(409, 'arriving', 'This file is still on its way.');
+}
+
 /** Part of a write: the rest will not come. Where something goes with the file, its readers are told so. */
 export function giveUpArrival(fileId: string): void {
   if (isCarried(fileId) || isSentAsLink(fileId)) {

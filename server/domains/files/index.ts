@@ -5,16 +5,17 @@
  * public/records.ts     `addFile` keeps one, `fileInfos` tells of them
  * public/storage.ts     how much an organization's take, and may take
  * public/carriers.ts    what they go with: `carryFiles`, `releaseFiles`, `dropCarriers`
+ * public/presenting.ts  what everybody sees while somebody presents a file
  * public/temp-links.ts  links under which anybody can download a large file for a while
  * copies/               how they are shown: pictures, films that every browser plays, PDFs of documents
  * arrivals.ts           large ones come in pieces; uploads.ts has the requests
  * unsent-files.ts       removes what nobody sent
  */
 
-import { sql, write } from '#server/core/database.ts';
+import { write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { fileAnswer, type InlineType, renameFile, type StoredFile } from '#server/core/files.ts';
-import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
+import { fileAnswer, type InlineType, renameFile } from '#server/core/files.ts';
+import { forbidden, notFound } from '#server/core/refusal.ts';
 import { uploadOf } from '#server/core/requests/bodies.ts';
 import { route } from '#server/core/routes.ts';
 import type { PlayInfo } from '#shared/records/files.ts';
@@ -26,16 +27,16 @@ import {
   uploadHeaders,
 } from '#shared/rules/files.ts';
 import { type FileKind, kindFromName, MAX_FILE_BYTES, splitFileName } from '#shared/vocabulary/files.ts';
-import { arrivalOf, removeOldPieces, tellOfArrival } from './arrivals.ts';
+import { needWhole, removeOldPieces, tellOfArrival } from './arrivals.ts';
 import { preparePdf } from './copies/documents.ts';
 import { lookIntoFilm } from './copies/films.ts';
 import { type CopyName, copyOf } from './copies/kept-copies.ts';
 import { makingSettled, startMaking } from './copies/making.ts';
-import { readableFile } from './public/access.ts';
+import { allReadableFiles, readableFile } from './public/access.ts';
 import { isCarried, removeFreeFiles } from './public/carriers.ts';
 import { addFile, fileInfo, fileInfos, pictureOf, prepareDueFiles } from './public/records.ts';
 import { needStorage, storageOf } from './public/storage.ts';
-import { tempLinkRoutes } from './public/temp-links.ts';
+import { closeLinksOf, tempLinkRoutes } from './public/temp-links.ts';
 import { fileTables } from './tables.ts';
 import { keepRemovingUnsentFiles } from './unsent-files.ts';
 import { uploadRoutes } from './uploads.ts';
@@ -71,11 +72,9 @@ export const domain: Domain = {
     };
   },
   settled: makingSettled,
-  exports: {
-    Files: (organizationId) =>
-      sql`select name, size, createdAt from fileRecords join files using (id)
-          where fileRecords.organizationId = ${organizationId} order by createdAt`,
-  },
+  atEnd: { organization: ({ organizationId }) => closeLinksOf(organizationId) },
+  exports: { Files: allReadableFiles },
+  notExported: ['fileArrivals', 'filePictures', 'fileCopies', 'films', 'tempLinks'],
   routes: [
     route(
       'POST',
@@ -150,10 +149,6 @@ export const domain: Domain = {
     ...tempLinkRoutes,
   ],
 };
-
-function needWhole({ id }: StoredFile): void {
-  if (!arrivalOf(id).isWhole) throw new Refusal(409, 'arriving', 'This file is still on its way.');
-}
 
 function copyName({ view, thumb, full, poster, c }: FileQuery): CopyName | undefined {
   if (thumb) return 'thumbnail';

@@ -23,7 +23,9 @@ export const domain: Domain = {
   takeVisitorWords,
   routes: [...flowRoutes, ...knowledgeRoutes],
   exports: {
-    'Live chat answers': (organizationId) =>
+    'Live chat steps': ({ organizationId }) =>
+      sql`select version, tree, savedAt from chatFlows where organizationId = ${organizationId} order by version`,
+    'Live chat answers': ({ organizationId }) =>
       sql`select kind, title, body, price from chatKnowledge where organizationId = ${organizationId} order by position`,
   },
 };

@@ -76,7 +76,8 @@ async function fetchList(address: string, file: string): Promise<void> {
   const bytes = Buffer.from(await answer.arrayBuffer());
   const content = address.endsWith('.gz') ? await promisify(gunzip)(bytes) : bytes;
   // Half a list, or a page that stands in its place, is none.
-  if (!new Reader(content).metadata.nodeCount) throw new Error(`There is no list of countries at ${address}.`);
+  if (!new Reader(content).metadata.nodeCount)
+    throw new Error(`There is no list of countries at ${address}.`);
   await writeFile(`${file}.new`, content);
   await rename(`${file}.new`, file);
 }

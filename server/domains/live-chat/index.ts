@@ -6,15 +6,15 @@
  * visitor-routes.ts   what a website and its visitors ask; puzzles.ts: what a chat begins with
  * reading.ts          what a visitor reads; waiting.ts: how their page hears of it at once; presence.ts: who is there
  */
-import { sql, whenWritten } from '#server/core/database.ts';
+import { run, sql, whenWritten } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { chatLogo } from './logo.ts';
 import { withTemporaryFile } from '#server/core/files.ts';
 import { uploadOf } from '#server/core/requests/bodies.ts';
 import { route } from '#server/core/routes.ts';
 import { liveChatUpdateSchema } from '#shared/rules/live-chat.ts';
 import { LIVE_CHAT_LOGO_MAX_BYTES } from '#shared/vocabulary/live-chat.ts';
 import { keepCountryList, loadCountryList } from './countries.ts';
+import { chatLogo } from './logo.ts';
 import { keepPresence } from './presence.ts';
 import { changeLiveChat, changeLogo, liveChatSettings, widgetWith } from './settings.ts';
 import { liveChatTables } from './tables.ts';
@@ -34,8 +34,17 @@ export const domain: Domain = {
   },
   tellVisitor: (ticketId) => whenWritten(() => endWaits(ticketId)),
   exports: {
-    'Live chat': (organizationId) =>
+    'Live chat': ({ organizationId }) =>
       sql`select changed as settings from liveChatSettings where organizationId = ${organizationId}`,
+  },
+  notExported: ['visitorChats', 'visitorChoices'],
+  atEnd: {
+    // Websites show no bubble any more, and visitors reach none of their chats.
+    organization: ({ organizationId }) => {
+      for (const table of [sql`liveChatSettings`, sql`visitorChats`]) {
+        run(sql`delete from ${table} where organizationId = ${organizationId}`);
+      }
+    },
   },
   pages: [
     { path: '/lc/preview', file: 'visitors.html', holders: previewHolders },

@@ -14,8 +14,8 @@ import type { NotificationItem } from '#shared/records/notifications.ts';
 import type { Ticket, TicketListItem } from '#shared/records/tickets.ts';
 import type { StartVisitorChat } from '#shared/rules/live-chat-visitors.ts';
 import { loadCountryList } from './countries.ts';
-import { notePresence } from './presence.ts';
 import { domain } from './index.ts';
+import { notePresence } from './presence.ts';
 
 const server = openTestServer();
 const asSet = { ...settings };
@@ -41,7 +41,10 @@ async function openCompany(change: object = {}) {
 /** Requests of somebody at this network address. Each test has one of its own, and with it its own limits. */
 let lastNetwork = 0;
 function stranger(address = `192.0.2.${(lastNetwork += 1)}`) {
-  const send = (path: string, { headers, ...request }: RequestInit = {}) =>
+  const send = (
+    path: string,
+    { headers, ...request }: Omit<RequestInit, 'headers'> & { headers?: Record<string, string> } = {},
+  ) =>
     server.fetch(`/api/lc${path}`, {
       ...request,
       headers: { 'x-ketto-request': '1', 'x-forwarded-for': address, ...headers },
@@ -57,7 +60,12 @@ function stranger(address = `192.0.2.${(lastNetwork += 1)}`) {
   const solve = async (widget: string) => {
     const { challenge, salt, signature } = (await ask<VisitorPuzzle>('GET', `/w/${widget}/puzzle`)).body;
     let number = 0;
-    while (createHash('sha256').update(salt + number).digest('hex') !== challenge) number += 1;
+    while (
+      createHash('sha256')
+        .update(salt + number)
+        .digest('hex') !== challenge
+    )
+      number += 1;
     return { challenge, salt, signature, number };
   };
   const begin = async (widget: string, request: Partial<StartVisitorChat> = {}) =>
@@ -92,9 +100,8 @@ test('a visitor’s words become a ticket, and what the team answers there reach
   // Nobody has checked that the address is theirs.
   expect((await ann.ask('GET', '/customers/suggest?q=vera')).body).toEqual({ data: [] });
 
-  const [{ id: first = '' } = {}] = (await vera.ask<PersonChatNews>('GET', '/chat', undefined, token)).body
-    .messages;
-  const waiting = vera.ask<PersonChatNews>('GET', `/chat?wait=25&after=${first}`, undefined, token);
+  const { messages } = (await vera.ask<PersonChatNews>('GET', '/chat', undefined, token)).body;
+  const waiting = vera.ask<PersonChatNews>('GET', `/chat?wait=25&after=${messages[0]?.id}`, undefined, token);
   const reply = { kind: 'reply', text: 'Good morning!', then: 'done', clientKey: randomUUID() };
   await ann.ask('POST', `${path}/messages`, reply);
   expect((await waiting).body.messages).toMatchObject([
@@ -207,12 +214,7 @@ test('a server that stops does not wait for visitors’ pages', async () => {
   const vera = stranger();
   const { token, messages } = (await vera.begin(widget)).body;
   const stop = domain.start?.();
-  const waiting = vera.ask<PersonChatNews>(
-    'GET',
-    `/chat?wait=25&after=${messages[0]?.id}`,
-    undefined,
-    token,
-  );
+  const waiting = vera.ask<PersonChatNews>('GET', `/chat?wait=25&after=${messages[0]?.id}`, undefined, token);
   await new Promise((resolve) => {
     setTimeout(resolve, 50);
   });
@@ -248,8 +250,7 @@ test('a visitor who comes and leaves makes nobody read the inbox again', async (
 test('saving changes what was sent and nothing else', async () => {
   const { ann, chat } = await openCompany();
   expect(chat).toMatchObject({ origins: [SHOP], allowedCountries: null, defaultCountry: 'GB' });
-  const save = async (change: object) =>
-    (await ann.ask<LiveChatSettings>('PUT', '/live-chat', change)).body;
+  const save = async (change: object) => (await ann.ask<LiveChatSettings>('PUT', '/live-chat', change)).body;
   await save({ greeting: 'Good day!', assistant: { prices: true } });
   const saved = await save({
     name: 'Service',

@@ -26,10 +26,7 @@ type Row = {
 };
 
 /** In the order in which they came here, from the one after `after` on. */
-export function messagesFor(
-  { ticketId, organizationId }: Chat,
-  after?: string | undefined,
-): PersonChatMessage[] {
+export function messagesFor({ ticketId, organizationId }: Chat, after?: string): PersonChatMessage[] {
   const rows = all<Row>(
     sql`select ticketMessages.id, kind, at, text, byQimo, displayName as author, clientKey, choices
         from ticketMessages

@@ -130,11 +130,7 @@ export function changeLiveChat({ organizationId }: Member, change: LiveChatUpdat
       ...(origins && { origins }),
       ...(assistant && { assistant }),
     };
-    update(
-      'liveChatSettings',
-      { changed: JSON.stringify(changed) },
-      sql`organizationId = ${organizationId}`,
-    );
+    update('liveChatSettings', { changed: JSON.stringify(changed) }, sql`organizationId = ${organizationId}`);
     emit({ organizationId }, { type: 'settings' });
   });
 }

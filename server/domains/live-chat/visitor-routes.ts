@@ -30,14 +30,7 @@ import { VISITOR_FILE_MAX_BYTES } from '#shared/vocabulary/live-chat.ts';
 import { answersTo, visitorNamed } from './answers.ts';
 import { countryOf } from './countries.ts';
 import { visitorIsHere } from './presence.ts';
-import {
-  type Chat,
-  chatWithKey,
-  isOpen,
-  keyFrom,
-  openVisitorChat,
-  tellWords,
-} from './public/chats.ts';
+import { type Chat, chatWithKey, isOpen, keyFrom, openVisitorChat, tellWords } from './public/chats.ts';
 import { isSolved, newPuzzle } from './puzzles.ts';
 import { chatOfKey, fileInChat, messagesFor } from './reading.ts';
 import { countriesOf, logoOf, logoPath, type Widget, widgetWith } from './settings.ts';
@@ -75,10 +68,9 @@ export const visitorRoutes = [
     };
     if (!isShown) return new Response(null, { status: 404, headers });
     const { design } = widget;
-    return Response.json(
-      { enabled: true, design, logoPath: logoPath(widget, true) } satisfies BubbleDesign,
-      { headers },
-    );
+    return Response.json({ enabled: true, design, logoPath: logoPath(widget, true) } satisfies BubbleDesign, {
+      headers,
+    });
   }),
 
   strangerRoute('GET', '/api/lc/w/:widget/logo', {}, ({ path, request }) => {
@@ -153,42 +145,43 @@ export const visitorRoutes = [
     return { message: messageOf(chat, messageId) };
   }),
 
-  strangerRoute('POST', '/api/lc/chat/files', { headers: visitorFileHeaders }, async ({ request, headers }) => {
-    const chat = chatFor(request);
-    const { 'x-file-name': name, 'x-varno-client-key': clientKey } = headers;
-    const known = sentAs(chat, clientKey);
-    if (known) return { message: messageOf(chat, known) };
-    const kind = kindFromName(name);
-    if (kind !== 'pdf' && !PICTURE_KINDS.includes(kind)) {
-      throw new Refusal(415, 'kind', 'Only pictures and PDFs can be sent here.');
-    }
-    limitMessages(request);
-    limitBytes(request, Number(request.headers.get('content-length')) || VISITOR_FILE_MAX_BYTES);
-    needRoom(chat);
-    const { organizationId, ticketId } = chat;
-    const content = uploadOf(request, VISITOR_FILE_MAX_BYTES);
-    const kept = await keepFile(content, { organizationId, name }, (file) => {
-      // The same photo may have come over a second connection, or the ticket may be gone.
-      if (sentAs(chatFor(request), clientKey)) throw new Refusal(409, 'sent', 'This file is there already.');
-      addRecord(file, null);
-      const attachments = [{ fileId: file.id, name: file.name, size: file.size }];
-      return { fileId: file.id, messageId: takeWords(chat, { text: '', clientKey, attachments }) };
-    });
-    await prepareToShow(kept.fileId);
-    write(() => tellOfChat(ticketId));
-    return { message: messageOf(chat, kept.messageId) };
-  }),
-
   strangerRoute(
-    'GET',
-    '/api/lc/chat/files/:file',
-    { query: fileQuery },
-    async ({ request, path, query }) => {
-      const file = fileInChat(chatFor(request), path.file);
-      const picture = query.thumb && (await pictureOf(file, 'thumbnail'));
-      return fileAnswer(request, picture || file);
+    'POST',
+    '/api/lc/chat/files',
+    { headers: visitorFileHeaders },
+    async ({ request, headers }) => {
+      const chat = chatFor(request);
+      const { 'x-file-name': name, 'x-varno-client-key': clientKey } = headers;
+      const known = sentAs(chat, clientKey);
+      if (known) return { message: messageOf(chat, known) };
+      const kind = kindFromName(name);
+      if (kind !== 'pdf' && !PICTURE_KINDS.includes(kind)) {
+        throw new Refusal(415, 'kind', 'Only pictures and PDFs can be sent here.');
+      }
+      limitMessages(request);
+      limitBytes(request, Number(request.headers.get('content-length')) || VISITOR_FILE_MAX_BYTES);
+      needRoom(chat);
+      const { organizationId, ticketId } = chat;
+      const content = uploadOf(request, VISITOR_FILE_MAX_BYTES);
+      const kept = await keepFile(content, { organizationId, name }, (file) => {
+        // The same photo may have come over a second connection, or the ticket may be gone.
+        if (sentAs(chatFor(request), clientKey))
+          throw new Refusal(409, 'sent', 'This file is there already.');
+        addRecord(file, null);
+        const attachments = [{ fileId: file.id, name: file.name, size: file.size }];
+        return { fileId: file.id, messageId: takeWords(chat, { text: '', clientKey, attachments }) };
+      });
+      await prepareToShow(kept.fileId);
+      write(() => tellOfChat(ticketId));
+      return { message: messageOf(chat, kept.messageId) };
     },
   ),
+
+  strangerRoute('GET', '/api/lc/chat/files/:file', { query: fileQuery }, async ({ request, path, query }) => {
+    const file = fileInChat(chatFor(request), path.file);
+    const picture = query.thumb && (await pictureOf(file, 'thumbnail'));
+    return fileAnswer(request, picture || file);
+  }),
 ];
 
 /** Nothing while the chat is off, and for visitors from elsewhere. */
@@ -235,6 +228,10 @@ function needRoom(chat: Chat): void {
   try {
     needStorage(chat);
   } catch {
-    throw new Refusal(507, 'no_room', 'Files cannot be sent here at the moment. Please describe it in words.');
+    throw new Refusal(
+      507,
+      'no_room',
+      'Files cannot be sent here at the moment. Please describe it in words.',
+    );
   }
 }

@@ -30,7 +30,7 @@ export function untilNews(ticketId: string, ms: number, { signal }: Request): Pr
 }
 
 export function endWaits(ticketId: string): void {
-  for (const end of [...(waiting.get(ticketId) ?? [])]) end();
+  waiting.get(ticketId)?.forEach((end) => end());
 }
 
 /** A server that stops does not wait for them. Returns what ends them all. */
@@ -38,6 +38,6 @@ export function allowWaits(): () => void {
   isOver = false;
   return () => {
     isOver = true;
-    for (const ticketId of [...waiting.keys()]) endWaits(ticketId);
+    for (const ticketId of waiting.keys()) endWaits(ticketId);
   };
 }

@@ -1,7 +1,6 @@
 /** The websites that may show an organization's chat. */
 import { Refusal } from '#server/core/refusal.ts';
 import { onLoopback, settings } from '#server/core/settings.ts';
-import type { Widget } from './settings.ts';
 
 /** What people typed, as origins: browsers tell nothing else of the page that asks. */
 export function websiteOrigins(typed: readonly string[]): string[] {
@@ -19,7 +18,7 @@ export function websiteOrigins(typed: readonly string[]): string[] {
 }
 
 /** Browsers tell the origin of a page that belongs to another website. Our own pages tell none, or ours. */
-export function isShownOn({ origins }: Pick<Widget, 'origins'>, request: Request): boolean {
+export function isShownOn({ origins }: { origins: readonly string[] }, request: Request): boolean {
   const origin = request.headers.get('origin');
   const ours = [request.url, settings.url].map((address) => URL.parse(address)?.origin);
   return origin === null || ours.includes(origin) || origins.includes(origin);

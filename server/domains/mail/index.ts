@@ -23,8 +23,10 @@ import { devEmailRule } from '#shared/rules/mailboxes.ts';
 import { addRoutes } from './connecting/add-routes.ts';
 import { consentRoutes } from './connecting/consent-routes.ts';
 import { pauseForLeaver } from './connecting/leavers.ts';
+import { leaveSharedMailboxes, leftMailboxes } from './connecting/left-mailboxes.ts';
 import { manageRoutes } from './connecting/manage-routes.ts';
 import { setUpOwnMailbox } from './connecting/own-mailbox.ts';
+import { removeMailboxesOf } from './connecting/remove-mailbox.ts';
 import { writeDemoMailboxes } from './demo.ts';
 import { startServerWork } from './housekeeping/connections.ts';
 import { housekeepingRoutes } from './housekeeping/requests.ts';
@@ -33,8 +35,8 @@ import { mailboxesFor } from './mailboxes.ts';
 import { visibleMailbox } from './public/access.ts';
 import { assignmentRoute } from './public/assignment.ts';
 import { codeRoutes } from './public/codes.ts';
-import { fileLinkRoutes } from './public/file-links.ts';
-import { lockedEmailRoutes } from './public/locked-emails.ts';
+import { fileLinkRoutes, withdrawFileLinksOf } from './public/file-links.ts';
+import { lockedEmailRoutes, withdrawLocksOf } from './public/locked-emails.ts';
 import { goOnWithKeptMails } from './reading/forwarded-mail.ts';
 import { startReadingMail } from './reading/imap-connections.ts';
 import { takePretendMail } from './reading/pretend-mail.ts';
@@ -44,6 +46,32 @@ import { mailTables } from './tables.ts';
 
 /** With its pictures. */
 const PRETENDED_MAIL_BYTES = 4 * 1024 * 1024;
+
+const NOT_EXPORTED = [
+  // Secrets, and what opens something.
+  'mailPasswords',
+  'emailFileLinks',
+  'lockedEmails',
+  'oneTimeCodes',
+  // People's own.
+  'clearedCodes',
+  'codePreferences',
+  'signatures',
+  // What only this server and the mail servers need to know.
+  'emails',
+  'namedMails',
+  'takenMails',
+  'waitingMails',
+  'keptMails',
+  'mailPlaces',
+  'olderMail',
+  'serverMails',
+  'serverWork',
+  'acknowledged',
+  'mailboxPeople',
+  'mailboxRequests',
+  'logos',
+];
 
 export const domain: Domain = {
   name: 'mail',
@@ -63,12 +91,20 @@ export const domain: Domain = {
     ticket: ({ ticketId }) =>
       forgetServerMails(sql`ticketMessageId in (select id from ticketMessages where ticketId = ${ticketId})`),
     email: ({ ticketMessageId }) => forgetServerMails(sql`ticketMessageId = ${ticketMessageId}`),
+    organization: ({ organizationId }) => {
+      removeMailboxesOf(organizationId);
+      withdrawFileLinksOf(organizationId);
+      withdrawLocksOf(organizationId);
+    },
   },
+  leftWork: { mailboxes: leftMailboxes },
+  atReturn: ({ membershipId }) => leaveSharedMailboxes(membershipId),
   exports: {
-    Mailboxes: (organizationId) =>
-      sql`select name, address, signature from mailboxes
+    Mailboxes: ({ organizationId }) =>
+      sql`select name, address, signature, createdAt, removedAt from mailboxes
           where organizationId = ${organizationId} order by address`,
   },
+  notExported: NOT_EXPORTED,
   routes: [
     route('GET', '/mailboxes', {}, ({ member }) => ({ data: mailboxesFor(member) })),
     route(

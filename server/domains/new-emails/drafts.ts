@@ -23,7 +23,7 @@ type Row = {
 };
 
 /** A condition on the table `emailDrafts`. What has no mailbox any more stays with whoever saved it last. */
-const sharedDrafts = (member: Member): Sql => {
+export const sharedDrafts = (member: Member): Sql => {
   const { organizationId, membershipId } = member;
   const inUse = sql`select id from mailboxes
       where organizationId = ${organizationId} and removedAt is null`;

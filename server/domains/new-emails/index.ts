@@ -5,10 +5,10 @@
  * scheduled.ts  those whose time somebody chose, together with scheduled replies
  * drafts.ts     unsent ones, for everyone who sends from the same mailbox
  */
-import { sql } from '#server/core/database.ts';
+import { run, sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
-import { draftRoutes } from './drafts.ts';
+import { draftRoutes, sharedDrafts } from './drafts.ts';
 import { scheduledFor } from './scheduled.ts';
 import { newEmailTables } from './tables.ts';
 import { waitingRoutes } from './waiting.ts';
@@ -21,9 +21,15 @@ export const domain: Domain = {
   readableFiles: ({ membershipId }) =>
     sql`exists (select 1 from newEmails where newEmails.id = fileCarriers.carrierId and authorId = ${membershipId})`,
   exports: {
-    'Email drafts': (organizationId) =>
+    'Email drafts': (reader) =>
       sql`select updatedAt, content ->> 'subject' as subject, content ->> 'to' as "to", content ->> 'text' as text
-          from emailDrafts where organizationId = ${organizationId} order by updatedAt`,
+          from emailDrafts where ${sharedDrafts(reader)} order by updatedAt`,
+  },
+  notExported: ['newEmails'],
+  atEnd: {
+    organization: ({ organizationId }) => {
+      run(sql`delete from newEmails where organizationId = ${organizationId} and state = 'waiting'`);
+    },
   },
   routes: [
     route('GET', '/emails/scheduled', { can: 'ticket.work' }, ({ member }) => ({

@@ -46,6 +46,7 @@ export const domain: Domain = {
   name: 'notifications',
   after: ['chat', 'mail'],
   tables: { ...pushTables, ...notificationTables },
+  notExported: ['notifications', 'notificationSettings', 'missedNews', 'pushDevices', 'webPushKey'],
   demo: writeDemoNews,
   takeNews,
   unreadNews,

@@ -191,8 +191,7 @@ export function popupCard(member: Member, id: string): PopupCard {
     readerId: member.membershipId,
     kind,
     who: actor,
-    whoName:
-      actor?.name ?? (message ? writerName(message) : customerIn(kind, news?.customerName ?? null)),
+    whoName: actor?.name ?? (message ? writerName(message) : customerIn(kind, news?.customerName ?? null)),
     where: news ? news.mailbox : nameOf(conversation),
     subject: ticket?.subject ?? null,
     text: message ? textOf(message) : (news?.preview ?? null),

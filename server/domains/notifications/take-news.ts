@@ -12,6 +12,9 @@ import type { PushedTo } from './pushing/payload.ts';
 import { pushNews } from './pushing/push-news.ts';
 import { mayReach, readersAmong } from './settings.ts';
 
+/** It waits in My work, where people look when they have time to play. */
+const isQuiet = (kind: NewsKind | undefined) => kind === 'game';
+
 /** Whoever is given two hundred tickets in one step is tapped on the shoulder for the first few. */
 const MOST_IN_ONE_WRITE = 5;
 let tapped = new Map<string, number>();
@@ -43,7 +46,9 @@ export function takeNews({
   for (const [kind, membershipIds] of Object.entries(to) as [NewsKind, readonly string[]][]) {
     for (const id of membershipIds) if (id !== actorId && !concerned.has(id)) concerned.set(id, kind);
   }
-  const followers = following.filter((id) => id !== actorId && !concerned.has(id));
+  const followers = following.filter(
+    (id) => id !== actorId && (!concerned.has(id) || isQuiet(concerned.get(id))),
+  );
   if (concerned.size === 0 && followers.length === 0) return;
 
   const id = randomUUID();
@@ -60,7 +65,7 @@ export function takeNews({
     }
     insert('notifications', { id, membershipId, organizationId, kind, at: now(), actorId, ...about });
     waitForMissed(reader, kind);
-    if (silent || isTooMuch(membershipId)) continue;
+    if (silent || isQuiet(kind) || isTooMuch(membershipId)) continue;
     pushes.push({ membershipId, kind });
     const isCard = POPUP_KINDS.some((popup) => popup === kind);
     if (isCard && mayReach(reader, { kind, urgent, mailboxId: about.mailboxId })) cards.push(membershipId);

@@ -48,6 +48,7 @@ test('colleagues find nobody who has left, and still read who wrote what', async
   const hears = await ann.listen();
   endMembership(ben.membershipId);
 
+  expect(await hears()).toMatchObject({ type: 'ticket' });
   expect(await hears()).toEqual({ type: 'conversation', conversationId: channel });
   expect(await hears()).toEqual({ type: 'people' });
   const people = (await ann.ask<{ data: Person[] }>('GET', '/people')).body.data;
@@ -61,8 +62,8 @@ test('colleagues find nobody who has left, and still read who wrote what', async
     can: { post: true },
   });
   expect(page.messages).toMatchObject([{ text: 'Goodbye', author: { name: 'Ben' } }]);
-  // It waits for somebody to take it over.
-  expect((await ann.ask<Ticket>('GET', ticket)).body.assignee).toMatchObject({ name: 'Ben' });
+  // It waits for somebody to take it over, where everyone sees it.
+  expect((await ann.ask<Ticket>('GET', ticket)).body.assignee).toBeNull();
 
   const withBen = { membershipIds: [ben.membershipId] };
   const refused = await Promise.all([

@@ -15,6 +15,7 @@ import { meOf } from './me.ts';
 import { newOrganizationRoutes, organizationTables } from './new-organization.ts';
 import { nicknameRoutes } from './nicknames.ts';
 import { isKnownTo, pictureRoutes, pictureTables } from './pictures.ts';
+import { leftWorkTables } from './public/left-work.ts';
 import { membersWho } from './public/members.ts';
 
 export const domain: Domain = {
@@ -23,14 +24,19 @@ export const domain: Domain = {
     'text size of e-mails': 'alter table users add column emailTextSize text;',
     ...pictureTables,
     ...organizationTables,
+    ...leftWorkTables,
   },
   demo: writeDemoPeople,
   exports: {
-    Team: (organizationId) =>
-      sql`select displayName as name, email, role, guest, memberships.createdAt as joinedAt, leftAt
+    Organization: ({ organizationId }) =>
+      sql`select name, timezone, address, phone, email, website, createdAt
+          from organizations left join organizationDetails using (id) where id = ${organizationId}`,
+    Team: ({ organizationId }) =>
+      sql`select memberships.id, displayName as name, email, role, guest, nickname, memberships.createdAt as joinedAt, leftAt
           from memberships join users on users.id = userId
           where organizationId = ${organizationId} order by memberships.createdAt`,
   },
+  notExported: ['profilePictures', 'leftWork'],
   routes: [
     accountRoute('GET', '/me', {}, ({ account, request }) => meOf(account, request.url)),
     accountRoute('GET', '/me/language', {}, ({ account }): MyLanguage => {

@@ -5,7 +5,7 @@ import type { Domain } from '#server/core/domain.ts';
 import { cardPost, type MessageCard } from '#server/core/message-card.ts';
 import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
-import { readableMessage } from '#server/domains/chat/public/access.ts';
+import { readableMessage, readableMessages } from '#server/domains/chat/public/access.ts';
 import { tellOfChange } from '#server/domains/chat/public/news.ts';
 import type { Poll, PollOption } from '#shared/records/polls.ts';
 import { pollMessageRule, pollVoteRule } from '#shared/rules/polls.ts';
@@ -164,10 +164,13 @@ export const domain: Domain = {
     },
   },
   exports: {
-    Polls: (organizationId) =>
-      sql`select question, answers.value as answer, count(option) as votes, iif(closed, 'closed', 'open') as state
-          from polls join json_each(options) as answers left join pollVotes on pollId = polls.id and option = key
-          where polls.organizationId = ${organizationId} group by polls.id, key order by polls.id, key`,
+    Polls: (reader) =>
+      sql`select polls.id as message, question, answers.value as answer, count(option) as votes,
+            iif(closed, 'closed', 'open') as state
+          from polls join messages using (id) join json_each(options) as answers
+            left join pollVotes on pollId = polls.id and option = key
+          where polls.organizationId = ${reader.organizationId} and ${readableMessages(reader)}
+          group by polls.id, key order by polls.id, key`,
   },
   routes: [
     route(

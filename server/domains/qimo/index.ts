@@ -18,6 +18,7 @@ import { engineIsAvailable } from './public/engine.ts';
 export const domain: Domain = {
   name: 'qimo',
   after: ['people'],
+  notExported: ['qimoSwitches', 'qimoConsents'],
   tables: {
     'Halvo Qimo for teams and people': `
     create table qimoSwitches (

@@ -22,13 +22,15 @@ export const domain: Domain = {
     ...savedReplyTables,
   },
   exports: {
-    Categories: (organizationId) =>
+    Settings: ({ organizationId }) =>
+      sql`select key as setting, value from vavadoSettings, json_each(changed) where organizationId = ${organizationId}`,
+    Categories: ({ organizationId }) =>
       sql`select name, color from categories where organizationId = ${organizationId} order by position`,
-    'Sorting rules': (organizationId) =>
+    'Sorting rules': ({ organizationId }) =>
       sql`select name, enabled, conditions, actions from sortingRules
           where organizationId = ${organizationId} order by position`,
     // The team's. What people keep for themselves stays theirs.
-    'Saved replies': (organizationId) =>
+    'Saved replies': ({ organizationId }) =>
       sql`select name, text from savedReplies
           where organizationId = ${organizationId} and membershipId is null order by name`,
   },

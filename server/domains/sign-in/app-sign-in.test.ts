@@ -4,7 +4,7 @@ import { moveClock } from '#server/core/clock.ts';
 import { all, run, sql, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import type { Me } from '#shared/records/me.ts';
-import { openBrowser, passAccount } from './testing.ts';
+import { openBrowser, passAccount } from './public/testing.ts';
 
 const server = openTestServer();
 const REDIRECT = 'halvovarno://auth';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import type { SignInApprovals } from '#shared/records/sign-in-approvals.ts';
-import { openBrowser } from './testing.ts';
+import { openBrowser } from './public/testing.ts';
 
 const server = openTestServer();
 

@@ -4,7 +4,13 @@ import { askOtherDevices, signInsFor } from '#server/outside/halvo-account/appro
 export const examples: Examples = {
   own: {
     '/sign-in-approvals/:approval': ({ userId }) => {
-      askOtherDevices({ userId, sessionId: undefined, device: 'Chrome on Windows', network: undefined });
+      askOtherDevices({
+        userId,
+        sessionId: undefined,
+        authenticator: false,
+        device: 'Chrome on Windows',
+        network: undefined,
+      });
       return signInsFor({ userId, sessionId: '' }).at(-1)?.approval.id ?? '';
     },
   },

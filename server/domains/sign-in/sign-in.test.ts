@@ -3,7 +3,7 @@ import { accountOfToken } from '#server/core/accounts.ts';
 import { moveClock } from '#server/core/clock.ts';
 import { run, sql, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
-import { openBrowser, passAccount, type TestBrowser } from './testing.ts';
+import { openBrowser, passAccount, type TestBrowser } from './public/testing.ts';
 
 const server = openTestServer();
 

@@ -12,10 +12,11 @@
  *            sending.ts takes them to the mail server; `recordDelivery`: what became of them there
  */
 import { now } from '#server/core/clock.ts';
-import { sql } from '#server/core/database.ts';
+import { run, type Sql, sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { schedule } from '#server/core/jobs.ts';
 import { route } from '#server/core/routes.ts';
+import { memberName } from '#server/domains/people/public/members.ts';
 import type { InboxWhose } from '#shared/records/tickets.ts';
 import { customerSuggestQuery } from '#shared/rules/emails.ts';
 import { inboxWhoseRule, sentListQuery, ticketBulkRule, ticketListQuery } from '#shared/rules/tickets.ts';
@@ -43,11 +44,15 @@ import { eraseEmail } from './ticket/deleted.ts';
 import { editRoutes } from './ticket/edit-routes.ts';
 import { guestRoutes } from './ticket/guest-routes.ts';
 import { laterRoutes } from './ticket/later-routes.ts';
+import { leftTickets } from './ticket/left-tickets.ts';
 import { newTicketRoute } from './ticket/new-internal.ts';
 import { takeBackTickets } from './ticket/take-back-tickets.ts';
 import { ticketFor } from './ticket/ticket.ts';
 
 const unsaved: InboxWhose = { whose: 'me', people: [], unassigned: false };
+
+/** What is kept as a JSON list, as people write one. */
+const listed = (column: Sql): Sql => sql`(select group_concat(value, ', ') from json_each(${column}))`;
 
 export const domain: Domain = {
   name: 'tickets',
@@ -62,18 +67,56 @@ export const domain: Domain = {
   settled: allDelivered,
   takeMail,
   exports: {
-    Tickets: (organizationId) =>
-      sql`select number, subject, status, priority, customerName, customerEmail, createdAt, deletedAt
-          from tickets where organizationId = ${organizationId} order by number`,
-    Emails: (organizationId) =>
-      sql`select number as ticket, kind, at, fromName, fromEmail, "to", cc, ticketMessages.subject, text
-          from ticketMessages join tickets on tickets.id = ticketId
-          where tickets.organizationId = ${organizationId} order by number, at`,
+    Tickets: (reader) =>
+      sql`select number, subject, tickets.status, priority, categories.name as category, mailboxes.address as mailbox,
+            customerName, customerEmail, clientName as client, ${memberName(sql`assigneeId`)} as assignee,
+            tickets.createdAt, lastMessageAt, deletedAt
+          from tickets left join categories on categories.id = categoryId left join mailboxes on mailboxes.id = mailboxId
+          where ${visibleTickets(reader)} order by number`,
+    Emails: (reader) =>
+      sql`select ticketMessages.id, number as ticket, kind, via, at, fromName, fromEmail,
+            ${listed(sql`"to"`)} as "to", ${listed(sql`cc`)} as cc, ${listed(sql`bcc`)} as bcc,
+            ticketMessages.subject, ${memberName(sql`authorId`)} as author, text, html
+          from tickets join ticketMessages on ticketId = tickets.id
+          where ${visibleTickets(reader)} order by ticketMessages.rowKey`,
+    Attachments: (reader) =>
+      sql`select messageId as email, number as ticket, name, size, fileId, note
+          from tickets join ticketMessages on ticketId = tickets.id join attachments on messageId = ticketMessages.id
+          where ${visibleTickets(reader)} order by ticketMessages.rowKey, position`,
+    Customers: (reader) =>
+      sql`select customerEmail as email, max(customerName) as name, max(clientName) as client, count(*) as tickets,
+            min(createdAt) as firstTicketAt, max(lastMessageAt) as lastMessageAt
+          from tickets where customerEmail is not null and ${visibleTickets(reader)}
+          group by customerEmail order by customerEmail`,
+    'Ticket history': (reader) =>
+      sql`select number as ticket, ticketEvents.at, ticketEvents.kind, ${memberName(sql`actorId`)} as person, rule, detail
+          from tickets join ticketEvents on ticketId = tickets.id
+          where ${visibleTickets(reader)} order by tickets.rowKey, ticketEvents.at`,
+    'Reply drafts': (reader) =>
+      sql`select number as ticket, text, updatedAt, ${memberName(sql`updatedById`)} as updatedBy
+          from ticketDrafts join tickets on tickets.id = ticketId where ${visibleTickets(reader)} order by number`,
   },
+  notExported: [
+    'inboxWhose',
+    'newTicketMailboxes',
+    'ticketReminders',
+    'messageReactions',
+    'ticketGuests',
+    'ticketNumbers',
+    'ticketHolds',
+    'stoppedReplies',
+    'sharingTurns',
+    'sortedTickets',
+  ],
   atEnd: {
     email: ({ ticketMessageId }) => eraseEmail(ticketMessageId),
     mailboxAccess: ({ mailboxId }) => schedule(takeBackTickets, now(), { mailboxId }),
+    // Replies that wait are not sent. Their time asks nobody.
+    organization: ({ organizationId }) => {
+      run(sql`delete from ticketHolds where organizationId = ${organizationId} and messageId is null`);
+    },
   },
+  leftWork: { tickets: leftTickets },
   readableFiles: (member) =>
     sql`exists (select 1 from tickets where tickets.id = fileCarriers.placeId and ${visibleTickets(member)})`,
   messageCards: { ticket: ticketCard, createdTicket: createdTicketCard },

@@ -58,10 +58,11 @@ export const domain: Domain = {
     }
   },
   exports: {
-    'Voice words': (organizationId) =>
+    'Voice words': ({ organizationId }) =>
       sql`select text, soundsLike from voiceWords
           where organizationId = ${organizationId} and membershipId is null order by text`,
   },
+  notExported: ['voiceSwitches', 'voiceUses', 'voiceNoteTexts', 'polishSettings'],
   routes: [
     route('GET', '/voice', {}, ({ member }) => statusFor(member)),
     route(

@@ -11,13 +11,14 @@ import { sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { forbidden } from '#server/core/refusal.ts';
 import { type Finder, route } from '#server/core/routes.ts';
+import { memberName } from '#server/domains/people/public/members.ts';
 import type { MyTasks } from '#shared/records/tasks.ts';
 import { newStepRule, newTaskRule, stepChangeRule, taskChangeRule } from '#shared/rules/tasks.ts';
 import { addStep, addTask, changeStep, changeTask, handBackTasks } from './changes.ts';
 import { writeDemoTasks } from './demo.ts';
 import { myWorkOf } from './my-work.ts';
 import { workTables } from './tables.ts';
-import { mayChange, reachableTask, stepOfTask, tasksCard, tasksWhere } from './tasks.ts';
+import { mayChange, reachableTask, reachableTasks, stepOfTask, tasksCard, tasksWhere } from './tasks.ts';
 
 const changeableTask: Finder<ReturnType<typeof reachableTask>> = (id, member) => {
   const task = reachableTask(id, member);
@@ -36,12 +37,15 @@ export const domain: Domain = {
   messageCards: { tasks: tasksCard },
   atEnd: { membership: ({ membershipId }) => handBackTasks(membershipId) },
   exports: {
-    Tasks: (organizationId) =>
-      sql`select title, status, assignees.displayName as assignee, clientName as client, tasks.createdAt, doneAt
-          from tasks left join memberships on memberships.id = assigneeId
-            left join users as assignees on assignees.id = userId
-          where tasks.organizationId = ${organizationId} and status <> 'draft' order by tasks.rowKey`,
+    Tasks: (reader) =>
+      sql`select id, title, status, ${memberName(sql`assigneeId`)} as assignee, ${memberName(sql`createdById`)} as madeBy,
+            clientName as client, createdAt, doneAt
+          from tasks where ${reachableTasks(reader)} order by rowKey`,
+    'Steps of tasks': (reader) =>
+      sql`select taskId as task, text, done, dueOn from taskSteps join tasks on tasks.id = taskId
+          where ${reachableTasks(reader)} order by taskSteps.rowKey`,
   },
+  notExported: ['taskMeetings'],
   routes: [
     route('GET', '/my-work', {}, ({ member }) => myWorkOf(member)),
     route('GET', '/tasks/mine', {}, ({ member }): MyTasks => {

@@ -14,7 +14,7 @@ const shownBy = sql`from messages join messageCards on messageId = messages.id
     where messageCards.name = 'tasks' and recordId = tasks.meetingId`;
 
 /** Whoever has it or made it, and everyone who reads it in chat. Drafts are their maker's alone. */
-const reachableTasks = (member: Member): Sql =>
+export const reachableTasks = (member: Member): Sql =>
   sql`tasks.organizationId = ${member.organizationId} and (createdById = ${member.membershipId}
       or (status <> 'draft' and (assigneeId = ${member.membershipId}
         or exists (select 1 ${shownBy} and ${readableMessages(member)}))))`;

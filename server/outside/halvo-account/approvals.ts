@@ -17,6 +17,8 @@ const MOST_WAITING = 3;
 
 type Asked = {
   userId: string;
+  /** Whether the waiting browser has shown it. */
+  authenticator: boolean;
   /** Of the browser that waits, where it has one. */
   sessionId: string | undefined;
   device: string;
@@ -87,9 +89,9 @@ export function signInOf(
 }
 
 /** Who may go on, once. */
-export function approvedBy(secret: string): string | undefined {
+export function approvedBy(secret: string): Pick<Asked, 'userId' | 'authenticator'> | undefined {
   if (asked.find(secret)?.state !== 'approved') return undefined;
-  return asked.take(secret)?.userId;
+  return asked.take(secret);
 }
 
 type Answering = { userId: string; sessionId: string };

@@ -22,11 +22,13 @@ import {
   choosePersonPage,
   confirmPersonPage,
   newAccountPage,
+  ownPasswordPage,
   passwordPage,
   type Typed,
   type Visit,
 } from './pages.ts';
 import { makeAccount, signInWithPassword } from './passwords.ts';
+import { chooseOwnPassword } from './temporary-passwords.ts';
 
 /** What a code stands for. */
 type SignIn = { userId: string; authenticator: boolean };
@@ -34,6 +36,8 @@ type SignIn = { userId: string; authenticator: boolean };
 type Job = { role: MemberRole; guest: number; company: string };
 
 const codes = oneTimeValues<SignIn>(60_000);
+/** Who came with a temporary password, while they choose another. */
+const choosing = oneTimeValues<{ userId: string }>(10 * 60_000);
 
 export const accountPath = '/halvo-account';
 export const signInPage = (state: string, intent: string) =>
@@ -43,12 +47,15 @@ export const redeemCode = (code: string): SignIn | undefined => codes.take(code)
 
 export const domain: Domain = {
   name: 'halvo-account',
+  notExported: ['accountPasswords'],
   tables: {
     'passwords of accounts': `
     create table accountPasswords (
       userId text primary key references users on delete cascade,
       password text not null                  -- its salt and its hash
     ) strict, without rowid;`,
+    'temporary passwords of accounts': `
+    alter table accountPasswords add column temporaryUntil text;    -- null once their person has chosen one`,
   },
   routes: [
     openRoute('GET', '/halvo-account/sign-in', (request) => {
@@ -77,13 +84,26 @@ export const domain: Domain = {
         form.get('password') ?? '',
       );
       if (signed.problem !== undefined) return answer(signInPageFor(request, visit, { ...signed, email }));
+      if (signed.isTemporary) return answer(ownPasswordPage(visit, choosing.keep({ userId: signed.userId })));
       return letIn(request, form, signed.userId);
+    }),
+    openRoute('POST', '/halvo-account/own-password', async (request) => {
+      const form = await readForm(request);
+      const [visit, secret] = [visitOf(form), form.get('secret') ?? ''];
+      const person = choosing.find(secret);
+      if (!person) return answer(signInPageFor(request, visit, { problem: 'Sign in once more.' }));
+      const problem = await chooseOwnPassword(person.userId, form.get('password') ?? '');
+      if (problem) return answer(ownPasswordPage(visit, secret, problem));
+      choosing.take(secret);
+      return goBack(visit, person.userId);
     }),
     openRoute('GET', '/halvo-account/approval', (request) => {
       const query = new URL(request.url).searchParams;
       const secret = query.get('secret') ?? '';
-      const userId = approvedBy(secret);
-      return userId ? goBack(visitOf(query), userId) : answer(approvalPage(visitOf(query), signInOf(secret)));
+      const person = approvedBy(secret);
+      return person
+        ? goBack(visitOf(query), person.userId, person.authenticator)
+        : answer(approvalPage(visitOf(query), signInOf(secret)));
     }),
     openRoute('GET', '/halvo-account/approval/state', (request) => {
       const secret = new URL(request.url).searchParams.get('secret') ?? '';
@@ -142,6 +162,7 @@ function letIn(request: Request, form: URLSearchParams, userId: string, authenti
     form.has('confirm') &&
     askOtherDevices({
       userId,
+      authenticator,
       sessionId: accountOfToken(sessionToken(request) ?? '')?.sessionId,
       device: deviceLabel(request.headers.get('user-agent') ?? ''),
       network: callerAddress(request),

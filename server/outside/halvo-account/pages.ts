@@ -105,6 +105,24 @@ export function newAccountPage(visit: Visit, { problem, name = '', email = '' }:
   );
 }
 
+/** After the first sign-in, with a password that a colleague handed over. `secret`: tells who it is. */
+export function ownPasswordPage(visit: Visit, secret: string, problem?: string) {
+  return page(
+    'Choose your own password',
+    html`<p>The one you were given was only for this first time. Nobody else knows the one you choose now.</p>
+      ${trouble(problem)}
+      <form method="post" action="/halvo-account/own-password">
+        ${hidden(visit)}
+        <input type="hidden" name="secret" value="${secret}" />
+        <label>
+          Password, at least ${SHORTEST_PASSWORD} characters
+          <input name="password" type="password" autocomplete="new-password" required minlength="${SHORTEST_PASSWORD}" autofocus />
+        </label>
+        <button class="go">Save and go on</button>
+      </form>`,
+  );
+}
+
 const trouble = (problem?: string) => (problem ? html`<p class="problem" role="alert">${problem}</p>` : '');
 
 const CONFIRMATIONS = {

@@ -8,24 +8,24 @@ import { networkOf } from '#server/core/requests/callers.ts';
 import { emailAddress } from '#shared/rules/form.ts';
 
 export const SHORTEST_PASSWORD = 8;
-const LONGEST_PASSWORD = 200;
+export const LONGEST_PASSWORD = 200;
 
 const derive = promisify<string, Buffer, number, object, Buffer>(scrypt);
 /** Some 60 ms and 32 MB for each guess. */
 const COST = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 2 ** 20 };
 
-async function hashOf(password: string, salt = randomBytes(16)): Promise<string> {
+export async function hashOf(password: string, salt = randomBytes(16)): Promise<string> {
   const hash = await derive(password.normalize('NFKC'), salt, 32, COST);
   return `${salt.toString('base64url')}.${hash.toString('base64url')}`;
 }
 
-async function fits(password: string, stored: string): Promise<boolean> {
+export async function fits(password: string, stored: string): Promise<boolean> {
   const salt = Buffer.from(stored.split('.')[0] ?? '', 'base64url');
   return timingSafeEqual(Buffer.from(await hashOf(password, salt)), Buffer.from(stored));
 }
 
-/** Answers who it is, or why not. */
-export type Signed = { userId: string; problem?: undefined } | { problem: string };
+/** Answers who it is, or why not. `isTemporary`: they have to choose a password of their own before they get in. */
+export type Signed = { userId: string; isTemporary?: boolean; problem?: undefined } | { problem: string };
 
 const TRIES = 30;
 const TRIES_MS = 15 * 60_000;
@@ -51,15 +51,29 @@ const NOBODYS = [16, 32].map((size) => Buffer.alloc(size).toString('base64url'))
 export async function signInWithPassword(caller: string, typed: string, password: string): Promise<Signed> {
   const email = typed.trim().toLowerCase();
   if (!mayTry(caller)) return TOO_MANY;
-  const account = get<{ userId: string; password: string }>(
-    sql`select userId, password from accountPasswords join users on users.id = userId where lower(email) = ${email}`,
+  const account = get<{ userId: string; password: string; temporaryUntil: string | null }>(
+    sql`select userId, password, temporaryUntil from accountPasswords join users on users.id = userId
+        where lower(email) = ${email}`,
   );
   const isRight = await fits(password.slice(0, LONGEST_PASSWORD), account?.password ?? NOBODYS);
   if (!account || !isRight) return { problem: 'The email address or the password is not right.' };
   // Only this one does not count: or who has an account could guess at others without end.
   countTry(caller, -1);
-  return { userId: account.userId };
+  const { userId, temporaryUntil } = account;
+  if (temporaryUntil !== null && temporaryUntil < now()) {
+    return { problem: 'This temporary password has expired. Ask whoever gave it to you for a new one.' };
+  }
+  return { userId, isTemporary: temporaryUntil !== null };
 }
+
+/** Marks that turn the direction of writing would turn the words around the name too. */
+export const tidyName = (typed: string): string =>
+  typed
+    .replace(/[\u202A-\u202E\u2066-\u2069]/g, '')
+    .replace(/[\s\p{Cc}]+/gu, ' ')
+    .trim()
+    .slice(0, 80)
+    .toWellFormed();
 
 /**
  * An address is proved by the link that an invitation brings to it. Until its account is in a team, whoever makes it anew
@@ -71,13 +85,7 @@ export async function makeAccount(
   typed: string,
   password: string,
 ): Promise<Signed> {
-  // Marks that turn the direction of writing would turn the words around the name too.
-  const name = typedName
-    .replace(/[\u202A-\u202E\u2066-\u2069]/g, '')
-    .replace(/[\s\p{Cc}]+/gu, ' ')
-    .trim()
-    .slice(0, 80)
-    .toWellFormed();
+  const name = tidyName(typedName);
   const address = emailAddress.safeParse(typed);
   if (name === '') return { problem: 'Enter your name.' };
   if (!address.success) return { problem: 'Enter an email address, like name@example.com.' };
@@ -90,7 +98,9 @@ export async function makeAccount(
   return write((): Signed => {
     const known = get<{ id: string; isFree: number }>(
       sql`select id, exists (select 1 from accountPasswords where userId = users.id)
-            and not exists (select 1 from memberships where userId = users.id) as isFree
+            and not exists (select 1 from memberships where userId = users.id
+              and (leftAt is null or userId not in (select userId from accountPasswords where temporaryUntil is not null)))
+            as isFree
           from users where lower(email) = ${email}`,
     );
     if (known && !known.isFree) return { problem: 'There is an account with this address. Sign in with it.' };
@@ -100,7 +110,7 @@ export async function makeAccount(
       run(sql`delete from sessions where userId = ${userId}`);
       whenWritten(() => sessions.forEach(({ id }) => closeStreamsOf(id)));
       update('users', { displayName: name }, sql`id = ${userId}`);
-      update('accountPasswords', { password: hash }, sql`userId = ${userId}`);
+      update('accountPasswords', { password: hash, temporaryUntil: null }, sql`userId = ${userId}`);
     } else {
       insert('users', { id: userId, displayName: name, email, createdAt: now() });
       insert('accountPasswords', { userId, password: hash });

@@ -1,7 +1,8 @@
-/** Stands in for the maker's other apps, as far as this one asks them: which companies a person runs there. */
-import { get, sql } from '#server/core/database.ts';
+/** Stands in for the maker's other apps, as far as this one asks them: who runs which companies there, or works in them. */
+import { all, get, insert, run, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import type { CompanyElsewhere } from '#shared/records/companies-elsewhere.ts';
+import type { ElsewhereApp } from '#shared/records/team.ts';
 
 const COMPANIES: Readonly<Record<string, readonly CompanyElsewhere[]>> = {
   'sam.carter@mail.example': [
@@ -20,10 +21,85 @@ const COMPANIES: Readonly<Record<string, readonly CompanyElsewhere[]>> = {
   ],
 };
 
-export const domain: Domain = { name: 'halvo-apps' };
+type App = Pick<ElsewhereApp, 'app' | 'canRemove'>;
+
+const APPS: Readonly<Record<string, App>> = {
+  halvocrm: { app: 'Halvo CRM', canRemove: true },
+  halvobookkeeping: { app: 'Halvo Bookkeeping', canRemove: true },
+  quillmoor: { app: 'Quillmoor', canRemove: false },
+};
+
+type Seat = {
+  product: string;
+  orgId: string;
+  orgName: string;
+  email: string;
+  role: 'owner' | 'admin' | 'staff';
+};
+
+const inCrm = { product: 'halvocrm', orgId: 'marlow-finch', orgName: 'Marlow & Finch' };
+const inBooks = { product: 'halvobookkeeping', orgId: 'mf-books', orgName: 'M&F Books' };
+
+const SEATS: readonly Seat[] = [
+  { ...inCrm, email: 'nora@marlowfinch.example', role: 'owner' },
+  { ...inCrm, email: 'ben@marlowfinch.example', role: 'staff' },
+  { ...inCrm, email: 'jonas@marlowfinch.example', role: 'staff' },
+  { ...inBooks, email: 'ella@sorensen.example', role: 'owner' },
+  { ...inBooks, email: 'ben@marlowfinch.example', role: 'staff' },
+  { product: 'quillmoor', orgId: 'finch', orgName: 'Finch', email: 'ben@marlowfinch.example', role: 'staff' },
+];
+
+export const domain: Domain = {
+  name: 'halvo-apps',
+  notExported: ['seatsElsewhere'],
+  tables: {
+    'who works in the other apps': `
+    create table seatsElsewhere (
+      product text not null,
+      orgId text not null,
+      orgName text,
+      email text not null,
+      role text not null,
+      primary key (product, orgId, email)
+    ) strict, without rowid;`,
+  },
+  demo: () => {
+    for (const seat of SEATS) insert('seatsElsewhere', seat);
+  },
+};
+
+const emailOf = (userId: string) =>
+  get<{ email: string }>(sql`select email from users where id = ${userId}`)?.email ?? '';
 
 /** By their address, which is the same in all of them. */
-export function companiesOf(userId: string): readonly CompanyElsewhere[] {
-  const person = get<{ email: string }>(sql`select email from users where id = ${userId}`);
-  return COMPANIES[person?.email ?? ''] ?? [];
+export const companiesOf = (userId: string): readonly CompanyElsewhere[] => COMPANIES[emailOf(userId)] ?? [];
+
+/** Where the person is at work besides here. */
+export function appsOf(userId: string): Omit<ElsewhereApp, 'pending'>[] {
+  const seats = all<Seat>(
+    sql`select * from seatsElsewhere where email = ${emailOf(userId)} order by product, orgId`,
+  );
+  return seats.flatMap(({ product, orgId, orgName }) => {
+    const app = APPS[product];
+    return app ? [{ product, orgId, orgName, ...app }] : [];
+  });
+}
+
+type Removal = { product: string; orgId: string; userId: string; byId: string };
+
+/** Takes somebody out, if whoever asks may do that there. Answers why not, or null. */
+export async function removeFromApp({ product, orgId, userId, byId }: Removal): Promise<string | null> {
+  const there = sql`product = ${product} and orgId = ${orgId}`;
+  const roleOf = (id: string) =>
+    get<Pick<Seat, 'role'>>(sql`select role from seatsElsewhere where ${there} and email = ${emailOf(id)}`)
+      ?.role;
+  const [theirs, asking] = [roleOf(userId), roleOf(byId)];
+  if (asking !== 'owner' && asking !== 'admin') return 'not_admin';
+  if (theirs === 'owner') {
+    if (asking !== 'owner') return 'owner_only';
+    const owners = all(sql`select 1 from seatsElsewhere where ${there} and role = 'owner'`);
+    if (owners.length === 1) return 'last_owner';
+  }
+  write(() => run(sql`delete from seatsElsewhere where ${there} and email = ${emailOf(userId)}`));
+  return null;
 }

@@ -48,6 +48,7 @@ export async function answerInPlace(request: Request): Promise<Response> {
 
 export const domain: Domain = {
   name: 'mail-providers',
+  notExported: ['standInGrants', 'standInEvents'],
   tables: { ...tableChanges, ...calendarTables },
   routes: [
     openRoute('GET', `${ADDRESS}/:provider/consent`, (request, { provider }) => {

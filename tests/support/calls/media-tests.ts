@@ -122,6 +122,36 @@ export function testMedia(prepare: (context: BrowserContext) => Promise<void> = 
     expect((await heard(cat)).at(-1)).toBe('Ann: all');
   });
 
+  test('whoever comes late gets every mark on what is presented', async ({ team }) => {
+    const [ann, ben, cat] = [await team.join('Ann'), await team.join('Ben'), await team.join('Cat')];
+    await Promise.all([ann, ben, cat].map(open));
+    await call(ann, ben);
+    const plan = await ann.api.post('/api/v1/files', {
+      data: Buffer.from('%PDF-1.7'),
+      headers: { 'x-file-name': 'plan.pdf' },
+    });
+    const { id: fileId } = (await plan.json()) as { id: string };
+    await ann.page.evaluate(async (fileId) => {
+      const { calls } = window.inCall;
+      await calls.presentFile(fileId, new AbortController().signal);
+      for (const id of ['one', 'two']) {
+        const mark = { id, color: '#e0312b', width: 2, alpha: 1, pts: [1, 2, 3, 4] };
+        calls.mark({ t: 'mark', slide: 1, mark });
+      }
+    }, fileId);
+    const marksOf = ({ page }: Colleague) =>
+      page.evaluate(() => window.inCall.callMarks.get().pages[1]?.map(({ id }) => id));
+    await expect.poll(() => marksOf(ben)).toEqual(['one', 'two']);
+
+    const { call: running } = await stateOf(ann);
+    await ann.api.post(`/api/v1/calls/${running?.id}/people`, {
+      data: { membershipIds: [cat.membershipId] },
+    });
+    await cat.page.waitForFunction(() => window.inCall.callStore.get().phase === 'incoming');
+    await cat.page.evaluate(() => window.inCall.calls.accept());
+    await expect.poll(() => marksOf(cat)).toEqual(['one', 'two']);
+  });
+
   test('a call goes on where the person takes it up again', async ({ team, browser }) => {
     const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
     await Promise.all([open(ann), open(ben)]);

@@ -84,6 +84,7 @@ export function PreviewCard({ record: { pageUrl, previewUrl, logoPath }, form }:
           <span>{translate('Outside vavado hours')}</span>
         </label>
       </div>
+      {/* oxlint-disable-next-line react/iframe-missing-sandbox -- it is a page of ours */}
       <iframe
         ref={frame}
         title={translate('Preview')}

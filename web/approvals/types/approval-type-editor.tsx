@@ -4,14 +4,10 @@ import type { ApprovalType } from '#shared/records/approvals.ts';
 import { APPROVAL_RULES } from '#shared/vocabulary/approvals.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
-import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { usePeople } from '#web/foundation/queries.ts';
-import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
-import { Button } from '#web/foundation/ui/button.tsx';
-import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { RadioChoices, TextField } from '#web/foundation/ui/fields.tsx';
-import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { FormSheet } from '#web/foundation/ui/form-sheet.tsx';
 import { PeopleTicks } from '#web/foundation/ui/people-ticks.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -38,88 +34,63 @@ export function ApprovalTypeEditor({ existing, onClose }: ApprovalTypeEditorProp
       onClose();
     },
   });
-  const { close, question } = useAskToLeave({
-    isChanged: type !== start,
-    text: translate('What you changed of this type is not saved yet.'),
-    onLeave: onClose,
-  });
   return (
-    <Drawer
-      open
+    <FormSheet
       wide
-      onClose={close}
       title={existing ? translate('Edit {name}', { name: existing.name }) : translate('Add a type')}
-      footer={
-        <>
-          <Button type="submit" form={formId} busy={saving.isPending}>
-            {translate('Save')}
-          </Button>
-          <Button variant="secondary" onClick={close}>
-            {translate('Cancel')}
-          </Button>
-        </>
-      }
+      verb={translate('Save')}
+      sending={saving}
+      lost={type !== start && translate('What you changed of this type is not saved yet.')}
+      onClose={onClose}
     >
-      <form
-        id={formId}
-        noValidate
-        className={panel.column}
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (!saving.isPending) saving.mutate();
-        }}
-      >
-        {question}
-        <ErrorNotice error={saving.error} />
-        <TextField
-          autoFocus
-          dir="auto"
-          label={translate('Name of the type')}
-          hint={translate('What people see when they ask, such as Uniform order or Room booking.')}
-          maxLength={60}
-          value={name}
-          onChange={({ target }) => change({ name: target.value })}
+      <TextField
+        autoFocus
+        dir="auto"
+        label={translate('Name of the type')}
+        hint={translate('What people see when they ask, such as Uniform order or Room booking.')}
+        maxLength={60}
+        value={name}
+        onChange={({ target }) => change({ name: target.value })}
+      />
+      <FieldsEditor fields={fields} onChange={(next) => change({ fields: next })} />
+      <label className={controls.choice}>
+        <input
+          type="checkbox"
+          checked={attachments}
+          onChange={({ target }) => change({ attachments: target.checked })}
         />
-        <FieldsEditor fields={fields} onChange={(next) => change({ fields: next })} />
-        <label className={controls.choice}>
-          <input
-            type="checkbox"
-            checked={attachments}
-            onChange={({ target }) => change({ attachments: target.checked })}
-          />
-          <span>{translate('Allow files to be attached, such as a receipt or a quote')}</span>
-        </label>
-        <PeopleTicks
-          legend={translate('Default approvers')}
-          hint={
-            <p className={classes(text.small, text.muted)}>
-              {translate(
-                'Asked every time someone uses this type. They can still change who is asked on each request.',
-              )}
-              {people?.length === 0 && ` ${translate('Nobody is on the team yet.')}`}
-            </p>
-          }
-          people={people ?? []}
-          ticked={approverIds}
-          most={MOST_APPROVERS}
-          onChange={(ids) => change({ approverIds: ids })}
-        />
-        <RadioChoices
-          legend={translate('When there are several approvers')}
-          name={`${formId}-rule`}
-          value={rule}
-          onChange={(next) => change({ rule: next })}
-          options={APPROVAL_RULES.map((value) => ({
-            value,
-            label: (
-              <>
-                {translate(approvalRuleTexts[value].title)}
-                <small>{translate(approvalRuleTexts[value].text)}</small>
-              </>
-            ),
-          }))}
-        />
-      </form>
-    </Drawer>
+        <span>{translate('Allow files to be attached, such as a receipt or a quote')}</span>
+      </label>
+      <PeopleTicks
+        legend={translate('Default approvers')}
+        hint={
+          <p className={classes(text.small, text.muted)}>
+            {translate(
+              'Asked every time someone uses this type. They can still change who is asked on each request.',
+            )}
+            {people?.length === 0 && ` ${translate('Nobody is on the team yet.')}`}
+          </p>
+        }
+        people={people ?? []}
+        ticked={approverIds}
+        most={MOST_APPROVERS}
+        onChange={(ids) => change({ approverIds: ids })}
+      />
+      <RadioChoices
+        legend={translate('When there are several approvers')}
+        name={`${formId}-rule`}
+        value={rule}
+        onChange={(next) => change({ rule: next })}
+        options={APPROVAL_RULES.map((value) => ({
+          value,
+          label: (
+            <>
+              {translate(approvalRuleTexts[value].title)}
+              <small>{translate(approvalRuleTexts[value].text)}</small>
+            </>
+          ),
+        }))}
+      />
+    </FormSheet>
   );
 }

@@ -1,10 +1,7 @@
 import { maxOpIds } from '#shared/vocabulary/boards.ts';
+import { isWriting } from '#web/foundation/is-writing.ts';
 import type { Desk } from '../gestures/gesture.ts';
 import { moveOps } from '../gestures/select.ts';
-
-/** Where people write, keys belong to the text. */
-export const isWriting = (target: EventTarget | null): boolean =>
-  target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'));
 
 const ARROWS: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowLeft: [-1, 0],

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import type { ToolKind } from '#shared/boards/placing.ts';
 import type { BoardRights } from '#shared/boards/rights.ts';
-import { isWriting } from '../input/keys.ts';
+import { isWriting } from '#web/foundation/is-writing.ts';
 
 const toolShortcutKeys: Readonly<Record<string, { kind: ToolKind; needs?: 'canEdit' | 'canNotes' }>> = {
   v: { kind: 'select' },

@@ -30,6 +30,7 @@ export type CallMediaOptions = CallLiveAccess & {
   onScreenShareEnded: () => void;
   /** What the presenter draws. */
   onData: (from: string, bytes: Uint8Array) => void;
+  onReach: RoomEvents['onReach'];
 };
 
 /** What passed over the line so far. Null where nothing can be known. */
@@ -71,6 +72,9 @@ export async function connectCall({ nativeAudio = false, phone, ...options }: Ca
     },
     onData: (from, topic, bytes) => {
       if (topic === CALL_MARKS_KEY && !isClosed) options.onData(from, bytes);
+    },
+    onReach: (identity) => {
+      if (!isClosed) options.onReach(identity);
     },
   });
   isJoined = true;

@@ -46,7 +46,7 @@ const LOSSES: { [Reason in DisconnectReason]?: Parameters<RoomEvents['onLost']>[
 export async function joinLiveKitRoom(
   url: string,
   token: string,
-  { onChange, onLost, onData }: RoomEvents,
+  { onChange, onLost, onData, onReach }: RoomEvents,
 ): Promise<MediaRoom> {
   // Two connections for each page, which every server knows. What is shown, and how large, is decided above.
   const room = new Room({ dynacast: true, singlePeerConnection: false, stopLocalTrackOnUnpublish: false });
@@ -71,6 +71,10 @@ export async function joinLiveKitRoom(
   for (const change of changes) room.on(change, () => isClosed || onChange());
   room.on(RoomEvent.DataReceived, (bytes, from, _kind, topic) => {
     if (from && topic && !isClosed) onData(from.identity, topic, bytes);
+  });
+  // The service itself repeats nothing that was said while the line was broken.
+  room.on(RoomEvent.Reconnected, () => {
+    for (const identity of isClosed ? [] : room.remoteParticipants.keys()) onReach(identity);
   });
   await room.connect(url, token);
   room.on(RoomEvent.Disconnected, (reason) => {

@@ -1,6 +1,6 @@
 /** How a call's video does on this device, in one line for whoever looks for the cause of a bad call. */
 import type { VideoQuality } from '#shared/vocabulary/calls.ts';
-import type { PowerReading, ThermalState } from './video-quality.ts';
+import type { PowerReading, ThermalState } from '#web/foundation/host/phone-calls.ts';
 
 export type VideoFacts = {
   /** The person's own camera. */

@@ -1,5 +1,6 @@
 /** In which quality people see each other: as they chose, and less of it while their phone grows warm. */
 import { VIDEO_QUALITIES, type VideoQuality } from '#shared/vocabulary/calls.ts';
+import type { PowerReading, ThermalState } from '#web/foundation/host/phone-calls.ts';
 import type { Sending } from '../public/media-room.ts';
 
 export type Capture = { width: number; height: number; frameRate: number };
@@ -61,19 +62,6 @@ export const wantsHighLayer = (phone: boolean, width: number, height: number): b
   !phone && Math.max(width, height) >= 640;
 
 export const storedSharp = (phone: boolean, text: string | null): boolean => !phone && text === '1';
-
-export type ThermalState = 'nominal' | 'fair' | 'serious' | 'critical';
-
-/** What a phone tells of its battery and its load. */
-export type PowerReading = {
-  battery: number | null;
-  charging: boolean | null;
-  lowPower: boolean | null;
-  model: string | null;
-  network: 'wifi' | 'cell' | 'other' | null;
-  pressure: ThermalState | null;
-  headroom: number | null;
-};
 
 /** 0: cool. */
 export type HeatStep = 0 | 1 | 2 | 3;

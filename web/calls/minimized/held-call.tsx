@@ -34,8 +34,8 @@ function Bar({ parked }: { parked: ParkedCall }) {
 
 /** The same inside of the call screen. */
 export function HeldCallPanel() {
-  const { parked } = useCallStore();
-  return parked && <HeldCall parked={parked} className={style.panel} />;
+  const { parked, lockScreen } = useCallStore();
+  return !lockScreen && parked && <HeldCall parked={parked} className={style.panel} />;
 }
 
 type HeldCallProps = { parked: ParkedCall; className: string | undefined };

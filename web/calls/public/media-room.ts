@@ -75,6 +75,8 @@ export type RoomEvents = {
   /** Once: `moved` to another device of the person, `ended` for everybody, or the connection is `lost`. */
   onLost: (why: 'moved' | 'ended' | 'lost') => void;
   onData: (from: string, topic: string, bytes: Uint8Array) => void;
+  /** From now on `send` reaches them. What was sent before may be lost, also when they had been reached already. */
+  onReach: (identity: string) => void;
 };
 
 /** Fails when the room cannot be joined. */

@@ -1,8 +1,11 @@
 import { Phone, PhoneOff } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useCallStore } from '#web/foundation/call-state.ts';
+import { isNativeApp } from '#web/foundation/host.ts';
+import { isWriting } from '#web/foundation/is-writing.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { PhoneIncomingCall } from '../phone/phone-incoming-call.tsx';
 import { calls } from '../store/calls.ts';
 import { callerOf, RingingCard } from './ringing-card.tsx';
 
@@ -13,9 +16,10 @@ export function IncomingCall() {
   const callId = call?.id;
   useEffect(() => {
     // Whoever types would answer with their next space.
-    if (callId && !isWriting()) accept.current?.focus();
+    if (callId && !isWriting(document.activeElement)) accept.current?.focus();
   }, [callId]);
   if (!call) return null;
+  if (isNativeApp()) return <PhoneIncomingCall call={call} />;
   const { name } = callerOf(call);
   return (
     <RingingCard
@@ -30,13 +34,5 @@ export function IncomingCall() {
         {translate('Decline')}
       </Button>
     </RingingCard>
-  );
-}
-
-function isWriting(): boolean {
-  const { activeElement } = document;
-  return (
-    activeElement instanceof HTMLElement &&
-    (activeElement.isContentEditable || activeElement.matches('input, textarea, select'))
   );
 }

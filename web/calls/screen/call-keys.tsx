@@ -5,54 +5,32 @@ import {
   Mic,
   MicOff,
   PhoneOff,
+  Presentation,
   ScanText,
   ScreenShare,
   ScreenShareOff,
   UserRoundPlus,
   Video,
   VideoOff,
+  Volume2,
 } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import type { Call } from '#shared/records/calls.ts';
 import type { CallState } from '#web/foundation/call-state.ts';
-import { varnoDesktop } from '#web/foundation/host.ts';
-import { classes } from '#web/foundation/look/classes.ts';
+import { isNativeApp, varnoDesktop } from '#web/foundation/host.ts';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { CallFilePicker } from '../presenting/call-file-picker.tsx';
 import { AddPeopleSheet } from '../sheets/add-people-sheet.tsx';
 import { DevicePicker, QualityPicker } from '../sheets/call-pickers.tsx';
 import { type MoreOption, MoreOptionsSheet } from '../sheets/more-options-sheet.tsx';
+import { PresentChooser } from '../sheets/present-chooser.tsx';
 import { ScreenPicker } from '../sheets/screen-picker.tsx';
 import { calls } from '../store/calls.ts';
+import { CallKey, type CallKeyProps } from './call-key.tsx';
 import style from './call-keys.module.css';
 import type { CallLayout } from './layout.ts';
-
-type CallKeyProps = {
-  label: string;
-  /** Under the key. */
-  word: string;
-  pressed?: boolean;
-  tone?: 'end';
-  icon: ReactNode;
-  onPress: () => void;
-};
-
-export function CallKey({ label, word, pressed, tone, icon, onPress }: CallKeyProps) {
-  return (
-    <button
-      type="button"
-      aria-label={label}
-      title={label}
-      aria-pressed={pressed}
-      className={classes(style.key, tone === 'end' && style.end)}
-      onClick={onPress}
-    >
-      <span>{icon}</span>
-      <small aria-hidden="true">{word}</small>
-    </button>
-  );
-}
 
 const MOST_IN_ROW = 4;
 
@@ -77,7 +55,7 @@ export function ControlRows({ keys }: { keys: readonly CallKeyProps[] }) {
   ));
 }
 
-type Sheet = 'screen' | 'people' | 'more';
+type Sheet = 'present' | 'file' | 'screen' | 'people' | 'more';
 
 type CallKeysProps = {
   call: Call;
@@ -90,9 +68,10 @@ type CallKeysProps = {
 
 /** What one can do in the call, with the sheets that this opens. */
 export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKeysProps) {
-  const { micOn, cameraOn, screenOn } = state;
+  const { micOn, cameraOn, screenOn, output, lockScreen } = state;
+  const isSpeakerOn = output ? output.kind === 'speaker' : state.speakerOn;
   const isGuest = useIsGuest();
-  const isWide = !usePhoneLayout();
+  const isWide = !usePhoneLayout() && !isNativeApp();
   const [sheet, setSheet] = useState<Sheet | null>(null);
   const open = (next: Sheet | null) => {
     setSheet(next);
@@ -104,6 +83,8 @@ export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKe
     else if (varnoDesktop) open('screen');
     else void calls.shareScreen(true);
   };
+  const isPresenting = call.presenting?.by === call.identity;
+  const hasPhoneScreen = calls.canShareNative();
   const options = moreOptions(state, layout, isWide, onSpeakerView);
   const key = (when: boolean, its: () => CallKeyProps): CallKeyProps[] => (when ? [its()] : []);
   const keys: CallKeyProps[] = [
@@ -114,6 +95,13 @@ export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKe
       icon: micOn ? <Mic /> : <MicOff />,
       onPress: () => void calls.setMic(!micOn),
     },
+    ...key(isNativeApp(), () => ({
+      label: isSpeakerOn ? translate('Speaker on') : translate('Speaker off'),
+      word: translate('Speaker'),
+      pressed: isSpeakerOn,
+      icon: <Volume2 />,
+      onPress: () => calls.setSpeaker(!isSpeakerOn),
+    })),
     {
       label: cameraOn ? translate('Turn camera off') : translate('Turn camera on'),
       word: translate('Camera'),
@@ -121,11 +109,25 @@ export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKe
       icon: cameraOn ? <Video /> : <VideoOff />,
       onPress: () => void calls.setCamera(!cameraOn),
     },
-    ...key(!isGuest, () => ({
+    ...key(!isGuest && !lockScreen, () => ({
       label: translate('Add people'),
       word: translate('Add people'),
       icon: <UserRoundPlus />,
       onPress: () => open('people'),
+    })),
+    ...key(!lockScreen, () => ({
+      label: isPresenting
+        ? translate('Stop presenting')
+        : hasPhoneScreen
+          ? translate('Present')
+          : translate('Present a file'),
+      word: isPresenting ? translate('Stop') : translate('Present'),
+      pressed: isPresenting,
+      icon: <Presentation />,
+      onPress: () => {
+        if (isPresenting) void calls.stopPresenting();
+        else open(hasPhoneScreen ? 'present' : 'file');
+      },
     })),
     ...key(calls.canShareScreen(), () => ({
       label: screenOn ? translate('Stop sharing') : translate('Share screen'),
@@ -158,6 +160,14 @@ export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKe
           {isWide && <DevicePicker onPick={close} />}
         </MoreOptionsSheet>
       )}
+      {sheet === 'present' && (
+        <PresentChooser
+          onClose={close}
+          onFile={() => open('file')}
+          onScreen={() => void calls.shareScreen(true)}
+        />
+      )}
+      {sheet === 'file' && <CallFilePicker call={call} onClose={close} />}
       {sheet === 'screen' && (
         <ScreenPicker
           onClose={close}

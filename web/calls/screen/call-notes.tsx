@@ -12,10 +12,15 @@ const ALONE_MS = 120_000;
 
 /** What there is to know of the call right now. */
 export function CallNotes({ call, state }: { call: Call; state: CallState }) {
-  const { sound, people, audioBlocked } = state;
+  const { sound, people, audioBlocked, screenOn } = state;
   const isAlone = call.aloneSince !== null && people.every(({ isLocal }) => isLocal);
   return (
     <div className={style.notes}>
+      {screenOn && calls.canShareNative() && (
+        <p role="status" className={style.alone}>
+          {translate('You are sharing your screen')}
+        </p>
+      )}
       <SoundProblemBanner sound={sound} />
       {!call.live && !call.liveAvailable && (
         <Notice kind="warn">{translate("Sound and video aren't available on this server.")}</Notice>

@@ -3,22 +3,38 @@ import { callMinimized, useCallMinimized, useCallStore } from '#web/foundation/c
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { LockedCall } from '../phone/locked-call.tsx';
 import { calls } from '../store/calls.ts';
+import { tellPhone } from '../store/phone.ts';
 import { FullCall } from './full-call.tsx';
 
 const MinimizedCall = onDemand(async () => (await import('../minimized/minimized-call.tsx')).MinimizedCall);
 
 /** The person's call, over every page, and what there is to tell of it. */
 export function CallScreen() {
-  const { phase, call } = useCallStore();
+  const { phase, call, lockScreen } = useCallStore();
   const isMinimized = useCallMinimized();
   useCallNotices();
-  if (!call || (phase !== 'connecting' && phase !== 'live')) return null;
-  return isMinimized ? (
+  useOverLock(lockScreen);
+  if (!call || (phase !== 'connecting' && phase !== 'live')) {
+    return lockScreen && <LockedCall isConnecting={phase === 'incoming'} />;
+  }
+  return isMinimized && !lockScreen ? (
     <MinimizedCall />
   ) : (
     <FullCall call={call} onMinimize={() => callMinimized.set(true)} />
   );
+}
+
+/** Once the page shows nothing but the call, the phone may put it over its lock screen. */
+function useOverLock(isLocked: boolean): void {
+  useEffect(() => {
+    if (!isLocked) return undefined;
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(() => tellPhone((phone) => phone.showOverLock?.(true)));
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [isLocked]);
 }
 
 /** Tells each thing once, also when its call is over. */

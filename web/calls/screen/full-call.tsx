@@ -1,7 +1,16 @@
-import { Eye, EyeOff, Minimize2, SwitchCamera } from 'lucide-react';
-import { useEffect, useEffectEvent, useId, useState } from 'react';
+import {
+  AudioLines,
+  Eye,
+  EyeOff,
+  Minimize2,
+  RectangleHorizontal,
+  RectangleVertical,
+  SwitchCamera,
+} from 'lucide-react';
+import { useEffect, useId, useState } from 'react';
 import type { Call } from '#shared/records/calls.ts';
 import { type CallState, useCallStore } from '#web/foundation/call-state.ts';
+import { isNativeApp } from '#web/foundation/host.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import text from '#web/foundation/look/text.module.css';
@@ -9,7 +18,12 @@ import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { HeldCallPanel } from '../minimized/held-call.tsx';
+import { PhoneLocked, UnlockButton } from '../phone/locked-call.tsx';
+import { SoundOutputPicker } from '../phone/sound-output-picker.tsx';
+import { canTurn, useTurning } from '../phone/turning.ts';
+import { CallPresentStage } from '../presenting/present-stage.tsx';
 import { calls } from '../store/calls.ts';
+import { phoneCalls } from '../store/phone.ts';
 import { isWaitingForAnswer } from '../store/waiting-for-answer.ts';
 import { CallKeys } from './call-keys.tsx';
 import { CallNotes } from './call-notes.tsx';
@@ -24,7 +38,6 @@ import {
 } from './controls-visibility.ts';
 import style from './full-call.module.css';
 import { type CallLayout, type CallTileData, chooseCallLayout, roomTiles, waitingTiles } from './layout.ts';
-import { PresentStage } from './present-stage.tsx';
 import { SoloStage } from './solo-stage.tsx';
 import { CallTile, waitingWord } from './tiles.tsx';
 
@@ -34,7 +47,8 @@ type FullCallProps = { call: Call; onMinimize: () => void };
 export function FullCall({ call, onMinimize }: FullCallProps) {
   const state = useCallStore();
   const titleId = useId();
-  const isWide = !usePhoneLayout();
+  const isWide = !usePhoneLayout() && !isNativeApp();
+  const { lockScreen, output } = state;
   const [speakerView, setSpeakerView] = useState(false);
   const [pinned, setPinned] = useState<string | null>(null);
   const [hasSheet, setSheet] = useState(false);
@@ -43,9 +57,13 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
   const layout = useLayout(call, inRoom, { speakerView, pinned });
   const isPresenting = layout.mode === 'present';
   const hasCamera = state.cameraOn || state.people.some(({ cameraOn }) => cameraOn);
-  const canHide = isPresenting || hasCamera;
+  // A board takes its own gestures, so nothing may lie over it.
+  const isBoard = isPresenting && call.presenting?.kind === 'board';
+  const canHide = isPresenting ? !isBoard : hasCamera;
   const isHidden = !useControlsVisible() && canHide;
-  useHiding({ isPresenting, hasCamera, hasSheet });
+  useHiding({ isPresenting: isPresenting && !isBoard, hasCamera, hasSheet });
+  const { isTurned, turn } = useTurning(isPresenting || hasCamera);
+  useFullMark();
 
   const showSame = () => {
     setPinned(null);
@@ -53,23 +71,43 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
   };
   const seed = layout.mode === 'solo' ? (layout.main?.identity ?? call.conversationId) : call.id;
   return (
-    <Modal open onDismiss={onMinimize} labelledBy={titleId} className={style.screen}>
+    <Modal open onDismiss={() => lockScreen || onMinimize()} labelledBy={titleId} className={style.screen}>
       <div
         data-theme="ink"
-        className={classes(style.call, isPresenting && style.presenting, isHidden && style.quiet)}
+        className={classes(style.call, isPresenting && !isBoard && style.presenting, isHidden && style.quiet)}
         style={callTileColours(seed)}
       >
         <h2 id={titleId} className={text.hidden}>
           {translate('Call: {title}', { title: call.title })}
         </h2>
         <header className={style.head}>
-          <IconButton label={translate('Minimize')} icon={<Minimize2 />} onClick={onMinimize} />
+          {lockScreen ? (
+            <PhoneLocked />
+          ) : (
+            <IconButton label={translate('Minimize')} icon={<Minimize2 />} onClick={onMinimize} />
+          )}
           {canHide && (
             <IconButton label={translate('Hide controls')} icon={<EyeOff />} onClick={hideControls} />
           )}
           <div className={style.title}>
             <CallTitle call={call} layout={layout} count={inRoom.length} state={state} />
           </div>
+          {call.live?.audioToken !== undefined && phoneCalls()?.micModes && (
+            <IconButton
+              label={translate('Voice isolation')}
+              title={translate('Voice isolation: less noise around you')}
+              icon={<AudioLines />}
+              onClick={calls.micModes}
+            />
+          )}
+          {canTurn() && (isPresenting || hasCamera) && (
+            <IconButton
+              label={isTurned ? translate('Turn upright') : translate('Turn sideways')}
+              icon={isTurned ? <RectangleVertical /> : <RectangleHorizontal />}
+              aria-pressed={isTurned}
+              onClick={turn}
+            />
+          )}
           {!isWide && state.cameraOn && (
             <IconButton
               label={translate('Flip camera')}
@@ -82,13 +120,14 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
         <CallNotes call={call} state={state} />
         <Stage layout={layout} call={call} state={state} onPin={setPinned} onShowSame={showSame} />
         <div className={style.foot}>
-          {isPresenting && layout.strip.length > 0 && (
+          {isPresenting && layout.strip.length > 0 && (!isBoard || hasCamera) && (
             <div className={style.strip}>
               {layout.strip.map((tile) => (
                 <CallTile key={tile.identity} tile={tile} avatarSize={44} />
               ))}
             </div>
           )}
+          {output && <SoundOutputPicker output={output} />}
           <CallKeys
             call={call}
             state={state}
@@ -96,6 +135,7 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
             onSpeakerView={(on) => (on ? setSpeakerView(true) : showSame())}
             onSheet={setSheet}
           />
+          {lockScreen && <UnlockButton />}
         </div>
         {isHidden && (
           <Button
@@ -133,6 +173,16 @@ function useLayout(call: Call, inRoom: CallTileData[], { speakerView, pinned }: 
   });
 }
 
+/** The phone app asks the page whether a call fills it. */
+function useFullMark(): void {
+  useEffect(() => {
+    if (!isNativeApp()) return undefined;
+    const { classList } = document.documentElement;
+    classList.add('in-call-full');
+    return () => classList.remove('in-call-full');
+  }, []);
+}
+
 type Hiding = { isPresenting: boolean; hasCamera: boolean; hasSheet: boolean };
 
 /** Over what somebody presents the controls go by themselves; over cameras only when the person wishes. */
@@ -146,11 +196,6 @@ function useHiding({ isPresenting, hasCamera, hasSheet }: Hiding): void {
     pinControls(true);
     return () => pinControls(false);
   }, [hasSheet]);
-  const onKey = useEffectEvent(() => isPresenting && showControls());
-  useEffect(() => {
-    addEventListener('keydown', onKey);
-    return () => removeEventListener('keydown', onKey);
-  }, []);
 }
 
 type CallTitleProps = { call: Call; layout: CallLayout; count: number; state: CallState };
@@ -192,7 +237,7 @@ function Stage({ layout, call, state, onPin, onShowSame }: StageProps) {
   });
   switch (layout.mode) {
     case 'present':
-      return <PresentStage call={call} presenter={layout.presenter} />;
+      return <CallPresentStage call={call} presenter={layout.presenter} />;
     case 'solo':
       return <SoloStage call={call} state={state} main={layout.main} self={layout.self} />;
     case 'speaker':

@@ -13,12 +13,16 @@ export type MoreOption = {
   onPick: () => void;
 };
 
-type MoreOptionsSheetProps = { items: readonly MoreOption[]; onClose: () => void; children: ReactNode };
+type MoreOptionsSheetProps = { items: readonly MoreOption[]; onClose: () => void; children?: ReactNode };
 
 /** What one rarely changes in a call. */
-export function MoreOptionsSheet({ items, onClose, children }: MoreOptionsSheetProps) {
+export const MoreOptionsSheet = (sheet: MoreOptionsSheetProps) => (
+  <OptionsSheet {...sheet} title={translate('More options')} />
+);
+
+export function OptionsSheet({ title, items, onClose, children }: MoreOptionsSheetProps & { title: string }) {
   return (
-    <CallSheet title={translate('More options')} onClose={onClose}>
+    <CallSheet title={title} onClose={onClose}>
       <div className={style.items}>
         {items.map(({ id, icon, label, hint, pressed, onPick }) => (
           <button

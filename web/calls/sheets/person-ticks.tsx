@@ -16,7 +16,7 @@ export function peopleCalled<Someone extends NamedPerson>(
   return people.filter(({ name }) => name.toLowerCase().includes(wanted));
 }
 
-const focusFirst = (search: HTMLInputElement | null) => search?.focus();
+export const focusFirst = (search: HTMLInputElement | null) => search?.focus();
 
 export function PersonSearch({ typed, onType }: { typed: string; onType: (typed: string) => void }) {
   return (

@@ -2,8 +2,8 @@
 import type { Call } from '#shared/records/calls.ts';
 import { callStore } from '#web/foundation/call-state.ts';
 import { beat, readOwnCall } from '../queries.ts';
-import { giveWayToPresenter } from './media.ts';
-import { applyCall, change, isCurrent, isInCall, placeOf, session } from './session.ts';
+import { giveWayToPresenter } from './presenting.ts';
+import { applyCall, change, isCurrent, isInCall, newestPresenting, placeOf, session } from './session.ts';
 
 const BEAT_EVERY_MS = 30_000;
 const REVIVE_AFTER_MS = 700;
@@ -23,7 +23,9 @@ export function keepAlive(callId: string, onEnded: (reason: string | null) => vo
       onEnded(answer.reason ?? null);
       return;
     }
-    const { minutesLeft, aloneSince, presenting, changes } = answer;
+    const { minutesLeft, aloneSince, changes } = answer;
+    const presenting =
+      answer.presenting === undefined ? undefined : newestPresenting({ ...answer, id: callId });
     // An answer that is older than what the page knows only tells the minutes.
     const news = changes < call.changes ? {} : known({ aloneSince, presenting });
     change({ call: { ...call, minutesLeft, ...news } });

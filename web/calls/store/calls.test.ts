@@ -1,127 +1,26 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { Call, CallMember } from '#shared/records/calls.ts';
-import { callStore, NO_CALL, PARKED_CALL, parkedOnDevice } from '#web/foundation/call-state.ts';
+import { expect, test, vi } from 'vitest';
+import { callStore, PARKED_CALL, parkedOnDevice } from '#web/foundation/call-state.ts';
 import { wipeDevice } from '#web/foundation/device/wipe-device.ts';
-import type { CallMediaOptions } from '../media/call-media.ts';
 import { calls } from './calls.ts';
-import { change, finished } from './session.ts';
+import { change } from './session.ts';
+import {
+  accept,
+  ann,
+  answer,
+  callOf,
+  hear,
+  idOf,
+  keyOf,
+  media,
+  server,
+  settle,
+  shown,
+  withoutCalls,
+} from './testing.ts';
 
-/** Every connection that the page made, the newest last. */
-const media = vi.hoisted(
-  () => [] as { sounds: boolean[]; cameras: boolean[]; isClosed: boolean; options: CallMediaOptions }[],
-);
-vi.mock('../media/call-media.ts', () => ({
-  connectCall: async (options: CallMediaOptions) => {
-    const its = { sounds: [] as boolean[], cameras: [] as boolean[], isClosed: false, options };
-    media.push(its);
-    return {
-      people: () => [],
-      setMic: async (on: boolean) => void its.sounds.push(on),
-      setCamera: async (on: boolean) => void its.cameras.push(on),
-      setScreenShare: async () => {},
-      soundStats: async () => null,
-      revive: async () => {},
-      close: () => {
-        its.isClosed = true;
-      },
-    };
-  },
-}));
+vi.mock('../media/call-media.ts', () => import('./testing.ts'));
 vi.mock('./tones.ts', () => ({ followWithTones: () => {} }));
-
-const [me, ann, ben] = ['1', '2', '3'].map((digit) => `${digit.repeat(8)}-0000-4000-8000-000000000000`) as [
-  string,
-  string,
-  string,
-];
-const idOf = (name: string) => `${name.charCodeAt(0).toString(16).repeat(4)}-0000-4000-8000-000000000001`;
-const keyOf = (name: string) => name.charAt(0).repeat(43);
-
-/** What the server knows, by the names of the calls. */
-let known: Record<string, Partial<Call>>;
-let asked: string[];
-let isDown: boolean;
-
-function callOf(name: string): Call {
-  const people: CallMember[] = [
-    { membershipId: ann, name: 'Ann', state: 'joined', held: false },
-    { membershipId: me, name: 'Me', state: 'ringing', held: false },
-  ];
-  return {
-    id: idOf(name),
-    orgId: ben,
-    title: name,
-    conversationId: ann,
-    callOnly: false,
-    identity: me,
-    startedBy: { membershipId: ann, name: 'Ann' },
-    addedBy: null,
-    startedAt: '2027-01-01T10:00:00.000Z',
-    answeredAt: null,
-    endedAt: null,
-    reason: null,
-    mergedInto: null,
-    people,
-    presenting: null,
-    live: null,
-    liveAvailable: true,
-    minutesLeft: null,
-    aloneSince: null,
-    changes: 1,
-    ...known[name],
-  };
-}
-
-async function answer(address: string, { method = 'GET' }: RequestInit = {}): Promise<Response> {
-  const name = Object.keys(known).find((one) => address.includes(idOf(one)) || address.includes(keyOf(one)));
-  asked.push(`${method} ${address.replace(/^.*(?:calls\/[^/]*|api\/c\/[^/]*)/, name ?? '')}`);
-  if (isDown) throw new TypeError('no network');
-  if (!name) return new Response(null, { status: 404 });
-  if (address.endsWith('/present')) {
-    const presenting = { by: me, kind: 'screen' };
-    return Response.json({ status: 'ready', presenting, changes: 6 });
-  }
-  const joins = address.endsWith('/join');
-  if (joins || address.endsWith('/merge') || method === 'GET') {
-    const live = { url: '/api/c', token: keyOf(name) };
-    return Response.json({ ...callOf(name), ...(joins && { live, deviceKey: keyOf(name) }) });
-  }
-  return new Response(null, { status: 204 });
-}
-
-const settle = () => vi.advanceTimersByTimeAsync(10);
-const hear = async (name: string, action: 'ring' | 'stop' | 'changed') => {
-  calls.handleEvent({ type: 'call', callId: idOf(name), action, conversationId: ann });
-  await settle();
-};
-const accept = async (name: string) => {
-  await hear(name, 'ring');
-  await calls.accept(idOf(name));
-  await settle();
-};
-const shown = () => {
-  const { phase, call, waiting, parked } = callStore.get();
-  return [phase, call?.title, waiting?.title, parked?.title];
-};
-
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.stubGlobal('fetch', vi.fn(answer));
-  known = { first: {}, second: {}, third: {} };
-  asked = [];
-  isDown = false;
-  media.length = 0;
-  finished.clear();
-  localStorage.clear();
-  callStore.set(NO_CALL);
-});
-afterEach(async () => {
-  calls.leave();
-  callStore.set(NO_CALL);
-  await settle();
-  expect(vi.getTimerCount(), 'a timer is left after the call').toBe(0);
-  vi.useRealTimers();
-});
+withoutCalls();
 
 test('a call that comes while another one rings follows it, unless it has stopped by then', async () => {
   await hear('first', 'ring');
@@ -161,12 +60,12 @@ test('a call that rings while the one on hold is taken back goes on ringing besi
 test('a shared screen gives way to whoever presents next, and not to whom it followed', async () => {
   await accept('first');
   const sharing = calls.shareScreen(true);
-  known.first = { changes: 5, presenting: { by: ann, kind: 'screen' } };
+  server.known.first = { changes: 5, presenting: { by: ann, kind: 'screen' } };
   await hear('first', 'changed');
   await sharing;
   await hear('first', 'changed');
   expect(callStore.get().screenOn).toBe(true);
-  known.first.changes = 7;
+  server.known.first.changes = 7;
   await hear('first', 'changed');
   expect(callStore.get().screenOn).toBe(false);
 });
@@ -174,12 +73,12 @@ test('a shared screen gives way to whoever presents next, and not to whom it fol
 test('a page that was offline when the caller gave up stops ringing all the same', async () => {
   await hear('first', 'ring');
   const gone = { endedAt: '2027-01-01T10:05:00.000Z', reason: 'hung_up' } as const;
-  known.first = gone;
+  server.known.first = gone;
   await vi.advanceTimersByTimeAsync(10_000);
   expect(callStore.get()).toMatchObject({ phase: 'idle', endedReason: 'missed' });
   await accept('third');
   await hear('second', 'ring');
-  known.second = gone;
+  server.known.second = gone;
   await vi.advanceTimersByTimeAsync(10_000);
   expect(shown()).toEqual(['live', 'third', undefined, undefined]);
 });
@@ -197,7 +96,7 @@ test('who was muted still is after the calls have changed places, after a reload
   expect(callStore.get().micOn).toBe(false);
 
   // Somebody else puts their calls together.
-  known.first = { endedAt: '2027-01-01T10:05:00.000Z', reason: 'merged', mergedInto: idOf('third') };
+  server.known.first = { endedAt: '2027-01-01T10:05:00.000Z', reason: 'merged', mergedInto: idOf('third') };
   await hear('first', 'changed');
   expect(shown()).toEqual(['live', 'third', undefined, 'second']);
   expect(media.at(-1)?.sounds).toEqual([]);
@@ -205,18 +104,18 @@ test('who was muted still is after the calls have changed places, after a reload
 
 test('on hold nobody hears the person any more, whatever the server says', async () => {
   await accept('first');
-  isDown = true;
+  server.isDown = true;
   calls.hold();
   expect(media[0]).toMatchObject({ isClosed: true, sounds: [true, false] });
   expect(shown()).toEqual(['idle', undefined, undefined, 'first']);
   await vi.advanceTimersByTimeAsync(14_000);
-  expect(asked.filter((request) => request === 'POST first/hold')).toHaveLength(3);
-  isDown = false;
+  expect(server.asked.filter((request) => request === 'POST first/hold')).toHaveLength(3);
+  server.isDown = false;
   await calls.resumeParked();
   await settle();
   expect(shown()).toEqual(['live', 'first', undefined, undefined]);
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(asked.filter((request) => request === 'POST first/hold')).toHaveLength(3);
+  expect(server.asked.filter((request) => request === 'POST first/hold')).toHaveLength(3);
 });
 
 test('when a call ends the one on hold comes back, and the other person’s end takes back none that has ended', async () => {
@@ -226,7 +125,7 @@ test('when a call ends the one on hold comes back, and the other person’s end 
   await settle();
   expect(shown()).toEqual(['live', 'first', undefined, undefined]);
   await accept('second');
-  known.first = { endedAt: '2027-01-01T10:05:00.000Z', reason: 'hung_up' };
+  server.known.first = { endedAt: '2027-01-01T10:05:00.000Z', reason: 'hung_up' };
   await vi.advanceTimersByTimeAsync(20_000);
   expect(shown()).toEqual(['live', 'second', undefined, undefined]);
   expect(callStore.get().notice).toBe('The call on hold has ended.');
@@ -234,7 +133,7 @@ test('when a call ends the one on hold comes back, and the other person’s end 
 
 test('an older answer never takes the place of a newer one', async () => {
   await accept('first');
-  known.first = { changes: 5, title: 'new' };
+  server.known.first = { changes: 5, title: 'new' };
   await hear('first', 'changed');
   calls.applyCall({ ...callOf('first'), changes: 4, title: 'old' });
   expect(callStore.get().call?.title).toBe('new');
@@ -242,7 +141,7 @@ test('an older answer never takes the place of a newer one', async () => {
 
 test('a lost connection ends the call, unless the server knows better', async () => {
   await accept('first');
-  isDown = true;
+  server.isDown = true;
   media[0]?.options.onLost('lost');
   await vi.advanceTimersByTimeAsync(4000);
   expect(callStore.get()).toMatchObject({ phase: 'idle', endedReason: 'lost' });
@@ -260,7 +159,7 @@ test('a camera that is turned off while the connection is made anew stays off', 
 });
 
 test('a call that cannot be joined says so, and takes nobody out of it elsewhere', async () => {
-  isDown = true;
+  server.isDown = true;
   await calls.accept(idOf('first'));
   expect(callStore.get()).toMatchObject({ phase: 'idle', endedReason: 'lost' });
 });
@@ -300,7 +199,7 @@ test('whoever answers in another window is not heard in this one any more', asyn
   await accept('third');
   await tell('first');
   expect(shown()).toEqual(['idle', undefined, undefined, 'third']);
-  expect(asked).not.toContain('POST first/leave');
+  expect(server.asked).not.toContain('POST first/leave');
   window.close();
   witness.close();
 });
@@ -319,6 +218,6 @@ test('a call that is put on hold before the server has let the person in stays o
   await settle();
   expect(shown()).toEqual(['idle', undefined, undefined, 'first']);
   expect(parkedOnDevice()?.deviceKey).toBe(keyOf('first'));
-  const changes = asked.filter((request) => request.startsWith('POST'));
+  const changes = server.asked.filter((request) => request.startsWith('POST'));
   expect(changes).toEqual(['POST first/hold', 'POST first/join', 'POST first/hold']);
 });

@@ -2,20 +2,23 @@
  * Everything that screens can do with calls. They read the state with `useCallStore` and never change it themselves.
  *
  * session.ts   what the page holds of its call beside the state      joining.ts  starting, answering, lost connections
- * media.ts     microphone, camera and screen                         ending.ts   the end, whoever brings it about
+ * media.ts     microphone and camera                                 ending.ts   the end, whoever brings it about
+ * presenting.ts  screens, files and boards for everybody             marks.ts    what the presenter draws on a file
  * ringing.ts   what rings, and the server's events                   parking.ts, holding.ts  a second call
  * alive.ts     beats, and pages that come back                       sound.ts    whether people hear each other
- * one-window.ts  nobody talks in two windows
+ * one-window.ts  nobody talks in two windows                         heat.ts     phones that grow warm
+ * phone.ts      what a phone around the page is told                 phone-events.ts  what it tells
  */
 import { callStore } from '#web/foundation/call-state.ts';
 import { leave } from './ending.ts';
 import { answerWaiting, declineWaiting, merge, resumeParked } from './holding.ts';
-import { accept, makeActive, rejoin, start } from './joining.ts';
+import { accept, makeActive, repair, start } from './joining.ts';
+import { canDraw, followPresented, mark, reached, takeMark } from './marks.ts';
 import {
   attachScreen,
   attachVideo,
-  canShareScreen,
   clearNotice,
+  drawings,
   flipCamera,
   listDevices,
   pickDevice,
@@ -24,18 +27,31 @@ import {
   setMic,
   setQuality,
   setSharp,
-  shareScreen,
   startAudio,
-  stopPresenting,
 } from './media.ts';
 import { talkOnlyHere } from './one-window.ts';
 import { endParked, putOnHold, watchParked } from './parking.ts';
+import { micModes, pickOutput, setSpeaker, unlock } from './phone.ts';
+import { phoneEvents } from './phone-events.ts';
+import {
+  canShareNative,
+  canShareScreen,
+  presentBoard,
+  presentFile,
+  shareScreen,
+  stopPresenting,
+  turnPage,
+} from './presenting.ts';
 import { decline, handleEvent, ring, ringNext, watchRinging } from './ringing.ts';
 import { applyCall, change, session } from './session.ts';
 import { retrySound } from './sound.ts';
 import { followWithTones } from './tones.ts';
 
+drawings.take = (from, bytes) => void takeMark(from, bytes);
+drawings.reached = reached;
+
 function afterChange(): void {
+  followPresented();
   followWithTones();
   watchParked();
   watchRinging();
@@ -59,8 +75,14 @@ export const calls = {
   listDevices,
   pickDevice,
   canShareScreen,
+  canShareNative,
   shareScreen,
   stopPresenting,
+  presentFile,
+  presentBoard,
+  turnPage,
+  canDraw,
+  mark,
   applyCall,
   attachScreen,
   flipCamera,
@@ -81,11 +103,17 @@ export const calls = {
   merge,
   retrySound: () => {
     const { call } = callStore.get();
-    return call ? retrySound(() => rejoin(call.id)) : Promise.resolve();
+    return call ? retrySound(() => repair(call.id)) : Promise.resolve();
   },
   /** Makes the call's organization the active one; the page and the call stay. */
   workWhere: makeActive,
   dismissSound: () => change({ sound: null }),
+  setSpeaker: (on: boolean) => setSpeaker(on),
+  setSpeakerAuto: (on: boolean) => setSpeaker(on, true),
+  pickOutput,
+  micModes,
+  unlock,
+  ...phoneEvents,
 };
 
 /** What the assistant listens to, and how it speaks to everybody. Null without a connection. */

@@ -16,7 +16,7 @@ let takingBack: string | null = null;
 export async function resumeParked(): Promise<void> {
   const { parked } = callStore.get();
   if (!parked || isBusy() || takingBack === parked.callId) return;
-  const { callId, orgId, video } = parked;
+  const { callId, orgId, video, speaker } = parked;
   takingBack = callId;
   try {
     const call =
@@ -27,9 +27,9 @@ export async function resumeParked(): Promise<void> {
     if (call?.endedAt === null) await makeActive(orgId).catch(() => {});
     if (callStore.get().parked?.callId !== callId || isBusy()) return;
     if (!call) change({ notice: NOT_BACK });
-    else if (call.endedAt === null) await accept(callId, { video, known: call });
+    else if (call.endedAt === null) await accept(callId, { video, speaker, known: call });
     else {
-      dropParked(callId, HOLD_ENDED);
+      dropParked(callId, { notice: HOLD_ENDED });
       // Somebody may have been waiting behind it.
       afterCall.goOn();
     }

@@ -1,5 +1,6 @@
 /** Starting calls, answering them, and what becomes of their connection. */
 import type { Call } from '#shared/records/calls.ts';
+import type { JoinCall } from '#shared/rules/calls.ts';
 import { voiceNoteRegistry } from '#web/files/public/voice-note-registry.ts';
 import { callStore, PARKED_CALL } from '#web/foundation/call-state.ts';
 import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
@@ -7,14 +8,40 @@ import { joinCall, leaveCall, postCall, readCall, readOwnCall, workIn } from '..
 import { askSoon, keepAlive } from './alive.ts';
 import { isMutedIn, keepMuted } from './choices.ts';
 import { endCall } from './ending.ts';
+import { watchHeat } from './heat.ts';
+import { askForMarks } from './marks.ts';
 import { openMedia, refreshPeople, setCamera, setMic, turnMicAsBefore } from './media.ts';
 import { putOnHold, stayOnHold } from './parking.ts';
+import {
+  keepSpeaker,
+  phoneCalls,
+  readOutput,
+  setSpeaker,
+  tellConnected,
+  tellPhone,
+  tellStarted,
+  wantsSpeaker,
+} from './phone.ts';
+import { stopPhoneScreen } from './presenting.ts';
 import { change, finished, isCurrent, isStillIn, NOT_CONNECTED, placeOf, session } from './session.ts';
 import { checkSoundOf } from './sound.ts';
 
 export type StartOptions = { video?: boolean; ring?: readonly string[] };
 /** `known`: the call, when the page has read it just now. */
-export type AcceptOptions = { video?: boolean; orgId?: string; known?: Call };
+export type AcceptOptions = {
+  video?: boolean;
+  /** On phones; without it that is chosen anew. */
+  speaker?: boolean | undefined;
+  orgId?: string;
+  known?: Call;
+};
+
+const carriesSound = () => phoneCalls()?.nativeAudio === true;
+/** What the server is told of a page that comes to a call. `deviceKey`: it has been there all the while. */
+const howToJoin = (deviceKey: string | null = null): JoinCall => ({
+  ...(carriesSound() && { nativeAudio: true }),
+  ...(deviceKey && { deviceKey }),
+});
 
 /** Only one call begins at a time. Of those that are accepted meanwhile the last one follows. */
 let underway: { callId: string | null } | null = null;
@@ -44,9 +71,10 @@ export async function start(
     pauseOtherMedia();
     change({ phase: 'connecting', error: null, endedReason: null });
     try {
-      const call = await postCall(conversationId, ring);
+      const call = await postCall(conversationId, ring, carriesSound());
       session.deviceKey = call.deviceKey ?? null;
       change({ call });
+      tellStarted(call, video);
       await goLive(call, video);
     } catch {
       endCall('lost', { tell: 'leave', error: NOT_CONNECTED });
@@ -86,8 +114,9 @@ export async function accept(callId = callStore.get().call?.id, options: AcceptO
       }
       pauseOtherMedia();
       change({ phase: 'connecting', call: known, error: null, endedReason: null });
+      tellStarted(known, options.video ?? false);
       hasBegun = true;
-      const call = await joinCall(callId);
+      const call = await joinCall(callId, howToJoin());
       if (!isStillIn(callId)) {
         giveBack(call);
         return;
@@ -98,7 +127,7 @@ export async function accept(callId = callStore.get().call?.id, options: AcceptO
       }
       session.deviceKey = call.deviceKey ?? null;
       change({ call });
-      await goLive(call, options.video ?? false);
+      await goLive(call, options.video ?? false, options.speaker);
     } catch {
       // Whoever gave up or put it on hold meanwhile needs no explanation.
       const isWanted = hasBegun ? isStillIn(callId) : !finished.has(callId);
@@ -113,7 +142,7 @@ function giveBack({ id: callId, deviceKey: key }: Call): void {
   if (!stayOnHold(callId, deviceKey)) leaveCall({ callId, deviceKey }, true).catch(() => {});
 }
 
-async function goLive(call: Call, video: boolean): Promise<void> {
+async function goLive(call: Call, video: boolean, speaker?: boolean): Promise<void> {
   if (call.live) {
     const media = await openMedia(call, (why) => void lose(call.id, why));
     if (!isStillIn(call.id)) {
@@ -122,14 +151,28 @@ async function goLive(call: Call, video: boolean): Promise<void> {
     }
     session.media = media;
     refreshPeople();
+    askForMarks();
   }
   change({ phase: 'live' });
   keepAlive(call.id, (reason) => void takeEnd({ id: call.id, reason, mergedInto: null }));
   if (!call.live) return;
-  checkSoundOf(call.id, () => rejoin(call.id));
+  checkSoundOf(call.id, () => repair(call.id));
+  const wantsCamera = video || session.wantsCamera;
+  if (phoneCalls()) {
+    setSpeaker(speaker ?? wantsSpeaker(wantsCamera), true);
+    tellConnected(call, wantsCamera);
+    void readOutput(call.id);
+  }
   // Somebody may take their time to allow it, and hears the others meanwhile.
-  void turnMicAsBefore(call.id);
-  if (video || session.wantsCamera) void setCamera(true);
+  void turnMicAsBefore(call.id).then(() => keepSpeaker(call.id));
+  session.wantsCamera = wantsCamera;
+  void turnCameraAsWanted(call.id);
+}
+
+/** Not before it is known how warm the phone is. */
+async function turnCameraAsWanted(callId: string): Promise<void> {
+  await watchHeat(callId);
+  if (session.wantsCamera && isStillIn(callId)) await setCamera(true);
 }
 
 type Ended = { id: string; reason: string | null; mergedInto: string | null };
@@ -154,11 +197,38 @@ export async function takeEnd({ id, reason, mergedInto }: Ended): Promise<void> 
 
 async function lose(callId: string, why: 'moved' | 'ended' | 'lost'): Promise<void> {
   if (why === 'moved') endCall('moved');
+  else if (why === 'lost' && phoneCalls()) await comeBack(callId);
   else await checkWhetherGone(callId, why === 'ended');
 }
 
+const COME_BACK_AFTER_MS = [0, 2000, 5000];
+
+/** Phones change their network as people walk, and the call goes on. */
+async function comeBack(callId: string): Promise<void> {
+  const before = session.media;
+  for (const wait of COME_BACK_AFTER_MS) {
+    // oxlint-disable-next-line no-await-in-loop -- one try after the other
+    if (wait > 0) await new Promise((resolve) => setTimeout(resolve, wait));
+    if (session.media !== before || !isStillIn(callId)) return;
+    try {
+      // oxlint-disable-next-line no-await-in-loop
+      await connectAnew(callId);
+      return;
+    } catch {
+      // oxlint-disable-next-line no-await-in-loop
+      const call = await readCall(callId).catch(() => null);
+      if (call && call.endedAt !== null) {
+        // oxlint-disable-next-line no-await-in-loop -- it ends here
+        await takeEnd(call);
+        return;
+      }
+    }
+  }
+  if (session.media === before && isStillIn(callId)) endCall('lost', { tell: 'leave', error: NOT_CONNECTED });
+}
+
 /** `roomFinished`: whatever carried the media has closed the room, which the server may know or not. */
-async function checkWhetherGone(callId: string, roomFinished: boolean): Promise<void> {
+export async function checkWhetherGone(callId: string, roomFinished: boolean): Promise<void> {
   const { media } = session;
   const call = await askSoon(callId);
   if (session.media !== media || !isStillIn(callId)) return;
@@ -167,34 +237,57 @@ async function checkWhetherGone(callId: string, roomFinished: boolean): Promise<
   else endCall('lost', { tell: 'leave', error: NOT_CONNECTED });
 }
 
-/** Connects the room anew, for sound that does not pass. */
-export async function rejoin(callId: string): Promise<void> {
+/** For sound that does not pass: whoever carries it connects anew. */
+export async function repair(callId: string): Promise<void> {
+  if (session.isNative) {
+    await phoneCalls()
+      ?.reconnectAudio?.()
+      .catch(() => {});
+    await new Promise((resolve) => setTimeout(resolve, RECONNECTED_MS));
+    return;
+  }
   const before = session.media;
   if (!before) return;
   before.close();
   try {
-    const call = await joinCall(callId);
-    if (!isStillIn(callId)) giveBack(call);
-    if (session.media !== before || !isStillIn(callId)) return;
-    if (call.endedAt !== null || !call.live) {
-      await takeEnd(call);
-      return;
-    }
-    // The key from before counts for nothing any more, also for whoever leaves right now.
-    session.deviceKey = call.deviceKey ?? null;
-    const media = await openMedia(call, (why) => void lose(callId, why));
-    if (session.media !== before || !isStillIn(callId)) {
-      media.close();
-      return;
-    }
-    session.media = media;
-    change({ call, screenOn: false });
-    if (callStore.get().micOn) void setMic(true);
-    if (session.wantsCamera) void setCamera(true);
-    refreshPeople();
+    await connectAnew(callId);
   } catch {
     if (session.media === before) await checkWhetherGone(callId, false);
   }
+}
+
+const RECONNECTED_MS = 1500;
+
+/** Joins the room once more, from the same page: what it presents goes on. */
+async function connectAnew(callId: string): Promise<void> {
+  const before = session.media;
+  const isWanted = () => session.media === before && isStillIn(callId);
+  // It would go on beside a call that does not know of it.
+  if (callStore.get().screenOn) stopPhoneScreen();
+  const call = await joinCall(callId, howToJoin(session.deviceKey));
+  if (!isStillIn(callId)) giveBack(call);
+  if (!isWanted()) return;
+  if (call.endedAt !== null || !call.live) {
+    await takeEnd(call);
+    return;
+  }
+  // The key from before counts for nothing any more, also for whoever leaves right now.
+  session.deviceKey = call.deviceKey ?? null;
+  const media = await openMedia(call, (why) => void lose(callId, why));
+  if (!isWanted()) {
+    media.close();
+    return;
+  }
+  session.media = media;
+  change({ call, screenOn: false });
+  askForMarks();
+  tellPhone((phone) => phone.connected({ callId, ...(call.deviceKey && { deviceKey: call.deviceKey }) }));
+  const { micOn } = callStore.get();
+  if (session.isNative) media.markMic(micOn);
+  else if (micOn) void setMic(true).then(() => keepSpeaker(callId));
+  void media.setHeatStep(session.heat.step);
+  if (session.wantsCamera) void setCamera(true);
+  refreshPeople();
 }
 
 /** The screens follow the window's own event. */

@@ -3,11 +3,11 @@ import type { Call } from '#shared/records/calls.ts';
 import type { VideoQuality } from '#shared/vocabulary/calls.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { callStore } from '#web/foundation/call-state.ts';
-import { nativeHost } from '#web/foundation/host.ts';
 import type { CallMedia, CallMediaOptions } from '../media/call-media.ts';
 import type { CameraFailure } from '../media/capture.ts';
-import { presentInCall } from '../queries.ts';
 import { chosenQuality, chosenSharp, isMutedIn, keepChoice, keepMuted, readChoice } from './choices.ts';
+import { phoneCalls, setSpeaker, tellPhone } from './phone.ts';
+import { stopScreen } from './presenting.ts';
 import { change, isPhone, isStillIn, session } from './session.ts';
 
 const CAMERA_NOTICES: Record<CameraFailure, Word> = {
@@ -25,10 +25,17 @@ const MIC_NOTICES: Record<CameraFailure, Word> = {
   none: wordKey('No microphone was found.'),
   failed: wordKey('The microphone could not be started.'),
 };
-const SCREEN_NOTICE = wordKey('The screen could not be shared.');
 
-/** What presenters draw. Whatever shows it takes it from here. */
-export const drawings = { take: (_from: string, _bytes: Uint8Array): void => {} };
+/** What presenters draw: `marks.ts` takes it from here, and hears to whose page the way has opened. */
+export const drawings = {
+  take: (_from: string, _bytes: Uint8Array): void => {},
+  reached: (_identity: string): void => {},
+};
+
+const WARM = wordKey('Your phone is warm, so your video is sent smaller for now to let it cool down.');
+const TOO_HOT = wordKey(
+  'Your phone is too hot, so video is paused. The call carries on, and video comes back when the phone cools down.',
+);
 
 type Open = Pick<CallMediaOptions, 'onLost'>;
 
@@ -39,8 +46,10 @@ export async function openMedia({ id: callId, live }: Call, onLost: Open['onLost
   const phone = isPhone();
   const [quality, sharp] = [chosenQuality(), chosenSharp(phone)];
   change({ quality, sharp });
+  session.isNative = phoneCalls()?.nativeAudio === true && live.audioToken !== undefined;
   const media: CallMedia = await connectCall({
     ...live,
+    nativeAudio: session.isNative,
     phone,
     quality,
     sharp,
@@ -57,6 +66,7 @@ export async function openMedia({ id: callId, live }: Call, onLost: Open['onLost
       if (session.media === media) void stopScreen();
     },
     onData: (from, bytes) => drawings.take(from, bytes),
+    onReach: (identity) => drawings.reached(identity),
   });
   return media;
 }
@@ -79,6 +89,12 @@ export async function setMic(on: boolean): Promise<void> {
   const { media } = session;
   change({ micOn: on });
   if (call) keepMuted(call.id, !on);
+  if (session.isNative) {
+    media?.markMic(on);
+    tellPhone((phone) => phone.setMic?.(on));
+    return;
+  }
+  tellPhone((phone) => phone.micState?.(on));
   try {
     await media?.setMic(on);
   } catch (error) {
@@ -92,10 +108,27 @@ export async function setMic(on: boolean): Promise<void> {
 
 let isSwitchingCamera = false;
 
+/** The phone is too hot. The camera comes back by itself, unless the person turns it off. */
+export async function pauseCamera(): Promise<void> {
+  session.heat.hasPausedCamera = true;
+  session.wantsCamera = false;
+  change({ cameraOn: false, notice: TOO_HOT });
+  await session.media?.setCamera(false).catch(() => {});
+}
+
+export const warnOfWarmth = (): void => change({ notice: WARM });
+
 export async function setCamera(on: boolean): Promise<void> {
   const { media } = session;
+  if (on && session.heat.step === 3) {
+    await pauseCamera();
+    return;
+  }
+  if (!on) session.heat.hasPausedCamera = false;
   session.wantsCamera = on;
   change({ cameraOn: on });
+  // Whoever is seen holds the phone before them.
+  if (on && phoneCalls() && !callStore.get().speakerOn) setSpeaker(true, true);
   if (!media) return;
   isSwitchingCamera = true;
   try {
@@ -115,6 +148,10 @@ export async function setCamera(on: boolean): Promise<void> {
 export const clearNotice = (): void => change({ notice: null });
 
 export async function setSharp(on: boolean): Promise<void> {
+  if (on && isPhone() && session.heat.step >= 2) {
+    warnOfWarmth();
+    return;
+  }
   change({ sharp: on });
   if (!isPhone()) keepChoice('sharp', on ? '1' : null);
   await session.media?.setSharp(on);
@@ -153,73 +190,6 @@ export async function pickDevice(kind: 'videoinput' | 'audioinput', id: string):
     change({ notice: (isCamera ? CAMERA_NOTICES : MIC_NOTICES)[failureOf(error)] });
   }
   refreshPeople();
-}
-
-/**
- * The newest change of the call that the server had made when it took the person's screen. Whoever presents according to an
- * older answer, or while that one is still awaited, is the one whose place they have taken.
- */
-let sharedAt = 0;
-
-/** Phones share theirs by their own means. */
-export const canShareScreen = (): boolean =>
-  !nativeHost && typeof navigator.mediaDevices?.getDisplayMedia === 'function';
-
-export async function shareScreen(on: boolean): Promise<void> {
-  const { call } = callStore.get();
-  const { media } = session;
-  if (!call || !media) return;
-  if (!on) {
-    await media.setScreenShare(false).catch(() => {});
-    await stopScreen();
-    return;
-  }
-  try {
-    await media.setScreenShare(true);
-    if (session.media !== media) return;
-    sharedAt = Infinity;
-    change({ screenOn: true });
-    sharedAt = await present(call.id, 'screen');
-  } catch {
-    await media.setScreenShare(false).catch(() => {});
-    if (session.media !== media) return;
-    // The server may have taken it, and only its answer was lost.
-    void stopScreen();
-    change({ notice: SCREEN_NOTICE });
-  }
-  refreshPeople();
-}
-
-/** The sharing ended outside of the page, or somebody else presents now. */
-async function stopScreen(): Promise<void> {
-  const { call, screenOn } = callStore.get();
-  if (!call || !screenOn) return;
-  change({ screenOn: false });
-  await present(call.id, null).catch(() => {});
-}
-
-export async function stopPresenting(): Promise<void> {
-  const { call } = callStore.get();
-  if (!call) return;
-  await session.media?.setScreenShare(false).catch(() => {});
-  change({ screenOn: false });
-  await present(call.id, null).catch(() => {});
-}
-
-/** Whoever presents after the person takes the place of their screen. */
-export function giveWayToPresenter(): void {
-  const { call, screenOn } = callStore.get();
-  const by = call?.presenting?.by;
-  if (!screenOn || !by || by === call.identity || call.changes <= sharedAt) return;
-  change({ screenOn: false });
-  session.media?.setScreenShare(false).catch(() => {});
-}
-
-async function present(callId: string, kind: 'screen' | null): Promise<number> {
-  const { status, presenting, changes } = await presentInCall(callId, { kind });
-  const { call } = callStore.get();
-  if (status === 'ready' && call?.id === callId) change({ call: { ...call, presenting } });
-  return changes;
 }
 
 const nothing = () => {};

@@ -11,7 +11,8 @@ import { keepOnDevice } from '#web/foundation/device/device-storage.ts';
 import { holdCall, leaveCall, readOwnCall } from '../queries.ts';
 import { closeMedia } from './ending.ts';
 import { lookWhile } from './look-while.ts';
-import { stopPresenting } from './media.ts';
+import { phoneCalls, tellEnded, tellPhone } from './phone.ts';
+import { stopPresenting } from './presenting.ts';
 import { change, finished, isCurrent, isInCall, placeOf, session } from './session.ts';
 
 const LOOK_EVERY_MS = 20_000;
@@ -22,9 +23,12 @@ export const HOLD_ENDED = wordKey('The call on hold has ended.');
 
 const isParked = (callId: string) => callStore.get().parked?.callId === callId;
 
-/** `keepsOther`: another call that is on hold is taken back right now, and is not to end. */
-export function putOnHold({ keepsOther = false } = {}): void {
-  const { call, cameraOn, screenOn, parked, waiting } = callStore.get();
+/**
+ * `keepsOther`: another call that is on hold is taken back right now, and is not to end. `phoneKnows`: the phone itself has put
+ * it on hold.
+ */
+export function putOnHold({ keepsOther = false, phoneKnows = false } = {}): void {
+  const { call, cameraOn, speakerOn, screenOn, parked, waiting, lockScreen } = callStore.get();
   if (!call || !isInCall()) return;
   if (parked && !keepsOther) endParked();
   // Before anything is asked of the server: from now on they speak with somebody else.
@@ -37,10 +41,12 @@ export function putOnHold({ keepsOther = false } = {}): void {
     title: call.title,
     video: cameraOn,
     at: Date.now(),
+    ...(phoneCalls() && { speaker: speakerOn }),
   };
   closeMedia();
   park(record);
-  callStore.set({ ...NO_CALL, waiting, parked: record });
+  if (!phoneKnows) tellPhone((phone) => phone.setHeld(true, call.id));
+  callStore.set({ ...NO_CALL, waiting, lockScreen, parked: record });
 }
 
 function park(record: ParkedCall): void {
@@ -76,9 +82,12 @@ async function tellHold(record: ParkedCall): Promise<void> {
   }
 }
 
+type Dropping = { notice?: typeof HOLD_ENDED; phoneKnows?: boolean };
+
 /** It is over, or goes on somewhere else. */
-export function dropParked(callId: string, notice: typeof HOLD_ENDED | null = null): void {
+export function dropParked(callId: string, { notice, phoneKnows = false }: Dropping = {}): void {
   if (!isParked(callId)) return;
+  if (!phoneKnows) tellEnded(callId);
   keepOnDevice(PARKED_CALL, null);
   finished.add(callId);
   change({ parked: null, ...(notice && { notice }) });
@@ -101,7 +110,7 @@ export async function lookAtParked(): Promise<void> {
     return;
   }
   const self = call.people.find(({ membershipId }) => membershipId === call.identity);
-  if (call.endedAt !== null || (self && self.state !== 'joined')) dropParked(call.id, HOLD_ENDED);
+  if (call.endedAt !== null || (self && self.state !== 'joined')) dropParked(call.id, { notice: HOLD_ENDED });
 }
 
 export const watchParked = lookWhile(

@@ -2,13 +2,14 @@
 import type { Call } from '#shared/records/calls.ts';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import { callStore } from '#web/foundation/call-state.ts';
+import { nativeHost } from '#web/foundation/host.ts';
 import { declineCall, readCall, readOwnCall } from '../queries.ts';
 import { endCall } from './ending.ts';
 import { isAccepting, isBusy, takeEnd } from './joining.ts';
 import { lookWhile } from './look-while.ts';
-import { giveWayToPresenter } from './media.ts';
 import { lookAtParked } from './parking.ts';
-import { applyCall, change, finished, isCurrent, isInCall, placeOf } from './session.ts';
+import { giveWayToPresenter } from './presenting.ts';
+import { applyCall, change, finished, isCurrent, isInCall, placeOf, session } from './session.ts';
 
 const LOOK_EVERY_MS = 10_000;
 
@@ -24,7 +25,8 @@ const ringsForMe = ({ people, identity, endedAt }: Call): boolean => {
 export async function ring(callId: string): Promise<void> {
   const { call, parked, waiting } = callStore.get();
   const isKnown = [call?.id, parked?.callId, waiting?.id, checking].includes(callId) || isAccepting(callId);
-  if (isKnown || finished.has(callId)) return;
+  // A phone that carries the sound shows a second call itself.
+  if (isKnown || finished.has(callId) || (isInCall() && session.isNative)) return;
   if (!hasPlace()) {
     ringLater.add(callId);
     return;
@@ -71,9 +73,21 @@ export function handleEvent(event: LiveEvent): void {
   else if (waiting?.id === callId) void lookAtWaiting(callId, action === 'stop');
   else if (parked?.callId === callId) void lookAtParked();
   else if (isCurrent(callId) && !isAccepting(callId)) {
-    if (action === 'stop' && phase === 'incoming') endCall('missed');
+    if (action === 'stop' && phase === 'incoming') stopRinging(callId);
     else void lookAtCurrent(callId);
   }
+}
+
+/** On a phone it may have stopped because the person has just answered it on the phone's own screen. */
+const ANSWERED_WITHIN_MS = 1500;
+
+function stopRinging(callId: string): void {
+  const stop = () => {
+    const isStillRinging = isCurrent(callId) && callStore.get().phase === 'incoming' && !isAccepting(callId);
+    if (isStillRinging) endCall('missed', { phoneKnows: true });
+  };
+  if (nativeHost) setTimeout(stop, ANSWERED_WITHIN_MS);
+  else stop();
 }
 
 async function lookAtWaiting(callId: string, hasStopped: boolean): Promise<void> {
@@ -106,12 +120,12 @@ export const watchRinging = lookWhile(
   },
 );
 
-export function decline(callId = callStore.get().call?.id): void {
+export function decline(callId = callStore.get().call?.id, { phoneKnows = false } = {}): void {
   const { waiting, phase } = callStore.get();
   if (!callId) return;
   if (waiting?.id === callId) change({ waiting: null });
   if (isCurrent(callId)) {
-    if (phase === 'incoming') endCall('declined', { tell: 'decline' });
+    if (phase === 'incoming') endCall('declined', { tell: 'decline', phoneKnows });
     return;
   }
   finished.add(callId);

@@ -6,6 +6,7 @@ import { type CallState, callStore } from '#web/foundation/call-state.ts';
 import { isNativeApp, nativeHost, varnoDesktop } from '#web/foundation/host.ts';
 import { isPhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import type { CallMedia } from '../media/call-media.ts';
+import type { HeatStep } from '../media/video-quality.ts';
 import type { CallPlace } from '../queries.ts';
 
 type Session = {
@@ -14,9 +15,19 @@ type Session = {
   deviceKey: string | null;
   /** The person wants to be seen, also when the connection is made anew. */
   wantsCamera: boolean;
+  /** The phone itself carries the sound, and not this page. */
+  isNative: boolean;
+  /** How warm the phone is, and whether that has taken the camera away. */
+  heat: { step: HeatStep; hasPausedCamera: boolean };
 };
 
-export const session: Session = { media: null, deviceKey: null, wantsCamera: false };
+export const session: Session = {
+  media: null,
+  deviceKey: null,
+  wantsCamera: false,
+  isNative: false,
+  heat: { step: 0, hasPausedCamera: false },
+};
 
 /** Calls that this page ended, declined or dropped never ring here again. */
 export const finished = new Set<string>();
@@ -43,8 +54,26 @@ export const placeOf = (callId: string): CallPlace => ({ callId, deviceKey: sess
 export function applyCall(next: Call): void {
   const { call } = callStore.get();
   if (call?.id !== next.id || next.endedAt !== null || next.changes < call.changes) return;
-  change({ call: { ...next, live: call.live } });
+  change({ call: { ...next, live: call.live, presenting: newestPresenting(next) } });
 }
+
+/** As of which change of which call the page knows what is presented: the presenter's page is told of that first. */
+let presentedAt = { callId: '', changes: 0 };
+
+type Told = Pick<Call, 'presenting' | 'changes'>;
+
+export function takePresenting(callId: string, { presenting, changes }: Told): void {
+  const { call } = callStore.get();
+  if (call?.id !== callId || changes < knownSince(callId)) return;
+  presentedAt = { callId, changes };
+  change({ call: { ...call, presenting } });
+}
+
+const knownSince = (callId: string) => (presentedAt.callId === callId ? presentedAt.changes : 0);
+
+/** What is presented, by an answer to something else. */
+export const newestPresenting = ({ id, presenting, changes }: Told & Pick<Call, 'id'>): Told['presenting'] =>
+  changes < knownSince(id) ? (callStore.get().call?.presenting ?? null) : presenting;
 
 /** A window as wide as a phone counts as one. */
 export const isPhone = (): boolean => isNativeApp() || isPhoneLayout();

@@ -1,5 +1,5 @@
 /** Notices when one's own sound does not leave, or the others' does not arrive. */
-import type { SoundStats } from '../media/call-media.ts';
+import type { PhoneSoundStats as SoundStats } from '#web/foundation/host/phone-calls.ts';
 
 const EVERY_MS = 5000;
 

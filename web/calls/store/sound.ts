@@ -1,7 +1,8 @@
 /** Watches over the sound of the current call, repairs it once by itself, and says so when that does not help. */
 import { callStore } from '#web/foundation/call-state.ts';
-import type { SoundStats } from '../media/call-media.ts';
+import type { PhoneSoundStats } from '#web/foundation/host/phone-calls.ts';
 import { reportSound } from '../queries.ts';
+import { phoneCalls } from './phone.ts';
 import { change, isStillIn, platform, session } from './session.ts';
 import { checkSound, type SoundVerdict } from './sound-check.ts';
 
@@ -15,17 +16,20 @@ let repairs = { callId: '', count: 0 };
 export function checkSoundOf(callId: string, repair: () => Promise<void>): void {
   stop();
   if (repairs.callId !== callId) repairs = { callId, count: 0 };
-  const judge = (verdict: SoundVerdict, { micOn, others }: SoundStats) => {
+  const judge = (verdict: SoundVerdict, { micOn, others, session: sound }: PhoneSoundStats) => {
     if (!isStillIn(callId)) return;
     const isGood = verdict.sent && verdict.heard;
+    const { output } = callStore.get();
     const report = {
       result: isGood ? 'ok' : 'problem',
       ...verdict,
       attempt: Math.min(repairs.count, MOST_TOLD.attempts),
-      carrier: 'page',
+      carrier: session.isNative ? 'app' : 'page',
       platform: platform(),
       micOn,
       others: Math.min(others, MOST_TOLD.others),
+      ...(output && { output: output.kind }),
+      ...(sound && { session: sound }),
     } as const;
     reportSound(callId, report).catch(() => {});
     if (isGood) {
@@ -37,7 +41,8 @@ export function checkSoundOf(callId: string, repair: () => Promise<void>): void 
       void repairSound(callId, repair);
     } else change({ sound: { ...verdict, stage: 'still' } });
   };
-  stop = checkSound(async () => (await session.media?.soundStats()) ?? null, judge);
+  const read = () => (session.isNative ? phoneCalls()?.soundStats?.() : session.media?.soundStats());
+  stop = checkSound(async () => (await read()) ?? null, judge);
 }
 
 export function stopCheckingSound(): void {

@@ -1,5 +1,8 @@
 /** The sounds of a call that rings, made by the browser itself. */
 import { callStore } from '#web/foundation/call-state.ts';
+import { nativeHost } from '#web/foundation/host.ts';
+import { tellPhone } from './phone.ts';
+import { session } from './session.ts';
 import { wantsRingback } from './waiting-for-answer.ts';
 
 /** When each note begins, in milliseconds, and its pitch. */
@@ -109,8 +112,22 @@ const ringback = createTone(0.06);
 /** Plays what the state of the person's calls asks for. */
 export function followWithTones(): void {
   const state = callStore.get();
-  if (state.phase === 'incoming') ringtone.start();
+  // A phone rings by itself.
+  if (state.phase === 'incoming' && !nativeHost) ringtone.start();
   else ringtone.stop();
-  if (wantsRingback(state)) ringback.start();
-  else ringback.stop();
+  if (!wantsRingback(state)) {
+    stopRingback();
+    stopRingback = () => {};
+  } else if (session.isNative) {
+    if (stopRingback === stopPhoneRingback) return;
+    stopRingback = stopPhoneRingback;
+    tellPhone((phone) => phone.ringback?.(true));
+  } else {
+    stopRingback = ringback.stop;
+    ringback.start();
+  }
 }
+
+/** Whoever carries the sound plays it, and stops it. */
+let stopRingback = () => {};
+const stopPhoneRingback = () => tellPhone((phone) => phone.ringback?.(false));

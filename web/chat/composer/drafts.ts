@@ -63,8 +63,11 @@ const withSaved = (message: UnsentMessage, saved: string): UnsentMessage =>
   message.text === '' && saved === '' ? { ...NOTHING, urgent: message.urgent } : { ...message, saved };
 
 /** Brings what was written elsewhere. Whoever types meanwhile keeps what they have. */
-export async function restoreDraft(place: WritingPlace, store: UnsentStore): Promise<void> {
-  const before = store.get();
+export async function restoreDraft(
+  place: WritingPlace,
+  store: UnsentStore,
+  before = store.get(),
+): Promise<void> {
   try {
     const [drafts, people] = await Promise.all([
       readDrafts(),

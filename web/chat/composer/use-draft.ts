@@ -24,10 +24,13 @@ export function useDraft({ writerId, conversationId, parentId }: WritingPlace): 
     const stopHearing = onLiveEvent((event) => {
       if (event.type === 'draft_sent') void leaveSent(place, store, event.draftKey);
     });
-    void restoreDraft(place, store);
+    // The conversation is drawn first.
+    const before = store.get();
+    const afterwards = setTimeout(() => void restoreDraft(place, store, before), 100);
     const stopFollowing = store.subscribe(saveSoon);
     document.addEventListener('visibilitychange', follow);
     return () => {
+      clearTimeout(afterwards);
       document.removeEventListener('visibilitychange', follow);
       stopFollowing();
       stopHearing();

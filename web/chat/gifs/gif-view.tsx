@@ -1,15 +1,12 @@
 import { Play } from 'lucide-react';
 import { type CSSProperties, useState } from 'react';
 import type { ChatGif } from '#shared/records/chat.ts';
+import { prefersReducedMotion } from '#web/foundation/look/reduced-motion.ts';
 import { translate } from '#web/foundation/words.ts';
 import style from './gif-view.module.css';
 
 const MOST_WIDTH = 280;
 const MOST_HEIGHT = 220;
-
-export const prefersReducedMotion = (): boolean =>
-  matchMedia('(prefers-reduced-motion: reduce)').matches ||
-  document.documentElement.dataset.motion === 'still';
 
 /** A GIF in a message. For those who want stillness it moves only when they ask for it. */
 export function GifView({ gif }: { gif: ChatGif }) {

@@ -64,19 +64,19 @@ export function drawPages(
     try {
       current = { page, width: wanted, task: source.draw(canvas, scale) };
       await current.task.promise;
-      if (isStopped || !page.isNear) empty(canvas);
+      if (isStopped || !page.isNear) emptyCanvas(canvas);
       else {
         canvas.role = 'img';
         canvas.ariaLabel = page.label;
         if (page.canvas) page.canvas.replaceWith(canvas);
         else element.prepend(canvas);
-        empty(page.canvas);
+        emptyCanvas(page.canvas);
         page.canvas = canvas;
         page.drawnWidth = wanted;
       }
     } catch {
       // It keeps what it showed before.
-      empty(canvas);
+      emptyCanvas(canvas);
       page.failedWidth = wanted;
     }
     current = undefined;
@@ -86,7 +86,7 @@ export function drawPages(
   function release(page: Page): void {
     if (current?.page === page) current.task.cancel();
     page.canvas?.remove();
-    empty(page.canvas);
+    emptyCanvas(page.canvas);
     page.canvas = undefined;
     page.drawnWidth = 0;
   }
@@ -130,13 +130,17 @@ export function drawPages(
 }
 
 /** Pixels for each unit of the page: as sharp as the screen, as far as memory allows. */
-export function drawingScale({ w, h }: Pick<PageSource, 'w' | 'h'>, width: number): number {
+export function drawingScale(
+  { w, h }: Pick<PageSource, 'w' | 'h'>,
+  width: number,
+  mostPixels = MAX_PAGE_PIXELS,
+): number {
   const scale = (width * Math.min(MOST_DENSITY, devicePixelRatio || 1)) / w;
-  return Math.min(scale, Math.sqrt(MAX_PAGE_PIXELS / (w * h)));
+  return Math.min(scale, Math.sqrt(mostPixels / (w * h)));
 }
 
 /** Browsers keep the pixels of a canvas for long after it is gone. */
-function empty(canvas: HTMLCanvasElement | undefined): void {
+export function emptyCanvas(canvas: HTMLCanvasElement | null | undefined): void {
   if (canvas) Object.assign(canvas, { width: 0, height: 0 });
 }
 

@@ -1,9 +1,9 @@
 import type { FileInfo } from '#shared/records/files.ts';
+import { safeFileName } from '#shared/texts/file-names.ts';
 import { downloadName, fileKind } from '#shared/vocabulary/files.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
 import { fileUrl } from '../public/file-addresses.ts';
-import { safeFileName } from './file-names.ts';
 import { MEDIA_MIME_TYPES } from './media-words.ts';
 
 /** A stored file under the name and type that other programs need. */

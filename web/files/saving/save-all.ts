@@ -1,11 +1,11 @@
 import type { FileInfo } from '#shared/records/files.ts';
+import { uniqueFileNames } from '#shared/texts/file-names.ts';
 import { nativeHost, varnoDesktop } from '#web/foundation/host.ts';
 import { translate } from '#web/foundation/words.ts';
 import { downloadFile } from '../public/download-file.ts';
 import { fileUrl } from '../public/file-addresses.ts';
 import { canShareFiles } from '../public/file-groups.ts';
 import { asSaveItem, fetchAsFile, fetchStored, type SaveItem } from './fetch-file.ts';
-import { uniqueFileNames } from './file-names.ts';
 import { mediaWords } from './media-words.ts';
 import { writeZip } from './write-zip.ts';
 

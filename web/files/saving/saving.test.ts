@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { FileInfo } from '#shared/records/files.ts';
+import { safeFileName, uniqueFileNames } from '#shared/texts/file-names.ts';
 import type { NativeHost } from '#web/foundation/host/phone-host.ts';
 import { setNativeHost } from '#web/foundation/host.ts';
-import { safeFileName, uniqueFileNames } from './file-names.ts';
 import { saveAll } from './save-all.ts';
 import { crc32, dosDateTime, writeZip } from './write-zip.ts';
 

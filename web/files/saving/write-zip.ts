@@ -1,7 +1,8 @@
 /** ZIP archives of files as they are: pictures and videos do not get smaller. */
+
+import { uniqueFileNames } from '#shared/texts/file-names.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
-import { uniqueFileNames } from './file-names.ts';
 
 const MOST_BYTES = 0xff_ff_ff_ff;
 const VERSION = 20;

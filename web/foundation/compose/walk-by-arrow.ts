@@ -11,17 +11,25 @@ export const walkByArrow = {
     for (const button of buttonsIn(currentTarget)) button.tabIndex = button === target ? 0 : -1;
   },
   onKeyDown: (event: KeyboardEvent<HTMLElement>) => {
-    const next = neighbour(buttonsIn(event.currentTarget), event.target as HTMLElement, event.key);
+    const { currentTarget: group } = event;
+    // A board keeps its direction where the page's is another one.
+    const isFromTheRight = getComputedStyle(group).direction === 'rtl';
+    const next = neighbour(buttonsIn(group), event.target as HTMLElement, event.key, isFromTheRight);
     if (!next) return;
     event.preventDefault();
     next.focus();
   },
 };
 
-function neighbour(buttons: HTMLElement[], from: HTMLElement, key: string): HTMLElement | undefined {
+function neighbour(
+  buttons: HTMLElement[],
+  from: HTMLElement,
+  key: string,
+  isFromTheRight: boolean,
+): HTMLElement | undefined {
   const now = buttons.indexOf(from);
   if (key === 'ArrowLeft' || key === 'ArrowRight') {
-    const isForward = (key === 'ArrowRight') === (document.documentElement.dir !== 'rtl');
+    const isForward = (key === 'ArrowRight') === !isFromTheRight;
     return buttons[isForward ? now + 1 : now - 1];
   }
   if (key === 'ArrowDown') return nearest(buttons.slice(now + 1), from);

@@ -2,6 +2,7 @@ import type { Conversation } from '#shared/records/chat.ts';
 import type { NamedPerson } from '#shared/records/people.ts';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 import type { ContactKind } from '../contact/calling-apps.ts';
+import type { PhoneCalls } from './phone-calls.ts';
 
 /** What the phone app gives its pages, installed before the first screen. */
 export type NativeHost = {
@@ -59,6 +60,8 @@ export type NativeHost = {
   cancelVideo?: () => void;
   /** The phone's own settings of this app. */
   openSettings?: () => void;
+  /** Calls show on the phone's own screens, too. */
+  calls?: PhoneCalls;
   shrinkVideo?: (video: File, how: ShrinkVideo) => Promise<{ file?: File; size: number }>;
 };
 

@@ -63,6 +63,8 @@ type DrawerProps = {
   full?: boolean;
   /** What Escape does in place of closing. */
   onEscape?: () => void;
+  /** Only a button in it closes it, for what would be lost. */
+  firm?: boolean;
 };
 
 /** A sheet at the side of the page. */
@@ -75,12 +77,13 @@ export function Drawer({
   wide = false,
   full = false,
   onEscape,
+  firm = false,
 }: DrawerProps) {
   const titleId = useId();
   return (
     <Modal
       open={open}
-      onDismiss={onClose}
+      onDismiss={firm ? () => {} : onClose}
       onEscape={onEscape}
       lightly
       labelledBy={titleId}
@@ -89,7 +92,7 @@ export function Drawer({
       <div className={style.sheet}>
         <header>
           <h2 id={titleId}>{title}</h2>
-          <IconButton label={inEnglish('Close')} icon={<X />} onClick={onClose} />
+          {!firm && <IconButton label={inEnglish('Close')} icon={<X />} onClick={onClose} />}
         </header>
         <div className={style.body}>{children}</div>
         {footer && <footer>{footer}</footer>}

@@ -1,4 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
+import { LockScreenCallsLine } from '#web/calls/public/lock-screen-calls-line.tsx';
 import { nativeHost } from '#web/foundation/host.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
@@ -45,6 +46,7 @@ export function PhonePushSection() {
           </footer>
         </>
       )}
+      <LockScreenCallsLine />
     </Section>
   );
 }

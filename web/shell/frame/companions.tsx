@@ -1,13 +1,12 @@
-import { useLocation } from 'react-router';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { crmEmbed } from '#web/foundation/host/crm-embed.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
-import { ScreenErrorBoundary } from '#web/foundation/ui/screen-error-boundary.tsx';
 import { useRememberRecentConversations } from '../feature-hooks.ts';
 import { parts } from '../features.ts';
 import { useOrgHistoryGuard } from '../root/history-guard.ts';
 import { useNotificationOpen } from '../root/notification-open.ts';
 import { useOrgSwitchedListener } from '../root/switch-organization.ts';
+import { FramePart } from './frame-part.tsx';
 import { useFirstDrawn } from './use-first-drawn.ts';
 
 const COMPANIONS = [
@@ -27,7 +26,6 @@ export function FrameCompanions() {
   useNotificationOpen();
   useRememberRecentConversations(useChatSidebar().data);
   const isGuest = useIsGuest();
-  const { pathname } = useLocation();
   const isDrawn = useFirstDrawn();
   const shown = [
     ...(crmEmbed.active ? (['CrmHostBridge'] as const) : []),
@@ -39,10 +37,9 @@ export function FrameCompanions() {
     const Companion = parts[name];
     return (
       Companion && (
-        // One that fails is missing until the next path, and nothing else is.
-        <ScreenErrorBoundary key={name} resetKey={pathname} instead={null}>
+        <FramePart key={name}>
           <Companion />
-        </ScreenErrorBoundary>
+        </FramePart>
       )
     );
   });

@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { createStore, useStore } from '#web/foundation/store.ts';
 import { parts } from '../features.ts';
+import { FramePart } from './frame-part.tsx';
 import { useFirstDrawn } from './use-first-drawn.ts';
 
 /** The dialogs that the sidebar, the phone's Home and You and the buttons in the corner open. */
@@ -25,12 +26,12 @@ export function FrameDialogs() {
   const isDrawn = useFirstDrawn();
   const { ProfileSheet, NewChannelDialog, NewMessageDialog } = parts;
   return (
-    <>
+    <FramePart asked={dialog?.name} onMissing={close}>
       {isDrawn && ProfileSheet && <ProfileSheet open={dialog?.name === 'profile'} onClose={close} />}
       {dialog?.name === 'newChannel' && NewChannelDialog && <NewChannelDialog onClose={close} />}
       {dialog?.name === 'newMessage' && NewMessageDialog && <NewMessageDialog onClose={close} />}
       {(dialog?.name === 'channelGroup' || dialog?.name === 'moveToGroup') && <GroupDialog dialog={dialog} />}
-    </>
+    </FramePart>
   );
 }
 

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { parts } from '../features.ts';
+import { FramePart } from './frame-part.tsx';
 import { useFirstDrawn } from './use-first-drawn.ts';
 
 declare global {
@@ -37,7 +38,11 @@ export function Jump() {
   const typedAhead = useTypedAhead(isAsked, () => setAsked(0));
   return (
     (isDrawn || isAsked) &&
-    JumpDialog && <JumpDialog open={asked} typedAhead={typedAhead} onClose={() => setAsked(0)} />
+    JumpDialog && (
+      <FramePart asked={asked} onMissing={() => setAsked(0)}>
+        <JumpDialog open={asked} typedAhead={typedAhead} onClose={() => setAsked(0)} />
+      </FramePart>
+    )
   );
 }
 

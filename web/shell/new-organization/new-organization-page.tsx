@@ -9,6 +9,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { timeZones } from '#web/foundation/time-zones.ts';
 import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { CompanyElsewherePicker, useCompaniesElsewhere } from '#web/foundation/ui/companies-elsewhere.tsx';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
@@ -18,7 +19,6 @@ import { translate } from '#web/foundation/words.ts';
 import { useSignOut } from '../sign-in/use-sign-out.ts';
 import style from './new-organization.module.css';
 import { foundOrganization } from './queries.ts';
-import { timeZones } from './time-zones.ts';
 
 /** For people who are signed in and belong to no organization yet. */
 export function FirstOrganizationPage() {

@@ -7,6 +7,7 @@ import { afterStart, onDemand } from '#web/foundation/on-demand.tsx';
 import { useLanguage } from '#web/foundation/words.ts';
 import { parts } from '../features.ts';
 import { AppFrame } from '../frame/app-frame.tsx';
+import { FramePart } from '../frame/frame-part.tsx';
 import { AuthenticatorPage } from '../sign-in/authenticator-page.tsx';
 import { OrganizationChooser } from './organization-chooser.tsx';
 import { Placeholder } from './placeholder.tsx';
@@ -46,7 +47,11 @@ export function ShellChooser({ me, refresh }: { me: Me; refresh: () => Promise<v
   return (
     <MeProvider key={key} me={me} refresh={refresh}>
       <Shell />
-      {shell !== 'approve-sign-in' && <SignInApprovalDialog />}
+      {shell !== 'approve-sign-in' && (
+        <FramePart>
+          <SignInApprovalDialog />
+        </FramePart>
+      )}
     </MeProvider>
   );
 }
@@ -56,9 +61,9 @@ function LiveFrame() {
   return (
     <LiveEventsProvider>
       <AppFrame />
-      {PopupManager && <PopupManager />}
-      {QimoConsentDialog && <QimoConsentDialog />}
-      {IntroLauncher && <IntroLauncher />}
+      <FramePart>{PopupManager && <PopupManager />}</FramePart>
+      <FramePart>{QimoConsentDialog && <QimoConsentDialog />}</FramePart>
+      <FramePart>{IntroLauncher && <IntroLauncher />}</FramePart>
     </LiveEventsProvider>
   );
 }

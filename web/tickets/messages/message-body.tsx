@@ -4,11 +4,11 @@ import { classes } from '#web/foundation/look/classes.ts';
 import look from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
 import { MailHtmlView } from '#web/mail/public/mail-view.tsx';
+import { useEmailTextSize } from '../public/text-size/queries.ts';
 import { ForwardedEmailCard } from './forwarded/forwarded-email-card.tsx';
 import { parseForwardedEmail } from './forwarded/parse-forwarded.ts';
 import style from './message-body.module.css';
 import { PlainText } from './plain-text.tsx';
-import { useEmailTextSize } from './queries.ts';
 
 export function MessageBody({ message }: { message: TicketMessage }) {
   const { kind, html, text, via, attachments } = message;

@@ -1,16 +1,9 @@
-import { EMAIL_TEXT_SIZES, type EmailTextSize } from '#shared/vocabulary/signatures.ts';
-import { inEnglish, wordKey } from '#shared/words.ts';
+import { EMAIL_TEXT_SIZE_LABELS, EMAIL_TEXT_SIZES } from '#shared/vocabulary/signatures.ts';
+import { inEnglish } from '#shared/words.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { Menu } from '#web/foundation/ui/menu.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { setEmailTextSize, useEmailTextSize } from './queries.ts';
-
-const LABELS = {
-  small: wordKey('Small'),
-  medium: wordKey('Medium'),
-  large: wordKey('Large'),
-  larger: wordKey('Larger'),
-} as const satisfies Record<EmailTextSize, string>;
+import { setEmailTextSize, useEmailTextSize } from '../public/text-size/queries.ts';
 
 export function EmailTextSizeMenu() {
   const current = useEmailTextSize();
@@ -36,7 +29,7 @@ export function EmailTextSizeMenu() {
               void setEmailTextSize(size);
             }}
           >
-            {translate(LABELS[size])}
+            {translate(EMAIL_TEXT_SIZE_LABELS[size])}
           </button>
         ))
       }

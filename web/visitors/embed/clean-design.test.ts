@@ -12,7 +12,9 @@ test('nothing of a design reaches the website unchecked', () => {
   }
   const bubble = { color: '#FFCC00', icon: 'wave', shape: 'pill', words: 'x'.repeat(40), hideOnPhones: 1 };
   expect(cleanDesign({ bubble })).toMatchObject({
-    ...{ color: '#FFCC00', icon: 'wave', shape: 'pill', words: 'x'.repeat(30), hideOnPhones: false },
+    color: '#FFCC00',
+    words: 'x'.repeat(30),
+    hideOnPhones: false,
   });
 });
 

@@ -84,25 +84,31 @@ function start(line: HTMLScriptElement): void {
   }
 
   if (isHelp) {
-    draw({ ...cleanDesign(), icon: 'question' });
+    const look = cleanDesign();
+    look.icon = 'question';
+    draw(look);
     return;
   }
-  fetch(`${base}/api/lc/w/${widget}/design`, { credentials: 'omit' })
-    .then((answer) => {
+  void show();
+
+  async function show(): Promise<void> {
+    let answer: { enabled?: unknown; design?: unknown; logoPath?: unknown } | null;
+    try {
+      const response = await fetch(`${base}/api/lc/w/${widget}/design`, { credentials: 'omit' });
       // The chat is off, or not for this visitor.
-      if (answer.status === 404) return null;
-      return answer.ok ? answer.json() : Promise.reject();
-    })
-    .then(
-      (answer: { enabled?: unknown; design?: unknown; logoPath?: unknown } | null) => {
-        if (!answer || typeof answer !== 'object' || answer.enabled === false) return;
-        const { design, logoPath } = answer;
-        const isOurs = typeof logoPath === 'string' && logoPath.indexOf('/api/lc/w/') === 0;
-        draw(cleanDesign(design), isOurs ? base + logoPath : undefined);
-      },
+      if (response.status === 404) return;
+      if (!response.ok) throw new Error();
+      answer = await response.json();
+    } catch {
       // Visitors can still open the chat.
-      () => draw(cleanDesign()),
-    );
+      draw(cleanDesign());
+      return;
+    }
+    if (!answer || typeof answer !== 'object' || answer.enabled === false) return;
+    const { design, logoPath } = answer;
+    const isOurs = typeof logoPath === 'string' && logoPath.indexOf('/api/lc/w/') === 0;
+    draw(cleanDesign(design), isOurs ? base + logoPath : undefined);
+  }
 }
 
 function addStyle(root: ShadowRoot | HTMLElement, css: string): void {

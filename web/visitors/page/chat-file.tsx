@@ -59,15 +59,14 @@ function usePreview(id: string | null, chatToken: () => string): string | undefi
     if (id === null) return undefined;
     let made: string | undefined;
     let isGone = false;
-    bytesOf(id, chatToken(), '?thumb=1').then(
-      (picture) => {
-        if (isGone) return;
-        made = URL.createObjectURL(picture);
-        setAddress(made);
-      },
-      // Its name stands in its place.
-      () => {},
-    );
+    async function load(file: string) {
+      const picture = await bytesOf(file, chatToken(), '?thumb=1');
+      if (isGone) return;
+      made = URL.createObjectURL(picture);
+      setAddress(made);
+    }
+    // Without it, its name stands in its place.
+    load(id).catch(() => {});
     return () => {
       isGone = true;
       if (made) URL.revokeObjectURL(made);

@@ -1,7 +1,6 @@
 import { Paperclip } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import type { PersonChatMessage } from '#shared/records/live-chat.ts';
-import { kindFromName, PICTURE_KINDS } from '#shared/vocabulary/files.ts';
 import { LIVE_CHAT_LIMITS, VISITOR_FILE_MAX_BYTES } from '#shared/vocabulary/live-chat.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -21,13 +20,13 @@ export function ChatScreen({ chat }: ChatScreenProps) {
   const chooser = useRef<HTMLInputElement>(null);
   const box = useRef<HTMLTextAreaElement>(null);
   const log = useRef<HTMLDivElement>(null);
-  const count = messages.length + unsent.length;
   // Whoever reads further up stays there, unless they wrote something.
   const isAtEnd = useRef(true);
   useLayoutEffect(() => {
     const { current } = log;
-    if (current && (isAtEnd.current || unsent.length > 0)) current.scrollTop = current.scrollHeight;
-  }, [count, unsent.length]);
+    if (!current || messages.length + unsent.length === 0) return;
+    if (isAtEnd.current || unsent.length > 0) current.scrollTop = current.scrollHeight;
+  }, [messages.length, unsent.length]);
   useLayoutEffect(() => box.current?.focus({ preventScroll: true }), []);
   const send = (words: string) => {
     setNote('');
@@ -117,10 +116,9 @@ export function ChatScreen({ chat }: ChatScreenProps) {
   );
 }
 
-function isSendable({ name, size }: File): boolean {
-  const kind = kindFromName(name);
-  return size <= VISITOR_FILE_MAX_BYTES && (kind === 'pdf' || PICTURE_KINDS.includes(kind));
-}
+/** The server looks more closely. */
+const isSendable = ({ type, size }: File): boolean =>
+  size <= VISITOR_FILE_MAX_BYTES && /^image\/|^application\/pdf$/.test(type);
 
 /** Told once for all that somebody writes in a row. */
 function writerOf(

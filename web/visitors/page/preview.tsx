@@ -21,7 +21,7 @@ export function Preview() {
     window.parent.postMessage({ halvovarno: 'lc-preview', action: 'ready' }, '*');
     return () => removeEventListener('message', take);
   }, []);
-  const chat = useMemo(sampleChat, []);
+  const chat = useMemo(() => sampleChat(), []);
   useEffect(
     () => chat.store.set((shown) => ({ ...shown, page, messages: page ? sampleMessages(page) : [] })),
     [page, chat],

@@ -112,6 +112,8 @@ export function openVisitorChat(widget: string, website: string | undefined) {
       const keys = messages.map(({ clientKey }) => clientKey);
       return {
         ...chat,
+        // Some visitors' browsers do not have `toSorted`.
+        // oxlint-disable-next-line unicorn/no-array-sort
         messages: [...known.values()].sort((one, other) => (one.at < other.at ? -1 : 1)),
         unsent: chat.unsent.filter(({ clientKey }) => !keys.includes(clientKey)),
       };

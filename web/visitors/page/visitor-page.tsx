@@ -53,6 +53,10 @@ export function VisitorPage({ chat }: { chat: VisitorChatActions }) {
   );
 }
 
+/** In a frame, the page around it has the main part. */
+const isFramed = window.self !== window.top;
+const Frame = isFramed ? 'section' : 'main';
+
 /** The look and the head. Before the page is known, only the way out. */
 export function VisitorFrame({ page, children }: { page: Page | null; children: ReactNode }) {
   const deviceIsDark = useMediaQuery('(prefers-color-scheme: dark)');
@@ -71,11 +75,11 @@ export function VisitorFrame({ page, children }: { page: Page | null; children: 
     return () => removeEventListener('keydown', close);
   }, []);
   return (
-    <main className={style.page}>
+    <Frame className={style.page}>
       <header className={style.head}>
         {page && <Mark page={page} />}
         <h1 dir="auto">{page?.name}</h1>
-        {self !== top && (
+        {isFramed && (
           <button
             type="button"
             title={translate('Close chat')}
@@ -88,7 +92,7 @@ export function VisitorFrame({ page, children }: { page: Page | null; children: 
         )}
       </header>
       {children}
-    </main>
+    </Frame>
   );
 }
 

@@ -5,12 +5,12 @@ import style from './chat-log.module.css';
 /** The messages of a chat. It scrolls within itself, and new ones are read out. */
 export function ChatLog({ className, ...attributes }: ComponentProps<'div'> & { 'aria-label': string }) {
   return (
-    // Whoever has no mouse scrolls it by the keyboard.
-    // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex
     <div
       {...attributes}
       role="log"
       aria-live="polite"
+      // Whoever has no mouse scrolls it by the keyboard.
+      // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex
       tabIndex={0}
       className={classes(style.log, className)}
     />

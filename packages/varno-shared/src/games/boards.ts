@@ -1,6 +1,23 @@
-/** What the boards of Five in a Row, Flip and Hidden Fleet ask of their games. */
+/** What boards ask of their games: Noughts & Crosses, Five in a Row, Flip and Hidden Fleet. */
 import { otherPlayer, type Seat } from './game-rules.ts';
 import { cellsAlong, chessboard, type Grid, lineSteps, neighbourSteps } from './grid.ts';
+
+export type XoMark = '' | 'X' | 'O';
+
+const xoLines = [
+  [0, 1, 2],
+  [3, 4, 5],
+  [6, 7, 8],
+  [0, 3, 6],
+  [1, 4, 7],
+  [2, 5, 8],
+  [0, 4, 8],
+  [2, 4, 6],
+] as const;
+
+/** The first line of three equal marks on the 3 x 3 grid, if there is one. */
+export const xoWinningLine = (cells: readonly XoMark[]): readonly number[] =>
+  xoLines.find(([a, b, c]) => cells[a] && cells[a] === cells[b] && cells[a] === cells[c]) ?? [];
 
 const fiveInARowGrid: Grid = { rows: 15, columns: 15 };
 const fleetGrid: Grid = { rows: 10, columns: 10 };

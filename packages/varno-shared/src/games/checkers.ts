@@ -1,5 +1,13 @@
 import type { TwoPlayerMove } from '../rules/games.ts';
-import { type GameRules, otherPlayer, type RulesResult, refusedMove, type Seat } from './game-rules.ts';
+import {
+  afterDrawTalk,
+  needTurn,
+  type OpenGameRules,
+  otherPlayer,
+  type RulesResult,
+  refusedMove,
+  type Seat,
+} from './game-rules.ts';
 import { cellsAlong, chessboard, type Step } from './grid.ts';
 
 /** Dark and light men, in capitals their kings. Dark belongs to seat 0. */
@@ -121,22 +129,15 @@ function movePiece(state: CheckersState, [start, ...landings]: CheckersPath): Ch
   return { ...state, board, quiet, turn: otherPlayer(state.turn), drawOffer: null };
 }
 
-/** An offer does not end the turn: the same seat may still move, and the other may answer. */
-function applyDraw(state: CheckersState, type: 'draw_offer' | 'draw_accept' | 'draw_decline', seat: Seat) {
-  if (type === 'draw_offer') {
-    if (state.turn !== seat) throw refusedMove('not_your_turn');
-    if (state.drawOffer !== null) throw refusedMove('illegal');
-    return { ...state, drawOffer: seat };
-  }
-  if (state.drawOffer !== otherPlayer(seat)) throw refusedMove('illegal');
-  const quiet = type === 'draw_accept' ? checkersAgreedMark : state.quiet;
-  return { ...state, quiet, drawOffer: null };
-}
-
 function apply(state: CheckersState, move: CheckersMove, seat: Seat): CheckersState {
   if (checkersResult(state)) throw refusedMove('finished');
-  if (move.type !== 'move') return applyDraw(state, move.type, seat);
-  if (state.turn !== seat) throw refusedMove('not_your_turn');
+  if (move.type !== 'move') {
+    const drawOffer = afterDrawTalk(state, move.type, seat);
+    return drawOffer === 'agreed'
+      ? { ...state, quiet: checkersAgreedMark, drawOffer: null }
+      : { ...state, drawOffer };
+  }
+  needTurn(state, seat);
   const path = checkersPaths(state.board, seat).find((legal) => legal.join() === move.path.join());
   if (!path) throw refusedMove('illegal');
   return movePiece(state, path);
@@ -151,10 +152,11 @@ function initial(): CheckersState {
   return { kind: 'checkers', board, turn: 0, quiet: 0, drawOffer: null };
 }
 
-export const checkersRules: GameRules<CheckersState, CheckersMove> = {
+export const checkersRules: OpenGameRules<CheckersState, CheckersMove> = {
   kind: 'checkers',
   initial,
   toMove: (state) => (checkersResult(state) ? null : state.turn),
+  mayAct: ({ drawOffer }, seat) => drawOffer === otherPlayer(seat),
   apply,
   legalMoves,
   result: checkersResult,

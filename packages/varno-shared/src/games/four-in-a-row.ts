@@ -1,5 +1,12 @@
 import type { TwoPlayerMove } from '../rules/games.ts';
-import { type GameRules, otherPlayer, type RulesResult, refusedMove, type Seat } from './game-rules.ts';
+import {
+  needTurn,
+  type OpenGameRules,
+  otherPlayer,
+  type RulesResult,
+  refusedMove,
+  type Seat,
+} from './game-rules.ts';
 import { cellsAlong, type Grid, lineSteps } from './grid.ts';
 
 const frame: Grid = { rows: 6, columns: 7 };
@@ -42,14 +49,14 @@ export function fourInARowColumns(state: FourInARowState): FourInARowMove[] {
 
 function apply(state: FourInARowState, { col }: FourInARowMove, seat: Seat): FourInARowState {
   if (fourInARowResult(state)) throw refusedMove('finished');
-  if (state.turn !== seat) throw refusedMove('not_your_turn');
+  needTurn(state, seat);
   const landing = state.grid.findIndex((row) => row[col] === null);
   if (landing === -1) throw refusedMove('illegal');
   const grid = state.grid.map((row, index) => (index === landing ? row.with(col, seat) : row));
   return { ...state, grid, turn: otherPlayer(seat) };
 }
 
-export const fourInARowRules: GameRules<FourInARowState, FourInARowMove> = {
+export const fourInARowRules: OpenGameRules<FourInARowState, FourInARowMove> = {
   kind: 'four',
   initial: () => ({
     kind: 'four',

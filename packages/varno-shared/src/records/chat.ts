@@ -293,6 +293,15 @@ export type SharedFiles = { files: SharedFile[]; total: number; next?: string };
 /** GET /chat/conversations/{id}/links. `totalCapped`: there may be more than were counted. */
 export type SharedLinks = { links: SharedLink[]; total: number; totalCapped: boolean; next?: string };
 
+/** GET /chat/files: those of all conversations that the person reads. `next` asks for the page after this one. */
+export type ChatFiles = { files: ChatFile[]; next?: string };
+export type ChatFile = {
+  file: FileInfo;
+  conversation: { id: string; title: string };
+  /** Who posted it. */
+  by: string | null;
+};
+
 /** GET /chat/drafts: what the person has typed but not sent. */
 export type ChatDraft = {
   conversationId: string;

@@ -17,10 +17,11 @@ export type NewCall = z.output<typeof newCallRule>;
 /** GET /calls and GET /calls/ringable */
 export const callOfConversationRule = z.object({ conversationId: id });
 
-/** Pages may join and leave without a body. */
-export const joinCallRule = z.object({ nativeAudio: z.boolean().optional() }).default({});
-
 const deviceKey = z.string().regex(CALL_DEVICE_KEY).optional();
+
+/** Pages may join and leave without a body. `deviceKey`: the page is in the call already, and only connects anew. */
+export const joinCallRule = z.object({ nativeAudio: z.boolean().optional(), deviceKey }).default({});
+export type JoinCall = z.output<typeof joinCallRule>;
 
 export const callHeartbeatRule = z.object({ camera: z.boolean().optional(), deviceKey });
 
@@ -69,3 +70,6 @@ export const presentInCallRule = z.object({
   pages: z.int().min(1).max(5000).optional(),
 });
 export type PresentInCall = z.output<typeof presentInCallRule>;
+
+/** GET /calls/{id}/file */
+export const presentedFileQuery = z.object({ file: id });

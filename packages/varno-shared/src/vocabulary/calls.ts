@@ -1,4 +1,4 @@
-import type { FileKind } from './files.ts';
+import { type FileKind, presentableKinds } from './files.ts';
 
 /** A device's own key to its place in a call; with it the device needs no sign-in. */
 export const CALL_DEVICE_KEY = /^[A-Za-z0-9_-]{43}$/;
@@ -19,6 +19,14 @@ export type SoundOutput = (typeof SOUND_OUTPUTS)[number];
 
 /** The files that a call presents as a picture. */
 export const PRESENTABLE_PICTURE_KINDS: readonly FileKind[] = ['png', 'jpeg', 'gif', 'webp'];
+
+type FileToPresent = { kind: FileKind; scan: string; viewable: boolean; arriving?: unknown };
+
+/** Documents are presented as pages, and pictures as they are. */
+export const isPresentable = ({ kind, scan, viewable, arriving }: FileToPresent): boolean =>
+  scan !== 'pending' &&
+  !arriving &&
+  (presentableKinds.includes(kind) || (viewable && PRESENTABLE_PICTURE_KINDS.includes(kind)));
 
 /** The topic of the call's data channel on which marks travel. */
 export const CALL_MARKS_KEY = 'varno.call.marks';

@@ -221,6 +221,8 @@ export const fleetShipSizes = [5, 4, 3, 3, 2] as const;
 /** A code of Code Crack is four indexes into this list. */
 export const codeColours = ['red', 'orange', 'yellow', 'green', 'blue', 'purple'] as const;
 export type CodeColour = (typeof codeColours)[number];
+/** How often one may guess a code. */
+export const codeGuessLimit = 10;
 
 export const sketchColourKeys = ['k', 'r', 'g', 'b', 'y'] as const;
 export type SketchColourKey = (typeof sketchColourKeys)[number];

@@ -22,5 +22,6 @@ export const PERMISSIONS = [
   'member.remove',
   'member.change_role',
   'member.manage_owners',
+  'organization.delete',
 ] as const;
 export type Permission = (typeof PERMISSIONS)[number];

@@ -13,3 +13,14 @@ export function isTimeZone(name: string): boolean {
     return false;
   }
 }
+
+/** How long a finished export can be downloaded, and how many a person can make. */
+export const EXPORT_LIMITS = { days: 7, aDay: 3 } as const;
+
+/** How long after its deletion an organization's records are erased. */
+export const ERASED_AFTER_DAYS = 30;
+
+/** Whether somebody typed the name that they read. */
+export const isSameName = (typed: string, name: string): boolean => plain(typed) === plain(name);
+
+const plain = (name: string) => name.trim().replace(/\s+/g, ' ').toLowerCase();

@@ -1,6 +1,6 @@
 /** What ends an e-mail: signatures, their names, and how they join the words above them. */
 
-import { inEnglish } from '../words.ts';
+import { inEnglish, wordKey } from '../words.ts';
 
 /** Longest texts, in characters. */
 export const SIGNATURE_LIMITS = {
@@ -28,6 +28,12 @@ export const SIGNATURE_NAME_FIELD = '{name}';
 export const EMAIL_TEXT_SIZES = ['small', 'medium', 'large', 'larger'] as const;
 export type EmailTextSize = (typeof EMAIL_TEXT_SIZES)[number];
 export const DEFAULT_EMAIL_TEXT_SIZE: EmailTextSize = 'medium';
+export const EMAIL_TEXT_SIZE_LABELS = {
+  small: wordKey('Small'),
+  medium: wordKey('Medium'),
+  large: wordKey('Large'),
+  larger: wordKey('Larger'),
+} as const satisfies Record<EmailTextSize, string>;
 export const EMAIL_TEXT_SIZE_PX = {
   small: 13,
   medium: 15,

@@ -1,6 +1,7 @@
 /** Making, finding and changing channels. */
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
+import { tellOfEnd } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
@@ -67,6 +68,7 @@ function changeChannel(member: Member, channel: Conversation, changes: Conversat
           and membershipId in (select id from memberships where not guest)`,
     );
   }
+  if (!wasPrivate && changes.private) tellOfEnd('conversationAccess', { conversationId: id });
   tellOfConversation(id);
   return conversationFor(member, id);
 }

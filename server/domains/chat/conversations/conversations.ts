@@ -27,7 +27,7 @@ type Row = {
   ticketSubject: string;
   lastMessageAt: string | null;
   createdById: string | null;
-  /** With those who have left the organization since. */
+  /** With those who have left the organization since, without those who were only given it to read. */
   everJoined: number;
   former: number;
   guests: number;
@@ -111,7 +111,7 @@ type RightsRow = Pick<
 export function placeFor(member: Member, id: string): ReadingPlace {
   const { organizationId, membershipId } = member;
   const people = sql`from conversationMembers as theirs join memberships on memberships.id = theirs.membershipId
-      where kind <> 'channel' and theirs.conversationId = conversations.id`;
+      where kind <> 'channel' and theirs.conversationId = conversations.id and not theirs.handedOver`;
   const row = get<RightsRow>(
     sql`select kind, archived, createdById, mine.joinedAt, mine.handedOver,
           (select count(*) ${people}) as everJoined, (select count(leftAt) ${people}) as former
@@ -146,13 +146,14 @@ function conversationsWhere(
   const rows = all<Row>(
     sql`select conversations.*, tickets.number as ticketNumber, tickets.subject as ticketSubject,
           mine.joinedAt, mine.lastReadSeq, mine.notify, mine.handedOver, ${unreadMessages} as unread,
-          (select count(*) from conversationMembers as theirs where conversationId = conversations.id) as everJoined,
+          (select count(*) from conversationMembers as theirs
+            where conversationId = conversations.id and not theirs.handedOver) as everJoined,
           coalesce(others.guests, 0) as guests, coalesce(others.former, 0) as former
         from conversations
           left join conversationMembers as mine
             on mine.conversationId = conversations.id and mine.membershipId = ${membershipId}
           left join tickets on tickets.id = conversations.ticketId
-          left join (select conversationId, sum(leftAt is null) as guests, sum(leftAt is not null) as former
+          left join (select conversationId, sum(leftAt is null) as guests, sum(leftAt is not null and not handedOver) as former
             from memberships cross join conversationMembers on membershipId = memberships.id
             where memberships.organizationId = ${organizationId} and (guest or leftAt is not null)
             group by conversationId) as others

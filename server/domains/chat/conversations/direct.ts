@@ -23,9 +23,9 @@ function openDirect(member: Member, others: readonly string[]): Conversation {
   needMembers(organizationId, people, 'membershipIds');
   const found = get<{ id: string }>(
     sql`select id from conversationMembers as mine join conversations on id = conversationId
-        where membershipId = ${membershipId} and kind in ('direct', 'group')
+        where membershipId = ${membershipId} and kind in ('direct', 'group') and not handedOver
           and (select json_group_array(membershipId order by membershipId) from conversationMembers as theirs
-            where theirs.conversationId = id) = ${JSON.stringify(people)}
+            where theirs.conversationId = id and not handedOver) = ${JSON.stringify(people)}
         order by lastMessageAt desc`,
   );
   if (found) return conversationFor(member, found.id);

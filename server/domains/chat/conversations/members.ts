@@ -1,5 +1,6 @@
 /** Who is in a conversation: joining, leaving, adding and taking out. */
 import type { Member } from '#server/core/accounts.ts';
+import { tellOfEnd } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';
 import { forbidden, notFound } from '#server/core/refusal.ts';
@@ -103,7 +104,9 @@ function removeMember(conversationId: string, membershipId: string): void {
   const isGone = run(
     sql`delete from conversationMembers where conversationId = ${conversationId} and membershipId = ${membershipId}`,
   );
-  if (isGone) tellOfConversation(conversationId, [membershipId]);
+  if (!isGone) return;
+  tellOfConversation(conversationId, [membershipId]);
+  tellOfEnd('conversationAccess', { conversationId });
 }
 
 /** Part of a write: somebody has left the organization. Those who talked with them see that they are gone. */

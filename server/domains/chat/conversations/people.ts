@@ -2,7 +2,10 @@ import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
 import type { ConversationKind, ConversationMember } from '#shared/records/chat.ts';
 import { membersIn } from '../public/access.ts';
 
-/** Who is in a conversation, by name; and in direct ones and groups, who was until they left the organization. */
+/**
+ * Who is in a conversation, by name; and in direct ones and groups, who was until they left the organization. Without those
+ * who were only given it to read.
+ */
 export type People = { members: ConversationMember[]; formerNames: string[] };
 
 type Row = {
@@ -27,7 +30,7 @@ export function peopleIn(
     );
   if (joined.length > 0) {
     const where = sql`join conversationMembers on membershipId = memberships.id join conversations on conversations.id = conversationId
-        where conversationId in ${anyOf(joined)} and (leftAt is null or kind in ('direct', 'group'))`;
+        where conversationId in ${anyOf(joined)} and not handedOver and (leftAt is null or kind in ('direct', 'group'))`;
     rows.push(...peopleWhere(sql`conversationId`, where));
   }
   for (const { conversationId, membershipId, name, guest, leftAt } of rows) {

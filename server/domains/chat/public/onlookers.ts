@@ -16,6 +16,10 @@ export function noteLook(conversationId: string, membershipId: string): void {
   looks.set(conversationId, here.set(membershipId, nowInMs()));
 }
 
+/** Whether the person has had the conversation on the screen just now. */
+export const looksAt = (conversationId: string, membershipId: string): boolean =>
+  (looks.get(conversationId)?.get(membershipId) ?? 0) >= nowInMs() - LOOKS_FOR_MS;
+
 /** Whose pages hear what is said in a conversation. */
 export const hearersOf = (conversationId: string): string[] => [
   ...new Set([...membersIn(conversationId), ...onlookersOf(conversationId)]),

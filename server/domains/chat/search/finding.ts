@@ -13,6 +13,7 @@ import {
   placePart,
   WITH_FILES,
   WITH_LINKS,
+  WITH_PRESENTABLE,
 } from './word-parts.ts';
 
 /** Of those that the index names nearly all are meant. */
@@ -31,11 +32,15 @@ export type FoundMessage = {
 type Search = {
   words: readonly string[];
   /** Only messages that brought some. The words may stand in the names of the files too. */
-  having?: 'files' | 'links';
+  having?: keyof typeof MARKS;
+  /** Only messages that are older than the one with this `rowKey`. */
+  before?: number | undefined;
   /** Unless told otherwise, whoever wrote it or said it there has every word. */
   isMeant?: (message: FoundMessage) => boolean;
   most: number;
 };
+
+const MARKS = { files: WITH_FILES, presentable: WITH_PRESENTABLE, links: WITH_LINKS };
 
 const hasEach =
   (words: readonly string[]) =>
@@ -70,6 +75,12 @@ export function inReachOf({ organizationId, membershipId, guest }: Member): Reac
   };
 }
 
+/** The rest of what one reaches. */
+export const besides = ({ within, without }: Reach, conversationId: string): Reach => {
+  const place = quoted(placePart(conversationId));
+  return { within, without: without ? `(${place} OR ${without})` : place };
+};
+
 const placesWhere = (which: Sql): string[] =>
   all<{ id: string }>(sql`select id from conversations where lastSeq > 0 and ${which}`).map(({ id }) =>
     placePart(id),
@@ -78,20 +89,21 @@ const anyPart = (parts: readonly string[]) => `(${parts.map(quoted).join(' OR ')
 
 /** The newest first. */
 export function findMessages(member: Member, { within, without }: Reach, search: Search): FoundMessage[] {
-  const { words, having, isMeant = hasEach(words), most } = search;
+  const { words, having, isMeant = hasEach(words), most, before: from = Number.MAX_SAFE_INTEGER } = search;
   readNewest();
   const names = namesIn(member.organizationId);
-  const match = [within, ...(having ? [quoted(having === 'files' ? WITH_FILES : WITH_LINKS)] : [])];
+  const match = [within, ...(having ? [quoted(MARKS[having])] : [])];
+  const hasNames = having === 'files' || having === 'presentable';
   for (const word of words) {
     const parts = partsToFind(word);
-    const ways = [every(parts), ...(having === 'files' ? [every(parts.map(filePart))] : [])];
+    const ways = [every(parts), ...(hasNames ? [every(parts.map(filePart))] : [])];
     for (const [id, name] of names) if (name.includes(word)) ways.push(quoted(authorPart(id)));
     match.push(`(${ways.join(' OR ')})`);
   }
 
   const wanted = `(${match.join(' AND ')})${without ? ` NOT ${without}` : ''}`;
   const found: FoundMessage[] = [];
-  let before = Number.MAX_SAFE_INTEGER;
+  let before = from;
   for (;;) {
     const keys = all<{ rowKey: number }>(
       sql`select rowid as rowKey from messageParts where messageParts match ${wanted}

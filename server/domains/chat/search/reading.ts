@@ -6,6 +6,8 @@ import { all, anyOf, get, insert, run, sql, write } from '#server/core/database.
 import { isNoRoom } from '#server/core/no-room.ts';
 import type { MessageExtras } from '#shared/records/chat.ts';
 import { linksIn } from '#shared/texts/links-in.ts';
+import { isPresentable } from '#shared/vocabulary/calls.ts';
+import { kindFromName } from '#shared/vocabulary/files.ts';
 import type { StoredExtras } from '../public/add-message.ts';
 import {
   authorPart,
@@ -16,6 +18,7 @@ import {
   placePart,
   WITH_FILES,
   WITH_LINKS,
+  WITH_PRESENTABLE,
 } from './word-parts.ts';
 
 const AT_ONCE = 50;
@@ -63,7 +66,7 @@ type Row = {
   authorId: string | null;
   text: string;
   extras: string;
-  /** In one text. */
+  /** One a line. */
   fileNames: string | null;
   isBetweenPeople: number;
 };
@@ -74,7 +77,7 @@ function readMessages(most: number): number {
   return write(() => {
     const rows = all<Row>(
       sql`select rowKey, organizationId, conversationId, authorId, text, extras,
-            (select group_concat(name, ' ') from files where id in (select value from json_each(fileIds))) as fileNames,
+            (select group_concat(name, char(10)) from files where id in (select value from json_each(fileIds))) as fileNames,
             (select kind in ('direct', 'group') from conversations where id = conversationId) as isBetweenPeople
           from messages
           where rowKey in (select rowKey from unreadMessages order by rowKey desc limit ${most})`,
@@ -107,6 +110,7 @@ function readMessage({
   if (links.length > 0) parts.add(WITH_LINKS);
   if (fileNames !== null) {
     parts.add(WITH_FILES);
+    if (fileNames.split('\n').some(mayBePresented)) parts.add(WITH_PRESENTABLE);
     for (const part of partsOf(fileNames)) parts.add(filePart(part));
   }
   insert('messageParts', { rowid: rowKey, parts: [...parts].join(' ') });
@@ -114,6 +118,10 @@ function readMessage({
     insert('messageLinks', { conversationId, messageKey: rowKey, position, organizationId, url }),
   );
 }
+
+/** Whether a picture can be shown turns out later. */
+const mayBePresented = (name: string): boolean =>
+  isPresentable({ kind: kindFromName(name), scan: '', viewable: true });
 
 /** What else of a message is searched. The names of colleagues are not among it: they change. */
 export function wordsBeside({

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { all, run, sql, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { addFile } from '#server/domains/files/public/records.ts';
-import type { FoundMessages, SharedFiles, SharedLinks } from '#shared/records/chat.ts';
+import type { ChatFiles, FoundMessages, SharedFiles, SharedLinks } from '#shared/records/chat.ts';
 import { makeConversation, say, talk } from '../public/testing.ts';
 
 const server = openTestServer();
@@ -116,4 +116,32 @@ test('lists what was shared, page by page', async () => {
   });
   expect((await links('b.ex')).links).toMatchObject([{ domain: 'b.example' }]);
   expect((await links('see')).total).toBe(2);
+});
+
+test('finds what a call can present, wherever the person reads, and that of the call’s conversation first', async () => {
+  const place = makeConversation([ann, ben], { name: 'call' });
+  const elsewhere = makeConversation([ann, ben], { name: 'elsewhere' });
+  const closed = makeConversation([ben], { name: 'closed', private: true });
+  const post = async (conversation: string, ...names: string[]) => {
+    const files = names.map((name) =>
+      addFile([Buffer.from(name)], { organizationId, name, uploadedById: ben.membershipId }),
+    );
+    await say(ben, conversation, '', { fileIds: (await Promise.all(files)).map(({ id }) => id) });
+  };
+  await post(place, 'valve.pdf', 'valve.mp3');
+  await post(place, 'valves.docx');
+  await post(elsewhere, 'valve.zip');
+  await post(elsewhere, 'valve of them.pptx');
+  await post(closed, 'secret valve.pdf');
+
+  const list = async (query: string) =>
+    (await ann.ask<ChatFiles>('GET', `/chat/files?presentable=1&first=${place}&q=valve${query}`)).body;
+  const names = ({ files }: ChatFiles) => files.map(({ file }) => file.name);
+  const all = await list('');
+  expect(names(all)).toEqual(['valves.docx', 'valve.pdf', 'valve of them.pptx']);
+  expect(all.files[0]).toMatchObject({ conversation: { id: place, title: '#call' }, by: 'Ben Finch' });
+  const pages = [await list('&limit=1')];
+  // oxlint-disable-next-line no-await-in-loop -- each page names the next one
+  while (pages.at(-1)?.next) pages.push(await list(`&limit=1&before=${pages.at(-1)?.next}`));
+  expect(pages.map(names)).toEqual([['valves.docx'], ['valve.pdf'], ['valve of them.pptx']]);
 });

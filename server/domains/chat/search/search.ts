@@ -103,7 +103,7 @@ export const searchRoutes = [
 
 type Item = { message: FoundMessage; thing: string };
 
-const hasAll = (words: readonly string[], { said, writer }: FoundMessage, thing: string): boolean => {
+export const hasAll = (words: readonly string[], { said, writer }: FoundMessage, thing: string): boolean => {
   const name = folded(thing);
   return words.every((word) => name.includes(word) || said.includes(word) || writer.includes(word));
 };

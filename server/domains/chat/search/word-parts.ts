@@ -58,3 +58,5 @@ export const authorPart = (membershipId: string): string => mark(1) + membership
 export const BETWEEN_PEOPLE = mark(6);
 export const WITH_FILES = mark(3);
 export const WITH_LINKS = mark(4);
+/** With a file that a call can present. */
+export const WITH_PRESENTABLE = mark(7);

@@ -59,7 +59,8 @@ function speedDialOf({ membershipId, organizationId }: Member): SpeedDialPerson[
           select theirs.membershipId as personId, id as conversationId, lastMessageAt
           from conversationMembers as mine join conversations on id = mine.conversationId
             join conversationMembers as theirs on theirs.conversationId = id
-          where mine.membershipId = ${membershipId} and theirs.membershipId <> ${membershipId} and kind = 'direct')
+          where mine.membershipId = ${membershipId} and theirs.membershipId <> ${membershipId} and kind = 'direct'
+            and not mine.handedOver and not theirs.handedOver)
         select members.id as membershipId, displayName as name, pinnedPeople.rowKey is not null as pinned, conversationId
         from members join users on users.id = userId
           left join talks on talks.personId = members.id

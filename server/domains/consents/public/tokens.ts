@@ -1,7 +1,7 @@
 /** Consents that were given, and the tokens that the provider gives for them. */
 import { randomUUID } from 'node:crypto';
 import { now, nowInMs } from '#server/core/clock.ts';
-import { get, insert, run, sql, update, whenWritten } from '#server/core/database.ts';
+import { all, get, insert, run, sql, update, whenWritten } from '#server/core/database.ts';
 import { note } from '#server/core/no-room.ts';
 import { seal, unseal } from '#server/core/secrets.ts';
 import type { ConsentProvider } from '#shared/vocabulary/mailboxes.ts';
@@ -52,6 +52,12 @@ export function endConsent(id: string): void {
       console.error(`A consent could not be taken back at ${provider}. ${String(error)}`);
     });
   });
+}
+
+/** Part of the write in which somebody deletes the organization. */
+export function endConsentsOf(organizationId: string): void {
+  const consents = all<{ id: string }>(sql`select id from consents where organizationId = ${organizationId}`);
+  for (const { id } of consents) endConsent(id);
 }
 
 /** By consent and scope. They are worth a login, so they are never written down. */

@@ -2,7 +2,7 @@
 import { get, insert, sql } from '#server/core/database.ts';
 import { type Content, keepFile, type StoredFile } from '#server/core/files.ts';
 
-export type CopyName = 'thumbnail' | 'view' | 'full' | 'poster' | 'film' | 'pdf';
+export type CopyName = 'thumbnail' | 'view' | 'full' | 'slide' | 'poster' | 'film' | 'pdf';
 
 export type Made = { kind: 'jpeg' | 'webp' | 'mp4' | 'pdf'; content: Content };
 

@@ -5,6 +5,7 @@ import { all, anyOf, joinSql, type Sql, sql } from '#server/core/database.ts';
 import type { StoredFile } from '#server/core/files.ts';
 import { recordOf } from '#server/core/records.ts';
 import { Refusal } from '#server/core/refusal.ts';
+import { memberName } from '#server/domains/people/public/members.ts';
 
 /** A condition on the table `fileRecords`. */
 export function readableFiles(member: Member): Sql {
@@ -23,6 +24,13 @@ export const readableFile = recordOf<StoredFile>(
   readableFiles,
   'That file is not here any more.',
 );
+
+/** For taking them along. What still arrives is missing. */
+export const allReadableFiles = (member: Member): Sql =>
+  sql`select id as fileId, name, size, createdAt, ${memberName(sql`uploadedById`)} as sentBy
+      from fileRecords join files using (id, organizationId)
+      where ${readableFiles(member)} and not exists (select 1 from fileArrivals where fileId = fileRecords.id)
+      order by createdAt, id`;
 
 /** Part of every request that names files: nobody sends on what they cannot read. */
 export function needFiles(member: Member, fileIds: readonly string[]): void {

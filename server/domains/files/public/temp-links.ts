@@ -131,6 +131,11 @@ export function renewLinks(linkIds: readonly string[], from: string): void {
   }
 }
 
+/** Part of the write in which somebody deletes the organization: nobody gets the files any more. */
+export function closeLinksOf(organizationId: string): void {
+  update('tempLinks', { expiresAt: now() }, sql`organizationId = ${organizationId}`);
+}
+
 const removeExpired = dueJob('remove-expired-link', ({ id }: { id: string }) => {
   const link = get<{ expiresAt: string }>(sql`select expiresAt from tempLinks where id = ${id}`);
   // It may have been renewed.

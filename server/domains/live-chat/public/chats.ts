@@ -121,11 +121,7 @@ export function noteDetail(
 export function passToTeam({ ticketId, organizationId }: Chat, reason: ChatHandOver['reason']): void {
   const { watchers } = widgetOf(organizationId).assistant;
   const present = namedMembers(organizationId, watchers).map(({ membershipId }) => membershipId);
-  handToTeam(
-    ticketId,
-    reason,
-    present.length > 0 ? present : everyoneWho('varno.manage', organizationId),
-  );
+  handToTeam(ticketId, reason, present.length > 0 ? present : everyoneWho('varno.manage', organizationId));
 }
 
 /** From then on nobody else answers. */

@@ -169,18 +169,27 @@ function formerMailbox(id: string, { access, membershipIds }: Seers): string | u
 /** What lets us in, and how far its folders had been read when it was added. */
 const SET_UP = [sql`mailPasswords`, sql`mailPlaces`, sql`mailboxRequests`];
 
+/** What somebody may have set on it since it was added. What they did not set stays as it was. */
+const SETTINGS = sql`signature, assignment, housekeeping, acknowledgement`;
+
 function takePlaceOf(former: string, id: string): void {
   const { forwardTo, ...columns } =
     get<Record<string, Value>>(
       sql`select name, address, inbound, connection, consentId, imap, smtp, maxEmailBytes, forwardTo, addedById, createdAt
           from mailboxes where id = ${id}`,
     ) ?? {};
+  const set = get<Record<string, Value>>(sql`select ${SETTINGS} from mailboxes where id = ${id}`) ?? {};
+  const settings = Object.fromEntries(Object.entries(set).filter(([, value]) => value !== null));
   update(
     'mailboxes',
     { removedAt: now(), consentId: null, imap: null, smtp: null, forwardTo: null },
     sql`id = ${id}`,
   );
-  update('mailboxes', { ...columns, forwardTo, removedAt: null, fromSettings: false }, sql`id = ${former}`);
+  update(
+    'mailboxes',
+    { ...columns, ...settings, forwardTo, removedAt: null, fromSettings: false },
+    sql`id = ${former}`,
+  );
   for (const table of SET_UP) {
     run(sql`delete from ${table} where mailboxId = ${former}`);
     run(sql`update ${table} set mailboxId = ${former} where mailboxId = ${id}`);

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { get, sql } from '#server/core/database.ts';
+import { now } from '#server/core/clock.ts';
+import { get, sql, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
@@ -13,6 +14,7 @@ import { sendEmail } from '../public/send-email.ts';
 import { openSmtpServer } from '../public/smtp-testing.ts';
 import { makeMailbox, rawMail } from '../public/testing.ts';
 import { startReadingMail } from '../reading/imap-connections.ts';
+import { beginMailbox } from './adding.ts';
 
 const server = openTestServer();
 settings.secretKey = 'a key for tests';
@@ -239,6 +241,22 @@ test('what is passed on to a paused mailbox comes in once it goes on', async () 
   expect((await ann.ask('POST', `/mailboxes/${id}/check`)).status).toBe(409);
   expect(await pause(false)).toBe(204);
   await expect.poll(subjects, soon).toEqual(['No hot water']);
+});
+
+test('an address that goes on as the mailbox it was has what was set since, and else what it had', async () => {
+  const { organizationId } = await team();
+  const address = 'info@again.example';
+  const former = makeMailbox(organizationId, undefined, {
+    address,
+    signature: 'Old',
+    assignment: '{"kind":"nobody"}',
+    removedAt: now(),
+  });
+  makeTicket(organizationId, { mailboxId: former });
+  const id = makeMailbox(organizationId, [], { address, signature: 'New' });
+  expect(write(() => beginMailbox(id, { access: 'team', membershipIds: [] }))).toBe(former);
+  const kept = get(sql`select signature, assignment, removedAt from mailboxes where id = ${former}`);
+  expect(kept).toEqual({ signature: 'New', assignment: '{"kind":"nobody"}', removedAt: null });
 });
 
 test('replies from a mailbox whose mail is forwarded go over the app’s own server, and their answers to the mailbox', async () => {

@@ -6,7 +6,6 @@ import { emit } from '#server/core/live-events.ts';
 import { notify } from '#server/core/notify.ts';
 import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
-import { endConsent } from '#server/domains/consents/public/tokens.ts';
 import {
   approveMailboxRule,
   declineMailboxRule,
@@ -26,6 +25,7 @@ import { askedFor, beginMailbox, mailboxAt, managesMailboxes } from './adding.ts
 import { reasonOf } from './mail-server-error.ts';
 import { mailLogin, mailServer, type PasswordLogin, saveMailServer } from './mail-servers.ts';
 import { managedMailbox, onceManagedMailbox } from './managed.ts';
+import { removeMailbox } from './remove-mailbox.ts';
 import type { MailWay } from './server-from.ts';
 import { signInToSmtp } from './sign-in.ts';
 import { orRefusal, tryImap } from './trying.ts';
@@ -177,27 +177,6 @@ function pause(id: string, paused: boolean): void {
   if (!isChanged || paused) return;
   update('mailboxRequests', { pausedForLeaver: false }, sql`mailboxId = ${id}`);
   whenWritten(() => void takeKeptMails(id).catch(console.error));
-}
-
-const GONE_WITH_IT = [
-  sql`mailPasswords`,
-  sql`mailPlaces`,
-  sql`waitingMails`,
-  sql`keptMails`,
-  sql`serverWork`,
-  sql`olderMail`,
-];
-
-/** Part of a write: nothing lets us in there any more. Its tickets stay, and so does who sees them. */
-function removeMailbox({ id, organizationId, consentId }: Managed): void {
-  const gone = { removedAt: now(), consentId: null, imap: null, smtp: null, forwardTo: null };
-  update('mailboxes', gone, sql`id = ${id}`);
-  for (const table of GONE_WITH_IT) {
-    run(sql`delete from ${table} where mailboxId = ${id}`);
-  }
-  if (consentId) endConsent(consentId);
-  emit({ organizationId }, { type: 'settings' });
-  whenWritten(readWhatIsNew);
 }
 
 /** Part of a write. */

@@ -24,11 +24,12 @@ export function setUpOwnMailbox(): void {
   });
 }
 
-function keepMailbox(address: string): string {
+/** Nothing while there is no company that it could belong to. */
+function keepMailbox(address: string): string | null {
   const organization = get<{ id: string }>(
-    sql`select id from organizations order by createdAt, rowid limit 1`,
+    sql`select id from organizations where deletedAt is null order by createdAt, rowid limit 1`,
   );
-  if (!organization) throw new Error('There is no company yet that the mailbox could belong to.');
+  if (!organization) return null;
   const organizationId = organization.id;
   const known = get<{ id: string }>(
     sql`select id from mailboxes where organizationId = ${organizationId} and address = ${address}

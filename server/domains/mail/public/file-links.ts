@@ -75,6 +75,12 @@ export function withdrawFileLink(ticketMessageId: string): boolean {
   return update('emailFileLinks', { withdrawn: true }, sql`ticketMessageId = ${ticketMessageId}`) > 0;
 }
 
+/** Part of the write in which somebody deletes the organization. */
+export function withdrawFileLinksOf(organizationId: string): void {
+  const isTheirs = sql`exists (select 1 from ticketMessages where id = ticketMessageId and organizationId = ${organizationId})`;
+  update('emailFileLinks', { withdrawn: true }, isTheirs);
+}
+
 /** By the ids of their messages. */
 export function fileLinksOf(messageIds: Sql): Map<string, FileLink> {
   const links = all<Link>(sql`select * from emailFileLinks where ticketMessageId in ${messageIds}`);

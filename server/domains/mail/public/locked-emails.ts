@@ -70,6 +70,12 @@ export function startLock(ticketMessageId: string): { url: string; expiresAt: st
 export const withdrawLock = (ticketMessageId: string): boolean =>
   update('lockedEmails', { withdrawn: true }, sql`ticketMessageId = ${ticketMessageId}`) > 0;
 
+/** Part of the write in which somebody deletes the organization. */
+export function withdrawLocksOf(organizationId: string): void {
+  const isTheirs = sql`exists (select 1 from ticketMessages where id = ticketMessageId and organizationId = ${organizationId})`;
+  update('lockedEmails', { withdrawn: true }, isTheirs);
+}
+
 /** By the ids of their messages. */
 export function locksOf(messageIds: Sql): Map<string, NonNullable<TicketMessage['locked']>> {
   const rows = all<Row>(sql`select * from lockedEmails where ticketMessageId in ${messageIds}`);

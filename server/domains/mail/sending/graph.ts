@@ -9,19 +9,25 @@ import type { AddressedMail, SmtpOutcome } from './smtp.ts';
 
 const ADDRESS = 'https://graph.microsoft.com/v1.0/me/sendMail';
 
+const ANSWER_MS = 20_000;
+/** In bytes a millisecond. */
+const SLOWEST_LINE = 25;
+
 export async function sendByGraph(token: string, mail: AddressedMail): Promise<SmtpOutcome> {
   let status: number;
   try {
+    const body = (await composed(mail)).toString('base64');
     const answer = await askProvider('microsoft', ADDRESS, {
       method: 'POST',
       headers: { authorization: `Bearer ${token}`, 'content-type': 'text/plain' },
-      body: (await composed(mail)).toString('base64'),
+      body,
+      signal: AbortSignal.timeout(ANSWER_MS + Math.ceil(body.length / SLOWEST_LINE)),
     });
     status = answer.status;
   } catch (error) {
     // It may have the whole e-mail, and never told what it did with it.
-    const reason = reasonOf(error);
-    return { delivery: 'failed', deliveryError: reason === 'timeout' ? 'interrupted' : reason };
+    const mayHaveIt = /^(ETIMEDOUT|ECONNRESET)$/.test((error as { code?: string }).code ?? '');
+    return { delivery: 'failed', deliveryError: mayHaveIt ? 'interrupted' : reasonOf(error) };
   }
   if (status < 300) return { delivery: 'sent' };
   console.error(`An e-mail was not taken by Microsoft: ${status}`);

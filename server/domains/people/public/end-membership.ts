@@ -3,16 +3,17 @@ import { now } from '#server/core/clock.ts';
 import { all, get, sql, whenWritten, write } from '#server/core/database.ts';
 import { closeStreamsOf } from '#server/core/event-streams.ts';
 import { emit } from '#server/core/live-events.ts';
+import { leaveWork } from './left-work.ts';
 
 /**
  * Somebody leaves an organization, or is taken out of it. They reach nothing there from now on, while what they wrote
- * keeps their name and what was theirs stays theirs until it is handed over. Answers whether they were in it.
+ * keeps their name and what they were at work on waits to be handed over. Answers whether they were in it.
  */
 export function endMembership(membershipId: string): boolean {
   return write(() => {
-    const ended = get<{ organizationId: string; userId: string }>(
+    const ended = get<{ organizationId: string; userId: string; guest: number }>(
       sql`update memberships set leftAt = ${now()} where id = ${membershipId} and leftAt is null
-          returning organizationId, userId`,
+          returning organizationId, userId, guest`,
     );
     if (!ended) return false;
     const { organizationId, userId } = ended;
@@ -22,6 +23,7 @@ export function endMembership(membershipId: string): boolean {
     );
     // Before anything is told: their open pages ask again, and learn that they have to choose another organization.
     whenWritten(() => sessions.forEach(({ id }) => closeStreamsOf(id)));
+    if (!ended.guest) leaveWork(membershipId, organizationId);
     tellOfEnd('membership', { organizationId, membershipId });
     emit({ organizationId }, { type: 'people' });
     return true;

@@ -3,6 +3,10 @@ import { permissionsOf } from '#server/core/permissions.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { MEMBER_ROLES, type Permission } from '#shared/vocabulary/membership.ts';
 
+/** The name of somebody who is on the team or was, in a statement: `${memberName(sql`authorId`)} as author`. */
+export const memberName = (membershipId: Sql): Sql =>
+  sql`(select displayName from memberships as named join users on users.id = named.userId where named.id = ${membershipId})`;
+
 /** Those who are in the organization, with their names, in the order given. Who has left is not among them. */
 export function namedMembers(
   organizationId: string,

@@ -38,6 +38,7 @@ export function setStatus(
   changeTicket(ticketId, { status, waitingOn: on?.kind ?? null, waitingOnId });
   const onName = waitingOnId === null ? undefined : nameOf(waitingOnId);
   recordTicketEvent(ticketId, { kind: 'status', detail: { to: status, on: on?.kind, onName } }, by);
+  if (status === 'needs_reply' || status === 'waiting') takeFromLeaver(ticketId);
   return true;
 }
 
@@ -85,6 +86,15 @@ export function assignTicket(
     notify({ organizationId, actorId: by.actorId, ticketId, to: { assigned: [membershipId] }, silent });
   }
   return true;
+}
+
+/** Part of a write: a ticket that is open again does not wait for somebody who has left since. */
+export function takeFromLeaver(ticketId: string): void {
+  const hasLeft = get(
+    sql`select 1 from tickets join memberships on memberships.id = assigneeId
+        where tickets.id = ${ticketId} and leftAt is not null`,
+  );
+  if (hasLeft) assignTicket(ticketId, null, {});
 }
 
 /** New tickets are shared among those whose turn it was longest ago. */

@@ -37,6 +37,8 @@ type PairOptions = {
   say: (signal: RoomSignal) => void;
   onChange: () => void;
   onBytes: (bytes: Uint8Array) => void;
+  /** It can be told something, now or again. */
+  onOpen: () => void;
 };
 
 /** By then a connection stands, or its signals were lost. Busy computers need longer, so each try gets twice the time. */
@@ -46,7 +48,7 @@ const RENEW_MS = 400;
 
 const kindOf = (source: TrackSource) => (source === 'camera' || source === 'screen' ? 'video' : 'audio');
 
-export function createPair({ place, offers, iceServers, say, onChange, onBytes }: PairOptions): Pair {
+export function createPair({ place, offers, iceServers, say, onChange, onBytes, onOpen }: PairOptions): Pair {
   let attempt = 0;
   /** Since the two were last connected. */
   let tries = 0;
@@ -89,6 +91,7 @@ export function createPair({ place, offers, iceServers, say, onChange, onBytes }
     channels.reliable.addEventListener('open', () => {
       if (ownState) post({ state: ownState });
       if (watchedHere.size > 0) post({ watch: Object.fromEntries(watchedHere) });
+      if (connection === opened) onOpen();
     });
     opened.addEventListener('icecandidate', ({ candidate }) => {
       if (connection !== opened || !candidate) return;

@@ -30,7 +30,7 @@ export async function joinPeerRoom(address: string, events: RoomEvents): Promise
 
 type OtherPage = { pair: Pair; seenAt: number | null; spokeAt: number };
 
-function createPeerRoom(address: string, { onChange, onLost, onData }: RoomEvents) {
+function createPeerRoom(address: string, { onChange, onLost, onData, onReach }: RoomEvents) {
   let self: RoomPlace | null = null;
   let ownId = 0;
   let iceServers: readonly IceServer[] = [];
@@ -123,6 +123,9 @@ function createPeerRoom(address: string, { onChange, onLost, onData }: RoomEvent
       offers: ownId > place.id,
       iceServers,
       say: (signal) => line.say(place.id, signal),
+      onOpen: () => {
+        if (!isClosed) onReach(place.identity);
+      },
       onBytes: (bytes) => {
         const read = readTopic(bytes);
         if (read && !isClosed) onData(place.identity, read.topic, read.bytes);

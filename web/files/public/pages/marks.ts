@@ -53,7 +53,7 @@ export type MapPoint = (x: number, y: number) => readonly [number, number];
 
 const asItIs: MapPoint = (x, y) => [x, y];
 
-const rounded = (value: number) => Math.round(value * 100) / 100;
+export const rounded = (value: number) => Math.round(value * 100) / 100;
 
 /** The stroke through the points as SVG path data, its corners rounded. */
 export function smoothMarkPath(pts: readonly number[], map = asItIs): string {

@@ -46,3 +46,22 @@ export async function pdfSources(document: PDFDocumentProxy): Promise<PageSource
     };
   });
 }
+
+export type PdfPages = {
+  /** In their order. */
+  pages: readonly PageSource[];
+  /** Closes the document. */
+  destroy: () => void;
+};
+
+/** Fails when the bytes are no PDF that can be shown. They go to the renderer, as with `openPdf`. */
+export async function openPdfPages(bytes: ArrayBuffer): Promise<PdfPages> {
+  const task = openPdf(bytes);
+  const destroy = () => void task.destroy();
+  try {
+    return { pages: await pdfSources(await task.promise), destroy };
+  } catch (error) {
+    destroy();
+    throw error;
+  }
+}

@@ -1,0 +1,20 @@
+import { Worker } from 'node:worker_threads';
+
+/**
+ * For long work that would keep everybody waiting: runs the file in a thread of its own, and answers what that posts.
+ * `ending` stops it.
+ */
+export function inThread<Answer>(file: URL, workerData: object, ending: AbortSignal): Promise<Answer> {
+  return new Promise((resolve, reject) => {
+    const worker = new Worker(file, { workerData });
+    const end = () => void worker.terminate();
+    ending.addEventListener('abort', end);
+    worker.once('message', resolve);
+    worker.once('error', reject);
+    worker.once('exit', () => {
+      ending.removeEventListener('abort', end);
+      reject(new Error('This work was ended before it was done.'));
+    });
+    if (ending.aborted) end();
+  });
+}

@@ -1,0 +1,34 @@
+import type { TableChanges } from '#server/core/database.ts';
+
+export const gameTables: TableChanges = {
+  'games of two, and how long people play': `
+  -- Each has the id of the message that invites to it. They stay on record when it is deleted.
+  create table games (
+    id text primary key references messages (id) on delete cascade deferrable initially deferred,
+    organizationId text not null references organizations on delete cascade,
+    kind text not null,
+    hostId text not null references memberships on delete cascade,
+    opponentId text references memberships on delete cascade,
+    openInvite integer not null,                -- whoever reads the message may take it
+    state text not null default 'invited',      -- invited, playing, finished
+    position text not null,                     -- as JSON, in the form of its kind
+    moveCount integer not null default 0,
+    version integer not null default 0,
+    outcome text,
+    winner integer,
+    reason text,
+    finishedAt text,
+    rematchId text references games (id) on delete set null
+  ) strict, without rowid;
+  create index gamesOfHost on games (hostId, state);
+  create index gamesOfOpponent on games (opponentId, state);
+  create index rematches on games (rematchId) where rematchId is not null;
+
+  create table playTime (
+    membershipId text primary key references memberships on delete cascade,
+    organizationId text not null references organizations on delete cascade,
+    day text not null,                          -- the latest on which they played, by the organization's clocks
+    ms integer not null,                        -- how long on that day
+    lastAt text not null                        -- when there was a sign of it last
+  ) strict, without rowid;`,
+};

@@ -1,0 +1,33 @@
+/** Mailboxes that somebody saw who has left: whoever takes their seat sees them too. */
+import { all, anyOf, run, sql } from '#server/core/database.ts';
+import type { LeftWork } from '#server/core/domain.ts';
+import { resetPages } from '#server/core/live-events.ts';
+import { letIntoMailbox } from '../public/access.ts';
+
+/** Of a mailbox that was removed the tickets are still there. */
+const isInUse = sql`mailboxes.removedAt is null`;
+
+export const leftMailboxes: LeftWork = {
+  leave: (membershipId) =>
+    all<{ id: string }>(
+      sql`select id from mailboxes join mailboxPeople on mailboxId = id
+          where membershipId = ${membershipId} and access = 'chosen'`,
+    ).map(({ id }) => id),
+  waits: sql`exists (select 1 from mailboxes where mailboxes.id = recordId and access = 'chosen' and ${isInUse})`,
+  handOver: (mailboxIds, { successorId }) => {
+    for (const id of mailboxIds) letIntoMailbox(id, successorId);
+    if (mailboxIds.length > 0) resetPages({ membershipIds: [successorId] });
+    return all<{ id: string }>(
+      sql`select id from mailboxes where id in ${anyOf(mailboxIds)} and access = 'chosen' and ${isInUse}`,
+    ).map(({ id }) => id);
+  },
+};
+
+/** Part of the write in which they come back: a mailbox stays theirs only where nobody else sees it. */
+export function leaveSharedMailboxes(membershipId: string): void {
+  run(
+    sql`delete from mailboxPeople as theirs where membershipId = ${membershipId} and exists (
+          select 1 from mailboxPeople as others join members on members.id = others.membershipId
+          where others.mailboxId = theirs.mailboxId and others.membershipId <> theirs.membershipId)`,
+  );
+}

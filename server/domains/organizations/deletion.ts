@@ -1,0 +1,48 @@
+import { tellOfEnd } from '#server/core/areas.ts';
+import { fromNow, now } from '#server/core/clock.ts';
+import { all, get, run, sql, update, whenWritten, write } from '#server/core/database.ts';
+import { closeStreamsOf } from '#server/core/event-streams.ts';
+import { needFreshSignIn } from '#server/core/fresh-sign-in.ts';
+import { schedule } from '#server/core/jobs.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import { route } from '#server/core/routes.ts';
+import { deleteOrganizationRule } from '#shared/rules/organizations.ts';
+import { ERASED_AFTER_DAYS, isSameName } from '#shared/vocabulary/organizations.ts';
+import { eraseWhenDue } from './erasing/erase.ts';
+
+const A_DAY = 24 * 60 * 60_000;
+
+export const deletionRoutes = [
+  route(
+    'POST',
+    '/company/delete',
+    { can: 'organization.delete', body: deleteOrganizationRule },
+    ({ member, body }) => {
+      const { organizationId } = member;
+      const organization = get<{ name: string }>(
+        sql`select name from organizations where id = ${organizationId}`,
+      );
+      // Asked before the sign-in: nobody signs in again only to learn that they mistyped.
+      if (!isSameName(body.confirmName, organization?.name ?? '')) {
+        throw new Refusal(422, 'invalid', 'That is not the name of this organization.', ['confirmName']);
+      }
+      needFreshSignIn(member);
+      write(() => deleteOrganization(organizationId));
+    },
+  ),
+];
+
+/** Part of a write: nobody is in it from now on, and nothing goes out of it. Its records are erased later. */
+export function deleteOrganization(organizationId: string): void {
+  tellOfEnd('organization', { organizationId });
+  update('organizations', { deletedAt: now() }, sql`id = ${organizationId}`);
+  run(
+    sql`update memberships set leftAt = ${now()} where organizationId = ${organizationId} and leftAt is null`,
+  );
+  const sessions = all<{ id: string }>(
+    sql`update sessions set organizationId = null where organizationId = ${organizationId} returning id`,
+  );
+  // Open pages ask again, and learn that they have to choose another organization.
+  whenWritten(() => sessions.forEach(({ id }) => closeStreamsOf(id)));
+  schedule(eraseWhenDue, fromNow(ERASED_AFTER_DAYS * A_DAY), { organizationId });
+}

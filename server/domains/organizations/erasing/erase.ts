@@ -1,0 +1,30 @@
+import { databaseFile, get, sql, whenWritten } from '#server/core/database.ts';
+import { dueJob, scheduleIn } from '#server/core/jobs.ts';
+import { settings } from '#server/core/settings.ts';
+import { inThread } from '#server/core/thread.ts';
+
+const LOOK_AGAIN_MS = 10 * 60_000;
+
+let underway: Promise<void> | undefined;
+
+/** Erases everything of an organization that was deleted a while ago. */
+export const eraseWhenDue = dueJob('erase-organization', ({ organizationId }: { organizationId: string }) => {
+  if (!get(sql`select 1 from organizations where id = ${organizationId} and deletedAt is not null`)) return;
+  // It takes a while, and the server may stop meanwhile: then it goes on from here.
+  scheduleIn(eraseWhenDue, LOOK_AGAIN_MS, { organizationId });
+  whenWritten(() => {
+    underway ??= erase(organizationId)
+      .catch(console.error)
+      .finally(() => {
+        underway = undefined;
+      });
+  });
+});
+
+/** Resolves once nothing of it is left. */
+export const erase = (organizationId: string): Promise<void> =>
+  inThread(
+    new URL('erase-thread.ts', import.meta.url),
+    { database: databaseFile(), data: settings.data, organizationId },
+    new AbortController().signal,
+  );

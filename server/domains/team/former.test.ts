@@ -1,0 +1,143 @@
+import { expect, test } from 'vitest';
+import { write } from '#server/core/database.ts';
+import { openTestServer } from '#server/core/testing.ts';
+import { makeConversation, say } from '#server/domains/chat/public/testing.ts';
+import { makeMailbox, rawMail, receive } from '#server/domains/mail/public/testing.ts';
+import { joinOrganization } from '#server/domains/people/public/join-organization.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
+import type { ChatSidebar, Conversation, MessagePage } from '#shared/records/chat.ts';
+import type { FormerMember } from '#shared/records/team.ts';
+import type { Ticket } from '#shared/records/tickets.ts';
+
+const server = openTestServer();
+
+/** Cleo worked in a mailbox of her own, two channels and two conversations, and had three tickets. */
+async function left() {
+  const organizationId = server.organization('Tea house');
+  const join = (name: string, role?: 'owner' | 'read_only' | 'guest') =>
+    server.join(organizationId, name, role);
+  const [ann, ben, cleo, dan] = [join('Ann', 'owner'), join('Ben'), join('Cleo'), join('Dan')];
+  const mailbox = makeMailbox(organizationId, [cleo, ben]);
+  const tickets = [makeTicket(organizationId), makeTicket(organizationId, { mailboxId: mailbox })];
+  const done = makeTicket(organizationId);
+  const assign = (id: string, more = {}) =>
+    cleo.ask('PATCH', `/tickets/${id}`, { assigneeMembershipId: cleo.membershipId, ...more });
+  await Promise.all(tickets.map((id) => assign(id)));
+  await assign(done, { status: 'done' });
+
+  const open = makeConversation([ann, cleo], { name: 'open' });
+  const plans = makeConversation([ben, cleo], { name: 'plans', private: true });
+  const direct = makeConversation([ben, cleo], { kind: 'direct' });
+  const group = makeConversation([ann, ben, cleo], { kind: 'group' });
+  const notes = makeConversation([cleo], { kind: 'direct' });
+  await Promise.all([direct, group, notes, plans].map((id) => say(cleo, id, 'Only for you')));
+  await ann.ask('DELETE', `/organization/members/${cleo.membershipId}`);
+  const handOver = ({ membershipId }: typeof ann) =>
+    ann.ask('POST', `/team/former/${cleo.membershipId}/handover`, { toMembershipId: membershipId });
+  const former = async () => (await ann.ask<{ data: FormerMember[] }>('GET', '/team/former')).body.data;
+  return {
+    organizationId,
+    join,
+    ann,
+    ben,
+    cleo,
+    dan,
+    tickets,
+    done,
+    open,
+    plans,
+    direct,
+    group,
+    notes,
+    handOver,
+    former,
+  };
+}
+
+const pageOf = async ({ ask }: { ask: ReturnType<typeof server.asking> }, id: string) =>
+  (await ask<MessagePage>('GET', `/chat/conversations/${id}/messages`)).body;
+
+test('what somebody leaves behind stands with nobody, and goes to whoever takes their seat', async () => {
+  const { ann, ben, dan, tickets, open, plans, direct, group, notes, handOver, former } = await left();
+  const [first = '', second = ''] = tickets;
+  const assignee = async ({ ask }: typeof ann, id: string) =>
+    (await ask<Ticket>('GET', `/tickets/${id}`)).body.assignee;
+  expect(await assignee(ann, first)).toBeNull();
+  const waits = { openTickets: 2, channels: 2, conversations: 1, mailboxes: 1, handedOver: null };
+  expect(await former()).toMatchObject([{ name: 'Cleo', ...waits }]);
+
+  const given = { tickets: 2, mailboxes: 1, channels: 2, conversations: 1 };
+  expect((await handOver(dan)).body).toEqual(given);
+  // The answer may have been lost.
+  expect((await handOver(dan)).body).toEqual(given);
+  expect(await assignee(dan, first)).toMatchObject({ name: 'Dan' });
+  expect(await assignee(dan, second)).toMatchObject({ name: 'Dan' });
+  expect(await former()).toMatchObject([
+    { openTickets: 0, channels: 0, conversations: 0, mailboxes: 0, handedOver: { to: { name: 'Dan' } } },
+  ]);
+
+  const side = (await dan.ask<ChatSidebar>('GET', '/chat/sidebar')).body;
+  expect(side.channels.map(({ title }) => title)).toEqual(['open', 'plans']);
+  expect(side.direct.map(({ title }) => title)).toEqual(['Ben, Cleo']);
+  expect((await say(dan, plans, 'Hello')).status).toBe(200);
+  const read = await pageOf(dan, direct);
+  expect(read.messages).toMatchObject([{ text: 'Only for you', author: { name: 'Cleo' } }]);
+  expect(read.conversation).toMatchObject({ handedOver: true, can: { post: false, addMembers: false } });
+  expect((await say(dan, direct, 'Hello')).status).toBe(403);
+  // Nobody who could answer is left there.
+  expect((await pageOf(ben, direct)).conversation).toMatchObject({ title: 'Cleo', can: { post: false } });
+  expect((await say(ben, direct, 'Hello')).status).toBe(403);
+  // What others go on with, and what was for nobody else.
+  const closed = [group, notes].map((id) => dan.ask('GET', `/chat/conversations/${id}/messages`));
+  expect((await Promise.all(closed)).map(({ status }) => status)).toEqual([404, 404]);
+  expect((await say(ben, group, 'Still here')).status).toBe(200);
+  expect((await pageOf(ann, open)).conversation.memberCount).toBe(2);
+});
+
+test('a second hand-over gives what is left, and nobody gets what they cannot work with', async () => {
+  const { ann, ben, dan, tickets, join, handOver, former } = await left();
+  const refused = [join('Rita', 'read_only'), join('Gus', 'guest')].map(handOver);
+  expect((await Promise.all(refused)).map(({ status }) => status)).toEqual([422, 422]);
+  await ann.ask('PATCH', `/tickets/${tickets[0]}`, { assigneeMembershipId: ben.membershipId });
+  expect((await handOver(dan)).body).toMatchObject({ tickets: 1 });
+  expect((await handOver(ben)).body).toEqual({ tickets: 0, mailboxes: 0, channels: 0, conversations: 0 });
+  expect(await former()).toMatchObject([{ handedOver: { to: { name: 'Dan' } } }]);
+});
+
+test('a customer who writes again finds the team, not somebody who has left', async () => {
+  const { organizationId, ann, done, cleo } = await left();
+  const shown = async () => (await ann.ask<Ticket>('GET', `/tickets/${done}`)).body;
+  expect((await shown()).assignee).toMatchObject({ membershipId: cleo.membershipId });
+  await ann.ask('PATCH', `/tickets/${done}`, { status: 'needs_reply' });
+  expect((await shown()).assignee).toBeNull();
+
+  const address = 'tea@house.example';
+  const mailbox = { id: makeMailbox(organizationId, undefined, { address }), organizationId, address };
+  const eve = server.join(organizationId, 'Eve');
+  await receive(mailbox, rawMail({ 'Message-ID': '<first@mail.example>', Subject: 'A kettle' }));
+  const found = async () => (await ann.ask<{ data: Ticket[] }>('GET', '/tickets?q=kettle')).body.data[0];
+  const path = `/tickets/${(await found())?.id}`;
+  await eve.ask('PATCH', path, { assigneeMembershipId: eve.membershipId, status: 'done' });
+  await ann.ask('DELETE', `/organization/members/${eve.membershipId}`);
+  await receive(mailbox, rawMail({ 'In-Reply-To': '<first@mail.example>', Subject: 'Re: A kettle' }));
+  expect((await ann.ask<Ticket>('GET', path)).body).toMatchObject({ status: 'needs_reply', assignee: null });
+});
+
+test('whoever comes back has their name and their own words, and nothing that went on without them', async () => {
+  const { organizationId, ann, ben, cleo, dan, open, plans, direct, notes, handOver, former } = await left();
+  await handOver(dan);
+  await say(ben, plans, 'Now that Cleo has left');
+  write(() => joinOrganization({ organizationId, userId: cleo.userId, role: 'staff' }));
+  expect(await former()).toEqual([]);
+  await cleo.ask('POST', '/me/active-organization', { organizationId });
+
+  const side = (await cleo.ask<ChatSidebar>('GET', '/chat/sidebar')).body;
+  expect(side.channels).toEqual([]);
+  expect((await cleo.ask('GET', `/chat/conversations/${plans}/messages`)).status).toBe(404);
+  expect((await pageOf(cleo, notes)).messages).toMatchObject([{ text: 'Only for you' }]);
+  const again = await cleo.ask<Conversation>('POST', '/chat/direct', { membershipIds: [ben.membershipId] });
+  expect(again.body).toMatchObject({ id: direct, title: 'Ben', can: { post: true } });
+  // It is between the two of them again.
+  expect((await dan.ask('GET', `/chat/conversations/${direct}/messages`)).status).toBe(404);
+  expect((await pageOf(ann, open)).conversation.memberCount).toBe(2);
+});

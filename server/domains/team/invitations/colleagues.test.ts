@@ -1,0 +1,93 @@
+import { expect, test } from 'vitest';
+import { run, sql, write } from '#server/core/database.ts';
+import { openTestServer } from '#server/core/testing.ts';
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
+import type { MessagePage } from '#shared/records/chat.ts';
+import type { InvitationPreview } from '#shared/records/guests.ts';
+import type { Me } from '#shared/records/me.ts';
+import type { TeamInvitations, TeamInvited } from '#shared/records/team.ts';
+import { linksTo } from '../testing.ts';
+
+const server = openTestServer();
+
+function team() {
+  const organizationId = server.organization('Tea house');
+  const ann = server.join(organizationId, 'Ann', 'owner');
+  const invite = (email: string, role = 'staff') =>
+    ann.ask<TeamInvited>('POST', '/team/seats/invite', { email, role });
+  return { organizationId, ann, invite };
+}
+
+/** Somebody with a team of their own, whose address is known. */
+function stranger(name: string) {
+  const person = server.join(server.organization('Elsewhere'), name);
+  const accept = (token = '') => person.ask('POST', '/organizations/invitations/accept', { token });
+  const me = async () => (await person.ask<Me>('GET', '/me')).body;
+  return { ...person, email: `${person.userId}@test.example`, accept, me };
+}
+
+test('whoever is invited joins with the newest link, works there at once, and is announced', async () => {
+  const { ann, invite } = team();
+  const hello = makeConversation([ann], { name: 'hello' });
+  await ann.ask('PATCH', '/varno-settings', { announceTeamJoinsIn: hello });
+  const bea = stranger('Bea');
+  expect((await invite(bea.email)).body).toEqual({ invitation: { email: bea.email } });
+  expect((await invite(bea.email, 'manager')).body.note).toContain('was invited already');
+  const waiting = async () =>
+    (await ann.ask<TeamInvitations>('GET', '/organization/invitations')).body.data.map(({ role }) => role);
+  expect(await waiting()).toEqual(['manager']);
+
+  const [old, link] = await linksTo(bea.email);
+  expect((await bea.accept(old)).status).toBe(404);
+  const preview = await server.fetch(`/api/v1/organizations/invitations/preview?token=${link}`);
+  expect((await preview.json()) as InvitationPreview).toMatchObject({ role: 'manager', state: 'open' });
+  expect((await stranger('Eve').accept(link)).status).toBe(403);
+  await bea.accept(link);
+  await bea.accept(link);
+  expect(await bea.me()).toMatchObject({
+    organization: { name: 'Tea house' },
+    membership: { role: 'manager' },
+  });
+  expect(await waiting()).toEqual([]);
+  const { messages } = (await ann.ask<MessagePage>('GET', `/chat/conversations/${hello}/messages`)).body;
+  expect(messages).toMatchObject([{ joined: { kind: 'team', people: [{ name: 'Bea' }] } }]);
+  expect((await invite(bea.email)).status).toBe(409);
+});
+
+test('nobody is announced where the whole team cannot read any more', async () => {
+  const { ann, invite } = team();
+  const hello = makeConversation([ann], { name: 'hello' });
+  await ann.ask('PATCH', '/varno-settings', { announceTeamJoinsIn: hello });
+  write(() => run(sql`update conversations set private = 1 where id = ${hello}`));
+  const bea = stranger('Bea');
+  await invite(bea.email);
+  await bea.accept((await linksTo(bea.email)).at(-1));
+  const { messages } = (await ann.ask<MessagePage>('GET', `/chat/conversations/${hello}/messages`)).body;
+  expect(messages).toEqual([]);
+});
+
+test('a guest who is invited to the team becomes a colleague, and a colleague no guest', async () => {
+  const { organizationId, ann, invite } = team();
+  const tea = makeConversation([ann], { name: 'tea' });
+  const gus = stranger('Gus');
+  const asGuest = { email: gus.email, channelIds: [tea] };
+  await ann.ask('POST', '/guests/invitations', asGuest);
+  const [guestLink] = await linksTo(gus.email);
+  await gus.accept(guestLink);
+  expect(await gus.me()).toMatchObject({ varnoGuest: true });
+  // Sent before he joined the team, and opened later.
+  await ann.ask('POST', '/guests/invitations', { ...asGuest, history: 'all' });
+  const later = (await linksTo(gus.email)).at(-1);
+
+  await invite(gus.email);
+  await gus.accept((await linksTo(gus.email)).at(-1));
+  const colleague = {
+    varnoGuest: false,
+    membership: { role: 'staff' },
+    organization: { id: organizationId },
+  };
+  expect(await gus.me()).toMatchObject(colleague);
+  expect((await gus.ask('GET', '/tickets')).status).toBe(200);
+  await gus.accept(later);
+  expect(await gus.me()).toMatchObject(colleague);
+});

@@ -1,0 +1,104 @@
+/** The link of an invitation: whoever has it learns what it is for, and its reader joins with it. */
+import { createHash, randomBytes } from 'node:crypto';
+import type { Member } from '#server/core/accounts.ts';
+import { fromNow, now } from '#server/core/clock.ts';
+import { get, sql, update, write } from '#server/core/database.ts';
+import { emit } from '#server/core/live-events.ts';
+import { ofOrganization, recordOf } from '#server/core/records.ts';
+import { notFound } from '#server/core/refusal.ts';
+import { settings } from '#server/core/settings.ts';
+import { sendAppEmail } from '#server/domains/mail/public/app-email.ts';
+import type { InvitationPreview } from '#shared/records/guests.ts';
+import type { MemberHistory } from '#shared/vocabulary/chat.ts';
+import { type MemberRole, ROLE_LABELS } from '#shared/vocabulary/membership.ts';
+import { channelNames, channelsOf } from './channels.ts';
+
+const LASTS_MS = 14 * 24 * 60 * 60_000;
+
+export type InvitationRow = {
+  id: string;
+  organizationId: string;
+  email: string;
+  guest: number;
+  role: MemberRole;
+  /** How much guests see of what was said before. */
+  history: MemberHistory;
+  expiresAt: string;
+  acceptedById: string | null;
+};
+
+/** One that still waits for its reader. */
+export const invitation = recordOf<InvitationRow>(
+  sql`invitations`,
+  (member) => sql`${ofOrganization(member)} and acceptedById is null`,
+  'This invitation is not here any more.',
+);
+
+type Invited = Pick<InvitationRow, 'email' | 'guest' | 'role'> & { channelIds: readonly string[] };
+
+/** Answers what the invitation has to keep of its link. One that could not be sent is none. */
+export async function sendLink(
+  { membershipId, organizationId }: Member,
+  invited: Invited,
+): Promise<{ tokenHash: string; expiresAt: string }> {
+  const token = randomBytes(24).toString('base64url');
+  const { email: to } = invited;
+  const from = get<{ name: string; company: string }>(
+    sql`select displayName as name, organizations.name as company
+        from memberships join users on users.id = userId join organizations on organizations.id = organizationId
+        where memberships.id = ${membershipId} and organizationId = ${organizationId}`,
+  );
+  const { name, company } = from ?? { name: '', company: '' };
+  const channels = channelNames(invited.channelIds)
+    .map((channel) => `#${channel}`)
+    .join(', ');
+  await sendAppEmail({
+    to,
+    subject: `${name} invites you to ${invited.guest ? channels : company}`,
+    text: [
+      invited.guest
+        ? `${name} of ${company} invites you to follow ${channels} on Halvo Varno, as a guest.`
+        : `${name} invites you to join ${company} on Halvo Varno. Your role: ${ROLE_LABELS[invited.role]}.`,
+      `Open this link to join:\n${settings.url}/invite#token=${token}`,
+      `It works for ${to} only, and for 14 days. If you did not expect it, you can ignore this email.`,
+    ].join('\n\n'),
+  });
+  return { tokenHash: hashOf(token), expiresAt: fromNow(LASTS_MS) };
+}
+
+/** With a new link, which lasts as long as the first one did. Until it has gone, the old one holds. */
+export async function sendAgain(member: Member, row: InvitationRow, role = row.role): Promise<void> {
+  const link = await sendLink(member, { ...row, role, channelIds: channelsOf(row.id) });
+  write(() => {
+    if (!update('invitations', { ...link, role }, sql`id = ${row.id} and acceptedById is null`)) {
+      throw notFound();
+    }
+    emit({ organizationId: member.organizationId }, { type: 'people' });
+  });
+}
+
+const hashOf = (token: string) => createHash('sha256').update(token).digest('hex');
+
+export function invitationOf(token: string | null): InvitationRow {
+  const row = get<InvitationRow>(sql`select * from invitations where tokenHash = ${hashOf(token ?? '')}`);
+  if (!row) throw notFound('This invitation is not valid any more. Ask for a new one.');
+  return row;
+}
+
+export function stateOf({ acceptedById, expiresAt }: InvitationRow): InvitationPreview['state'] {
+  if (acceptedById) return 'used';
+  return expiresAt < now() ? 'expired' : 'open';
+}
+
+export function previewOf(token: string | null): InvitationPreview {
+  const row = invitationOf(token);
+  const organization = get<{ name: string }>(
+    sql`select name from organizations where id = ${row.organizationId}`,
+  );
+  return {
+    organizationName: organization?.name ?? '',
+    emailHint: row.email,
+    role: row.role,
+    state: stateOf(row),
+  };
+}

@@ -1,0 +1,157 @@
+/** People come to a team, get other roles and leave it, and somebody takes over what they were at work on. */
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from '@playwright/test';
+import { simpleParser } from 'mailparser';
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
+import { expectAccessible } from './support/accessible.ts';
+import { expect, test } from './support/test.ts';
+
+async function linkTo(email: string, data: string): Promise<string> {
+  const folder = join(data, 'outbox');
+  const mails = await Promise.all(
+    readdirSync(folder).map((name) => simpleParser(readFileSync(join(folder, name)))),
+  );
+  const { text = '' } = mails.find(({ to }) => [to].flat()[0]?.text === email) ?? {};
+  return /http\S+/.exec(text)?.[0] ?? '';
+}
+
+const rowOf = (page: Page, list: string, name: string) =>
+  page.getByRole('region', { name: list }).getByRole('listitem').filter({ hasText: name });
+
+test('somebody is invited and joins, and the team hears of them', async ({ browser, server, team }) => {
+  test.slow();
+  const { page, ...ann } = await team.join('Ann', 'owner');
+  const hello = makeConversation([ann], { name: 'hello' });
+  await page.goto('/app/team');
+  const welcome = page.getByRole('form', { name: 'When someone joins' });
+  await welcome.getByLabel('Announce new teammates in').selectOption('#hello');
+  await welcome.getByRole('button', { name: 'Save' }).click();
+  await expect(page.getByText('Saved')).toBeVisible();
+
+  const form = page.getByRole('form', { name: 'Invite someone' });
+  await form.getByLabel('Email address').fill('amy@mail.example');
+  await form.getByLabel('What can they do?').selectOption('Manager');
+  await form.getByRole('button', { name: 'Send invitation' }).click();
+  await expect(rowOf(page, 'Invitations waiting', 'amy@mail.example')).toContainText('Manager');
+  await expect(form.getByLabel('Email address')).toHaveValue('');
+  await expectAccessible(page);
+
+  const context = await browser.newContext({ baseURL: server.address });
+  const amy = await context.newPage();
+  await amy.goto(await linkTo('amy@mail.example', server.data));
+  await expect(amy.getByText('on Halvo Varno as Manager.')).toBeVisible();
+  await amy.getByRole('button', { name: 'Sign in or create a Halvo Account to join' }).click();
+  await amy.getByRole('link', { name: 'Create a Halvo Account' }).click();
+  await amy.getByLabel('Your name').fill('Amy Adams');
+  await amy.getByLabel('Email address').fill('amy@mail.example');
+  await amy.getByLabel('Password').fill('tea at four');
+  await amy.getByRole('button', { name: 'Create account' }).click();
+  await amy.getByRole('button', { name: 'Join as amy@mail.example' }).click();
+  await expect(amy.getByRole('heading', { level: 1 })).toBeVisible();
+  await expect(amy).toHaveURL(/\/app/);
+  await context.close();
+
+  // Without a reload.
+  await expect(rowOf(page, 'Members', 'Amy Adams')).toBeVisible();
+  await expect(page.getByRole('region', { name: 'Invitations waiting' })).toBeHidden();
+  await page.goto(`/app/chat/${hello}`);
+  await expect(page.getByText('Amy Adams joined the team')).toBeVisible();
+  await page.getByRole('button', { name: /^Say hi/ }).click();
+  await expect(page.getByText('Welcome to the team, @Amy Adams!')).toBeVisible();
+});
+
+test('somebody is added directly, chooses a password of their own, and may only read from then on', async ({
+  browser,
+  server,
+  team,
+}) => {
+  test.slow();
+  const { page, organizationId } = await team.join('Ann', 'owner');
+  const ticket = makeTicket(organizationId, { mailboxId: makeMailbox(organizationId) });
+  await page.goto('/app/team');
+  const form = page.getByRole('form', { name: 'Add someone directly' });
+  await form.getByLabel('Name').fill('Bea Brook');
+  await form.getByLabel('Sign-in email').fill('bea@mail.example');
+  await form.getByRole('button', { name: 'Add and get a temporary password' }).click();
+  const sheet = page.getByRole('dialog', { name: 'Temporary password for Bea Brook' });
+  const password = (await sheet.getByLabel('Temporary password').textContent()) ?? '';
+  expect(password).toMatch(/^\w{4}(-\w{4}){3}$/);
+  // Nobody is shown it again.
+  await page.mouse.click(5, 5);
+  await page.keyboard.press('Escape');
+  await expect(sheet).toBeVisible();
+  await expectAccessible(page);
+  await sheet.getByRole('button', { name: 'I have given it to them' }).click();
+  await expect(sheet).toBeHidden();
+  const row = rowOf(page, 'Members', 'Bea Brook');
+  await expect(row).toContainText('Waiting for first sign-in');
+
+  const context = await browser.newContext({ baseURL: server.address });
+  const bea = await context.newPage();
+  await bea.goto(`/api/auth/login?returnTo=/app/tickets/${ticket}`);
+  await bea.getByLabel('Email address').fill('bea@mail.example');
+  await bea.getByLabel('Password').fill(password);
+  await bea.getByRole('button', { name: 'Sign in' }).click();
+  await bea.getByLabel('Password').fill('my own words');
+  await bea.getByRole('button', { name: 'Save and go on' }).click();
+  const reply = bea.getByRole('textbox', { name: /reply/i });
+  await expect(reply).toBeVisible();
+  await expect(row).not.toContainText('Waiting for first sign-in');
+
+  await row.getByLabel('Role for Bea Brook').selectOption('Read only');
+  await expect(page.getByText('Role updated')).toBeVisible();
+  await expect(reply).toBeHidden();
+  await context.close();
+});
+
+test('somebody leaves, and a colleague takes over what they were at work on', async ({ team }) => {
+  test.slow();
+  const { page, ...ann } = await team.join('Ann', 'owner');
+  const [cleo, dan, eve] = [await team.join('Cleo'), await team.join('Dan'), await team.join('Eve')];
+  const { organizationId } = ann;
+  const mailboxId = makeMailbox(organizationId, [cleo]);
+  for (const box of [undefined, mailboxId, mailboxId]) {
+    const id = makeTicket(organizationId, box ? { mailboxId: box } : {});
+    await cleo.api.patch(`/api/v1/tickets/${id}`, { data: { assigneeMembershipId: cleo.membershipId } });
+  }
+  for (const name of ['one', 'two', 'three', 'four']) {
+    makeConversation([cleo, ann], { name, private: name === 'one' });
+  }
+  const direct = [ann, eve].map((other) => makeConversation([cleo, other], { kind: 'direct' }));
+  for (const id of direct) {
+    await cleo.api.post(`/api/v1/chat/conversations/${id}/messages`, {
+      data: { text: 'The key is under the mat', clientKey: crypto.randomUUID() },
+    });
+  }
+  await cleo.page.goto('/app');
+  await expect(cleo.page.getByRole('navigation').first()).toBeVisible();
+
+  await page.goto('/app/team');
+  await rowOf(page, 'Members', 'Cleo').getByRole('button', { name: 'Remove Cleo' }).click();
+  await expectAccessible(page);
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click();
+  await expect(page.getByText('Removed from your team')).toBeVisible();
+  await expect(cleo.page.getByRole('navigation')).toHaveCount(0, { timeout: 8000 });
+
+  const row = rowOf(page, 'Former members', 'Cleo');
+  await expect(row).toContainText('3 open tickets · 4 channels · 2 conversations · 1 mailboxes');
+  await row.getByRole('button', { name: 'Hand over Cleo' }).click();
+  const question = page.getByRole('dialog', { name: 'Hand over Cleo’s work?' });
+  await question.getByLabel('To').selectOption('Dan');
+  await expectAccessible(page);
+  await question.getByRole('button', { name: 'Hand over' }).click();
+  await expect(
+    page.getByText('Handed over to Dan: 3 tickets, 1 mailboxes, 4 channels, 2 conversations'),
+  ).toBeVisible();
+  await expect(row).toContainText('Handed over to Dan');
+
+  await dan.page.goto(`/app/chat/${direct[1]}`);
+  await expect(dan.page.getByText('The key is under the mat')).toBeVisible();
+  await expect(
+    dan.page.getByText('This conversation was handed to you to read. You cannot write in it.'),
+  ).toBeVisible();
+  await expectAccessible(dan.page);
+});

@@ -1,0 +1,26 @@
+import { ApiError } from '#web/foundation/api.ts';
+import { askSignIn } from '#web/foundation/host.ts';
+import text from '#web/foundation/look/text.module.css';
+import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
+import { translate } from '#web/foundation/words.ts';
+
+type ReauthNoticeProps = {
+  error: unknown;
+  /** Why the server wants to know who it is. */
+  why: string;
+  /** The page to come back to. */
+  returnTo: string;
+};
+
+/** Tells why something failed. Where the sign-in is too old for it, it leads to a fresh one. */
+export function ReauthNotice({ error, why, returnTo }: ReauthNoticeProps) {
+  if (!(error instanceof ApiError && error.code === 'reauth_required')) return <ErrorNotice error={error} />;
+  return (
+    <Notice kind="warn">
+      {why}{' '}
+      <button type="button" className={text.link} onClick={() => askSignIn('reauth', returnTo)}>
+        {translate('Confirm with Halvo Account')}
+      </button>
+    </Notice>
+  );
+}

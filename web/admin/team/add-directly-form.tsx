@@ -1,0 +1,105 @@
+import { useMutation } from '@tanstack/react-query';
+import { KeyRound } from 'lucide-react';
+import { type FormEvent, useState } from 'react';
+import type { AddedMember } from '#shared/records/team.ts';
+import { INVITABLE_ROLES, type InvitableRole } from '#shared/vocabulary/organizations.ts';
+import { inEnglish } from '#shared/words.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import panel from '#web/foundation/look/panel.module.css';
+import { roleLabel } from '#web/foundation/people.tsx';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { Select, TextField } from '#web/foundation/ui/fields.tsx';
+import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
+import { ReauthNotice } from '../reauth-notice.tsx';
+import { addDirectly } from './queries.ts';
+import { roleHelp } from './role-help.tsx';
+import style from './team-page.module.css';
+
+const NOBODY: { displayName: string; email: string; role: InvitableRole } = {
+  displayName: '',
+  email: '',
+  role: 'staff',
+};
+
+/** Adds people without an e-mail. The form outlives the way to a fresh sign-in, all but the password. */
+export function AddDirectlyForm({ onAdded }: { onAdded: (added: AddedMember) => void }) {
+  const { form, change, clear } = useUnsentForm('add-to-team', NOBODY);
+  const [temporaryPassword, setTemporaryPassword] = useState('');
+  const adding = useMutation({
+    mutationFn: addDirectly,
+    onSuccess: (added) => {
+      clear();
+      setTemporaryPassword('');
+      onAdded(added);
+    },
+  });
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    if (adding.isPending) return;
+    const { displayName, email, role } = form;
+    adding.mutate({ displayName: displayName.trim(), email: email.trim(), role, temporaryPassword });
+  }
+  return (
+    <form
+      className={classes(panel.panel, panel.form)}
+      aria-label={inEnglish('Add someone directly')}
+      noValidate
+      onSubmit={submit}
+    >
+      <h2 className={style.heading}>
+        <KeyRound />
+        {inEnglish('Add someone directly')}
+      </h2>
+      <p>
+        {inEnglish(
+          'No email is sent. You get a temporary password to give them; they choose their own the first time they sign in. Useful while you set things up before your team starts.',
+        )}
+      </p>
+      <ReauthNotice
+        error={adding.error}
+        why={inEnglish('For safety, please confirm it is you before changing someone’s access.')}
+        returnTo="/app/team"
+      />
+      <TextField
+        label={inEnglish('Name')}
+        required
+        autoComplete="off"
+        value={form.displayName}
+        onChange={({ target }) => change({ displayName: target.value })}
+      />
+      <TextField
+        label={inEnglish('Sign-in email (nothing is sent to it)')}
+        type="email"
+        required
+        autoComplete="off"
+        value={form.email}
+        onChange={({ target }) => change({ email: target.value })}
+      />
+      <Select
+        label={inEnglish('What can they do?')}
+        value={form.role}
+        onChange={({ target }) => change({ role: target.value as InvitableRole })}
+      >
+        {INVITABLE_ROLES.map((role) => (
+          <option key={role} value={role}>
+            {roleLabel(role)} · {roleHelp(role)}
+          </option>
+        ))}
+      </Select>
+      <TextField
+        label={inEnglish('Temporary password (optional)')}
+        hint={inEnglish('Leave empty and a strong one is made for you. At least 12 characters.')}
+        autoComplete="off"
+        autoCapitalize="none"
+        spellCheck={false}
+        value={temporaryPassword}
+        onChange={({ target }) => setTemporaryPassword(target.value)}
+      />
+      <footer>
+        <Button type="submit" size="lg" busy={adding.isPending}>
+          {inEnglish('Add and get a temporary password')}
+        </Button>
+      </footer>
+    </form>
+  );
+}

@@ -1,0 +1,61 @@
+import { useMutation } from '@tanstack/react-query';
+import type { TeamInvitation } from '#shared/records/team.ts';
+import { formatDate, relativeTime } from '#web/foundation/format.ts';
+import panel from '#web/foundation/look/panel.module.css';
+import { roleLabel } from '#web/foundation/people.tsx';
+import { Avatar } from '#web/foundation/ui/avatar.tsx';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
+import { translate } from '#web/foundation/words.ts';
+import { cancelInvitation } from '#web/guests/public/queries.ts';
+import style from './team-page.module.css';
+
+/** Who was invited to the team and has not come yet. */
+export function WaitingInvitations({ invitations }: { invitations: readonly TeamInvitation[] }) {
+  const toast = useToast();
+  const cancelling = useMutation({
+    mutationFn: cancelInvitation,
+    onSuccess: () => toast(translate('Invitation cancelled')),
+  });
+  const rows = useFocusAround(cancelling.isPending);
+  if (invitations.length === 0) return null;
+  return (
+    <section className={panel.panel} tabIndex={-1} aria-label={translate('Invitations waiting')}>
+      <header className={panel.head}>
+        <h2>{translate('Waiting to join')}</h2>
+      </header>
+      <div className={style.problem}>
+        <ErrorNotice error={cancelling.error} />
+      </div>
+      <ul ref={rows} className={style.people}>
+        {invitations.map(({ id, email, role, createdAt, expiresAt }) => (
+          <li key={id}>
+            <Avatar name={email} size={46} />
+            <div className={style.who}>
+              <b dir="auto">{email}</b>
+              <small>
+                {roleLabel(role)} ·{' '}
+                {translate('invited {date} · link expires {when}', {
+                  date: formatDate(createdAt),
+                  when: relativeTime(expiresAt),
+                })}
+              </small>
+            </div>
+            <div className={style.actions}>
+              <Button
+                variant="secondary"
+                size="sm"
+                busy={cancelling.isPending && cancelling.variables === id}
+                onClick={() => cancelling.mutate(id)}
+              >
+                {translate('Cancel invitation')}
+              </Button>
+            </div>
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}

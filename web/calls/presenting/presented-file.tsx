@@ -1,0 +1,161 @@
+import { memo, useEffect, useRef, useState } from 'react';
+import type { SlideMark } from '#shared/rules/marks.ts';
+import type { PdfPages } from '#web/files/public/pages/pdf.ts';
+import { type SlideInkPlace, useSlideInk } from '#web/files/public/slides/slide-ink.ts';
+import { PictureSlide, SlideView } from '#web/files/public/slides/slide-view.tsx';
+import { classes } from '#web/foundation/look/classes.ts';
+import { useStore, useStorePart } from '#web/foundation/store.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { Loading } from '#web/foundation/ui/loading.tsx';
+import { Notice } from '#web/foundation/ui/notice.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { fetchPresented } from '../queries.ts';
+import { callLaser, callMarks, mark } from '../store/marks.ts';
+import type { Ink } from './ink-bar.tsx';
+import style from './presented-file.module.css';
+
+const ASK_AGAIN_MS = 2000;
+const NO_MARKS: readonly SlideMark[] = [];
+
+const callInk: SlideInkPlace = {
+  tell: mark,
+  marksOn: (slide) => callMarks.get().pages[slide] ?? NO_MARKS,
+  longestStroke: 1200,
+};
+
+type PresentedFileProps = {
+  callId: string;
+  fileId: string;
+  /** From 0. Beyond the last one it is the last. */
+  page: number;
+  /** What the presenter draws with; null while they do not. */
+  ink: Ink | null;
+  onPages: (fileId: string, pages: number) => void;
+};
+
+export const PresentedFile = memo(function PresentedFile(props: PresentedFileProps) {
+  const { callId, fileId, page, ink, onPages } = props;
+  const [tries, setTries] = useState(0);
+  const content = usePresented(callId, fileId, tries);
+  const pages = content.kind === 'pdf' ? content.doc.pages : undefined;
+  const count = content.kind === 'picture' ? 1 : pages?.length;
+  useEffect(() => {
+    if (count !== undefined) onPages(fileId, count);
+  }, [fileId, count, onPages]);
+
+  const slide = Math.max(0, Math.min(page, (count ?? 1) - 1));
+  const frame = useRef<HTMLDivElement>(null);
+  const size =
+    content.kind === 'picture'
+      ? { w: content.bitmap.width, h: content.bitmap.height }
+      : (pages?.[slide] ?? null);
+  const { drawing, handlers } = useSlideInk(callInk, { ink, slide, page: size, frame: () => frame.current });
+  const kept = useStorePart(callMarks, ({ pages }) => pages[slide] ?? NO_MARKS);
+  const laser = useStore(callLaser);
+  const shown = {
+    frame,
+    marks: drawing ? [...kept.filter(({ id }) => id !== drawing.id), drawing] : kept,
+    laser: laser?.slide === slide ? laser : null,
+  };
+  switch (content.kind) {
+    case 'loading':
+    case 'preparing':
+      return (
+        <div className={style.waiting}>
+          <Loading label={translate('Getting the file ready…')} />
+        </div>
+      );
+    case 'failed':
+      return (
+        <div className={style.waiting}>
+          <Notice kind="error">{translate('The file could not be opened.')}</Notice>
+          <Button variant="secondary" size="sm" onClick={() => setTries(tries + 1)}>
+            {translate('Try again')}
+          </Button>
+        </div>
+      );
+    case 'pdf':
+    case 'picture':
+    default:
+      return (
+        <div className={classes(style.surface, ink && style.drawing)} {...handlers}>
+          {content.kind === 'pdf' ? (
+            <SlideView
+              {...shown}
+              doc={content.doc}
+              index={slide}
+              label={translate('Page {n} of {of}', { n: slide + 1, of: content.doc.pages.length })}
+            />
+          ) : (
+            <PictureSlide {...shown} bitmap={content.bitmap} label={translate('Presenting')} />
+          )}
+        </div>
+      );
+  }
+});
+
+type Content =
+  | { kind: 'loading' | 'preparing' | 'failed' }
+  | { kind: 'pdf'; doc: PdfPages }
+  | { kind: 'picture'; bitmap: ImageBitmap };
+
+const LOADING: Content = { kind: 'loading' };
+
+/** Loads it once, and lets go of it when it is not shown any more. `tries`: another number tries again. */
+function usePresented(callId: string, fileId: string, tries: number): Content {
+  const [content, setContent] = useState<Content>(LOADING);
+  useEffect(() => {
+    const leaving = new AbortController();
+    const { signal } = leaving;
+    let release = () => {};
+    const load = async () => {
+      const bytes = await fetchBytes(callId, fileId, signal, () => setContent({ kind: 'preparing' }));
+      const opened = await openBytes(bytes);
+      release = () => (opened.kind === 'pdf' ? opened.doc.destroy() : opened.bitmap.close());
+      if (signal.aborted) release();
+      else setContent(opened);
+    };
+    setContent(LOADING);
+    load().catch(() => {
+      if (!signal.aborted) setContent({ kind: 'failed' });
+    });
+    return () => {
+      leaving.abort();
+      release();
+    };
+    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- each press on "Try again" counts
+  }, [callId, fileId, tries]);
+  return content;
+}
+
+async function fetchBytes(
+  callId: string,
+  fileId: string,
+  signal: AbortSignal,
+  onPreparing: () => void,
+): Promise<ArrayBuffer> {
+  for (;;) {
+    // oxlint-disable-next-line no-await-in-loop -- one try after the other
+    const response = await fetchPresented(callId, fileId, signal);
+    if (response.ok) return response.arrayBuffer();
+    if (response.status !== 409) throw new Error('The file is not there.');
+    onPreparing();
+    // oxlint-disable-next-line no-await-in-loop
+    await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+  }
+}
+
+const PDF_BEGINS = [37, 80, 68, 70];
+
+export function isPdfBytes(bytes: ArrayBuffer): boolean {
+  const first = new Uint8Array(bytes, 0, Math.min(PDF_BEGINS.length, bytes.byteLength));
+  return PDF_BEGINS.every((byte, at) => byte === first[at]);
+}
+
+async function openBytes(
+  bytes: ArrayBuffer,
+): Promise<Exclude<Content, { kind: 'loading' | 'preparing' | 'failed' }>> {
+  if (!isPdfBytes(bytes)) return { kind: 'picture', bitmap: await createImageBitmap(new Blob([bytes])) };
+  const { openPdfPages } = await import('#web/files/public/pages/pdf.ts');
+  return { kind: 'pdf', doc: await openPdfPages(bytes) };
+}

@@ -1,0 +1,234 @@
+import {
+  memo,
+  type ReactNode,
+  type Ref,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
+import type { SlideMark } from '#shared/rules/marks.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import { Spinner } from '#web/foundation/ui/loading.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { drawingScale, emptyCanvas } from '../../pages/draw-pages.ts';
+import type { PageSource } from '../../pages/page-source.ts';
+import type { PdfPages } from '../pages/pdf.ts';
+import { markPath } from './slide-marks.ts';
+import style from './slide-view.module.css';
+import type { ZoomView } from './zoom-view.ts';
+
+export const MAX_SLIDE_PIXELS = 16_000_000;
+
+type Size = { w: number; h: number };
+
+type Shown = {
+  /** Later ones lie on top. */
+  marks?: readonly SlideMark[];
+  /** Where a red dot points, in the page's units. */
+  laser?: { x: number; y: number } | null | undefined;
+  /** What the page is called. */
+  label: string;
+  className?: string | undefined;
+  /** The element that covers the page as far as it shows. Its first child is the layer that `view` moves. */
+  frame?: Ref<HTMLDivElement>;
+};
+
+type SlideViewProps = Shown & {
+  doc: PdfPages;
+  /** From 0. */
+  index: number;
+  /** Nothing shows but black. */
+  black?: boolean;
+  /** In the page's units; without it the whole page shows. */
+  view?: ZoomView | null | undefined;
+};
+
+const NO_MARKS: readonly SlideMark[] = [];
+
+/** A page of a PDF, as large as there is room for it and as sharp as the screen. */
+export function SlideView({
+  doc,
+  index,
+  black = false,
+  view,
+  marks = NO_MARKS,
+  laser,
+  ...shown
+}: SlideViewProps) {
+  const source = doc.pages[index];
+  const place = useFitted(source);
+  const paper = useRef<HTMLDivElement>(null);
+  const zoom = view && view.z > 1 ? view : null;
+  const sharpness = zoom ? Math.min(4, Math.ceil(2 * zoom.z) / 2) : 1;
+  const state = useDrawnPage(paper, source, place.width, sharpness);
+  if (!source) return null;
+  const isDrawn = state === 'drawn' && !black;
+  return (
+    <Framed
+      {...shown}
+      page={source}
+      place={place}
+      view={zoom}
+      marks={isDrawn ? marks : NO_MARKS}
+      laser={isDrawn ? laser : null}
+    >
+      <div ref={paper} role="img" aria-label={shown.label} aria-hidden={black} className={style.paper} />
+      {state === 'drawing' && (
+        <div className={style.waiting}>
+          <Spinner />
+        </div>
+      )}
+      {state === 'failed' && (
+        <p role="alert" className={style.failed}>
+          {translate('This page could not be shown.')}
+        </p>
+      )}
+      {black && <div className={style.black} />}
+    </Framed>
+  );
+}
+
+/** A picture in the place of a page. Its units are its pixels. */
+export function PictureSlide({ bitmap, marks = NO_MARKS, ...shown }: Shown & { bitmap: ImageBitmap }) {
+  const { width: w, height: h } = bitmap;
+  const place = useFitted({ w, h });
+  const draw = useCallback(
+    (canvas: HTMLCanvasElement) => {
+      Object.assign(canvas, { width: bitmap.width, height: bitmap.height });
+      canvas.getContext('2d')?.drawImage(bitmap, 0, 0);
+      return () => emptyCanvas(canvas);
+    },
+    [bitmap],
+  );
+  return (
+    <Framed {...shown} page={{ w, h }} place={place} marks={marks}>
+      <div className={style.paper}>
+        <canvas ref={draw} role="img" aria-label={shown.label} />
+      </div>
+    </Framed>
+  );
+}
+
+type FramedProps = Omit<Shown, 'label'> & {
+  page: Size;
+  place: Fitted;
+  view?: ZoomView | null;
+  marks: readonly SlideMark[];
+  children: ReactNode;
+};
+
+function Framed({ page: { w, h }, place, view, marks, laser, className, frame, children }: FramedProps) {
+  const { x, y, z } = view ?? { x: 0, y: 0, z: 1 };
+  const transform = `scale(${z}) translate(${(-100 * x) / w}%, ${(-100 * y) / h}%)`;
+  return (
+    <div ref={place.ref} className={classes(style.box, className)}>
+      <div ref={frame} className={style.frame} style={{ width: place.width, height: place.height }}>
+        <div className={style.layer} style={view ? { transform } : undefined}>
+          {children}
+          <svg viewBox={`0 0 ${w} ${h}`} preserveAspectRatio="none" aria-hidden="true">
+            {marks.map((mark) => (
+              <MarkLine key={mark.id} mark={mark} />
+            ))}
+            {laser && <circle cx={laser.x} cy={laser.y} r={w / 120 / z} className={style.laser} />}
+          </svg>
+        </div>
+      </div>
+    </div>
+  );
+}
+
+/** Kept as long as the mark stays as it is: whoever draws sends something twenty times a second. */
+const MarkLine = memo(
+  function MarkLine({ mark }: { mark: SlideMark }) {
+    return (
+      <path
+        d={markPath(mark)}
+        fill="none"
+        stroke={mark.color}
+        strokeWidth={mark.width}
+        strokeOpacity={mark.alpha}
+        strokeLinecap="round"
+        strokeLinejoin="round"
+      />
+    );
+  },
+  ({ mark: one }, { mark: other }) => one === other || isSame(one, other),
+);
+
+const isSame = (one: SlideMark, other: SlideMark): boolean =>
+  one.color === other.color &&
+  one.width === other.width &&
+  one.alpha === other.alpha &&
+  one.shape === other.shape &&
+  one.pts.length === other.pts.length &&
+  one.pts.every((value, at) => value === other.pts[at]);
+
+/** As large as the box allows. */
+export function fitInto(w: number, h: number, boxW: number, boxH: number): Size {
+  if (boxW <= 0 || boxH <= 0) return { w: 0, h: 0 };
+  const aspect = w / h;
+  return boxW / boxH > aspect ? { w: boxH * aspect, h: boxH } : { w: boxW, h: boxW / aspect };
+}
+
+type Fitted = { ref: (box: HTMLDivElement) => () => void; width: number; height: number };
+
+/** How large a page shows in the box that gets the `ref`, in whole pixels. */
+function useFitted(page: Size | undefined): Fitted {
+  const [{ boxW, boxH }, setBox] = useState({ boxW: 0, boxH: 0 });
+  const ref = useCallback((box: HTMLDivElement) => {
+    const measure = () => setBox({ boxW: box.clientWidth, boxH: box.clientHeight });
+    const sizes = new ResizeObserver(measure);
+    sizes.observe(box);
+    measure();
+    return () => sizes.disconnect();
+  }, []);
+  const { w, h } = page ? fitInto(page.w, page.h, boxW, boxH) : { w: 0, h: 0 };
+  return { ref, width: Math.round(w), height: Math.round(h) };
+}
+
+/** Draws the page aside and puts it onto the paper when it is whole. Until then the paper shows what it showed before. */
+function useDrawnPage(
+  paper: RefObject<HTMLDivElement | null>,
+  source: PageSource | undefined,
+  width: number,
+  sharpness: number,
+): 'drawing' | 'drawn' | 'failed' {
+  const [last, setLast] = useState<{ source: PageSource; isDrawn: boolean }>();
+  useEffect(() => {
+    if (!source || width === 0) return undefined;
+    const scale = drawingScale(source, width * sharpness, MAX_SLIDE_PIXELS);
+    const canvas = document.createElement('canvas');
+    canvas.width = Math.max(1, Math.floor(source.w * scale));
+    canvas.height = Math.max(1, Math.floor(source.h * scale));
+    const task = source.draw(canvas, scale);
+    let isOver = false;
+    const end = (isDrawn: boolean) => {
+      const isWanted = !isOver && paper.current !== null;
+      isOver = true;
+      if (isWanted && isDrawn) {
+        const before = paper.current?.querySelector('canvas');
+        paper.current?.replaceChildren(canvas);
+        emptyCanvas(before);
+      } else emptyCanvas(canvas);
+      // What could not be drawn in another size stays as it was.
+      if (isWanted) setLast((known) => (isDrawn || known?.source !== source ? { source, isDrawn } : known));
+    };
+    task.promise.then(
+      () => end(true),
+      () => end(false),
+    );
+    return () => {
+      if (isOver) return;
+      isOver = true;
+      task.cancel();
+    };
+  }, [paper, source, width, sharpness]);
+  useEffect(() => {
+    const its = paper.current;
+    return () => emptyCanvas(its?.querySelector('canvas'));
+  }, [paper]);
+  if (last?.source !== source) return 'drawing';
+  return last?.isDrawn ? 'drawn' : 'failed';
+}

@@ -1,0 +1,59 @@
+import type { ReactNode } from 'react';
+import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import { translate } from '#web/foundation/words.ts';
+import { markPalette } from '../pages/marks.ts';
+import style from './tool-bar.module.css';
+
+type ToolBarProps = { label: string; className?: string | undefined; children: ReactNode };
+
+/** What one draws with. */
+export const ToolBar = ({ label, className, children }: ToolBarProps) => (
+  <div role="toolbar" aria-label={label} className={classes(style.tools, className)}>
+    {children}
+  </div>
+);
+
+type ToolChoicesProps<Id> = {
+  label: string;
+  choices: readonly { id: Id; name: string; sign: ReactNode }[];
+  chosen: Id;
+  onPick: (id: Id) => void;
+};
+
+/** Buttons of which one is pressed. A press leaves the focus where somebody types. */
+export const ToolChoices = <Id extends string | number>({
+  label,
+  choices,
+  chosen,
+  onPick,
+}: ToolChoicesProps<Id>) => (
+  <div role="group" aria-label={label}>
+    {choices.map(({ id, name, sign }) => (
+      <button
+        {...keepFocusProps}
+        key={id}
+        type="button"
+        aria-pressed={id === chosen}
+        aria-label={name}
+        title={name}
+        onClick={() => onPick(id)}
+      >
+        {sign}
+      </button>
+    ))}
+  </div>
+);
+
+/** `chosen`: the colour itself. */
+export const ColourChoices = ({ chosen, onPick }: Pick<ToolChoicesProps<string>, 'chosen' | 'onPick'>) => (
+  <ToolChoices
+    label={translate('Colour')}
+    choices={markPalette.map(({ name, value }) => ({
+      id: value,
+      name: translate(name),
+      sign: <i style={{ background: value }} />,
+    }))}
+    {...{ chosen, onPick }}
+  />
+);

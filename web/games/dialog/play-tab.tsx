@@ -1,0 +1,146 @@
+import { useEffect, useId, useRef, useState } from 'react';
+import { classes } from '#web/foundation/look/classes.ts';
+import { prefersReducedMotion } from '#web/foundation/look/reduced-motion.ts';
+import text from '#web/foundation/look/text.module.css';
+import { RadioChoices } from '#web/foundation/ui/fields.tsx';
+import { translate } from '#web/foundation/words.ts';
+import {
+  categoryOf,
+  type GameKind,
+  gameAbout,
+  gameName,
+  gamePlayersText,
+  isGroupGame,
+  type RecessCategory,
+  recessCategories,
+  recessGameIcons,
+} from '../catalogue.ts';
+import { RecessCategoryHead, RecessIcon } from '../recess-icon.tsx';
+import style from './play-tab.module.css';
+import { RecessPlaceNote } from './recess-place-note.tsx';
+import type { RecessTabProps } from './recess-tab.ts';
+import { FIRST_TO_JOIN, type Invitation } from './use-invitation.ts';
+
+const ALL = 'all';
+
+/** Picks a game, and whom to play it with. */
+export function PlayTab({ invitation, firstKind }: RecessTabProps) {
+  const { choice, change, isAllowed, place } = invitation;
+  const { kind } = choice;
+  const [shownId, setShownId] = useState<string>(categoryOf(kind)?.id ?? ALL);
+  const categories = recessCategories
+    .map((category) => ({ ...category, kinds: category.kinds.filter(isAllowed) }))
+    .filter(({ kinds }) => kinds.length > 0);
+  const chips = [{ id: ALL, title: translate('All') }].concat(
+    categories.map(({ id, title }) => ({ id, title: translate(title) })),
+  );
+  // A category may have nothing left for the place that was chosen.
+  const shown = chips.some(({ id }) => id === shownId) ? shownId : ALL;
+  return (
+    <div role="tabpanel" id="panel-play" aria-labelledby="tab-play" className={style.tab}>
+      <div role="group" aria-label={translate('Show')} className={style.chips}>
+        {chips.map(({ id, title }) => (
+          <button key={id} type="button" aria-pressed={id === shown} onClick={() => setShownId(id)}>
+            {title}
+          </button>
+        ))}
+      </div>
+      <fieldset className={style.catalogue}>
+        <legend className={text.hidden}>{translate('Choose a game')}</legend>
+        {categories
+          .filter(({ id }) => shown === ALL || id === shown)
+          .map((category) => (
+            <Category
+              key={category.id}
+              category={category}
+              picked={kind}
+              onPick={(picked) => change({ kind: picked })}
+            />
+          ))}
+      </fieldset>
+      <Picked kind={kind} isFirst={kind === firstKind} />
+      {kind && isGroupGame(kind) ? (
+        <p className={text.muted}>
+          {translate('Others join from the card; you start it when everyone is in.')}
+        </p>
+      ) : (
+        <Opponent invitation={invitation} />
+      )}
+      {place && <RecessPlaceNote place={place} />}
+    </div>
+  );
+}
+
+type CategoryProps = {
+  category: RecessCategory;
+  picked: GameKind | null;
+  onPick: (kind: GameKind) => void;
+};
+
+function Category({ category, picked, onPick }: CategoryProps) {
+  const headingId = useId();
+  return (
+    <section aria-labelledby={headingId} className={style.category}>
+      <RecessCategoryHead category={category} headingId={headingId} />
+      <div className={style.tiles}>
+        {category.kinds.map((kind) => (
+          <button key={kind} type="button" aria-pressed={kind === picked} onClick={() => onPick(kind)}>
+            <RecessIcon Icon={recessGameIcons[kind]} tone={category.id} size="sm" />
+            <span>
+              <b>{translate(gameName(kind))}</b>
+              <small>{gamePlayersText(kind)}</small>
+            </span>
+          </button>
+        ))}
+      </div>
+    </section>
+  );
+}
+
+/** What the picked game is about. `isFirst`: the dialog was opened with it. */
+function Picked({ kind, isFirst }: { kind: GameKind | null; isFirst: boolean }) {
+  const ref = useRef<HTMLDivElement>(null);
+  const category = categoryOf(kind);
+  useEffect(() => {
+    if (!kind || isFirst) return;
+    ref.current?.scrollIntoView?.({ block: 'start', behavior: prefersReducedMotion() ? 'auto' : 'smooth' });
+  }, [kind, isFirst]);
+  return (
+    <div ref={ref} aria-live="polite" className={classes(kind && style.picked)}>
+      {kind && category && (
+        <>
+          <RecessIcon Icon={recessGameIcons[kind]} tone={category.id} />
+          <div>
+            <b>{translate(gameName(kind))}</b>
+            <p>{translate(gameAbout(kind))}</p>
+          </div>
+        </>
+      )}
+    </div>
+  );
+}
+
+function Opponent({ invitation: { place, isOneToOne, choice, change } }: { invitation: Invitation }) {
+  const name = useId();
+  if (!place) return null;
+  if (isOneToOne) {
+    return <p>{translate('With {name}', { name: place.other?.name ?? translate('the other person') })}</p>;
+  }
+  return (
+    <div className={style.opponents}>
+      <RadioChoices
+        legend={translate('Play with')}
+        name={name}
+        value={choice.opponentId}
+        onChange={(opponentId) => change({ opponentId })}
+        options={[
+          { value: FIRST_TO_JOIN, label: translate('First to join') },
+          ...place.opponents.map((person) => ({
+            value: person.membershipId,
+            label: <bdi>{person.name}</bdi>,
+          })),
+        ]}
+      />
+    </div>
+  );
+}

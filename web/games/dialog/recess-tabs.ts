@@ -1,0 +1,11 @@
+import type { VavadoSettings } from '#shared/records/settings.ts';
+import { wordKey } from '#shared/words.ts';
+import { PlayTab } from './play-tab.tsx';
+import type { RecessTab } from './recess-tab.ts';
+
+const hasGames = (settings: VavadoSettings | undefined) => settings?.recessGames !== false;
+
+/** What one can do in the dialog. Each further way to take a break is a line here. */
+export const recessTabs: readonly RecessTab[] = [
+  { value: 'play', label: wordKey('Play'), isOn: hasGames, isPosting: true, Panel: PlayTab },
+];

@@ -1,0 +1,23 @@
+import { Leaf } from 'lucide-react';
+import type { InChat } from '#web/chat/public/in-chat.ts';
+import { onDemand } from '#web/foundation/on-demand.tsx';
+import { vavadoSettingsQuery } from '#web/foundation/queries.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+
+export const inChat: InChat = {
+  cards: {
+    game: { place: 'text', Card: onDemand(async () => (await import('./public/game-card.tsx')).GameCard) },
+  },
+  commands: {
+    recess: {
+      icon: <Leaf />,
+      isShort: true,
+      isUsable: ({ conversation: { kind, self }, inThread }) =>
+        kind !== 'ticket' &&
+        !inThread &&
+        !self &&
+        appQueryCache.getQueryData(vavadoSettingsQuery.queryKey)?.recessGames !== false,
+      Dialog: onDemand(async () => (await import('./dialog/recess-dialog.tsx')).RecessDialog),
+    },
+  },
+};

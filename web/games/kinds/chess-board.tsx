@@ -1,0 +1,177 @@
+import { useState } from 'react';
+import {
+  applyChessMove,
+  type ChessState,
+  chessMovesFrom,
+  isInCheck,
+  isPromotionMove,
+  kingSquare,
+  type ChessPiece as Piece,
+} from '#shared/games/chess.ts';
+import { type ChessPromotion, chessPromotions } from '#shared/vocabulary/games.ts';
+import { type Word, wordKey } from '#shared/words.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import { translate } from '#web/foundation/words.ts';
+import { GameButton } from '../card/game-button.tsx';
+import { BoardGrid } from '../grid/board-grid.tsx';
+import { Gliding, movesBetween } from '../grid/gliding.tsx';
+import { useBefore } from '../grid/use-before.ts';
+import { activeSeat, type BoardProps } from './board-props.ts';
+import style from './chess-board.module.css';
+import { ChessPiece } from './chess-piece.tsx';
+import { DrawButtons } from './draw-talk.tsx';
+import squares from './squares.module.css';
+
+const pieceWords: Readonly<Record<string, Word>> = {
+  k: wordKey('king'),
+  q: wordKey('queen'),
+  r: wordKey('rook'),
+  b: wordKey('bishop'),
+  n: wordKey('knight'),
+  p: wordKey('pawn'),
+};
+const promotionWords: Readonly<Record<ChessPromotion, Word>> = {
+  q: wordKey('Queen'),
+  r: wordKey('Rook'),
+  b: wordKey('Bishop'),
+  n: wordKey('Knight'),
+};
+
+const isWhite = (piece: Piece) => piece < 'a';
+const isSameSide = (piece: Piece, other: Piece) => isWhite(piece) === isWhite(other);
+
+function pieceName(piece: Piece | null): string {
+  const word = piece && pieceWords[piece.toLowerCase()];
+  if (!word) return translate('empty');
+  return translate('{colour} {piece}', {
+    colour: isWhite(piece) ? translate('white') : translate('black'),
+    piece: translate(word),
+  });
+}
+
+const squareName = (square: number) => `${'abcdefgh'[square % 8]}${8 - Math.floor(square / 8)}`;
+
+export function ChessBoard({ board, sent, onMove, ...given }: BoardProps<'chess'>) {
+  const { me, busy, finished } = given;
+  const move = sent?.type === 'move' ? sent : null;
+  const shown: ChessState = move
+    ? { ...board, ...applyChessMove(board.board, board.castling, move), lastMove: move }
+    : board;
+  const { before, changes } = useBefore(shown.board);
+  const glides = movesBetween(before, shown.board, isSameSide);
+  const { picked, isPickable, isTarget, press, promotion, promote } = usePick(
+    board,
+    activeSeat(given),
+    onMove,
+  );
+
+  const checked = !move && isInCheck(board, board.turn) ? kingSquare(board, board.turn) : null;
+  // Black sits at the bottom for whoever plays it.
+  const drawnAt = (square: number) => (me === 1 ? 63 - square : square);
+  return (
+    <>
+      <DrawButtons {...given} drawOffer={board.drawOffer} variant="secondary" onMove={onMove} />
+      <div className={style.frame}>
+        <BoardGrid
+          label={translate('Board')}
+          columns={8}
+          className={squares.board}
+          cells={shown.board.map((_, place) => {
+            const square = drawnAt(place);
+            const piece = shown.board[square] ?? null;
+            const from = glides.get(square);
+            const { lastMove } = shown;
+            return {
+              label: translate('{square}, {name}', { square: squareName(square), name: pieceName(piece) }),
+              ...(isPickable(square) && { isPicked: square === picked }),
+              className: classes(
+                (Math.floor(square / 8) + square) % 2 === 1 && squares.dark,
+                (square === lastMove?.from || square === lastMove?.to) && squares.last,
+                square === checked && squares.checked,
+                isTarget(square) && squares.legal,
+                isTarget(square) && piece && squares.takes,
+              ),
+              onPress: isPickable(square) || isTarget(square) ? () => press(square) : undefined,
+              content: piece && (
+                <Gliding
+                  key={from === undefined ? undefined : changes}
+                  place={place}
+                  from={from === undefined ? undefined : drawnAt(from)}
+                  columns={8}
+                  isSent={square === move?.to}
+                >
+                  <ChessPiece piece={piece} />
+                </Gliding>
+              ),
+            };
+          })}
+        />
+        {promotion && (
+          <div role="group" aria-label={translate('Promote to')} className={style.promotion}>
+            <span>{translate('Promote to')}</span>
+            {chessPromotions.map((promo) => (
+              <GameButton
+                key={promo}
+                variant="secondary"
+                autoFocus={promo === 'q'}
+                off={busy}
+                onClick={() => promote(promo)}
+              >
+                {translate(promotionWords[promo])}
+              </GameButton>
+            ))}
+          </div>
+        )}
+      </div>
+      {!finished && (
+        <p role="status" className={style.check}>
+          {checked !== null && translate('Check')}
+        </p>
+      )}
+    </>
+  );
+}
+
+type Promotion = { from: number; to: number };
+
+/** What the person has picked up, where it can go, and what becomes of a pawn that arrives. */
+function usePick(board: ChessState, seat: 0 | 1 | null, onMove: BoardProps<'chess'>['onMove']) {
+  const [chosen, setChosen] = useState<number | null>(null);
+  const [waiting, setWaiting] = useState<Promotion | null>(null);
+  const own = (square: number) => (seat === null ? [] : chessMovesFrom(board, seat, square));
+  const isPickable = (square: number) => {
+    const piece = board.board[square];
+    return piece != null && isWhite(piece) === (seat === 0) && own(square).length > 0;
+  };
+  const picked = chosen !== null && isPickable(chosen) ? chosen : null;
+  const targets = new Set(
+    (picked === null ? [] : own(picked)).flatMap((move) => (move.type === 'move' ? move.to : [])),
+  );
+  const promotion = waiting && waiting.from === picked && targets.has(waiting.to) ? waiting : null;
+
+  const pick = (square: number | null) => {
+    setChosen(square);
+    setWaiting(null);
+  };
+  return {
+    picked,
+    isPickable,
+    isTarget: (square: number) => targets.has(square),
+    promotion,
+    press: (square: number) => {
+      if (picked === null || !targets.has(square)) {
+        pick(isPickable(square) && square !== picked ? square : null);
+      } else if (isPromotionMove(board, picked, square)) {
+        setWaiting({ from: picked, to: square });
+      } else {
+        pick(null);
+        onMove({ type: 'move', from: picked, to: square });
+      }
+    },
+    promote: (promo: ChessPromotion) => {
+      if (!promotion) return;
+      pick(null);
+      onMove({ type: 'move', ...promotion, promo });
+    },
+  };
+}

@@ -1,0 +1,151 @@
+import { type ReactNode, useRef, useState } from 'react';
+import type { ChatGame } from '#shared/records/games.ts';
+import type { CardProps } from '#web/chat/public/in-chat.ts';
+import look from '#web/foundation/look/card.module.css';
+import { classes } from '#web/foundation/look/classes.ts';
+import { Badge } from '#web/foundation/ui/badge.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { GameButton } from '../card/game-button.tsx';
+import style from '../card/game-card.module.css';
+import { gameStatus, metaText, resultText } from '../card/game-words.ts';
+import { useGame } from '../card/use-game.ts';
+import { gameAbout, gameName, recessGameIcons } from '../catalogue.ts';
+import { TwoPlayerGameBoard } from '../kinds/two-player-game-board.tsx';
+import type { GameAction } from '../queries.ts';
+
+type GameCardProps = Pick<CardProps<ChatGame>, 'card' | 'message'>;
+
+/** A game of two colleagues in the conversation, with what the viewer may do in it now. */
+export function GameCard({ card, message }: GameCardProps) {
+  const { game, act, busy, sent } = useGame(message, card);
+  const { kind, state } = game;
+  const status = gameStatus(game);
+  const frame = useRef<HTMLElement>(null);
+  const Icon = recessGameIcons[kind];
+  const result = state === 'finished' ? resultText(game) : undefined;
+
+  /** The button that was pressed may have gone. */
+  const keepFocus = () =>
+    requestAnimationFrame(() => {
+      if (document.activeElement === document.body) frame.current?.focus({ preventScroll: true });
+    });
+  const press = async (action: GameAction, move?: object) => {
+    await act(action, move);
+    keepFocus();
+  };
+  return (
+    <section
+      ref={frame}
+      tabIndex={-1}
+      aria-label={translate('Game: {name}', { name: translate(gameName(kind)) })}
+      className={classes(
+        look.card,
+        style.game,
+        state === 'finished' && style.closed,
+        state === 'finished' && game.moveCount === 0 && style.unplayed,
+      )}
+    >
+      <header className={style.head}>
+        <h2 className={look.title}>
+          <Icon />
+          <span>{translate(gameName(kind))}</span>
+        </h2>
+        <span role="status">
+          <Badge tone={status.tone}>
+            <span dir="auto" className={style.status}>
+              {status.text}
+            </span>
+          </Badge>
+        </span>
+        <p className={style.meta}>{metaText(game)}</p>
+      </header>
+      {state === 'invited' ? (
+        <p className={style.about}>{translate(gameAbout(kind))}</p>
+      ) : (
+        <TwoPlayerGameBoard
+          id={message.id}
+          game={game}
+          busy={busy}
+          sent={sent}
+          onMove={(move) => void press('move', move)}
+        />
+      )}
+      {result && (
+        <p dir="auto" className={style.result}>
+          {result}
+        </p>
+      )}
+      <Actions game={game} busy={busy} onPress={(action) => void press(action)} keepFocus={keepFocus} />
+    </section>
+  );
+}
+
+type ActionsProps = {
+  game: ChatGame;
+  busy: boolean;
+  onPress: (action: GameAction) => void;
+  keepFocus: () => void;
+};
+
+function Actions({ game: { can, version }, busy, onPress, keepFocus }: ActionsProps): ReactNode {
+  /** The version for which the question stands. */
+  const [asksAt, setAsksAt] = useState<number | null>(null);
+  const { join, decline, cancel, resign, rematch } = can;
+  if (![join, decline, cancel, resign, rematch].includes(true)) return null;
+  const isAsking = resign && asksAt === version;
+  return (
+    <footer className={style.actions}>
+      {join && (
+        <GameButton off={busy} onClick={() => onPress('join')}>
+          {translate('Join')}
+        </GameButton>
+      )}
+      {decline && (
+        <GameButton variant="ghost" off={busy} onClick={() => onPress('decline')}>
+          {translate('Decline')}
+        </GameButton>
+      )}
+      {cancel && (
+        <GameButton variant="ghost" off={busy} onClick={() => onPress('cancel')}>
+          {translate('Cancel invitation')}
+        </GameButton>
+      )}
+      {resign && !isAsking && (
+        <GameButton variant="danger" off={busy} onClick={() => setAsksAt(version)}>
+          {translate('Resign')}
+        </GameButton>
+      )}
+      {isAsking && (
+        <>
+          <span>{translate('Resign this game?')}</span>
+          <GameButton
+            variant="danger"
+            off={busy}
+            onClick={() => {
+              setAsksAt(null);
+              onPress('resign');
+            }}
+          >
+            {translate('Yes, resign')}
+          </GameButton>
+          <GameButton
+            variant="ghost"
+            autoFocus
+            off={busy}
+            onClick={() => {
+              setAsksAt(null);
+              keepFocus();
+            }}
+          >
+            {translate('Keep playing')}
+          </GameButton>
+        </>
+      )}
+      {rematch && (
+        <GameButton variant="secondary" off={busy} onClick={() => onPress('rematch')}>
+          {translate('Rematch')}
+        </GameButton>
+      )}
+    </footer>
+  );
+}
