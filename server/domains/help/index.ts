@@ -83,6 +83,8 @@ export const domain: Domain = {
   name: 'help',
   after: ['live-chat'],
   tables: helpTables,
+  // What people ask Fenwa is theirs.
+  notExported: ['helpSessions', 'helpTurns'],
   demo: writeDemoSupport,
   pages: ['/help', '/help/a/:slug'].map((path) => ({
     path: path as '/help',

@@ -22,6 +22,7 @@ export const domain: Domain = {
   settled: allAnswered,
   takeVisitorWords,
   routes: [...flowRoutes, ...knowledgeRoutes],
+  notExported: ['chatTalks'],
   exports: {
     'Live chat steps': ({ organizationId }) =>
       sql`select version, tree, savedAt from chatFlows where organizationId = ${organizationId} order by version`,
