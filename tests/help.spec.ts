@@ -5,9 +5,13 @@ import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { makePerson } from '#server/core/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { expect, test } from './support/test.ts';
+import { findsWebsites, openWebsite } from './support/website.ts';
 
 const SUPPORT = '5a110000-0000-4000-8000-0000000000ff';
-test.use({ serverSettings: { VARNO_SUPPORT_ORGANIZATION: SUPPORT, VARNO_COUNTRY_LIST: 'none' } });
+test.use({
+  launchOptions: findsWebsites,
+  serverSettings: { VARNO_SUPPORT_ORGANIZATION: SUPPORT, VARNO_COUNTRY_LIST: 'none' },
+});
 
 test('steps that end with a person make a hot lead, and the chosen watcher is told', async ({
   team,
@@ -61,10 +65,7 @@ test('steps that end with a person make a hot lead, and the chosen watcher is to
   await expect(visitor.getByText('Somebody will be with you in a minute.')).toBeVisible();
 
   await ben.page.goto('/app/activity');
-  await ben.page
-    .getByRole('link', { name: /hot lead/i })
-    .first()
-    .click();
+  await ben.page.getByText('Hot lead from your website').click();
   await expect(ben.page.getByText('Hot lead', { exact: true })).toBeVisible();
 });
 
@@ -113,6 +114,7 @@ test('somebody asks, is not helped, and gets a person at Halvo Support', async (
   await expect(page.getByText('Halvo Support has it. A person will reply here.')).toBeVisible();
 
   await ines.goto('/app/inbox');
+  await ines.getByRole('button', { name: 'Show the 1 not given to anyone' }).click();
   await ines
     .getByRole('link', { name: /Ann Lee/ })
     .first()
@@ -132,9 +134,10 @@ test('somebody asks, is not helped, and gets a person at Halvo Support', async (
 });
 
 test('a visitor without an account gets help in the frame of any website', async ({ browser, server }) => {
+  const frame = `<iframe title="Help" src="${server.address}/help?p=anything" width="400" height="640"></iframe>`;
+  const website = await openWebsite(() => frame);
   const page = await (await browser.newContext()).newPage();
-  const website = `data:text/html,<iframe title="Help" src="${server.address}/help?p=anything" width="400" height="640"></iframe>`;
-  await page.goto(website);
+  await page.goto(`http://shop.example:${website.port}`);
   const help = page.frameLocator('iframe');
   await help.getByLabel('First name').fill('Val');
   await help.getByLabel('Last name').fill('Ito');
@@ -145,6 +148,10 @@ test('a visitor without an account gets help in the frame of any website', async
   await expect(help.getByRole('button', { name: "That didn't work" })).toBeVisible();
   await help.getByRole('button', { name: 'Watch tutorials' }).click();
   await expect(help.getByRole('heading', { name: 'First steps' })).toBeVisible();
+  // The website's next page.
+  await page.reload();
+  await expect(help.getByText('How do I answer a customer?')).toBeVisible();
+  website.close();
 });
 
 test('the tour opens once for somebody new, and again when they ask for it', async ({ team }) => {

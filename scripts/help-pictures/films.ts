@@ -103,13 +103,13 @@ const films: readonly Film[] = [
     start: () => '/app/inbox',
     play: async (page, on) => {
       await on.say('Every email is a ticket. Open it.');
-      await on.press(page.getByRole('link', { name: /No hot water since this morning/ }).first());
+      await on.press(page.getByRole('link', { name: /Quote for the bathroom refit/ }).first());
       await on.wait(900);
       await on.say('Press the reply button, and write your answer.');
       await on.press(page.locator('[data-help="reply-button"]').getByRole('button').first());
-      await on.write('Hello Martha, Ben is with you at two today.');
+      await on.write('Hello David, the quote is with you tomorrow.');
       await on.say('It waits a few seconds before it goes. Until then you can undo it.');
-      await on.press(page.getByRole('button', { name: 'Send', exact: true }));
+      await on.press(page.getByRole('button', { name: 'Send email' }));
       await on.wait(2600);
     },
   },
@@ -122,7 +122,7 @@ const films: readonly Film[] = [
       await on.say('What visitors write on your website is a ticket, too.');
       await on.wait(1500);
       await on.say('Your answer is in their chat at once.');
-      await on.press(page.getByRole('textbox', { name: /reply|message/i }).first());
+      await on.press(page.getByRole('textbox', { name: 'Your reply' }));
       await on.write('A yearly service is 180 pounds, the drive included.');
       await page.keyboard.press('Enter');
       await on.wait(2600);

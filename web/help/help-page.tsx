@@ -7,11 +7,11 @@ import text from '#web/foundation/look/text.module.css';
 import { useIsGuest, useMe } from '#web/foundation/me.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { HelpChat } from './talk/help-chat.tsx';
 import style from './help-page.module.css';
 import { showIntroAgain } from './intro/show-intro.ts';
 import { TutorialsCard } from './material/tutorials-card.tsx';
 import { helpClient } from './queries.ts';
+import { HelpChat } from './talk/help-chat.tsx';
 import { useFillHeight } from './use-fill-height.ts';
 
 /** The help assistant, filling the window, with the tutorials and the tour below it. */

@@ -48,15 +48,20 @@ const helpTask: EngineTask<HelpRecord, HelpAnswer> = {
 };
 
 const MOST_ARTICLES = 5;
+/** Of the best one's fit. */
+const NEARLY = 0.75;
 const MOST_EARLIER = 10;
 
 export async function findAnswer({ question, earlier, again, failed }: Asked): Promise<Found> {
+  const fitting = searchArticles(question);
+  // Who has tried the best one gets another that fits nearly as well, or none.
+  const least = again ? (fitting[0]?.fit ?? 0) * NEARLY : 0;
   const given: HelpRecord = {
     question,
     earlier: earlier.slice(-MOST_EARLIER).map(({ role, text }) => ({ role, text })),
     again,
-    articles: searchArticles(question)
-      .filter(({ entry }) => !failed.includes(entry.slug))
+    articles: fitting
+      .filter(({ entry, fit }) => fit >= least && !failed.includes(entry.slug))
       .slice(0, MOST_ARTICLES)
       .map(({ entry: { slug, title, body, shotIds }, fit }) => ({
         slug,
@@ -76,8 +81,6 @@ export async function findAnswer({ question, earlier, again, failed }: Asked): P
 
 /** Below it, what was found is about something else. */
 const LEAST_FIT = 0.34;
-/** Others that fit nearly as well are named too. */
-const NEARLY = 0.75;
 
 /** Without an engine: the beginning of the article whose words fit best. */
 function byWords({ again, articles }: HelpRecord): Found & { helped: HelpAnswer['helped'] } {

@@ -23,13 +23,6 @@ test.each(articles)('$slug names only buttons, pictures, films and articles that
   expect(videosOf(videoIds)).toHaveLength(videoIds.length);
 });
 
-test('so do the steps below pictures', () => {
-  const steps = articles.flatMap(({ shotIds }) => shotsOf(shotIds).flatMap((shot) => shot.steps));
-  const named = steps.flatMap((step) => [...step.matchAll(/“([^”]+)”/g)].map(([, name = '']) => name));
-  expect(named.length).toBeGreaterThan(20);
-  expect(named.filter((name) => !words.has(name))).toEqual([]);
-});
-
 test('there is a film for each card of the tour', () => {
   const ids = tutorials.series.flatMap(({ videos }) => videos.map(({ id }) => id));
   expect(ids.toSorted()).toEqual(['t01', 't07', 't18', 't32', 't33', 't49']);

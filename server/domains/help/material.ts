@@ -9,10 +9,17 @@ const readList = <Entry>(folder: string): Entry[] =>
   ) as Entry[];
 
 const shots = new Map(
-  readList<{ id: string; title: string; steps: string[] }>('help-shots').map(
-    ({ id, ...shot }): [string, HelpShot] => [
+  readList<{ id: string; title: string; steps?: string[] }>('help-shots').map(
+    ({ id, title, steps = [] }): [string, HelpShot] => [
       id,
-      { id, ...shot, desktop: `/help-shots/${id}-desktop.png`, phone: `/help-shots/${id}-phone.png` },
+      {
+        id,
+        title,
+        // Where the articles do not tell them in their own words.
+        steps,
+        desktop: `/help-shots/${id}-desktop.png`,
+        phone: `/help-shots/${id}-phone.png`,
+      },
     ],
   ),
 );

@@ -34,11 +34,13 @@ export function ShotCard({ shot: { title, desktop, phone, steps } }: { shot: Hel
           <ZoomIn />
         </button>
       )}
-      <ol>
-        {steps.map((step) => (
-          <li key={step}>{step}</li>
-        ))}
-      </ol>
+      {steps.length > 0 && (
+        <ol>
+          {steps.map((step) => (
+            <li key={step}>{step}</li>
+          ))}
+        </ol>
+      )}
       {isZoomed && <ShotZoom title={title} src={source} onClose={() => setZoomed(false)} />}
     </figure>
   );
