@@ -58,5 +58,7 @@ export default defineConfig({
       },
     },
   },
+  // Workers load parts on demand too.
+  worker: { format: 'es' },
   server: { proxy: { '/api': server, '/halvo-account': server } },
 });

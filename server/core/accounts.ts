@@ -135,4 +135,12 @@ export function memberOf(account: Account): Member | undefined {
   };
 }
 
+/** Somebody in whose name the server acts, with the rights that they have now; nothing once they have left. */
+export function memberById(membershipId: string | null): Member | undefined {
+  const person = get<{ userId: string; organizationId: string }>(
+    sql`select userId, organizationId from members where id = ${membershipId}`,
+  );
+  return person && memberOf({ ...person, sessionId: '', authenticator: false });
+}
+
 const hashOf = (token: string) => createHash('sha256').update(token).digest('hex');

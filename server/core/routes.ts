@@ -34,6 +34,8 @@ export type Rules<Body, Query, Headers> = {
   query?: z.ZodType<Query>;
   /** By their lower-case names. */
   headers?: z.ZodType<Headers>;
+  /** What is new in each answer and makes it no other one, such as the time. */
+  apartFrom?: string;
 };
 
 /**
@@ -205,7 +207,7 @@ function apiRoute<Who, Handed>(
         headers: checked(rules.headers, rules.headers && Object.fromEntries(request.headers)),
         request,
       } as Handed);
-      return method === 'GET' ? unlessKnown(request, answer) : answer;
+      return method === 'GET' ? unlessKnown(request, answer, rules.apartFrom) : answer;
     });
   const named = (request: Request, values: Record<string, string>) =>
     namingChange(request.headers.get('x-varno-change'), () => answer(request, values));
@@ -213,10 +215,11 @@ function apiRoute<Who, Handed>(
 }
 
 /** Pages read most things again and again. An answer that they have already is not sent another time. */
-function unlessKnown(request: Request, answer: unknown): unknown {
+function unlessKnown(request: Request, answer: unknown, apartFrom?: string): unknown {
   if (answer === undefined || answer instanceof Response) return answer;
   const text = JSON.stringify(answer);
-  const etag = `"${createHash('sha1').update(text).digest('base64url')}"`;
+  const told = apartFrom ? JSON.stringify({ ...(answer as object), [apartFrom]: undefined }) : text;
+  const etag = `"${createHash('sha1').update(told).digest('base64url')}"`;
   const headers = { etag, 'cache-control': 'no-store' };
   // What went out compressed is marked as weak.
   const isKnown = request.headers.get('if-none-match')?.replace(/^W\//, '') === etag;

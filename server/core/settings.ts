@@ -120,6 +120,10 @@ export const settings = {
     process.env.VARNO_COUNTRY_LIST || 'https://download.db-ip.com/free/dbip-country-lite-{month}.mmdb.gz',
   /** How many boards each organization may have open at once; null: as many as it likes. */
   openBoards: number('VARNO_OPEN_BOARDS', 0) || null,
+  /** After so many hours without a change a board finishes by itself; 0: never. */
+  boardHours: number('VARNO_BOARD_HOURS', 0),
+  /** The board product's own website. Where it is given, pictures and PDFs of boards name it. */
+  boardWebsite: (process.env.VARNO_BOARD_WEBSITE ?? '').trim(),
   /** How much the files of each organization may take together, in gigabytes; 0: as much as the disk holds. */
   storageGb: number('VARNO_STORAGE_GB', 0),
   /**

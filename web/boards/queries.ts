@@ -4,6 +4,7 @@ import type { NewBoardRequest, ShareSettings } from '#shared/rules/boards.ts';
 import type { VisitorMode } from '#shared/vocabulary/boards.ts';
 import { apiRequest } from '#web/foundation/api.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { boardRequest } from './board-client.ts';
 
 /** Once for each time that a board is opened: another key would build its screen anew. */
 const boardOpenQuery = (id: string) =>
@@ -18,6 +19,13 @@ const boardOpenQuery = (id: string) =>
     meta: { staleOn: {} },
   });
 export const useBoardOpen = (id: string) => useQuery(boardOpenQuery(id));
+
+/** The call's stage is drawn anew now and then, and the board in it stays as it is. */
+const boardInCallQuery = (id: string) => ({ ...boardOpenQuery(id), gcTime: 5 * 60_000, retry: 1 });
+export const useBoardInCall = (id: string, enabled: boolean) =>
+  useQuery({ ...boardInCallQuery(id), enabled: enabled && id !== '' });
+export const openBoardForCall = (id: string): Promise<OpenedBoard> =>
+  appQueryCache.fetchQuery(boardInCallQuery(id));
 
 export const boardsQuery = queryOptions({
   queryKey: ['varno', 'lumra', 'boards'],
@@ -42,8 +50,35 @@ export async function deleteBoard(boardId: string): Promise<void> {
 }
 
 /** A board that the assistant laid out becomes the team's, and is shared in a chat where one is given. */
-export const approveBoard = (boardId: string, conversationId: string | null): Promise<void> =>
-  apiRequest('POST', `/boards/${boardId}/approve`, { conversationId });
+export async function approveBoard(boardId: string, conversationId: string | null): Promise<void> {
+  await apiRequest('POST', `/boards/${boardId}/approve`, { conversationId });
+  void readBoardsAgain();
+  void appQueryCache.invalidateQueries({ queryKey: ['varno', 'sibbo'] });
+}
+
+/** `toGuests`: the person was asked whether guests may see the numbers that are for members. */
+export async function finishBoard(
+  boardId: string,
+  choice: { sendPdf: boolean; toGuests: boolean },
+): Promise<void> {
+  await apiRequest('POST', `/boards/${boardId}/finish`, choice);
+  void readBoardsAgain();
+}
+
+/** With a conversation where the one that was chosen is gone. */
+export async function sendBoardPdf(
+  boardId: string,
+  choice: { conversationId?: string; toGuests: boolean },
+): Promise<void> {
+  await apiRequest('POST', `/boards/${boardId}/send-pdf`, choice);
+  void readBoardsAgain();
+}
+
+/** The screen that shows the code gets the board. */
+export async function showOnTv(boardId: string, pairCode: string): Promise<void> {
+  const { key } = await apiRequest<OpenedBoard>('POST', `/boards/${boardId}/open`);
+  await boardRequest(key, '/tv', { body: { pairCode } });
+}
 
 const changeSharing = (boardId: string, change: ShareSettings) =>
   apiRequest<BoardShareState>('POST', `/boards/${boardId}/share`, change);

@@ -1,4 +1,4 @@
-import { joinPaths } from '#shared/vocabulary/boards.ts';
+import { joinPaths, tvPath } from '#shared/vocabulary/boards.ts';
 import type { FeaturePages } from '#web/foundation/feature.ts';
 
 const joinPage = async () => (await import('./joining/join-board-page.tsx')).JoinBoardPage;
@@ -13,5 +13,8 @@ export const routes: FeaturePages = {
     },
   ],
   // Nobody there has an account, or is asked for one. Served by the server they have a start of their own (`joining/start.tsx`).
-  standalone: joinPaths.map((path) => ({ path, page: joinPage, needs: 'nothing' })),
+  standalone: [
+    ...joinPaths.map((path) => ({ path, page: joinPage, needs: 'nothing' }) as const),
+    { path: tvPath, page: async () => (await import('./tv/tv-page.tsx')).TvPage, needs: 'nothing' },
+  ],
 };

@@ -82,7 +82,7 @@ export async function apiRequest<Answer = void>(
   body?: unknown,
   { keepalive = false, patience = PATIENCE_MS } = {},
 ): Promise<Answer> {
-  if (method === 'GET') return (await read(path)) as Answer;
+  if (method === 'GET') return (await read(path, patience)) as Answer;
   const change = newClientKey();
   const headers = {
     'X-Ketto-Request': '1',
@@ -101,15 +101,16 @@ export async function apiRequest<Answer = void>(
   }
 }
 
-async function read(path: string): Promise<unknown> {
+async function read(path: string, patience: number): Promise<unknown> {
   const earlier = latest.get(path);
   const headers: Record<string, string> = earlier ? { 'If-None-Match': earlier.etag } : {};
-  return await send(path, { method: 'GET', headers }, async (response) => {
+  const readAnswer = async (response: Response) => {
     if (response.status === 304 && earlier) return earlier.answer;
     const answer = await answerOf(response);
     remember(path, response.headers.get('etag'), answer);
     return answer;
-  });
+  };
+  return await send(path, { method: 'GET', headers }, readAnswer, patience);
 }
 
 /** Only what can be read is an answer: it may be torn off, or the page of a proxy between here and the server. */

@@ -20,6 +20,10 @@ export function useSecondsUntil(time: number, isTicking = true): number {
   return left;
 }
 
+/** 1:05 */
+export const minutesText = (seconds: number): string =>
+  `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+
 type SendingInProps = {
   email: string;
   until: number;

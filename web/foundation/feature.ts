@@ -69,6 +69,8 @@ export type FrameParts = Partial<{
   ReportProblemSheet: ComponentType;
   CallScreen: ComponentType;
   UpdatePrompt: ComponentType;
+  /** Tells those who took a break together that it is over. */
+  BreakReminder: ComponentType;
   IncomingCall: ComponentType;
   CallWaiting: ComponentType;
   HeldCallBar: ComponentType;

@@ -32,7 +32,6 @@ import {
 import {
   type GroupGameKind,
   groupGames,
-  TWO_PLAYER_KINDS,
   type TwoPlayerKind,
   twoPlayerGames,
 } from '#shared/vocabulary/games.ts';
@@ -40,9 +39,6 @@ import { type Word, wordKey } from '#shared/words.ts';
 import { translate } from '#web/foundation/words.ts';
 
 export type GameKind = TwoPlayerKind | GroupGameKind;
-
-/** Those that can be played. Others are not offered. */
-export const PLAYABLE_KINDS: readonly GameKind[] = [...TWO_PLAYER_KINDS];
 
 export const isGroupGame = (kind: GameKind): kind is GroupGameKind => Object.hasOwn(groupGames, kind);
 const entryOf = (kind: GameKind) => (isGroupGame(kind) ? groupGames[kind] : twoPlayerGames[kind]);

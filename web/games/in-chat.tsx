@@ -6,6 +6,10 @@ import { appQueryCache } from '#web/foundation/query-cache.ts';
 
 export const inChat: InChat = {
   cards: {
+    groupGame: {
+      place: 'text',
+      Card: onDemand(async () => (await import('./public/group-game-card.tsx')).GroupGameCard),
+    },
     game: { place: 'text', Card: onDemand(async () => (await import('./public/game-card.tsx')).GameCard) },
   },
   commands: {

@@ -7,16 +7,17 @@ import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { addFile } from '#server/domains/files/public/records.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import { idOf, makeItem } from '#shared/boards/testing.ts';
-import type { BoardEvent, BoardOp, BoardSnapshot, ItemOf, OpenedBoard } from '#shared/records/boards.ts';
+import type { BoardOp, ItemOf } from '#shared/records/boards.ts';
 import { keepItem } from './changes.ts';
 import { limits } from './limits.ts';
 import { makeBoard } from './public/make-board.ts';
+import { boardPages } from './testing.ts';
 
 const server = openTestServer();
 const organizationId = server.organization();
 const ann = server.join(organizationId, 'Ann', 'owner');
 const ben = server.join(organizationId, 'Ben');
-type Person = typeof ann;
+const { openPage, listen } = boardPages(server);
 
 const newBoard = () =>
   makeBoard({
@@ -26,44 +27,6 @@ const newBoard = () =>
     hostId: ann.membershipId,
     pages: [{ title: 'One', items: () => [] }],
   });
-
-/** A person's page on a board: its requests, and what it has been told. */
-async function openPage(person: Person, boardId: string) {
-  const { body } = await person.ask<OpenedBoard>('POST', `/boards/${boardId}/open`);
-  const ask = async (method: string, path: string, sent?: unknown, headers = {}) => {
-    const response = await server.fetch(`/api/j/${body.key}${path}`, {
-      method,
-      headers: { 'x-ketto-request': '1', ...headers },
-      body: sent === undefined ? null : JSON.stringify(sent),
-    });
-    const text = await response.text();
-    return { status: response.status, body: (text ? JSON.parse(text) : undefined) as never };
-  };
-  const snapshot = async (): Promise<BoardSnapshot> => (await ask('GET', '/snapshot')).body;
-  const { pages, me, seq } = await snapshot();
-  const send = (ops: BoardOp[], key: string = randomUUID()) =>
-    ask('POST', '/ops', ops, { 'x-batch-key': key });
-  return { key: body.key, ask, send, snapshot, pageId: pages[0]?.id ?? '', personId: me.personId, seq };
-}
-
-async function listen(key: string, from: number) {
-  const response = await server.fetch(`/api/j/${key}/stream?tf=1&lastEventId=${from}`);
-  let text = '';
-  const read = new WritableStream<string>({ write: (part) => void (text += part) });
-  let isOver = false;
-  void response.body
-    ?.pipeThrough(new TextDecoderStream())
-    .pipeTo(read)
-    .finally(() => {
-      isOver = true;
-    });
-  return () => {
-    const events = [...text.matchAll(/^data: (.+)$/gm)].map(
-      ([, data]) => JSON.parse(data ?? '') as BoardEvent,
-    );
-    return { events, hasReset: text.includes('event: reset'), isOver };
-  };
-}
 
 const noteOn = ({ pageId, personId }: { pageId: string; personId: string }) =>
   makeItem('note', 0, { id: randomUUID(), pageId, createdBy: personId });

@@ -1,14 +1,22 @@
 /** Boards as records, and what each person gets of their cards with numbers. */
+import type { Member } from '#server/core/accounts.ts';
+import { nowInMs } from '#server/core/clock.ts';
 import { all, get, type Sql, sql } from '#server/core/database.ts';
-import { ofOrganization, recordOf } from '#server/core/records.ts';
+import { recordOf } from '#server/core/records.ts';
 import { notFound } from '#server/core/refusal.ts';
-import type { Board, BoardItem, BoardPageInfo, ReportData } from '#shared/records/boards.ts';
+import { settings } from '#server/core/settings.ts';
+import { visibilityOf } from '#shared/boards/reports.ts';
+import type { Board, BoardFinish, BoardItem, BoardPageInfo } from '#shared/records/boards.ts';
 import type { BoardSettingsPatch } from '#shared/rules/boards.ts';
 import type { ReportVisibility } from '#shared/vocabulary/boards.ts';
 import type { OnBoard } from './people.ts';
 
-/** Every member may open every board of the organization. */
-export const visibleBoard = recordOf(sql`boards`, ofOrganization, 'This board is not here any more.');
+/** A condition on the table `boards`: every member may open every board, but a draft is its person's own. */
+export const visibleBoards = ({ organizationId, membershipId, guest }: Member): Sql =>
+  sql`not ${guest} and boards.organizationId = ${organizationId}
+    and (draftOf is null or draftOf = ${membershipId})`;
+
+export const visibleBoard = recordOf(sql`boards`, visibleBoards, 'This board is not here any more.');
 
 type BoardSettings = Required<Omit<BoardSettingsPatch, 'title'>>;
 
@@ -27,15 +35,21 @@ export type BoardRow = BoardSettings & {
   organizationId: string;
   title: string;
   seq: number;
+  updatedAt: string;
   finishedAt: string | null;
+  /** What became of the PDF that its conversation gets; null when nobody wants one. */
+  pdf: 'due' | 'posted' | 'no_room' | 'no_place' | null;
+  /** The conversation that gets it. */
+  finishTo: string | null;
   timerEndsAt: string | null;
   fromChat: boolean;
+  draftOf: string | null;
 };
 
 export function boardRow(id: string): BoardRow {
   const row = get<Omit<BoardRow, 'fromChat'> & { settings: string; fromChat: number }>(
-    sql`select id, organizationId, title, settings, seq, finishedAt, timerEndsAt, fromChat
-        from boards where id = ${id}`,
+    sql`select id, organizationId, title, settings, seq, updatedAt, finishedAt, pdf, finishTo, timerEndsAt,
+          fromChat, draftOf from boards where id = ${id}`,
   );
   if (!row) throw notFound('This board is not here any more.');
   const { settings, fromChat, ...board } = row;
@@ -43,20 +57,52 @@ export function boardRow(id: string): BoardRow {
   return { ...BOARD_DEFAULTS, ...chosen, ...board, fromChat: fromChat === 1 };
 }
 
+/** What everyone on it knows of it. Who else hears where its PDF goes, `boardFor` tells. */
 export function boardRecord(row: BoardRow, hostView: Board['hostView']): Board {
-  const { organizationId: _, seq: _seq, finishedAt, timerEndsAt, ...board } = row;
+  const {
+    organizationId: _,
+    seq: _seq,
+    updatedAt: _at,
+    finishedAt,
+    pdf,
+    timerEndsAt,
+    draftOf,
+    ...board
+  } = row;
   return {
     ...board,
-    finished: finishedAt ? { pdfWanted: false, pdfPosted: false, pdfProblem: null } : null,
+    finished: finishedAt === null ? null : finishOf(pdf),
     hostView,
     timer: timerEndsAt ? { endsAt: timerEndsAt } : null,
-    limits: { watermark: false, tvsPerBoard: null },
-    draft: false,
+    limits: {
+      watermark: settings.boardWebsite !== '',
+      website: settings.boardWebsite,
+      tvsPerBoard: null,
+    },
+    draft: draftOf !== null,
     finishTo: null,
     finishToHasGuests: false,
-    minutesLeft: null,
+    minutesLeft: minutesLeft(row),
   };
 }
+
+export const finishOf = (pdf: BoardRow['pdf']): BoardFinish => ({
+  pdfWanted: pdf !== null,
+  pdfPosted: pdf === 'posted',
+  pdfProblem: pdf === 'no_room' || pdf === 'no_place' ? pdf : null,
+});
+
+const MINUTE = 60_000;
+
+/** Until a board that nobody changes finishes by itself; null where boards do not. */
+export function minutesLeft({ updatedAt, finishedAt, draftOf }: BoardRow): number | null {
+  if (settings.boardHours === 0 || finishedAt !== null || draftOf !== null) return null;
+  const end = Date.parse(updatedAt) + settings.boardHours * 60 * MINUTE;
+  return Math.ceil((end - nowInMs()) / MINUTE);
+}
+
+/** Everyone is told that it finishes soon. */
+export const isEnding = (row: BoardRow): boolean => (minutesLeft(row) ?? Infinity) <= 5;
 
 export const pagesOf = (boardId: string): BoardPageInfo[] =>
   all(sql`select id, title, position from boardPages where boardId = ${boardId} order by position`);
@@ -69,15 +115,18 @@ export function itemsWhere(boardId: string, condition: Sql): BoardItem[] {
 }
 
 /** By what it is decided which numbers somebody sees. */
-export type Sight = Pick<OnBoard, 'role' | 'kind'>;
+export type Sight = Pick<OnBoard, 'role' | 'kind' | 'broughtById'>;
 
-export function seesNumbers({ role, kind }: Sight, visibility: ReportVisibility) {
-  return visibility === 'everyone' || role === 'host' || (visibility === 'members' && kind === 'member');
+/** `ofBoard`: what the board says for cards that say nothing themselves. */
+export function seesNumbers({ role, kind, broughtById }: Sight, item: BoardItem, ofBoard: ReportVisibility) {
+  if (item.kind !== 'report' || role === 'host') return true;
+  const visibility = 'locked' in item.data ? 'hosts' : visibilityOf(item.data, ofBoard);
+  const isInside = kind === 'member' || broughtById !== null;
+  return visibility === 'everyone' || (visibility === 'members' && isInside);
 }
 
 /** Who does not see the numbers of a card gets its title alone. */
-export function withheldFrom(reader: Sight, item: BoardItem): BoardItem {
-  if (item.kind !== 'report') return item;
-  const { title, visibility } = item.data as ReportData;
-  return seesNumbers(reader, visibility) ? item : { ...item, data: { title, locked: true } };
+export function withheldFrom(reader: Sight, item: BoardItem, ofBoard: ReportVisibility): BoardItem {
+  if (item.kind !== 'report' || seesNumbers(reader, item, ofBoard)) return item;
+  return { ...item, data: { title: item.data.title, locked: true } };
 }

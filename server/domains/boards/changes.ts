@@ -17,10 +17,21 @@ import { applyBoardOp, type BoardContent, type OpResult } from '#shared/boards/a
 import { boardRights, isHeldBack, refuseWhileClosed } from '#shared/boards/rights.ts';
 import { BoardRuleError } from '#shared/boards/rule-error.ts';
 import type { BoardEvent, BoardItem, BoardOp, BoardPageInfo, ItemPatch } from '#shared/records/boards.ts';
-import { boardRecord, boardRow, itemsWhere, pagesOf, type Sight, withheldFrom } from './boards.ts';
+import {
+  type BoardRow,
+  boardRecord,
+  boardRow,
+  isEnding,
+  itemsWhere,
+  pagesOf,
+  type Sight,
+  seesNumbers,
+  withheldFrom,
+} from './boards.ts';
 import { limits } from './limits.ts';
-import { tellChanges } from './live.ts';
+import { changeSight, tellChanges } from './live.ts';
 import type { OnBoard } from './people.ts';
+import { tellOfBoard } from './telling.ts';
 
 /**
  * Of all items that one batch rewrites, those in frames too: everyone waits while it is written. Some ten thousand usual
@@ -53,6 +64,7 @@ export function applyBatch(person: OnBoard, key: string, ops: readonly BoardOp[]
       }
       refuseWhileClosed(boardRights(standing), ops);
       let bytes = 0;
+      const cards: ChangedCard[] = [];
       const changes = ops.map((op, index) => {
         // A page goes whole, and only once.
         if (op.type !== 'page_delete') bytes += bytesFor(boardId, op);
@@ -60,13 +72,22 @@ export function applyBatch(person: OnBoard, key: string, ops: readonly BoardOp[]
           throw new Refusal(422, 'too_much', 'That is too much at once. Choose fewer items.');
         }
         const seq = board.seq + index + 1;
-        return changeFor(person, key, seq, op, applyOne(person, op, board.votesPerPerson));
+        const content = contentFor(boardId, op);
+        const result = applyOne(person, op, content, board.votesPerPerson);
+        if (op.type === 'update') cards.push(...changedCard(content, result));
+        return changeFor(person, key, seq, op, result, board);
       });
       needRoom(boardId, ops);
       const seq = board.seq + ops.length;
       run(sql`update boards set seq = ${seq}, updatedAt = ${now()} where id = ${boardId}`);
       insert('boardBatches', { personId, key, seq, at: now() });
-      whenWritten(() => tellChanges(boardId, changes));
+      whenWritten(() => {
+        tellChanges(boardId, changes);
+        const isOtherFor = sightOf(cards, board);
+        if (isOtherFor) changeSight(boardId, isOtherFor);
+      });
+      // A change gives it more time.
+      if (isEnding(board)) tellOfBoard(boardId);
       return { seq };
     });
   } catch (error) {
@@ -75,12 +96,33 @@ export function applyBatch(person: OnBoard, key: string, ops: readonly BoardOp[]
   }
 }
 
-function applyOne({ boardId, personId, role }: OnBoard, op: BoardOp, votesPerPerson: number): OpResult {
+function applyOne(
+  { boardId, personId, role }: OnBoard,
+  op: BoardOp,
+  content: BoardContent,
+  votesPerPerson: number,
+): OpResult {
   const votesUsed = op.type === 'vote' ? votesOf(boardId, personId) : 0;
-  const result = applyBoardOp(contentFor(boardId, op), op, { personId, role, votesPerPerson, votesUsed });
+  const result = applyBoardOp(content, op, { personId, role, votesPerPerson, votesUsed });
   for (const item of result.items) keepItem(boardId, item);
   if (result.pages) keepPages(boardId, result.pages);
   return result;
+}
+
+type ChangedCard = { before: BoardItem; after: BoardItem };
+
+function changedCard({ items }: BoardContent, { items: [after] }: OpResult): ChangedCard[] {
+  const before = after?.kind === 'report' && items.get(after.id);
+  return before ? [{ before, after }] : [];
+}
+
+/** Tells who sees the numbers of some card from now on and did not before, or the other way round. */
+function sightOf(cards: readonly ChangedCard[], { reportsVisibility }: BoardRow) {
+  const isOther = (reader: Sight, { before, after }: ChangedCard) =>
+    seesNumbers(reader, before, reportsVisibility) !== seesNumbers(reader, after, reportsVisibility);
+  const shown = ({ data }: BoardItem) => ('visibility' in data ? data.visibility : undefined);
+  const turned = cards.filter(({ before, after }) => shown(before) !== shown(after));
+  return turned.length > 0 && ((reader: Sight) => turned.some((card) => isOther(reader, card)));
 }
 
 /**
@@ -157,7 +199,14 @@ export function keepPages(boardId: string, pages: readonly BoardPageInfo[]): voi
 }
 
 /** What everyone is told: what was kept, not what was sent. Numbers that somebody may not see stay here. */
-function changeFor(person: OnBoard, key: string, seq: number, op: BoardOp, { items }: OpResult) {
+function changeFor(
+  person: OnBoard,
+  key: string,
+  seq: number,
+  op: BoardOp,
+  { items }: OpResult,
+  { reportsVisibility }: BoardRow,
+) {
   const [item] = items;
   const isReport = item?.kind === 'report' && (op.type === 'add' || op.type === 'update');
   const eventFor = (reader: Sight): BoardEvent => ({
@@ -165,7 +214,7 @@ function changeFor(person: OnBoard, key: string, seq: number, op: BoardOp, { ite
     seq,
     personId: person.personId,
     key,
-    op: item ? asKept(op, withheldFrom(reader, item)) : op,
+    op: item ? asKept(op, withheldFrom(reader, item, reportsVisibility)) : op,
   });
   return { seq, eventFor, isForAll: !isReport };
 }

@@ -1,7 +1,7 @@
 /** How people come to a board: members open it in the app, everybody else by a code or a link of its hosts. */
 import { createHmac, randomBytes } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
-import { now, nowInMs } from '#server/core/clock.ts';
+import { now } from '#server/core/clock.ts';
 import { all, get, run, sql, whenWritten, write } from '#server/core/database.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { callerAddress } from '#server/core/requests/callers.ts';
@@ -12,8 +12,10 @@ import { boardRow } from './boards.ts';
 import { boardBehind } from './entrances.ts';
 import { limits } from './limits.ts';
 import { isPresentOn } from './live.ts';
-import { addPerson, addVisitor, hashOf, keepKey } from './people.ts';
+import { addPerson, addTv, addVisitor, hashOf, keepKey } from './people.ts';
 import { tellPeople } from './present.ts';
+import { forgetScreens } from './tvs.ts';
+import { wrongCodes } from './wrong-codes.ts';
 
 export function needLumra(organizationId: string): void {
   if (settingsOf(organizationId).lumra) return;
@@ -35,7 +37,8 @@ export function openBoard(member: Member, boardId: string, token: string): Opene
   });
 }
 
-function personFor({ membershipId, role, permissions }: Member, boardId: string): string {
+/** Part of a write: who a member is on a board. They come to it, if they were not there before. */
+export function personFor({ membershipId, role, permissions }: Member, boardId: string): string {
   const known = get<{ id: string; removedAt: string | null }>(
     sql`select id, removedAt from boardPeople where boardId = ${boardId} and membershipId = ${membershipId}`,
   );
@@ -63,10 +66,11 @@ export const VISITOR_ROLES: Record<Exclude<VisitorMode, 'off'>, BoardRole> = {
   edit: 'editor',
 };
 
-/** A code can be guessed, but not at this pace. A whole school may come from one address. */
-const MOST_WRONG = 300;
-const WITHIN_MS = 10 * 60_000;
-let wrong = { since: 0, times: new Map<string, number>() };
+/** A whole school may come from one address. */
+const wrong = wrongCodes(300);
+
+/** `tv`: a screen on a wall, which only shows the board. */
+type Joining = { key: string; name: string; clientKey?: string | undefined; tv?: boolean | undefined };
 
 /**
  * Somebody without an account comes. Their page brings a `clientKey` of its own, from which their key is made: when the
@@ -74,15 +78,13 @@ let wrong = { since: 0, times: new Map<string, number>() };
  */
 export function joinBoard(
   request: Request,
-  { key: entrance, name, clientKey }: { key: string; name: string; clientKey?: string | undefined },
+  { key: entrance, name, clientKey, tv = false }: Joining,
 ): JoinedBoard {
   const caller = callerAddress(request) ?? '';
-  if (nowInMs() - wrong.since > WITHIN_MS) wrong = { since: nowInMs(), times: new Map() };
-  const times = wrong.times.get(caller) ?? 0;
-  if (times >= MOST_WRONG) throw new Refusal(429, 'busy', 'Too many wrong codes. Wait a few minutes.');
+  wrong.refuseGuessing(caller);
   const boardId = boardBehind(entrance);
   if (!boardId) {
-    wrong.times.set(caller, times + 1);
+    wrong.note(caller);
     throw notFound('This code or link does not work any more. Ask the host for a new one.');
   }
   const { organizationId, visitorMode } = boardRow(boardId);
@@ -94,8 +96,9 @@ export function joinBoard(
     .digest('base64url');
   write(() => {
     if (get(sql`select 1 from boardKeys where hash = ${hashOf(key)}`)) return;
-    makeRoomFor(boardId);
-    keepKey(key, addVisitor(boardId, name, VISITOR_ROLES[visitorMode]), null);
+    if (tv) forgetScreens(boardId);
+    else makeRoomFor(boardId);
+    keepKey(key, tv ? addTv(boardId, null) : addVisitor(boardId, name, VISITOR_ROLES[visitorMode]), null);
   });
   return { key, board: { id: boardId } };
 }

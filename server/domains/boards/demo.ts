@@ -5,8 +5,9 @@ import { demoTeam, MARLOW_FINCH } from '#server/core/demo.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { addFile } from '#server/domains/files/public/records.ts';
 import { makeDemoFile } from '#server/domains/tickets/public/demo-files.ts';
+import { asReportRow } from '#shared/boards/reading/report-table.ts';
 import type { BoardItem, ItemOf, ReportData } from '#shared/records/boards.ts';
-import type { NoteColour } from '#shared/vocabulary/boards.ts';
+import { type NoteColour, SAMPLE_BOARD_TITLE } from '#shared/vocabulary/boards.ts';
 import { itemsWhere } from './boards.ts';
 import { keepItem } from './changes.ts';
 import { linkNote } from './links.ts';
@@ -17,6 +18,8 @@ const demoId = (number: number) => `b0a2d000-0000-4000-8000-00000000000${number}
 const JOBS = demoId(1);
 const NUMBERS = demoId(2);
 const WALL = demoId(3);
+const DRAFT = demoId(4);
+const SAMPLE = demoId(5);
 
 export function writeDemoBoards(): void {
   const { organizationId, idOf } = demoTeam(MARLOW_FINCH);
@@ -45,7 +48,30 @@ export function writeDemoBoards(): void {
     format: 'blank',
     pages: page('Week', (place) => busyWall(place, 3000)),
   });
+  // As the assistant leaves them: one that it laid out from a chat, and one that it made up.
+  const draft = { ...common, format: 'blank', fromChat: true, draftOf: common.hostId } as const;
+  makeBoard({ ...draft, id: DRAFT, title: 'Winter check-ups', pages: page('Plan', checkUps) });
+  const title = `${SAMPLE_BOARD_TITLE}: Winter check-ups`;
+  makeBoard({ ...draft, id: SAMPLE, title, pages: page('Plan', checkUps) });
 }
+
+const CHECK_UPS = [
+  'Ring everyone whose boiler is older than ten years',
+  'Two visits a day, Mill Lane first',
+  'Order filters before the rush',
+];
+
+const checkUps = (place: ItemPlace): BoardItem[] => [
+  newItem(place, 'text', [100, 60, 1600, 80], 1, { text: 'Winter check-ups', size: 48, colour: '#111111' }),
+  ...CHECK_UPS.map((text, index) =>
+    newItem(place, 'note', [100 + index * 500, 200, 440, 440], index + 2, {
+      text,
+      colour: 'blue',
+      votes: {},
+      pin: null,
+    }),
+  ),
+];
 
 const COLUMNS: readonly [label: string, colour: NoteColour, ...notes: string[]][] = [
   [
@@ -112,10 +138,10 @@ const COSTS: ReportData = {
     { name: 'Actual', format: 'money' },
   ],
   rows: [
-    { key: 'Tiles', cells: ['Tiles', 1190, 1240] },
-    { key: 'Shower', cells: ['Shower', 980, 1130] },
-    { key: 'Drain', cells: ['Drain', 640, 560] },
-    { key: 'Total', cells: ['Total', 2810, 2930], total: true },
+    asReportRow('Tiles', [1190, 1240]),
+    asReportRow('Shower', [980, 1130]),
+    asReportRow('Drain', [640, 560]),
+    asReportRow('Total', [2810, 2930]),
   ],
   status: { plan: 1, actual: 2, tolerancePct: 5, income: [] },
   layout: null,
@@ -126,7 +152,7 @@ const COSTS: ReportData = {
       asOf: '2026-12-11',
       at: '2026-12-11T16:00:00.000Z',
       by: null,
-      rows: [{ key: 'Shower', cells: ['Shower', 980, 1010] }],
+      rows: [asReportRow('Shower', [980, 1010])],
     },
   ],
   kept: [],
@@ -145,9 +171,9 @@ function bathroom(place: ItemPlace): BoardItem[] {
       'note',
       [3000, 700, 400, 400],
       3,
-      note('The tray is dearer than we thought. Ask for the standard one?', 'pink', 'Shower'),
+      note('The tray is dearer than we thought. Ask for the standard one?', 'pink', 'shower'),
     ),
-    newItem(place, 'note', [3000, 1160, 400, 400], 4, note('The old drain could stay', 'green', 'Drain')),
+    newItem(place, 'note', [3000, 1160, 400, 400], 4, note('The old drain could stay', 'green', 'drain')),
     newItem(place, 'text', [300, 500, 900, 120], 5, {
       text: 'Before and after',
       size: 48,

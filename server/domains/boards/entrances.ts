@@ -14,7 +14,7 @@ type Kind = 'code' | 'link';
 const CODE_LENGTH = 8;
 const CODE_LIFE_MS = 24 * 60 * 60_000;
 
-const newCode = () =>
+export const newCode = (): string =>
   Array.from({ length: CODE_LENGTH }, () => boardCodeAlphabet[randomInt(boardCodeAlphabet.length)]).join('');
 const newLinkKey = () => randomBytes(32).toString('base64url');
 

@@ -10,20 +10,23 @@ import type { BoardShareState } from '#shared/records/boards.ts';
 import {
   type BoardSettingsPatch,
   boardSettingsRule,
+  pairTvRule,
   personRoleRule,
   type ShareSettings,
   shareSettingsRule,
   shareToRule,
   timerRule,
 } from '#shared/rules/boards.ts';
-import type { BoardRole } from '#shared/vocabulary/boards.ts';
-import { boardRecord, boardRow, visibleBoard } from './boards.ts';
+import type { BoardRole, PersonKind, ReportVisibility } from '#shared/vocabulary/boards.ts';
+import { boardRow, itemsWhere, type Sight, seesNumbers, visibleBoard } from './boards.ts';
 import { VISITOR_ROLES } from './coming.ts';
 import { changeEntrances, shareStateOf } from './entrances.ts';
 import { keyedRoute } from './keyed-route.ts';
-import { changeReader, hostViewOf, takeOff, tellBoard } from './live.ts';
-import { isHostOf, type OnBoard } from './people.ts';
+import { changeReader, changeSight, takeOff } from './live.ts';
+import { isGuestOfBoard, isHostOf, type OnBoard } from './people.ts';
 import { tellPeople } from './present.ts';
+import { tellOfBoard } from './telling.ts';
+import { putOnTv } from './tvs.ts';
 
 export const hostRoutes = [
   keyedRoute('PATCH', '/board', { body: boardSettingsRule }, ({ person, body }) => {
@@ -38,6 +41,7 @@ export const hostRoutes = [
       tellOfBoard(person.boardId);
     });
   }),
+  keyedRoute('POST', '/tv', { body: pairTvRule }, ({ person, body }) => putOnTv(person, body.pairCode)),
   keyedRoute('POST', '/people/:personId/role', { body: personRoleRule }, ({ person, path, body }) => {
     needHost(person);
     write(() => changeRole(personAmong(person, path.personId), body.role));
@@ -59,11 +63,14 @@ export const hostRoutes = [
     { can: 'everyone', sees: { board: visibleBoard }, body: shareToRule },
     ({ member, board, body: { conversationId, clientKey } }) => {
       needHostOf(member, board.id);
-      const text = `${boardRow(board.id).title}\n${settings.url}/app/lumra/${board.id}`;
-      postText(member, conversationId, text, clientKey);
+      postText(member, conversationId, boardLink(board.id), clientKey);
     },
   ),
 ];
+
+/** Its name and address, for a chat. */
+export const boardLink = (boardId: string): string =>
+  `${boardRow(boardId).title}\n${settings.url}/app/lumra/${boardId}`;
 
 const notYours = () => forbidden('You cannot do that on this board.');
 
@@ -71,15 +78,10 @@ function needHost({ role, boardId }: OnBoard): void {
   if (role !== 'host' || boardRow(boardId).finishedAt) throw notYours();
 }
 
-/** For requests that come from the app, and not from the board's own page. */
+/** For requests that come from the app, and not from the board's own page. A draft is shared once it is approved. */
 function needHostOf(member: Member, boardId: string): void {
-  if (!isHostOf(member, boardId) || boardRow(boardId).finishedAt) throw notYours();
-}
-
-/** Part of a write: everyone hears how the board is now. */
-function tellOfBoard(boardId: string): void {
-  const board = boardRecord(boardRow(boardId), hostViewOf(boardId));
-  whenWritten(() => tellBoard(boardId, () => ({ type: 'board', board })));
+  const { finishedAt, draftOf } = boardRow(boardId);
+  if (!isHostOf(member, boardId) || finishedAt || draftOf) throw notYours();
 }
 
 function changeBoard(boardId: string, { title, ...settings }: BoardSettingsPatch): void {
@@ -89,18 +91,27 @@ function changeBoard(boardId: string, { title, ...settings }: BoardSettingsPatch
           settings = json_patch(settings, ${JSON.stringify(settings)}) where id = ${boardId}`,
   );
   tellOfBoard(boardId);
-  const { visitorMode, namesHidden } = settings;
+  const { visitorMode, namesHidden, reportsVisibility } = settings;
+  if (reportsVisibility) showCardsTo(boardId, before.reportsVisibility, reportsVisibility);
   if (visitorMode && visitorMode !== before.visitorMode) {
-    const visitors = all<{ personId: string }>(
-      sql`select id as personId from boardPeople
-          where boardId = ${boardId} and kind = 'visitor' and removedAt is null`,
+    const visitors = all<{ personId: string; kind: PersonKind }>(
+      sql`select id as personId, kind from boardPeople
+          where boardId = ${boardId} and ${isGuestOfBoard} and removedAt is null`,
     );
-    for (const { personId } of visitors) {
+    for (const { personId, kind } of visitors) {
       if (visitorMode === 'off') whenWritten(() => takeOff(boardId, personId));
-      else changeRole({ boardId, personId }, VISITOR_ROLES[visitorMode]);
+      else if (kind === 'visitor') changeRole({ boardId, personId }, VISITOR_ROLES[visitorMode]);
     }
   }
   if (visitorMode || namesHidden !== undefined) whenWritten(() => tellPeople(boardId));
+}
+
+/** Part of a write: it decides about the cards that say nothing themselves. */
+function showCardsTo(boardId: string, before: ReportVisibility, after: ReportVisibility): void {
+  const cards = itemsWhere(boardId, sql`kind = 'report' and item ->> '$.data.visibility' is null`);
+  const isOtherFor = (reader: Sight) =>
+    cards.some((card) => seesNumbers(reader, card, before) !== seesNumbers(reader, card, after));
+  if (before !== after && cards.length > 0) whenWritten(() => changeSight(boardId, isOtherFor));
 }
 
 type Place = Pick<OnBoard, 'boardId' | 'personId'>;

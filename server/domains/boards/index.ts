@@ -5,6 +5,8 @@
  * people.ts             who is on a board, and the keys of their pages
  * coming.ts             how people come to a board; entrances.ts has its code and link
  * hosting.ts            what hosts decide for everyone
+ * tvs.ts                screens that show a board without anybody signing in
+ * finishing.ts          boards that are over, and the PDF of them; drawing/ draws it
  * new-board.ts          what a new board begins with
  * changes.ts            takes in what people change; the rules are shared with the pages (`#shared/boards`)
  * live.ts               what open pages are told, and what people do right now
@@ -19,16 +21,19 @@ import { nextTurn } from '#server/core/turns.ts';
 import {
   batchHeadersRule,
   boardOpsRule,
+  boardUploadRule,
   joinRule,
   presenceRule,
   streamQueryRule,
 } from '#shared/rules/boards.ts';
-import { boardRow, visibleBoard } from './boards.ts';
+import { uploadHeaders } from '#shared/rules/files.ts';
+import { boardRow, visibleBoard, visibleBoards } from './boards.ts';
 import { applyBatch, keepForgettingBatches } from './changes.ts';
 import { joinBoard, openBoard } from './coming.ts';
 import { closeBoardsOf, deleteBoard } from './delete-board.ts';
 import { addDemoPicture, writeDemoBoards } from './demo.ts';
-import { boardPicture, readableBoardFiles } from './files.ts';
+import { addReport, boardFile, readableBoardFiles } from './files.ts';
+import { finishRoutes, keepFinishing } from './finishing.ts';
 import { hostRoutes } from './hosting.ts';
 import { keyedRoute } from './keyed-route.ts';
 import { linkRoutes } from './links.ts';
@@ -38,6 +43,7 @@ import { placesOf } from './people.ts';
 import { tellPeople } from './present.ts';
 import { snapshotFor } from './snapshot.ts';
 import { boardTables } from './tables.ts';
+import { pairingState, startPairing } from './tvs.ts';
 
 /** Fifty strokes with as many points as one may have. */
 const LARGEST_BATCH = 8 * 1024 * 1024;
@@ -46,17 +52,22 @@ export const domain: Domain = {
   name: 'boards',
   after: ['people', 'settings', 'file-records', 'tickets', 'chat'],
   tables: boardTables,
-  start: keepForgettingBatches,
+  start: () => {
+    const ends = [keepForgettingBatches(), keepFinishing()];
+    return () => {
+      for (const end of ends) end();
+    };
+  },
   demo: writeDemoBoards,
   demoFiles: addDemoPicture,
   readableFiles: readableBoardFiles,
   exports: {
-    Boards: ({ organizationId }) =>
+    Boards: (reader) =>
       sql`select boards.title as board, boardPages.title as page, kind, item ->> '$.data.text' as text
           from boards join boardPages on boardPages.boardId = boards.id
             left join boardItems on boardItems.boardId = boards.id and pageId = boardPages.id
               and not deleted and item ->> '$.data.text' <> ''
-          where organizationId = ${organizationId} order by boards.createdAt, position`,
+          where ${visibleBoards(reader)} order by boards.createdAt, position`,
   },
   notExported: ['boardPeople', 'boardKeys', 'boardBatches', 'boardEntrances', 'boardLinks'],
   atEnd: {
@@ -74,6 +85,7 @@ export const domain: Domain = {
   routes: [
     ...listRoutes,
     ...hostRoutes,
+    ...finishRoutes,
     ...linkRoutes,
     route(
       'POST',
@@ -94,6 +106,13 @@ export const domain: Domain = {
       return joinBoard(request, checked(joinRule, await readJson(request)));
     }),
 
+    openRoute('POST', '/api/j/tv/start', async (request) => {
+      await nextTurn();
+      refuseOtherSites(request);
+      return startPairing(request);
+    }),
+    openRoute('GET', '/api/j/tv/:pairKey', (_, { pairKey }) => pairingState(pairKey)),
+
     keyedRoute('GET', '/snapshot', {}, ({ person }) => {
       const headers = { 'content-type': 'application/json', 'cache-control': 'no-store' };
       return new Response(snapshotFor(person), { headers });
@@ -111,8 +130,14 @@ export const domain: Domain = {
       ({ person, body, headers }) => applyBatch(person, headers['x-batch-key'], body),
     ),
     keyedRoute('POST', '/live', { body: presenceRule }, ({ person, body }) => tellPresence(person, body)),
+    keyedRoute(
+      'POST',
+      '/files',
+      { query: boardUploadRule, headers: uploadHeaders },
+      ({ person, headers, request }) => addReport(person, request, headers['x-file-name']),
+    ),
     keyedRoute('GET', '/files/:fileId', {}, ({ person, path, request }) =>
-      boardPicture(request, person.boardId, path.fileId),
+      boardFile(request, person, path.fileId),
     ),
   ],
 };

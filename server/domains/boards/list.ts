@@ -3,8 +3,10 @@ import type { Member } from '#server/core/accounts.ts';
 import { all, sql } from '#server/core/database.ts';
 import { route } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
+import { conversationsAmong } from '#server/domains/chat/public/conversation.ts';
 import type { BoardList, BoardSummary } from '#shared/records/boards.ts';
 import { newBoardRule } from '#shared/rules/boards.ts';
+import { type BoardRow, finishOf, visibleBoards } from './boards.ts';
 import { presentOn } from './live.ts';
 import { newBoard } from './new-board.ts';
 
@@ -15,27 +17,35 @@ export const listRoutes = [
   ),
 ];
 
-type Row = Pick<BoardSummary, 'id' | 'title' | 'format' | 'finishedAt' | 'updatedAt'> & { isHost: number };
+type Row = Pick<BoardSummary, 'id' | 'title' | 'format' | 'finishedAt' | 'finishedByName' | 'updatedAt'> &
+  Pick<BoardRow, 'pdf' | 'finishTo' | 'draftOf'> & { isHost: number };
 
-function boardsFor({ organizationId, membershipId, permissions }: Member): BoardList {
+function boardsFor(member: Member): BoardList {
+  const { membershipId, permissions } = member;
   const rows = all<Row>(
-    sql`select id, title, format, finishedAt, updatedAt,
+    sql`select boards.id, title, format, finishedAt, displayName as finishedByName, updatedAt, pdf, finishTo, draftOf,
           exists (select 1 from boardPeople where boardId = boards.id and membershipId = ${membershipId}
             and role = 'host' and removedAt is null) as isHost
-        from boards where organizationId = ${organizationId} order by updatedAt desc, id`,
+        from boards left join memberships on memberships.id = finishedById left join users on users.id = userId
+        where ${visibleBoards(member)} order by updatedAt desc, boards.id`,
+  );
+  const sent = rows.flatMap(({ finishTo, pdf }) => (finishTo && pdf ? [finishTo] : []));
+  const places = new Map(
+    conversationsAmong(member, [...new Set(sent)]).map(({ id, kind, title }) => [
+      id,
+      { name: kind === 'channel' ? `#${title}` : title, conversationId: id },
+    ]),
   );
   const boards = rows.map(
-    ({ isHost, ...board }): BoardSummary => ({
+    ({ isHost, pdf, finishTo, draftOf, ...board }): BoardSummary => ({
       ...board,
+      draft: draftOf !== null,
       finished: board.finishedAt !== null,
-      finishedByName: null,
       fromMeeting: false,
       peopleNow: presentOn(board.id),
       canManage: isHost === 1 || permissions.includes('varno.manage'),
-      place: null,
-      pdfWanted: false,
-      pdfPosted: false,
-      pdfProblem: null,
+      place: places.get(finishTo ?? '') ?? null,
+      ...finishOf(pdf),
     }),
   );
   return { boards, limits: { openBoards: settings.openBoards } };

@@ -4,7 +4,7 @@
  */
 import { type EventStream, eventStream, RESET_EVENT } from '#server/core/event-streams.ts';
 import type { BoardEvent, BoardPresence, BoardView, LiveInk } from '#shared/records/boards.ts';
-import type { BoardRole } from '#shared/vocabulary/boards.ts';
+import type { BoardRole, PersonKind } from '#shared/vocabulary/boards.ts';
 import type { Sight } from './boards.ts';
 import { limits } from './limits.ts';
 import type { OnBoard } from './people.ts';
@@ -12,7 +12,7 @@ import type { OnBoard } from './people.ts';
 const GATHERED_MS = 40;
 /** A page that is only hidden or reconnects is not announced as gone. */
 const LEAVING_MS = 5000;
-const SEES_ALL: Sight = { role: 'host', kind: 'member' };
+const SEES_ALL: Sight = { role: 'host', kind: 'member', broughtById: null };
 
 type Page = { reader: OnBoard; stream: EventStream };
 /** As JSON, for each kind of reader where they do not all get the same. */
@@ -23,8 +23,8 @@ type Gathered = { latest: Pick<BoardPresence, 'cursor' | 'view'>; inks: LiveInk[
 
 type LiveBoard = {
   pages: Set<Page>;
-  /** Also those whose last page has closed just now. */
-  present: Set<string>;
+  /** Also those whose last page has closed just now; by person. */
+  present: Map<string, PersonKind>;
   changes: Change[];
   hostView: BoardView | null;
   /** Who follows whom. */
@@ -39,7 +39,7 @@ function liveBoard(boardId: string): LiveBoard {
   if (!board) {
     board = {
       pages: new Set(),
-      present: new Set(),
+      present: new Map(),
       changes: [],
       hostView: null,
       following: new Map(),
@@ -52,7 +52,12 @@ function liveBoard(boardId: string): LiveBoard {
 
 export const hostViewOf = (boardId: string): BoardView | null => boards.get(boardId)?.hostView ?? null;
 
-export const presentOn = (boardId: string): number => boards.get(boardId)?.present.size ?? 0;
+/** People; screens are none. */
+export const presentOn = (boardId: string): number =>
+  [...(boards.get(boardId)?.present.values() ?? [])].filter((kind) => kind !== 'tv').length;
+
+/** Boards that somebody has open. */
+export const openBoards = (): string[] => [...boards.keys()];
 
 export const isPresentOn =
   (boardId: string) =>
@@ -75,7 +80,7 @@ export function openBoardStream(
     stream.send(':\n\n');
     board.pages.add(page);
     if (!board.present.has(reader.personId)) {
-      board.present.add(reader.personId);
+      board.present.set(reader.personId, reader.kind);
       setImmediate(tellPeople);
     }
     tellFollowers(board, reader.personId);
@@ -137,6 +142,17 @@ export function takeOff(boardId: string, personId: string | null): void {
     stream.send(asEvent({ type: 'removed', deleted: personId === null }));
     stream.end();
   }
+}
+
+/**
+ * Some people see more or less of the cards with numbers from now on. Their pages read the board anew; pages that come
+ * back later do too, since what they missed was written for what they saw then.
+ */
+export function changeSight(boardId: string, concerns: (reader: Sight) => boolean): void {
+  const board = boards.get(boardId);
+  if (!board) return;
+  board.changes = [];
+  for (const { reader, stream } of board.pages) if (concerns(reader)) stream.send(RESET_EVENT);
 }
 
 /** Somebody has another role. Hosts get more of the cards with numbers, so their pages read the board anew. */

@@ -14,6 +14,10 @@ export type OnBoard = {
   sessionId: string | null;
   role: BoardRole;
   kind: PersonKind;
+  /** Of members. */
+  membershipId: string | null;
+  /** Of a screen: the member who put the board there. */
+  broughtById: string | null;
 };
 
 /** Part of a write: a member of the organization comes to a board. */
@@ -27,6 +31,14 @@ export function addPerson(boardId: string, membershipId: string, role: BoardRole
 export function addVisitor(boardId: string, name: string, role: BoardRole): string {
   const id = randomUUID();
   insert('boardPeople', { id, boardId, name, role, kind: 'visitor', colour: nextColour(boardId) });
+  return id;
+}
+
+/** Part of a write: a screen that a member put the board on, or one that came by code. */
+export function addTv(boardId: string, broughtById: string | null): string {
+  const id = randomUUID();
+  const tv = { id, boardId, broughtById, name: 'TV', role: 'viewer', kind: 'tv' };
+  insert('boardPeople', { ...tv, colour: nextColour(boardId) });
   return id;
 }
 
@@ -46,15 +58,18 @@ export function keepKey(key: string, personId: string, sessionId: string | null)
 }
 
 /** Members are people who are in the organization now, and not its guests. */
-const isStillThere = sql`removedAt is null and (membershipId is null
-    or exists (select 1 from members where members.id = membershipId and not guest))`;
+const isStillThere = sql`removedAt is null and (coalesce(membershipId, broughtById) is null
+    or exists (select 1 from members where members.id = coalesce(membershipId, broughtById) and not guest))`;
+
+/** Who came by code or link stays only as long as the hosts let guests in. */
+export const isGuestOfBoard = sql`membershipId is null and broughtById is null`;
 
 export function personOfKey(key: string): OnBoard {
   const person = get<OnBoard>(
-    sql`select boardPeople.id as personId, boardId, organizationId, sessionId, role, kind
+    sql`select boardPeople.id as personId, boardId, organizationId, sessionId, role, kind, membershipId, broughtById
         from boardKeys join boardPeople on boardPeople.id = personId join boards on boards.id = boardId
         where hash = ${hashOf(key)} and ${isStillThere}
-          and (kind <> 'visitor' or coalesce(settings ->> 'visitorMode', 'off') <> 'off')`,
+          and (not (${isGuestOfBoard}) or coalesce(settings ->> 'visitorMode', 'off') <> 'off')`,
   );
   if (!person) throw new Refusal(403, 'no_board', 'You are no longer on this board');
   return person;
@@ -77,6 +92,8 @@ export function peopleOf(boardId: string): Omit<BoardPerson, 'present' | 'me'>[]
   );
 }
 
-/** Where a member who leaves the organization was. */
+/** Where a member who leaves the organization was, and the screens that they put boards on. */
 export const placesOf = (membershipId: string): { personId: string; boardId: string }[] =>
-  all(sql`select id as personId, boardId from boardPeople where membershipId = ${membershipId}`);
+  all(
+    sql`select id as personId, boardId from boardPeople where ${membershipId} in (membershipId, broughtById)`,
+  );

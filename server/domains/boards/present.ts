@@ -8,7 +8,9 @@ import { type OnBoard, peopleOf } from './people.ts';
 export function peopleFor(boardId: string): (reader: OnBoard) => BoardPerson[] {
   const isPresent = isPresentOn(boardId);
   const { namesHidden } = boardRow(boardId);
-  const people = peopleOf(boardId).map((person) => ({
+  // A screen that was switched off does not come back as the same one.
+  const there = peopleOf(boardId).filter(({ id, kind }) => kind !== 'tv' || isPresent(id));
+  const people = there.map((person) => ({
     ...person,
     // Pages number those without a name.
     name: namesHidden ? '' : person.name,

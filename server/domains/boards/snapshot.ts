@@ -1,10 +1,10 @@
 /** The whole board, for a page that opens it. */
 import { all, sql } from '#server/core/database.ts';
 import type { BoardItem, BoardMe, BoardSnapshot } from '#shared/records/boards.ts';
-import { boardRecord, boardRow, pagesOf, withheldFrom } from './boards.ts';
-import { hostViewOf } from './live.ts';
+import { boardRow, pagesOf, withheldFrom } from './boards.ts';
 import type { OnBoard } from './people.ts';
 import { peopleFor } from './present.ts';
+import { boardFor } from './telling.ts';
 
 /** Enough for what a page may have sent without an answer. */
 const RECEIVED = 50;
@@ -18,7 +18,7 @@ export function snapshotFor(reader: OnBoard): string {
   );
   const me: BoardMe = { personId, role, kind };
   const rest: Omit<BoardSnapshot, 'items'> = {
-    board: boardRecord(row, hostViewOf(boardId)),
+    board: boardFor(reader, row),
     pages: pagesOf(boardId),
     people: peopleFor(boardId)(reader),
     me,
@@ -29,7 +29,9 @@ export function snapshotFor(reader: OnBoard): string {
     sql`select kind, item from boardItems where boardId = ${boardId} order by rowid`,
   );
   const texts = items.map(({ kind, item }) =>
-    kind === 'report' ? JSON.stringify(withheldFrom(reader, JSON.parse(item) as BoardItem)) : item,
+    kind === 'report'
+      ? JSON.stringify(withheldFrom(reader, JSON.parse(item) as BoardItem, row.reportsVisibility))
+      : item,
   );
   return `${JSON.stringify(rest).slice(0, -1)},"items":[${texts.join(',')}]}`;
 }

@@ -94,4 +94,15 @@ export const boardTables: TableChanges = {
       update boards set bytes = bytes - octet_length(old.item) where id = old.boardId;
     end;
     alter table boardItems add column changedAfter integer not null default 0; -- the board's change before its own last one`,
+
+  'boards that finish, and boards on screens': `
+    alter table boards add column finishedById text references memberships on delete set null;  -- null: by itself
+    alter table boards add column pdf text;                -- due, posted, no_room, no_place; null: nobody wants one
+    alter table boards add column pdfById text references memberships on delete set null;       -- in whose name it goes
+    alter table boards add column pdfForGuests integer not null default 0;  -- that person knows that guests see its numbers
+    -- The assistant laid it out for this person alone, until they approve it.
+    alter table boards add column draftOf text references memberships on delete cascade;
+    -- Of a screen: the member who put the board there. It shows what members see, as long as that person is one.
+    alter table boardPeople add column broughtById text references memberships on delete cascade;
+    create index boardsWithPdfDue on boards (id) where pdf = 'due';`,
 };

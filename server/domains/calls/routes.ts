@@ -3,6 +3,7 @@ import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, sql, update, write } from '#server/core/database.ts';
 import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import { accountRoute, route } from '#server/core/routes.ts';
+import { presentedBoard } from '#server/domains/boards/public/in-calls.ts';
 import { conversationOf } from '#server/domains/chat/public/conversation.ts';
 import { readableFile } from '#server/domains/files/public/access.ts';
 import { answerPresented, prepareToPresent } from '#server/domains/files/public/presenting.ts';
@@ -188,7 +189,7 @@ function prepareFile({ member }: Reached, { fileId }: PresentInCall): Promise<'r
 /** Part of a write. The person may have left while their file was made ready. */
 function presentWhat(
   { call: { id }, member }: Reached,
-  { kind, fileId, page = 0, pages }: PresentInCall,
+  { kind, fileId, boardId, page = 0, pages }: PresentInCall,
 ): void {
   const call = callRow(id);
   if (!call) return;
@@ -203,7 +204,10 @@ function presentWhat(
     if (page > 0 && !isTheirs) return;
     if (isTheirs && now.page === page) return;
     present(call, { by, kind, fileId, page, ...(pages !== undefined && { pages }) });
-  } else throw new Refusal(422, 'invalid', 'This cannot be presented in a call yet.', ['kind']);
+  } else {
+    if (boardId === undefined) throw new Refusal(422, 'invalid', 'Choose a board.', ['boardId']);
+    present(call, { by, kind, ...presentedBoard(member, boardId) });
+  }
 }
 
 /** Whoever comes too late learns that the call has ended. */

@@ -68,22 +68,20 @@ export function PreviewCard({ record: { pageUrl, previewUrl, logoPath }, form }:
   return (
     <section className={classes(panel.panel, panel.form, style.preview)}>
       <h2>{translate('Preview')}</h2>
-      <div className={style.radios}>
-        <RadioChoices
-          legend={translate('Show')}
-          name="preview-screen"
-          value={screen}
-          onChange={setScreen}
-          options={[
-            { value: 'start', label: translate('Start screen') },
-            { value: 'chat', label: translate('Chat') },
-          ]}
-        />
-        <label className={controls.choice}>
-          <input type="checkbox" checked={isAway} onChange={({ target }) => setAway(target.checked)} />
-          <span>{translate('Outside vavado hours')}</span>
-        </label>
-      </div>
+      <RadioChoices
+        legend={translate('Show')}
+        name="preview-screen"
+        value={screen}
+        onChange={setScreen}
+        options={[
+          { value: 'start', label: translate('Start screen') },
+          { value: 'chat', label: translate('Chat') },
+        ]}
+      />
+      <label className={controls.choice}>
+        <input type="checkbox" checked={isAway} onChange={({ target }) => setAway(target.checked)} />
+        <span>{translate('Outside vavado hours')}</span>
+      </label>
       {/* oxlint-disable-next-line react/iframe-missing-sandbox -- it is a page of ours */}
       <iframe
         ref={frame}

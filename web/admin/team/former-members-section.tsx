@@ -2,6 +2,7 @@ import { useMutation, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { FormerMember, TeamMember } from '#shared/records/team.ts';
 import { formatDate } from '#web/foundation/format.ts';
+import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useCan, useMe } from '#web/foundation/me.tsx';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
@@ -13,6 +14,7 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { hasFreshSignIn } from './fresh-sign-in.ts';
+import { PersonRow } from './person-row.tsx';
 import { formerQuery, handOverWork } from './queries.ts';
 import { RemoveElsewhereButton } from './remove-elsewhere-button.tsx';
 import style from './team-page.module.css';
@@ -32,7 +34,7 @@ export function FormerMembersSection({ members }: { members: readonly TeamMember
           'People who left. Hand their work (open tickets, mailboxes, channels and read access to their direct messages) to whoever takes their seat. What they wrote keeps their name.',
         )}
       </p>
-      <ul className={style.people}>
+      <ul className={classes(panel.rows, style.people)}>
         {former.map((one) => (
           <FormerRow key={one.membershipId} former={one} onHandOver={() => setLeaving(one)} />
         ))}
@@ -54,48 +56,47 @@ function FormerRow({ former, onHandOver }: { former: FormerMember; onHandOver: (
     translate('{n} mailboxes', { n: mailboxes }),
   ];
   return (
-    <li>
-      <Avatar name={name} seed={membershipId} size={46} />
-      <div className={style.who}>
-        <b dir="auto">{name}</b>
-        <small>{facts.join(' · ')}</small>
-        {canRemove && (
+    <PersonRow
+      avatar={<Avatar name={name} seed={membershipId} size={46} />}
+      name={name}
+      facts={facts}
+      more={
+        canRemove && (
           <RemoveElsewhereButton
             leaver={{ id: membershipId, displayName: name }}
             isFresh={() => hasFreshSignIn(me.session)}
           />
-        )}
-      </div>
-      <div className={style.actions}>
-        {handedOver ? (
-          <>
-            <Badge tone="good">
-              {translate('Handed over to {name} {date}', {
-                name: handedOver.to.name,
-                date: formatDate(handedOver.at),
-              })}
-            </Badge>
-            <Button
-              variant="ghost"
-              size="sm"
-              aria-label={translate('Hand over again: {name}', { name })}
-              onClick={onHandOver}
-            >
-              {translate('Hand over again')}
-            </Button>
-          </>
-        ) : (
+        )
+      }
+    >
+      {handedOver ? (
+        <>
+          <Badge tone="good">
+            {translate('Handed over to {name} {date}', {
+              name: handedOver.to.name,
+              date: formatDate(handedOver.at),
+            })}
+          </Badge>
           <Button
-            variant="secondary"
+            variant="ghost"
             size="sm"
-            aria-label={translate('Hand over {name}', { name })}
+            aria-label={translate('Hand over again: {name}', { name })}
             onClick={onHandOver}
           >
-            {translate('Hand over')}
+            {translate('Hand over again')}
           </Button>
-        )}
-      </div>
-    </li>
+        </>
+      ) : (
+        <Button
+          variant="secondary"
+          size="sm"
+          aria-label={translate('Hand over {name}', { name })}
+          onClick={onHandOver}
+        >
+          {translate('Hand over')}
+        </Button>
+      )}
+    </PersonRow>
   );
 }
 

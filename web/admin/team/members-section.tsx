@@ -1,6 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { TeamMember } from '#shared/records/team.ts';
+import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useTeamNicknames } from '#web/foundation/people.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
@@ -49,7 +50,7 @@ export function MembersSection({ removalError, onRemove, onPassword }: MembersSe
         />
         {!members && (error ? <ErrorNotice error={error} /> : <SkeletonRows />)}
       </div>
-      <ul ref={rows} className={style.people}>
+      <ul ref={rows} className={classes(panel.rows, style.people)}>
         {members
           ?.filter(({ guest }) => !guest)
           .map((member) => (

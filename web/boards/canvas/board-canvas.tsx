@@ -11,6 +11,7 @@ import type { BoardStore } from '../store/board-store.ts';
 import { useBoardState } from '../store/use-board-state.ts';
 import style from './board-canvas.module.css';
 import { createStage, type Stage } from './stage.ts';
+import type { TvControl } from './tv-view.ts';
 import { useBoardImages } from './use-board-images.ts';
 import { useIsDark } from './use-is-dark.ts';
 
@@ -23,11 +24,23 @@ type Props = {
   /** An item is to be written on. */
   onEditNote?: (id: string) => void;
   /** A note or a text was put on the page. */
-  onPlaced: (kind: 'note' | 'text', pointerType: string) => void;
+  onPlaced?: (kind: 'note' | 'text', pointerType: string) => void;
+  /** On a screen on a wall, which nobody touches. */
+  tvControl?: TvControl;
 };
 
+const nothing = () => {};
+
 /** One page of a board: to look at, to move about on, to draw on. */
-export function BoardCanvas({ store, boardKey, tool, editingId = null, onEditNote, onPlaced }: Props) {
+export function BoardCanvas({
+  store,
+  boardKey,
+  tool,
+  editingId = null,
+  onEditNote,
+  onPlaced = nothing,
+  tvControl,
+}: Props) {
   const element = useRef<HTMLDivElement>(null);
   const itemsCanvas = useRef<HTMLCanvasElement>(null);
   const othersCanvas = useRef<HTMLCanvasElement>(null);
@@ -61,6 +74,7 @@ export function BoardCanvas({ store, boardKey, tool, editingId = null, onEditNot
       canvases: { items, others, own },
       insets: () => insetsOver(board),
       onSection: setSection,
+      tvControl,
     };
     const made = createStage(parts, latest.current);
     stage.current = made;
@@ -68,7 +82,7 @@ export function BoardCanvas({ store, boardKey, tool, editingId = null, onEditNot
       stage.current = null;
       made.stop();
     };
-  }, [store]);
+  }, [store, tvControl]);
 
   const isLocked = !canEdit && !canNotes;
   return (
@@ -93,8 +107,12 @@ export function BoardCanvas({ store, boardKey, tool, editingId = null, onEditNot
         <canvas ref={othersCanvas} />
         <canvas ref={ownCanvas} />
       </div>
-      <ZoomBar store={store} stage={stage} />
-      <Sections items={pageItems} stage={stage} chosen={section} />
+      {!tvControl && (
+        <>
+          <ZoomBar store={store} stage={stage} />
+          <Sections items={pageItems} stage={stage} chosen={section} />
+        </>
+      )}
     </>
   );
 }

@@ -31,6 +31,7 @@ import { createItemsLayer } from './items-layer.ts';
 import { othersOf, reachOfOthers } from './others-layer.ts';
 import { createOverlay } from './overlay.ts';
 import { drawOwn, reachOfOwn } from './own-layer.ts';
+import { createTvView, type TvControl } from './tv-view.ts';
 
 /** An empty board is not looked at from farther away. */
 const START_ZOOM_MIN = 0.32;
@@ -62,12 +63,14 @@ type Parts = {
   insets: () => Insets;
   /** A section was turned to, or the view left it. */
   onSection: (id: string | null) => void;
+  /** Of a screen on a wall. */
+  tvControl: TvControl | undefined;
 };
 
 export type Stage = ReturnType<typeof createStage>;
 
 export function createStage(parts: Parts, first: StageOptions) {
-  const { store, element, canvases, insets, onSection } = parts;
+  const { store, element, canvases, insets, onSection, tvControl } = parts;
   // Shown sooner than the page around it, where the browser can.
   const itemsPaper = canvases.items.getContext('2d', { desynchronized: true, alpha: false });
   const [others, own] = [createOverlay(canvases.others), createOverlay(canvases.own)];
@@ -131,6 +134,9 @@ export function createStage(parts: Parts, first: StageOptions) {
   const glide = createGlide(desk);
   const input = createBoardInput(desk, glide, () => options.editingId);
   const camera = followCamera(store, () => size, look);
+  const tv =
+    tvControl &&
+    createTvView(tvControl, { store, size: () => size, pageItems: desk.pageItems, look, zoomBy });
 
   /** The newest items, also when the next frame is still to come. */
   function takeItems(): void {
@@ -176,6 +182,7 @@ export function createStage(parts: Parts, first: StageOptions) {
       repaint();
     }
     camera.follow(state, before);
+    tv?.follow(state, before);
   }
 
   /** What is being written has an outline of its own, which grows with the text. */
@@ -256,6 +263,12 @@ export function createStage(parts: Parts, first: StageOptions) {
     if (hasLooked || !me || size.w === 0 || size.h === 0) return;
     hasLooked = true;
     if (viewport !== FIRST_VIEW && viewport !== firstLook) return;
+    if (tv) {
+      tv.fitNotes();
+      firstLook = view();
+      items.rest(scale());
+      return;
+    }
     const fit = fitBoardView(desk.pageItems(), size.w, size.h, {
       insets: insets(),
       smallestZoom: minZoom,
@@ -263,7 +276,10 @@ export function createStage(parts: Parts, first: StageOptions) {
       readableZoom: READABLE_ZOOM,
     });
     const whole = fitWorld(viewport, size.w, size.h);
-    look(fit?.vp ?? (whole.z >= START_ZOOM_MIN ? whole : { x: -75, y: -237.5, z: START_ZOOM_MIN }));
+    // Whoever came to follow somebody has not gone their own way by it.
+    const fromFollow = store.getState().following !== null;
+    const start = whole.z >= START_ZOOM_MIN ? whole : { x: -75, y: -237.5, z: START_ZOOM_MIN };
+    look(fit?.vp ?? start, { fromFollow });
     onSection(fit?.section ?? null);
     firstLook = view();
     items.rest(scale());
@@ -357,6 +373,7 @@ export function createStage(parts: Parts, first: StageOptions) {
       clearTimeout(rest);
       glide.stop();
       camera.stop();
+      tv?.stop();
       input.stop();
     },
   };

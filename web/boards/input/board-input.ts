@@ -14,6 +14,7 @@ import {
   widened,
 } from '#shared/boards/item-geometry.ts';
 import { gestureFor, isInking, isPlacing, tenth } from '#shared/boards/placing.ts';
+import { pdfOf } from '#shared/boards/reports.ts';
 import { mayChangeItem } from '#shared/boards/rights.ts';
 import { textLayoutBox } from '#shared/boards/text-fit.ts';
 import type { Viewport } from '#shared/boards/view.ts';
@@ -162,8 +163,10 @@ export function createBoardInput(desk: Desk, glide: Glide, editing: () => string
     const { kind: tool } = desk.tool();
     const { canEdit, canNotes } = desk.rights();
     const mayDraw = canEdit || (canNotes && (tool === 'note' || tool === 'select'));
-    if (intent === 'pan' || tool === 'pan' || (intent === 'draw' && !mayDraw))
-      return startPan(desk, event, glide);
+    if (intent === 'pan' || tool === 'pan' || (intent === 'draw' && !mayDraw)) {
+      const pdf = canEdit ? undefined : pdfPressedTwice(event);
+      return pdf ? startMove(desk, event, new Set(), pdf.id) : startPan(desk, event, glide);
+    }
     if (intent === 'erase' || tool === 'eraser') {
       return canEdit ? startErase(desk, event) : startPan(desk, event, glide);
     }
@@ -208,12 +211,23 @@ export function createBoardInput(desk: Desk, glide: Glide, editing: () => string
     return item && isWritten && mayChange(item) ? item : undefined;
   }
 
+  /** Whoever only looks can still read what lies there. */
+  function pdfPressedTwice(event: PointerEvent): BoardItem | undefined {
+    const point = clientPoint(event);
+    const { x, y } = desk.boardPoint(point);
+    const item = itemAt(desk.pageItems(), x, y);
+    if (!item || !pdfOf(item)) return undefined;
+    const isSecond = isDoubleTap(item, point);
+    lastTap = isSecond ? null : { id: item.id, at: now(), point };
+    return isSecond ? item : undefined;
+  }
+
   function pressToSelect(event: PointerEvent, at: Point): Gesture {
     const item = itemAt(desk.pageItems(), at.x, at.y);
     if (!item) return startMarquee(desk, event);
     if (isDoubleTap(item, clientPoint(event))) {
       lastTap = null;
-      return startMove(desk, event, new Set(), mayChange(item) ? item.id : null);
+      return startMove(desk, event, new Set(), mayChange(item) || pdfOf(item) ? item.id : null);
     }
     lastTap = { id: item.id, at: now(), point: clientPoint(event) };
     const { selection } = store.getState();

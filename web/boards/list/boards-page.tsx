@@ -1,8 +1,10 @@
-import { Plus, Trash2 } from 'lucide-react';
+import { useMutation } from '@tanstack/react-query';
+import { Plus, Trash2, TvMinimal } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { Link, useNavigate } from 'react-router';
 import { boardFormatLabels } from '#shared/boards/templates.ts';
 import type { BoardSummary } from '#shared/records/boards.ts';
+import { formatBoardCode } from '#shared/vocabulary/boards.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useCan } from '#web/foundation/me.tsx';
@@ -14,10 +16,11 @@ import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { NewBoard } from '../public/new-board.tsx';
-import { useBoards } from '../queries.ts';
+import { showOnTv, useBoards } from '../queries.ts';
 import style from './boards-page.module.css';
 import { DeleteBoardDialog } from './delete-board-dialog.tsx';
 import { FormatPreview } from './format-preview.tsx';
+import { usePendingTvCode } from './pending-tv-code.ts';
 
 /** The boards of the organization. */
 export function LumraPage() {
@@ -49,6 +52,14 @@ function Boards({ isOn }: { isOn: boolean }) {
   const mayMake = useCan()('ticket.work');
   const { data: list, error } = useBoards(isOn);
   const [isMaking, setIsMaking] = useState(false);
+  const tv = usePendingTvCode();
+  const showing = useMutation({
+    mutationFn: ({ boardId, code }: { boardId: string; code: string }) => showOnTv(boardId, code),
+    onSuccess: (_, { boardId }) => {
+      tv.forget();
+      void navigate(`/app/lumra/${boardId}`);
+    },
+  });
   const [deleting, setDeleting] = useState<BoardSummary | null>(null);
   const open = list?.boards.filter(({ finished }) => !finished) ?? [];
   const past = list?.boards.filter(({ finished }) => finished) ?? [];
@@ -68,7 +79,17 @@ function Boards({ isOn }: { isOn: boolean }) {
             {translate('Your vavado already has {n} boards open. Finish one to start another.', { n: most })}
           </Notice>
         )}
-        <ErrorNotice error={error} />
+        {tv.code && (
+          <Notice kind="info">
+            {translate('Pick a board to show on the TV with code {code}.', {
+              code: formatBoardCode(tv.code),
+            })}{' '}
+            <Button variant="ghost" size="sm" onClick={tv.forget}>
+              {translate('Cancel')}
+            </Button>
+          </Notice>
+        )}
+        <ErrorNotice error={error ?? showing.error} />
         {!list && !error && <SkeletonRows rows={4} />}
         {list && open.length === 0 && (
           <EmptyState
@@ -85,7 +106,20 @@ function Boards({ isOn }: { isOn: boolean }) {
             <h2 id="open-boards">{translate('Open boards')}</h2>
             <ul className={style.boards}>
               {open.map((board) => (
-                <BoardCard key={board.id} board={board} onDelete={() => setDeleting(board)} />
+                <BoardCard key={board.id} board={board} onDelete={() => setDeleting(board)}>
+                  {tv.code && (
+                    <Button
+                      size="sm"
+                      icon={<TvMinimal />}
+                      className={style.onTv}
+                      disabled={showing.isPending}
+                      busy={showing.isPending && showing.variables.boardId === board.id}
+                      onClick={() => showing.mutate({ boardId: board.id, code: tv.code ?? '' })}
+                    >
+                      {translate('Show on the TV')}
+                    </Button>
+                  )}
+                </BoardCard>
               ))}
             </ul>
           </section>
@@ -122,8 +156,11 @@ function Boards({ isOn }: { isOn: boolean }) {
   );
 }
 
-function BoardCard({ board, onDelete }: { board: BoardSummary; onDelete: () => void }) {
-  const { id, title, format, finished, finishedAt, finishedByName, peopleNow, updatedAt, canManage } = board;
+type CardProps = { board: BoardSummary; onDelete: () => void; children?: ReactNode };
+
+function BoardCard({ board, onDelete, children }: CardProps) {
+  const { id, title, format, finished, finishedAt, finishedByName, peopleNow, updatedAt, canManage, draft } =
+    board;
   const label = Object.hasOwn(boardFormatLabels, format) ? boardFormatLabels[format] : undefined;
   return (
     <li className={style.board}>
@@ -133,6 +170,7 @@ function BoardCard({ board, onDelete }: { board: BoardSummary; onDelete: () => v
           <b title={title}>{title}</b>
           <small>
             {label && <span className={style.format}>{translate(label)}</span>}
+            {draft && <span>{translate('Draft · only you see it')}</span>}
             {!finished && peopleNow > 0 && (
               <span className={style.here}>{translate('{n} here now', { n: peopleNow })}</span>
             )}
@@ -147,6 +185,7 @@ function BoardCard({ board, onDelete }: { board: BoardSummary; onDelete: () => v
           </small>
         </span>
       </Link>
+      {children}
       {finished && <PastBoardPdfLine board={board} />}
       {canManage && (
         <IconButton

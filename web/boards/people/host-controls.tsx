@@ -14,6 +14,7 @@ import { BoardError } from './board-error.tsx';
 import style from './host-controls.module.css';
 import { BoardInvitePanel } from './invite-panel.tsx';
 import { ShareToChannelForm } from './share-to-channel.tsx';
+import { TvPairForm } from './tv-pair-form.tsx';
 
 const VISITOR_MODES: readonly { value: VisitorMode; label: Word; about: Word }[] = [
   { value: 'off', label: wordKey('Off'), about: wordKey('No one joins') },
@@ -124,6 +125,7 @@ export function BoardHostControls({ store, boardKey, boardId, isSharing, onDelet
           </button>
         ))}
       </Choices>
+      <TvPairForm boardKey={boardKey} tvLimit={board.limits.tvsPerBoard} />
       {!draft && visitorMode !== 'off' && <BoardInvitePanel boardId={boardId} visitorMode={visitorMode} />}
       {!draft && <ShareToChannelForm boardId={boardId} />}
       <BoardError error={change.error} />

@@ -1,7 +1,7 @@
 import { currentLanguage } from '#web/foundation/words.ts';
 
 /** As `2027-01-31`, by the clock on the person's wall. */
-const dayText = (date: Date): string =>
+export const dayText = (date: Date): string =>
   [date.getFullYear(), date.getMonth() + 1, date.getDate()]
     .map((number) => String(number).padStart(2, '0'))
     .join('-');

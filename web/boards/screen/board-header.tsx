@@ -1,6 +1,9 @@
 import {
   ArrowLeft,
   Ellipsis,
+  FileDown,
+  Flag,
+  ImageDown,
   Maximize,
   Minimize,
   Share,
@@ -8,30 +11,36 @@ import {
   Trash2,
   UsersRound,
 } from 'lucide-react';
-import { useNavigate } from 'react-router';
+import type { ReactNode } from 'react';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
+import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { Menu } from '#web/foundation/ui/menu.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { useExport } from '../export/use-export.ts';
 import { presentPeople } from '../people/person-name.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import { useBoardState } from '../store/use-board-state.ts';
 import style from './board-screen.module.css';
 import { BoardTimer } from './board-timer.tsx';
+import { useLeaveBoard } from './leave-board.ts';
 import type { PanelName } from './side-panel.tsx';
 
 type Props = {
   store: BoardStore;
   boardKey: string;
   publicMode: boolean;
+  inCall: boolean;
   panel: PanelName | null;
   /** Opens a panel, or closes it when it is open. */
   onPanel: (panel: PanelName) => void;
   fullScreen: { isFull: boolean; toggle: () => void };
+  onFinish: () => void;
   onDelete: () => void;
 };
 
-export function BoardHeader({ store, boardKey, publicMode, panel, onPanel, fullScreen, onDelete }: Props) {
+export function BoardHeader(props: Props) {
+  const { store, boardKey, publicMode, inCall, panel, onPanel } = props;
   const board = useBoardState(store, (state) => state.board);
   const isHost = useBoardState(store, (state) => state.me?.role === 'host');
   const followers = useBoardState(store, (state) => state.followersCount);
@@ -40,13 +49,10 @@ export function BoardHeader({ store, boardKey, publicMode, panel, onPanel, fullS
   const leave = useLeaveBoard();
   const isHosting = isHost && board !== null && !board.finished;
   const minutes = Math.max(0, board?.minutesLeft ?? 0);
-  const toggleHost = () => onPanel('host');
-  const toggleSharing = () => onPanel('share');
-  const screenLabel = fullScreen.isFull ? translate('Leave full screen') : translate('Full screen');
-  const screenIcon = fullScreen.isFull ? <Minimize /> : <Maximize />;
+  const actions = useActions(props);
   return (
     <header className={style.header}>
-      {!publicMode && (
+      {!publicMode && !inCall && (
         <Button variant="ghost" icon={<ArrowLeft className="icon-flip" />} onClick={leave}>
           <span className={style.long}>{translate('Back to Varno')}</span>
           <span className={style.short} aria-hidden="true">
@@ -74,73 +80,140 @@ export function BoardHeader({ store, boardKey, publicMode, panel, onPanel, fullS
       >
         {people}
       </Button>
-      {isNarrow ? (
-        <Menu
-          trigger={(attributes) => (
-            <IconButton label={translate('More')} icon={<Ellipsis />} {...attributes} />
-          )}
-          items={(close) => {
-            const item = (label: string, icon: typeof screenIcon, does: () => void, isDanger = false) => (
-              <button
-                type="button"
-                role="menuitem"
-                data-danger={isDanger || undefined}
-                onClick={() => {
-                  close();
-                  does();
-                }}
-              >
-                {icon}
-                {label}
-              </button>
-            );
-            return (
-              <>
-                {isHosting && !publicMode && (
-                  <>
-                    {!board.draft && item(translate('Share'), <Share />, toggleSharing)}
-                    {item(translate('Host controls'), <SlidersHorizontal />, toggleHost)}
-                  </>
-                )}
-                {item(screenLabel, screenIcon, fullScreen.toggle)}
-                {isHost && !publicMode && item(translate('Delete board'), <Trash2 />, onDelete, true)}
-              </>
-            );
-          }}
-        />
-      ) : (
-        <>
-          {isHosting && !publicMode && (
-            <>
-              {!board.draft && (
-                <Button variant="secondary" icon={<Share />} onClick={toggleSharing}>
-                  {translate('Share')}
-                </Button>
-              )}
-              <IconButton
-                label={translate('Host controls')}
-                icon={<SlidersHorizontal />}
-                aria-pressed={panel !== null && panel !== 'people'}
-                onClick={toggleHost}
-              />
-            </>
-          )}
-          {isHost && !publicMode && (
-            <IconButton label={translate('Delete board')} icon={<Trash2 />} onClick={onDelete} />
-          )}
-          <IconButton label={screenLabel} icon={screenIcon} onClick={fullScreen.toggle} />
-        </>
-      )}
+      {isNarrow || inCall ? <ActionMenu actions={actions} /> : actions.map(asButton)}
     </header>
   );
 }
 
-/** Back to where one came from, or to the boards. */
-function useLeaveBoard(): () => void {
-  const navigate = useNavigate();
-  return () => {
-    const { idx = 0 } = (window.history.state ?? {}) as { idx?: number };
-    if (idx > 0) void navigate(-1);
-    else void navigate('/app/lumra', { replace: true });
-  };
+/** `isNamed`: a button says it in words where there is room. */
+type Action = {
+  id: string;
+  label: string;
+  icon: ReactNode;
+  does: () => void;
+  isNamed?: boolean;
+  isPressed?: boolean;
+  isDanger?: boolean;
+  isDisabled?: boolean;
+};
+
+/** What the person can do with the board as a whole. */
+function useActions({
+  store,
+  publicMode,
+  inCall,
+  panel,
+  onPanel,
+  fullScreen,
+  onFinish,
+  onDelete,
+}: Props): Action[] {
+  const isOpen = useBoardState(store, ({ board }) => board !== null && !board.finished);
+  const isDraft = useBoardState(store, ({ board }) => board?.draft === true);
+  const isHost = useBoardState(store, ({ me }) => me?.role === 'host') && !publicMode;
+  const { save, saving } = useExport(store);
+  const isInApp = !publicMode && !inCall;
+  const isDisabled = saving !== undefined;
+  const iconOf = (kind: 'png' | 'pdf', icon: ReactNode) => (saving === kind ? <Spinner /> : icon);
+  const all: (Action | false)[] = [
+    isHost &&
+      isOpen &&
+      !isDraft && {
+        id: 'share',
+        label: translate('Share'),
+        icon: <Share />,
+        does: () => onPanel('share'),
+        isNamed: true,
+      },
+    isHost &&
+      isOpen && {
+        id: 'host',
+        label: translate('Host controls'),
+        icon: <SlidersHorizontal />,
+        does: () => onPanel('host'),
+        isPressed: panel !== null && panel !== 'people',
+      },
+    isInApp && {
+      id: 'picture',
+      label: translate('Save this page as a picture'),
+      icon: iconOf('png', <ImageDown />),
+      does: () => save('png'),
+      isDisabled,
+    },
+    isInApp && {
+      id: 'pdf',
+      label: translate('Export PDF'),
+      icon: iconOf('pdf', <FileDown />),
+      does: () => save('pdf'),
+      isDisabled,
+    },
+    isHost &&
+      isInApp &&
+      isOpen &&
+      !isDraft && {
+        id: 'finish',
+        label: translate('Finish board'),
+        icon: <Flag />,
+        does: onFinish,
+        isNamed: true,
+      },
+    !inCall && {
+      id: 'full-screen',
+      label: fullScreen.isFull ? translate('Leave full screen') : translate('Full screen'),
+      icon: fullScreen.isFull ? <Minimize /> : <Maximize />,
+      does: fullScreen.toggle,
+    },
+    isHost &&
+      isInApp && {
+        id: 'delete',
+        label: translate('Delete board'),
+        icon: <Trash2 />,
+        does: onDelete,
+        isDanger: true,
+      },
+  ];
+  return all.filter((action) => action !== false);
+}
+
+const asButton = ({ id, label, icon, does, isNamed, isPressed, isDisabled }: Action) =>
+  isNamed ? (
+    <Button key={id} variant="secondary" icon={icon} onClick={does}>
+      {label}
+    </Button>
+  ) : (
+    <IconButton
+      key={id}
+      label={label}
+      icon={icon}
+      aria-pressed={isPressed}
+      disabled={isDisabled}
+      onClick={does}
+    />
+  );
+
+function ActionMenu({ actions }: { actions: readonly Action[] }) {
+  if (actions.length === 0) return null;
+  return (
+    <Menu
+      trigger={(attributes) => <IconButton label={translate('More')} icon={<Ellipsis />} {...attributes} />}
+      items={(close) =>
+        actions.map(({ id, label, icon, does, isDanger, isDisabled }) => (
+          <button
+            key={id}
+            type="button"
+            role="menuitem"
+            disabled={isDisabled}
+            data-danger={isDanger || undefined}
+            onClick={() => {
+              close();
+              does();
+            }}
+          >
+            {icon}
+            {label}
+          </button>
+        ))
+      }
+    />
+  );
 }

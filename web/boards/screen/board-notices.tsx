@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -11,16 +11,16 @@ import { FollowBar } from './follow-bar.tsx';
 const STOPPED_MS = 4000;
 
 /** What the person has to know right now, over the top of the board. */
-export function BoardNotices({ store }: { store: BoardStore }) {
+export function BoardNotices({ store, children }: { store: BoardStore; children?: ReactNode }) {
   const error = useBoardState(store, (state) => state.error);
   const held = useBoardState(store, heldText);
   const connection = useBoardState(store, connectionText);
-  const finished = useBoardState(store, finishedText);
   return (
     <div className={style.notices}>
+      {children}
       <FollowBar store={store} />
       <StoppedFollowing store={store} />
-      {[finished, held, connection].map(
+      {[held, connection].map(
         (text) =>
           text && (
             <p key={text} role="status">
@@ -79,24 +79,4 @@ function connectionText({ status, saving, pending }: BoardStoreState): string | 
   }
   if (saving !== 'retrying') return null;
   return translate('Saving... your work is kept and goes up when the connection is back.');
-}
-
-function finishedText({ board }: BoardStoreState): string | null {
-  if (!board) return null;
-  const { finished, finishTo, minutesLeft } = board;
-  const place = finishTo?.name ?? translate('the chosen chat');
-  if (!finished) {
-    if (minutesLeft === null || minutesLeft > 5) return null;
-    const n = Math.max(0, minutesLeft);
-    return translate('This board finishes in {n} minutes. The PDF goes to {place}.', { n, place });
-  }
-  if (finished.pdfPosted) return translate('This board has finished. The PDF is in {place}.', { place });
-  if (!finished.pdfWanted) return translate('This board has finished. No PDF was sent.');
-  if (finished.pdfProblem === 'no_room') {
-    return translate('This board has finished. The PDF was not sent: there is no room in your storage.');
-  }
-  if (finished.pdfProblem === 'no_place') {
-    return translate('This board has finished. The PDF was not sent: pick where it goes.');
-  }
-  return translate('This board has finished. The PDF will be posted in {place}.', { place });
 }

@@ -1,32 +1,54 @@
 import { Minimize } from 'lucide-react';
-import { type MouseEvent, useRef, useState } from 'react';
+import { type MouseEvent, useEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { classes } from '#web/foundation/look/classes.ts';
 import { isPhoneLayout } from '#web/foundation/look/narrow-layout.ts';
+import { onDemand } from '#web/foundation/on-demand.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
 import { ToastHost } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { DeleteBoardDialog } from '../list/delete-board-dialog.tsx';
+import { presentPeople } from '../people/person-name.ts';
 import type { BoardStore } from '../store/board-store.ts';
 import { useBoardState } from '../store/use-board-state.ts';
+import { useLeavingTv } from '../tv/leaving-tv.ts';
 import { BackToBoards } from './back-to-boards.tsx';
 import { BoardHeader } from './board-header.tsx';
 import style from './board-screen.module.css';
 import { Desk } from './desk.tsx';
 import { useFullScreen } from './full-screen.ts';
 import { FullScreenTip } from './full-screen-tip.tsx';
+import { useLeaveBoard } from './leave-board.ts';
 import { type PanelName, SidePanel } from './side-panel.tsx';
 
-type Props = { store: BoardStore; boardKey: string; boardId: string; publicMode: boolean };
+type Props = {
+  store: BoardStore;
+  boardKey: string;
+  boardId: string;
+  publicMode: boolean;
+  tvMode: boolean;
+  inCall: boolean;
+  followPerson: string | undefined;
+};
+
+/** Only hosts finish boards. */
+const FinishBoard = onDemand(async () => (await import('../ending/finish-board.tsx')).FinishBoard);
+const TvBoard = onDemand(async () => (await import('../tv/tv-board.tsx')).TvBoard);
+
+/** A screen on a wall shows so long that its board is gone; one that does not open may still do so. */
+const TV_GONE_MS = 10_000;
+const TV_WAITING_MS = 60_000;
 
 export function BoardScreen(props: Props) {
-  const { store, publicMode } = props;
+  const { store, boardKey, boardId, publicMode, tvMode } = props;
   const status = useBoardState(store, (state) => state.status);
   const title = useBoardState(store, ({ board }) => board?.title);
   const boardDeleted = useBoardState(store, (state) => state.boardDeleted);
   const error = useBoardState(store, (state) => state.error);
   useDocumentTitle(title ?? translate('Lumra'));
+  const isClosed = status === 'error' && title === undefined;
+  useLeavingTv(tvMode && (status === 'removed' || isClosed), isClosed ? TV_WAITING_MS : TV_GONE_MS);
 
   if (status === 'removed') {
     const title = boardDeleted
@@ -37,10 +59,11 @@ export function BoardScreen(props: Props) {
       : translate('The host took you off the board.');
     return <Instead title={title} text={text} hasBack={!publicMode} />;
   }
-  if (status === 'error' && title === undefined) {
+  if (isClosed) {
     const title = translate('This board could not be opened');
     return <Instead title={title} text={error ?? ''} hasBack={!publicMode} />;
   }
+  if (tvMode) return <TvBoard store={store} boardKey={boardKey} boardId={boardId} />;
   return <OpenBoard {...props} />;
 }
 
@@ -54,9 +77,10 @@ function Instead({ title, text, hasBack }: { title: string; text: string; hasBac
   );
 }
 
-function OpenBoard({ store, boardKey, boardId, publicMode }: Props) {
+function OpenBoard({ store, boardKey, boardId, publicMode, inCall, followPerson }: Props) {
   const screen = useRef<HTMLElement>(null);
   const navigate = useNavigate();
+  const leave = useLeaveBoard();
   const fullScreen = useFullScreen(screen);
   const { isFull, own } = fullScreen;
   const isFinished = useBoardState(store, ({ board }) => Boolean(board?.finished));
@@ -64,7 +88,10 @@ function OpenBoard({ store, boardKey, boardId, publicMode }: Props) {
   const hasSibbo = useBoardState(store, ({ people }) => people.some(({ kind }) => kind === 'sibbo'));
   const [chosen, setChosen] = useState<PanelName | null>();
   const [isDeleting, setIsDeleting] = useState(false);
-  const preset = publicMode || isPhoneLayout() || hasSibbo ? null : 'people';
+  const [isFinishing, setFinishing] = useState(false);
+  useFollowing(store, followPerson);
+  useLeading(store, inCall && followPerson === undefined);
+  const preset = publicMode || inCall || isPhoneLayout() || hasSibbo ? null : 'people';
   const panel = chosen === undefined ? preset : chosen;
   const askToDelete = () => setIsDeleting(true);
   return (
@@ -75,14 +102,15 @@ function OpenBoard({ store, boardKey, boardId, publicMode }: Props) {
     >
       {!(isFull && own) && (
         <BoardHeader
-          {...{ store, boardKey, publicMode, panel, fullScreen }}
+          {...{ store, boardKey, publicMode, inCall, panel, fullScreen }}
           onPanel={(name) => setChosen(isSamePanel(name, panel) ? null : name)}
+          onFinish={() => setFinishing(true)}
           onDelete={askToDelete}
         />
       )}
       <div className={style.body}>
-        <Desk store={store} boardKey={boardKey} boardId={boardId} publicMode={publicMode}>
-          {!isFull && !hasSibbo && <FullScreenTip onFullScreen={fullScreen.toggle} />}
+        <Desk {...{ store, boardKey, boardId, publicMode, inCall }}>
+          {!isFull && !inCall && !hasSibbo && <FullScreenTip onFullScreen={fullScreen.toggle} />}
           {isFull && own && (
             <Button
               variant="secondary"
@@ -103,10 +131,13 @@ function OpenBoard({ store, boardKey, boardId, publicMode }: Props) {
               // The board's keys work at once.
               screen.current?.querySelector<HTMLElement>('.board-stage')?.focus({ preventScroll: true });
             }}
-            onDelete={askToDelete}
+            onDelete={inCall ? undefined : askToDelete}
           />
         )}
       </div>
+      {isFinishing && (
+        <FinishBoard store={store} boardId={boardId} onClose={() => setFinishing(false)} onFinished={leave} />
+      )}
       <DeleteBoardDialog
         board={isDeleting ? { id: boardId, isFinished } : null}
         onClose={() => setIsDeleting(false)}
@@ -116,6 +147,29 @@ function OpenBoard({ store, boardKey, boardId, publicMode }: Props) {
       {isFull && <ToastHost />}
     </section>
   );
+}
+
+/** Once for each person: whoever stops following them by hand is not brought back. */
+function useFollowing(store: BoardStore, personId: string | undefined): void {
+  const isThere = useBoardState(
+    store,
+    ({ people, me }) => personId !== me?.personId && people.some(({ id }) => id === personId),
+  );
+  const followed = useRef<string>(undefined);
+  useEffect(() => {
+    if (!personId || !isThere || followed.current === personId) return;
+    followed.current = personId;
+    store.setOnlyTheirs(false);
+    store.follow(personId);
+  }, [store, personId, isThere]);
+}
+
+/** Whoever comes to the board later sees at once where its presenter looks. */
+function useLeading(store: BoardStore, isLeading: boolean): void {
+  const present = useBoardState(store, ({ people }) => presentPeople(people).length);
+  useEffect(() => {
+    if (isLeading && present > 1) store.showOwnView();
+  }, [store, isLeading, present]);
 }
 
 const isSamePanel = (one: PanelName, other: PanelName | null) =>

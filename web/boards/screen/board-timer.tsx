@@ -1,6 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { Clock, X } from 'lucide-react';
 import { type SubmitEvent, useEffect, useId, useRef, useState } from 'react';
+import { minutesText } from '#web/foundation/countdown.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
@@ -19,10 +20,7 @@ const LONGEST = 120;
 const TICK_MS = 250;
 const LOW_MS = 10_000;
 
-export function formatTimeLeft(ms: number): string {
-  const seconds = Math.max(0, Math.ceil(ms / 1000));
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
-}
+export const formatTimeLeft = (ms: number): string => minutesText(Math.max(0, Math.ceil(ms / 1000)));
 
 type Props = { store: BoardStore; boardKey: string; isHost: boolean };
 

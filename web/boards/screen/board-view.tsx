@@ -14,12 +14,26 @@ type Props = {
   boardId: string;
   /** Somebody who came by link or code. */
   publicMode?: boolean;
+  /** A screen on a wall, which nobody touches. */
+  tvMode?: boolean;
+  /** Shown in a call, which has buttons of its own. */
+  inCall?: boolean;
+  /** Whom to follow at once: their id on the board. */
+  followPerson?: string | undefined;
   /** The key opened the board once, and does not any more. */
   onGone?: () => void;
 };
 
 /** One board, from the moment it is opened until it is left. */
-export function BoardView({ boardKey, boardId, publicMode = false, onGone }: Props) {
+export function BoardView({
+  boardKey,
+  boardId,
+  publicMode = false,
+  tvMode = false,
+  inCall = false,
+  followPerson,
+  onGone,
+}: Props) {
   const [store, setStore] = useState<BoardStore | null>(null);
   usePageZoomLock();
   useLayoutEffect(() => markPage('drawing'), []);
@@ -44,5 +58,5 @@ export function BoardView({ boardKey, boardId, publicMode = false, onGone }: Pro
       </div>
     );
   }
-  return <BoardScreen store={store} boardKey={boardKey} boardId={boardId} publicMode={publicMode} />;
+  return <BoardScreen {...{ store, boardKey, boardId, publicMode, tvMode, inCall, followPerson }} />;
 }

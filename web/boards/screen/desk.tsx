@@ -1,5 +1,6 @@
 import {
   type CSSProperties,
+  type DragEvent,
   type MouseEvent,
   type ReactNode,
   useCallback,
@@ -7,13 +8,19 @@ import {
   useMemo,
   useState,
 } from 'react';
+import { itemAt } from '#shared/boards/item-geometry.ts';
 import { isInking, type ToolKind } from '#shared/boards/placing.ts';
+import { pdfOf } from '#shared/boards/reports.ts';
 import { boardRights, mayChangeItem } from '#shared/boards/rights.ts';
 import { textLayoutBox } from '#shared/boards/text-fit.ts';
+import { screenToBoard } from '#shared/boards/view.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
+import { onDemand } from '#web/foundation/on-demand.tsx';
 import { type BoardTool, DEFAULT_TOOL } from '../board-tool.ts';
 import { BoardCanvas } from '../canvas/board-canvas.tsx';
+import { FinishedBanner } from '../ending/finished-banner.tsx';
 import { palmGuard } from '../input/palm-guard.ts';
+import type { ReportFile } from '../numbers/report-file.tsx';
 import type { BoardStore } from '../store/board-store.ts';
 import type { BoardStoreState } from '../store/state.ts';
 import { useBoardState } from '../store/use-board-state.ts';
@@ -33,11 +40,18 @@ type Props = {
   boardKey: string;
   boardId: string;
   publicMode: boolean;
+  inCall: boolean;
   children: ReactNode;
 };
 
+/** Few boards have numbers, and few people put them there. */
+const NumbersDialog = onDemand(async () => (await import('../numbers/numbers-dialog.tsx')).NumbersDialog);
+const ReportPdf = onDemand(async () => (await import('../numbers/report-file.tsx')).ReportPdf);
+/** Of boards that the assistant laid out. */
+const SibboDraftBar = onDemand(async () => (await import('../ending/draft-bar.tsx')).SibboDraftBar);
+
 /** The board itself with all that floats over it. */
-export function Desk({ store, boardKey, boardId, publicMode, children }: Props) {
+export function Desk({ store, boardKey, boardId, publicMode, inCall, children }: Props) {
   const board = useBoardState(store, (state) => state.board);
   const me = useBoardState(store, (state) => state.me);
   const canUndo = useBoardState(store, (state) => state.undo.length > 0);
@@ -47,7 +61,11 @@ export function Desk({ store, boardKey, boardId, publicMode, children }: Props) 
   const [lastInk, setLastInk] = useState<ToolKind>('pen');
   /** The item whose text is being written. */
   const [editing, setEditing] = useState<string | null>(null);
+  /** The card whose numbers are changed; without an id a new one. */
+  const [numbers, setNumbers] = useState<{ id: string | null; file?: File } | null>(null);
+  const [pdf, setPdf] = useState<ReportFile | null>(null);
   const isOpen = board !== null && !board.finished;
+  const mayAddNumbers = rights.canEdit && !publicMode;
 
   const change = useCallback((next: BoardTool) => {
     setTool(next);
@@ -69,12 +87,22 @@ export function Desk({ store, boardKey, boardId, publicMode, children }: Props) 
     choose(pointerType === 'pen' && rights.canEdit ? lastInk : 'select');
 
   const edit = (id: string) => {
-    if (canEditItemText(store.getState(), store.getState().items.get(id))) setEditing(id);
+    const item = store.getState().items.get(id);
+    if (item?.kind !== 'report') {
+      if (canEditItemText(store.getState(), item)) setEditing(id);
+    } else if (mayAddNumbers) setNumbers({ id });
+    else setPdf(pdfOf(item));
+  };
+  const drop = (event: DragEvent) => {
+    event.preventDefault();
+    const [file] = event.dataTransfer.files;
+    if (!file || !mayAddNumbers || numbers) return;
+    setNumbers({ id: cardUnder(store, event), file });
   };
 
   return (
     // oxlint-disable-next-line jsx-a11y/no-static-element-interactions, jsx-a11y/click-events-have-key-events -- stops only what a resting hand presses
-    <div className={style.desk} onClickCapture={ignorePalms}>
+    <div className={style.desk} onClickCapture={ignorePalms} onDragOver={takeFiles} onDrop={drop}>
       <BoardCanvas
         store={store}
         boardKey={boardKey}
@@ -91,7 +119,23 @@ export function Desk({ store, boardKey, boardId, publicMode, children }: Props) 
       )}
       <NoteBoxes store={store} boardId={boardId} publicMode={publicMode} />
       {/* Over what is being written. */}
-      <BoardNotices store={store} />
+      <BoardNotices store={store}>
+        {board?.draft && !publicMode && (
+          <SibboDraftBar boardId={boardId} title={board.title} fromChat={board.fromChat} />
+        )}
+        <FinishedBanner store={store} boardId={boardId} withButtons={!publicMode} inCall={inCall} />
+      </BoardNotices>
+      {numbers && (
+        <NumbersDialog
+          key={numbers.id}
+          store={store}
+          boardKey={boardKey}
+          id={numbers.id}
+          file={numbers.file}
+          onClose={() => setNumbers(null)}
+        />
+      )}
+      {pdf && <ReportPdf boardKey={boardKey} file={pdf} onClose={() => setPdf(null)} />}
       <Foot>
         {children}
         {isOpen && <FormatOf store={store} editing={editing} />}
@@ -105,6 +149,7 @@ export function Desk({ store, boardKey, boardId, publicMode, children }: Props) 
             onRedo={store.redo}
             canUndo={canUndo}
             canRedo={canRedo}
+            onNumbers={mayAddNumbers ? () => setNumbers({ id: null }) : undefined}
           />
         )}
       </Foot>
@@ -138,6 +183,24 @@ function FormatOf({ store, editing }: { store: BoardStore; editing: string | nul
 function canEditItemText({ board, me }: BoardStoreState, item: BoardItem | undefined): boolean {
   if (!item || item.deleted || textLayoutBox(item) === null) return false;
   return mayChangeItem(boardRights({ board, me }), item, me?.personId);
+}
+
+/** Without it, the browser would open the file in the place of the board. */
+function takeFiles(event: DragEvent): void {
+  if (event.dataTransfer.types.includes('Files')) event.preventDefault();
+}
+
+/** A report that is dropped on a card is its new one. */
+function cardUnder(store: BoardStore, event: DragEvent): string | null {
+  const { viewport, items, pageId } = store.getState();
+  const { left, top } = event.currentTarget.getBoundingClientRect();
+  const { x, y } = screenToBoard(viewport, event.clientX - left, event.clientY - top);
+  const item = itemAt(
+    [...items.values()].filter((one) => one.pageId === pageId),
+    x,
+    y,
+  );
+  return item?.kind === 'report' ? item.id : null;
 }
 
 function ignorePalms(event: MouseEvent): void {

@@ -24,7 +24,8 @@ type Props = {
   panel: PanelName;
   onPanel: (panel: PanelName) => void;
   onClose: () => void;
-  onDelete: () => void;
+  /** Missing where the board is not deleted from. */
+  onDelete: (() => void) | undefined;
 };
 
 /** Beside the board, or over it on a phone. */

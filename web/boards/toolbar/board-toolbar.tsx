@@ -57,7 +57,7 @@ type Props = {
   canUndo: boolean;
   canRedo: boolean;
   /** Adds a card with numbers. */
-  onNumbers?: () => void;
+  onNumbers?: (() => void) | undefined;
 };
 
 export function BoardToolbar(props: Props) {

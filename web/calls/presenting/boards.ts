@@ -1,14 +1,12 @@
-/** What boards give to calls. Until they do, no sheet offers one. */
-import type { ComponentType } from 'react';
-import type { Call, CallPresenting } from '#shared/records/calls.ts';
+/** What boards give to calls. */
+import { useBoardsEnabled } from '#web/boards/public/boards.ts';
+import { onDemand } from '#web/foundation/on-demand.tsx';
 
-type CallBoards = {
+export const callBoards = {
   /** A hook: whether this person may present boards. */
-  useIsOn: () => boolean;
+  useIsOn: useBoardsEnabled,
   /** The content of the sheet "Choose a Lumra board to present". `onDone` closes it. */
-  Picker: ComponentType<{ call: Call; onDone: () => void }>;
+  Picker: onDemand(async () => (await import('./call-board-picker.tsx')).CallBoardPicker),
   /** The presented board over the whole stage. It takes its own gestures. */
-  Board: ComponentType<{ presenting: CallPresenting; mine: boolean }>;
+  Board: onDemand(async () => (await import('#web/boards/public/call-board.tsx')).CallBoard),
 };
-
-export const callBoards = null as CallBoards | null;

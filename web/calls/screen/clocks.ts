@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { useSecondsUntil } from '#web/foundation/countdown.tsx';
+import { minutesText, useSecondsUntil } from '#web/foundation/countdown.tsx';
 
 const two = (value: number) => String(value).padStart(2, '0');
 
@@ -21,7 +21,4 @@ export function useElapsedTime(start: string | null | undefined): string {
 }
 
 /** The time left until then: 1:05. */
-export function useCountdown(until: number): string {
-  const seconds = useSecondsUntil(until);
-  return `${Math.floor(seconds / 60)}:${two(seconds % 60)}`;
-}
+export const useCountdown = (until: number): string => minutesText(useSecondsUntil(until));

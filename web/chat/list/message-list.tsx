@@ -198,7 +198,7 @@ export function MessageList({
 const Day = ({ time }: { time: string }) => useAgoText(time, dayLabel);
 
 /** What takes touches itself, or shows something larger. */
-const TAKES_TOUCHES = 'a, button, input, textarea, video, audio, img, [popover]';
+const TAKES_TOUCHES = 'a, button, input, textarea, video, audio, img, canvas, [popover]';
 
 const isOnMessage = ({ pointerType, target }: PointerEvent) =>
   pointerType === 'touch' &&

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { NO_SWIPE, swipeFires, swipeMove, swipeStart } from './swipe.ts';
 
 /** What takes touches itself. */
-const TAKES_TOUCHES = 'a, button, input, textarea, video, audio, [role="slider"]';
+const TAKES_TOUCHES = 'a, button, input, textarea, video, audio, canvas, [role="slider"]';
 /** Tiles and chips of files are links, but too large to keep clear of. */
 const IN_FILES = 'input, textarea, video, audio, [role="slider"]';
 /** The click that the browser makes of the end of a swipe comes at once. */

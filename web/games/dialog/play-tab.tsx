@@ -16,6 +16,7 @@ import {
   recessGameIcons,
 } from '../catalogue.ts';
 import { RecessCategoryHead, RecessIcon } from '../recess-icon.tsx';
+import { GroupOptions } from './group-options.tsx';
 import style from './play-tab.module.css';
 import { RecessPlaceNote } from './recess-place-note.tsx';
 import type { RecessTabProps } from './recess-tab.ts';
@@ -60,9 +61,12 @@ export function PlayTab({ invitation, firstKind }: RecessTabProps) {
       </fieldset>
       <Picked kind={kind} isFirst={kind === firstKind} />
       {kind && isGroupGame(kind) ? (
-        <p className={text.muted}>
-          {translate('Others join from the card; you start it when everyone is in.')}
-        </p>
+        <>
+          <GroupOptions kind={kind} options={choice.options} onChange={(options) => change({ options })} />
+          <p className={text.muted}>
+            {translate('Others join from the card; you start it when everyone is in.')}
+          </p>
+        </>
       ) : (
         <Opponent invitation={invitation} />
       )}

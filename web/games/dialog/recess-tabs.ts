@@ -1,5 +1,6 @@
 import type { VavadoSettings } from '#shared/records/settings.ts';
 import { wordKey } from '#shared/words.ts';
+import { BreakTab } from './break-tab.tsx';
 import { PlayTab } from './play-tab.tsx';
 import type { RecessTab } from './recess-tab.ts';
 
@@ -8,4 +9,5 @@ const hasGames = (settings: VavadoSettings | undefined) => settings?.recessGames
 /** What one can do in the dialog. Each further way to take a break is a line here. */
 export const recessTabs: readonly RecessTab[] = [
   { value: 'play', label: wordKey('Play'), isOn: hasGames, isPosting: true, Panel: PlayTab },
+  { value: 'break', label: wordKey('Break'), isOn: hasGames, isPosting: true, Panel: BreakTab },
 ];

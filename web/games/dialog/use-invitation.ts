@@ -11,7 +11,7 @@ import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { usePeople } from '#web/foundation/queries.ts';
-import { type GameKind, isGroupGame, PLAYABLE_KINDS } from '../catalogue.ts';
+import { type GameKind, isGroupGame } from '../catalogue.ts';
 import { readRecessTimeAgain, useRecessTime, useWholeConversation } from '../queries.ts';
 import { isRecessTimeUsedUp } from '../time/recess-time.tsx';
 import { type GamePlace, isForGames, placeIn } from './game-place.ts';
@@ -84,8 +84,7 @@ export function useInvitation(
       : null;
 
   const isOneToOne = place !== null && (place.conversation?.kind ?? 'direct') === 'direct';
-  const isAllowed = (kind: GameKind) =>
-    PLAYABLE_KINDS.includes(kind) && !(isOneToOne && isGroupGame(kind) && groupGames[kind].min > 2);
+  const isAllowed = (kind: GameKind) => !(isOneToOne && isGroupGame(kind) && groupGames[kind].min > 2);
   // What cannot be played in the place is not chosen any more, also when another place follows.
   if (choice.kind && !isAllowed(choice.kind)) change({ kind: null });
 

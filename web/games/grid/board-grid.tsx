@@ -22,7 +22,8 @@ type BoardGridProps = {
   columns: number;
   /** Width by height. Boards are square unless told otherwise. */
   ratio?: number;
-  cells: readonly BoardCell[];
+  /** Asked once they are drawn: a page may hold dozens of boards that nobody looks at. */
+  cells: () => readonly BoardCell[];
   className?: string | undefined;
   /** The widest it gets, in pixels. */
   widest?: number;
@@ -51,7 +52,7 @@ export function BoardGrid({ label, columns, ratio = 1, cells, className, widest 
     >
       {isNear &&
         // oxlint-disable-next-line react/no-array-index-key -- a cell is known by its place
-        cells.map((cell, place) => <Cell key={place} {...cell} />)}
+        cells().map((cell, place) => <Cell key={place} {...cell} />)}
     </div>
   );
 }

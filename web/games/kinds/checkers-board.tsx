@@ -57,34 +57,36 @@ export function CheckersBoard({ board, sent, onMove, ...given }: BoardProps<'che
         label={translate('Board')}
         columns={8}
         className={squares.board}
-        cells={pieces.map((piece, square) => {
-          const [row, column] = [Math.floor(square / 8), square % 8];
-          const isTarget = pathTo(square) !== undefined;
-          const from = glides.get(square);
-          return {
-            label: translate('Square {cell}, {piece}', {
-              cell: `${row + 1},${column + 1}`,
-              piece: piece ? translate(pieceWords[piece]) : translate('empty'),
-            }),
-            ...(pickable.has(square) && { isPicked: square === picked }),
-            className: classes((row + column) % 2 === 1 && squares.dark, isTarget && squares.legal),
-            onPress: pickable.has(square) || isTarget ? () => press(square) : undefined,
-            content: piece && (
-              <Gliding
-                key={from === undefined ? undefined : changes}
-                place={square}
-                from={from}
-                columns={8}
-                isSent={isMoved && sent.path.at(-1) === square}
-              >
-                <Disc look="pieces" seat={piece.toLowerCase() === 'd' ? 0 : 1} className={style.man} />
-                {piece === piece.toUpperCase() && (
-                  <Crown className={piece === 'D' ? style.onDark : style.onLight} />
-                )}
-              </Gliding>
-            ),
-          };
-        })}
+        cells={() =>
+          pieces.map((piece, square) => {
+            const [row, column] = [Math.floor(square / 8), square % 8];
+            const isTarget = pathTo(square) !== undefined;
+            const from = glides.get(square);
+            return {
+              label: translate('Square {cell}, {piece}', {
+                cell: `${row + 1},${column + 1}`,
+                piece: piece ? translate(pieceWords[piece]) : translate('empty'),
+              }),
+              ...(pickable.has(square) && { isPicked: square === picked }),
+              className: classes((row + column) % 2 === 1 && squares.dark, isTarget && squares.legal),
+              onPress: pickable.has(square) || isTarget ? () => press(square) : undefined,
+              content: piece && (
+                <Gliding
+                  key={from === undefined ? undefined : changes}
+                  place={square}
+                  from={from}
+                  columns={8}
+                  isSent={isMoved && sent.path.at(-1) === square}
+                >
+                  <Disc look="pieces" seat={piece.toLowerCase() === 'd' ? 0 : 1} className={style.man} />
+                  {piece === piece.toUpperCase() && (
+                    <Crown className={piece === 'D' ? style.onDark : style.onLight} />
+                  )}
+                </Gliding>
+              ),
+            };
+          })
+        }
       />
     </>
   );

@@ -76,35 +76,37 @@ export function ChessBoard({ board, sent, onMove, ...given }: BoardProps<'chess'
           label={translate('Board')}
           columns={8}
           className={squares.board}
-          cells={shown.board.map((_, place) => {
-            const square = drawnAt(place);
-            const piece = shown.board[square] ?? null;
-            const from = glides.get(square);
-            const { lastMove } = shown;
-            return {
-              label: translate('{square}, {name}', { square: squareName(square), name: pieceName(piece) }),
-              ...(isPickable(square) && { isPicked: square === picked }),
-              className: classes(
-                (Math.floor(square / 8) + square) % 2 === 1 && squares.dark,
-                (square === lastMove?.from || square === lastMove?.to) && squares.last,
-                square === checked && squares.checked,
-                isTarget(square) && squares.legal,
-                isTarget(square) && piece && squares.takes,
-              ),
-              onPress: isPickable(square) || isTarget(square) ? () => press(square) : undefined,
-              content: piece && (
-                <Gliding
-                  key={from === undefined ? undefined : changes}
-                  place={place}
-                  from={from === undefined ? undefined : drawnAt(from)}
-                  columns={8}
-                  isSent={square === move?.to}
-                >
-                  <ChessPiece piece={piece} />
-                </Gliding>
-              ),
-            };
-          })}
+          cells={() =>
+            shown.board.map((_, place) => {
+              const square = drawnAt(place);
+              const piece = shown.board[square] ?? null;
+              const from = glides.get(square);
+              const { lastMove } = shown;
+              return {
+                label: translate('{square}, {name}', { square: squareName(square), name: pieceName(piece) }),
+                ...(isPickable(square) && { isPicked: square === picked }),
+                className: classes(
+                  (Math.floor(square / 8) + square) % 2 === 1 && squares.dark,
+                  (square === lastMove?.from || square === lastMove?.to) && squares.last,
+                  square === checked && squares.checked,
+                  isTarget(square) && squares.legal,
+                  isTarget(square) && piece && squares.takes,
+                ),
+                onPress: isPickable(square) || isTarget(square) ? () => press(square) : undefined,
+                content: piece && (
+                  <Gliding
+                    key={from === undefined ? undefined : changes}
+                    place={place}
+                    from={from === undefined ? undefined : drawnAt(from)}
+                    columns={8}
+                    isSent={square === move?.to}
+                  >
+                    <ChessPiece piece={piece} />
+                  </Gliding>
+                ),
+              };
+            })
+          }
         />
         {promotion && (
           <div role="group" aria-label={translate('Promote to')} className={style.promotion}>

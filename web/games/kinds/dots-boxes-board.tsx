@@ -44,14 +44,20 @@ export function DotsBoxesBoard({ board, sent, onMove, names, ...given }: BoardPr
       content: seat + 1,
     };
   };
-  const cells = Array.from({ length: SIZE * SIZE }, (_, index): BoardCell => {
+  const cellAt = (index: number): BoardCell => {
     const [s, t] = [Math.floor(index / SIZE), index % SIZE];
     const [r, c] = [Math.floor(s / 2), Math.floor(t / 2)];
     if (s % 2 === 0) return t % 2 === 0 ? { className: style.dot } : lineCell({ dir: 'h', r, c });
     return t % 2 === 0 ? lineCell({ dir: 'v', r, c }) : boxCell(r, c);
-  });
+  };
   return (
-    <BoardGrid label={translate('Board')} columns={SIZE} widest={320} className={style.board} cells={cells} />
+    <BoardGrid
+      label={translate('Board')}
+      columns={SIZE}
+      widest={320}
+      className={style.board}
+      cells={() => Array.from({ length: SIZE * SIZE }, (_, index) => cellAt(index))}
+    />
   );
 }
 

@@ -20,23 +20,25 @@ export function FiveInARowBoard({ board, sent, onMove, ...given }: BoardProps<'f
       label={translate('Board')}
       columns={SIZE}
       className={style.board}
-      cells={shown.board.map((seat, cell) => ({
-        label: translate('Row {row}, column {col}, {state}', {
-          row: Math.floor(cell / SIZE) + 1,
-          col: (cell % SIZE) + 1,
-          state: [translate('black'), translate('white')][seat ?? -1] ?? translate('empty'),
-        }),
-        className: classes(cell === shown.last && style.last, won.includes(cell) && style.won),
-        onPress: isActive && seat === null ? () => onMove({ cell }) : undefined,
-        content: seat !== null && (
-          <Disc
-            look="pieces"
-            seat={seat}
-            isSent={sent?.cell === cell}
-            motion={before && before[cell] === null ? 'comes' : undefined}
-          />
-        ),
-      }))}
+      cells={() =>
+        shown.board.map((seat, cell) => ({
+          label: translate('Row {row}, column {col}, {state}', {
+            row: Math.floor(cell / SIZE) + 1,
+            col: (cell % SIZE) + 1,
+            state: [translate('black'), translate('white')][seat ?? -1] ?? translate('empty'),
+          }),
+          className: classes(cell === shown.last && style.last, won.includes(cell) && style.won),
+          onPress: isActive && seat === null ? () => onMove({ cell }) : undefined,
+          content: seat !== null && (
+            <Disc
+              look="pieces"
+              seat={seat}
+              isSent={sent?.cell === cell}
+              motion={before && before[cell] === null ? 'comes' : undefined}
+            />
+          ),
+        }))
+      }
     />
   );
 }

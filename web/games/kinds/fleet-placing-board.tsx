@@ -89,18 +89,20 @@ export function FleetPlacingBoard({ id, me, busy, onMove }: FleetPlacingBoardPro
         columns={10}
         widest={340}
         className={style.waters}
-        cells={Array.from({ length: 100 }, (_, cell) => {
-          const ship = ships.findIndex(({ cells }) => cells.includes(cell));
-          const word = shipWords[ship];
-          return {
-            label: translate('{cell}, {state}', {
-              cell: fleetCellName(cell),
-              state: word ? translate(word) : translate('water'),
-            }),
-            className: word && style.ship,
-            onPress: busy || isWhole ? undefined : () => place(cell),
-          };
-        })}
+        cells={() =>
+          Array.from({ length: 100 }, (_, cell) => {
+            const ship = ships.findIndex(({ cells }) => cells.includes(cell));
+            const word = shipWords[ship];
+            return {
+              label: translate('{cell}, {state}', {
+                cell: fleetCellName(cell),
+                state: word ? translate(word) : translate('water'),
+              }),
+              className: word && style.ship,
+              onPress: busy || isWhole ? undefined : () => place(cell),
+            };
+          })
+        }
       />
       <GameButton
         off={busy}

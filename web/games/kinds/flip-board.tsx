@@ -31,29 +31,31 @@ export function FlipBoard({ board, sent, onMove, ...given }: BoardProps<'flip'>)
         label={translate('Board')}
         columns={8}
         className={style.board}
-        cells={discs.map((seat, cell) => {
-          const was = before?.[cell];
-          const isNew = before !== undefined && was !== seat;
-          const legal = isLegal(cell);
-          return {
-            label: translate('Row {row}, column {col}, {state}', {
-              row: Math.floor(cell / 8) + 1,
-              col: (cell % 8) + 1,
-              state: [translate('dark'), translate('light')][seat ?? -1] ?? translate('empty'),
-            }),
-            className: classes(style.lined, legal && style.legal),
-            onPress: legal ? () => onMove({ type: 'place', cell }) : undefined,
-            content: seat !== null && (
-              <Disc
-                key={isNew ? changes : undefined}
-                look="pieces"
-                seat={seat}
-                isSent={cell === placed}
-                motion={isNew ? (was === null ? 'comes' : 'turns') : undefined}
-              />
-            ),
-          };
-        })}
+        cells={() =>
+          discs.map((seat, cell) => {
+            const was = before?.[cell];
+            const isNew = before !== undefined && was !== seat;
+            const legal = isLegal(cell);
+            return {
+              label: translate('Row {row}, column {col}, {state}', {
+                row: Math.floor(cell / 8) + 1,
+                col: (cell % 8) + 1,
+                state: [translate('dark'), translate('light')][seat ?? -1] ?? translate('empty'),
+              }),
+              className: classes(style.lined, legal && style.legal),
+              onPress: legal ? () => onMove({ type: 'place', cell }) : undefined,
+              content: seat !== null && (
+                <Disc
+                  key={isNew ? changes : undefined}
+                  look="pieces"
+                  seat={seat}
+                  isSent={cell === placed}
+                  motion={isNew ? (was === null ? 'comes' : 'turns') : undefined}
+                />
+              ),
+            };
+          })
+        }
       />
       <div className={style.foot}>
         <span>{translate('Dark {dark}, Light {light}', { dark, light })}</span>

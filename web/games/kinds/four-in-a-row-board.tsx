@@ -24,29 +24,31 @@ export function FourInARowBoard({ board, sent, onMove, ...given }: BoardProps<'f
       ratio={7 / 6}
       widest={364}
       className={style.board}
-      cells={COLUMNS.map((col) => ({
-        label: translate('Column {n}', { n: col + 1 }),
-        className: style.column,
-        onPress: isActive && legal.includes(col) ? () => onMove({ col }) : undefined,
-        content: FROM_THE_TOP.map((row) => {
-          const seat = shown.grid[row]?.[col] ?? null;
-          const isNew = before !== undefined && before[row]?.[col] === null;
-          return (
-            <span key={row} className={classes(style.hole, won.includes(row * 7 + col) && style.won)}>
-              {seat !== null && (
-                <Disc
-                  key={isNew ? changes : undefined}
-                  look="seats"
-                  seat={seat}
-                  isSent={sent?.col === col && isNew}
-                  motion={isNew ? 'falls' : undefined}
-                  rows={6 - row}
-                />
-              )}
-            </span>
-          );
-        }),
-      }))}
+      cells={() =>
+        COLUMNS.map((col) => ({
+          label: translate('Column {n}', { n: col + 1 }),
+          className: style.column,
+          onPress: isActive && legal.includes(col) ? () => onMove({ col }) : undefined,
+          content: FROM_THE_TOP.map((row) => {
+            const seat = shown.grid[row]?.[col] ?? null;
+            const isNew = before !== undefined && before[row]?.[col] === null;
+            return (
+              <span key={row} className={classes(style.hole, won.includes(row * 7 + col) && style.won)}>
+                {seat !== null && (
+                  <Disc
+                    key={isNew ? changes : undefined}
+                    look="seats"
+                    seat={seat}
+                    isSent={sent?.col === col && isNew}
+                    motion={isNew ? 'falls' : undefined}
+                    rows={6 - row}
+                  />
+                )}
+              </span>
+            );
+          }),
+        }))
+      }
     />
   );
 }

@@ -94,26 +94,28 @@ function Waters({
         label={title}
         columns={10}
         className={style.waters}
-        cells={cells.map((cell) => {
-          const shot = shots[cell] ?? null;
-          const isSunk = sunk.has(cell);
-          const state = isSunk
-            ? translate('sunk ship')
-            : shot === 'hit'
-              ? translate('hit')
-              : shot === 'miss'
-                ? translate('miss')
-                : translate('not fired at');
-          return {
-            label: translate('{cell}, {state}', { cell: fleetCellName(cell), state }),
-            className: classes(
-              isSunk ? style.sunk : shot && style[shot],
-              shot && before && !before[cell] && style.comes,
-              cell === target && style.target,
-            ),
-            onPress: isActive && !shot && !isSunk ? () => onMove({ type: 'fire', cell }) : undefined,
-          };
-        })}
+        cells={() =>
+          cells.map((cell) => {
+            const shot = shots[cell] ?? null;
+            const isSunk = sunk.has(cell);
+            const state = isSunk
+              ? translate('sunk ship')
+              : shot === 'hit'
+                ? translate('hit')
+                : shot === 'miss'
+                  ? translate('miss')
+                  : translate('not fired at');
+            return {
+              label: translate('{cell}, {state}', { cell: fleetCellName(cell), state }),
+              className: classes(
+                isSunk ? style.sunk : shot && style[shot],
+                shot && before && !before[cell] && style.comes,
+                cell === target && style.target,
+              ),
+              onPress: isActive && !shot && !isSunk ? () => onMove({ type: 'fire', cell }) : undefined,
+            };
+          })
+        }
       />
     </figure>
   );
@@ -130,23 +132,25 @@ function OwnFleet({ board, me }: Props & { me: Seat }) {
         label={title}
         columns={10}
         className={style.waters}
-        cells={cells.map((cell) => {
-          const ship = ships.find((one) => one.cells.includes(cell));
-          const shot = shots[cell];
-          const [state, look] = ship?.sunk
-            ? [translate('your ship, sunk'), style.sunk]
-            : ship && shot
-              ? [translate('your ship, hit'), classes(style.ship, style.hit)]
-              : shot
-                ? [translate('miss'), style.miss]
-                : ship
-                  ? [translate('your ship'), style.ship]
-                  : [translate('water'), undefined];
-          return {
-            label: translate('{cell}, {state}', { cell: fleetCellName(cell), state }),
-            className: look,
-          };
-        })}
+        cells={() =>
+          cells.map((cell) => {
+            const ship = ships.find((one) => one.cells.includes(cell));
+            const shot = shots[cell];
+            const [state, look] = ship?.sunk
+              ? [translate('your ship, sunk'), style.sunk]
+              : ship && shot
+                ? [translate('your ship, hit'), classes(style.ship, style.hit)]
+                : shot
+                  ? [translate('miss'), style.miss]
+                  : ship
+                    ? [translate('your ship'), style.ship]
+                    : [translate('water'), undefined];
+            return {
+              label: translate('{cell}, {state}', { cell: fleetCellName(cell), state }),
+              className: look,
+            };
+          })
+        }
       />
     </figure>
   );

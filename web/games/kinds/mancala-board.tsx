@@ -52,7 +52,7 @@ export function MancalaBoard({ board, sent, onMove, me, canMove, busy }: BoardPr
       columns={8}
       ratio={2.7}
       className={style.board}
-      cells={[
+      cells={() => [
         storeCell(other),
         ...PITS.toReversed().map((pit) => pitCell(other, pit)),
         ...PITS.map((pit) => pitCell(own, pit)),

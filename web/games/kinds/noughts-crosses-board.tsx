@@ -20,14 +20,16 @@ export function NoughtsCrossesBoard({ board, sent, onMove, ...given }: BoardProp
       columns={3}
       widest={264}
       className={style.board}
-      cells={cells.map((mark, cell) => ({
-        label: translate('Square {n}, {mark}', { n: cell + 1, mark: mark || translate('empty') }),
-        className: classes(line.includes(cell) && style.won),
-        onPress: isActive && !mark ? () => onMove({ cell }) : undefined,
-        content: mark && (
-          <Mark mark={mark} isNew={before !== undefined && !before[cell]} isSent={sent?.cell === cell} />
-        ),
-      }))}
+      cells={() =>
+        cells.map((mark, cell) => ({
+          label: translate('Square {n}, {mark}', { n: cell + 1, mark: mark || translate('empty') }),
+          className: classes(line.includes(cell) && style.won),
+          onPress: isActive && !mark ? () => onMove({ cell }) : undefined,
+          content: mark && (
+            <Mark mark={mark} isNew={before !== undefined && !before[cell]} isSent={sent?.cell === cell} />
+          ),
+        }))
+      }
     />
   );
 }

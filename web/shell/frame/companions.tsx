@@ -13,6 +13,7 @@ const COMPANIONS = [
   'ReportProblemSheet',
   'CallScreen',
   'UpdatePrompt',
+  'BreakReminder',
   'IncomingCall',
   'CallWaiting',
   'HeldCallBar',

@@ -2,6 +2,7 @@ import { X } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect } from 'react';
 import type { VisitorPage as Page } from '#shared/records/live-chat.ts';
 import { useMediaQuery } from '#web/foundation/look/media-query.ts';
+import text from '#web/foundation/look/text.module.css';
 import { useStore } from '#web/foundation/store.ts';
 import { avatarInitials } from '#web/foundation/ui/avatar.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
@@ -53,9 +54,7 @@ export function VisitorPage({ chat }: { chat: VisitorChatActions }) {
   );
 }
 
-/** In a frame, the page around it has the main part. */
 const isFramed = window.self !== window.top;
-const Frame = isFramed ? 'section' : 'main';
 
 /** The look and the head. Before the page is known, only the way out. */
 export function VisitorFrame({ page, children }: { page: Page | null; children: ReactNode }) {
@@ -75,10 +74,13 @@ export function VisitorFrame({ page, children }: { page: Page | null; children: 
     return () => removeEventListener('keydown', close);
   }, []);
   return (
-    <Frame className={style.page}>
+    // The page that holds it has a main part, too.
+    <main aria-label={page?.name ?? translate('Chat')} className={style.page}>
       <header className={style.head}>
         {page && <Mark page={page} />}
-        <h1 dir="auto">{page?.name}</h1>
+        <h1 dir="auto" className={text.clip}>
+          {page?.name}
+        </h1>
         {isFramed && (
           <button
             type="button"
@@ -92,7 +94,7 @@ export function VisitorFrame({ page, children }: { page: Page | null; children: 
         )}
       </header>
       {children}
-    </Frame>
+    </main>
   );
 }
 

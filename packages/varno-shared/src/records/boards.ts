@@ -36,8 +36,9 @@ export type Board = {
   hostView: BoardView | null;
   timer: { endsAt: string } | null;
   limits: {
-    /** Exported pictures carry the product's line. */
+    /** Exported pictures name the product's website. */
     watermark: boolean;
+    website: string;
     /** Null: as many as one likes. */
     tvsPerBoard: number | null;
   };
@@ -284,6 +285,14 @@ export type OpenedBoard = {
 /** POST /api/j/join */
 export type JoinedBoard = { key: string; board: { id: string } };
 
+/** POST /api/j/tv/start: a screen shows the code, and asks with the key what came of it. */
+export type TvPairing = { pairKey: string; pairCode: string };
+/** GET /api/j/tv/{pairKey}. `key` opens the board that somebody put there. */
+export type TvState = { state: 'waiting'; key: null } | { state: 'joined'; key: string; boardId: string };
+
+/** POST /api/j/{key}/files */
+export type BoardUpload = { fileId: string; name: string };
+
 /** GET /boards */
 export type BoardList = { boards: BoardSummary[]; limits: BoardLimits };
 /** `openBoards`: how many may be open at once; null: as many as one likes. */
@@ -301,6 +310,8 @@ export type BoardSummary = {
   /** On the board right now. */
   peopleNow: number;
   updatedAt: string;
+  /** Only the reader sees it yet. */
+  draft: boolean;
   /** The reader may delete it. */
   canManage: boolean;
   /** The conversation that gets the board as a PDF. */

@@ -26,6 +26,8 @@ export type LiveEvent = { change?: string } & (
         | 'voice_words';
     }
   | { type: 'sign_in_approval' }
+  /** To those who took it together. */
+  | { type: 'break_over' }
   /** `stop`: it rings no more for the person. They hear of their calls whichever organization they work in. */
   | { type: 'call'; callId: string; action: 'ring' | 'stop' | 'changed'; conversationId: string }
   | { type: 'presence'; membershipId: string; online: boolean }

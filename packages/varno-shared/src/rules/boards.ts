@@ -13,6 +13,10 @@ import {
   maxInkPoints,
   maxItemText,
   maxOpIds,
+  maxReportColumns,
+  maxReportJson,
+  maxReportRows,
+  maxReportSnapshots,
   maxZoom,
   minZoom,
   normalizeBoardCode,
@@ -53,17 +57,23 @@ const reportRow = z.object({
   cells: z
     .array(z.union([text(0, 500), z.number(), z.null()]))
     .min(1)
-    .max(6),
+    .max(maxReportColumns),
   total: z.literal(true).optional(),
 });
 const reportSnapshots = z
-  .array(z.object({ asOf: day, at: text(0, 40), by: id.nullable(), rows: z.array(reportRow).max(60) }))
-  .max(12);
+  .array(
+    z.object({
+      asOf: day,
+      at: text(0, 40),
+      by: id.nullable(),
+      rows: z.array(reportRow).max(maxReportRows),
+    }),
+  )
+  .max(maxReportSnapshots);
 const heading = text(0, 40);
 const column = whole(0, 5);
 
-const MAX_REPORT_JSON = 200_000;
-const fitsReport = (report: ReportData) => JSON.stringify(report).length <= MAX_REPORT_JSON;
+const fitsReport = (report: ReportData) => JSON.stringify(report).length <= maxReportJson;
 
 const reportData = z
   .object({
@@ -74,14 +84,14 @@ const reportData = z
     columns: z
       .array(z.object({ name: heading, format: z.enum(reportFormats) }))
       .min(1)
-      .max(6),
-    rows: z.array(reportRow).max(60),
+      .max(maxReportColumns),
+    rows: z.array(reportRow).max(maxReportRows),
     status: z
       .object({
         plan: column,
         actual: column,
         tolerancePct: within(0, 50).default(5),
-        income: z.array(text(0, 200)).max(60),
+        income: z.array(text(0, 200)).max(maxReportRows),
       })
       .nullable(),
     layout: z
@@ -289,6 +299,13 @@ export const personRoleRule = z.object({ role: z.enum(boardRoles) });
 export const pairTvRule = z.object({
   pairCode: z.string().transform(normalizeBoardCode).pipe(z.string().regex(boardCodePattern)),
 });
-export const finishRule = z.object({ sendPdf: z.boolean().default(true) });
+/** `toGuests`: somebody was asked whether guests may see the numbers that are for members. */
+const toGuests = z.boolean().default(false);
+export const finishRule = z.object({ sendPdf: z.boolean().default(true), toGuests });
+/** With a conversation where the one that was chosen is gone. */
+export const sendPdfRule = z.object({ conversationId: id.optional(), toGuests }).prefault({});
+export const approveBoardRule = z.object({ conversationId: id.nullable().default(null) });
+/** A report for a card with numbers; the body is the whole file. */
+export const boardUploadRule = z.object({ kind: z.literal('report') });
 export const shareToRule = z.object({ conversationId: id, clientKey: clientKey.optional() });
 export const boardLinkRule = z.object({ done: z.boolean() });

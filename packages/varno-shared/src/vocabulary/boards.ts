@@ -70,6 +70,13 @@ export type TextAlign = (typeof textAligns)[number];
 export const reportFormats = ['text', 'money', 'number', 'percent'] as const;
 export type ReportFormat = (typeof reportFormats)[number];
 
+/** Of a card with numbers: lines, columns with that of the names, and earlier numbers that it keeps. */
+export const maxReportRows = 60;
+export const maxReportColumns = 6;
+export const maxReportSnapshots = 12;
+/** Of all of its data as JSON. */
+export const maxReportJson = 200_000;
+
 /** A frame that looks like a blackboard. */
 export const chalkPalette = { fill: '#234d3c', edge: '#7a5a3a', ink: '#f3efe2' } as const;
 
@@ -96,8 +103,13 @@ const newItemSizes: Record<ItemKind, { w: number; h: number }> = {
 };
 export const defaultItemSize = (kind: ItemKind): { w: number; h: number } => newItemSizes[kind];
 
+/** How the title of a board begins that the assistant has made up without an AI engine. */
+export const SAMPLE_BOARD_TITLE = 'Sample board (not real)';
+
 /** Where people without an account join: with the key of a link, or by typing the code. */
 export const joinPaths = ['/j/:key', '/lumra-join'] as const;
+/** What a screen on a wall opens. */
+export const tvPath = '/tv';
 
 /** Without letters and digits that look alike on a screen at the other end of a room. */
 export const boardCodeAlphabet = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789';

@@ -18,8 +18,9 @@ export function tellOfChatFile(fileId: string, arrival: FileArrival | 'over'): v
         where id in (select carrierId from fileCarriers where fileId = ${fileId}
           union select messageId from tempLinks where id = ${fileId})`,
   );
-  if (arrival === 'over') messages.forEach(tellOfChange);
-  else {
+  if (arrival === 'over') {
+    for (const message of messages) tellOfChange(message);
+  } else {
     for (const conversationId of new Set(messages.map((message) => message.conversationId))) {
       emit(
         { membershipIds: membersIn(conversationId) },

@@ -1,6 +1,6 @@
 /** Messages that go later. Until then only their writer sees them. */
 import { randomUUID } from 'node:crypto';
-import { type Member, memberOf } from '#server/core/accounts.ts';
+import { type Member, memberById } from '#server/core/accounts.ts';
 import { now, nowInMs } from '#server/core/clock.ts';
 import { all, get, insert, type Sql, sql, update, write } from '#server/core/database.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
@@ -176,7 +176,7 @@ const sendWhenDue = dueJob('send-chat-message', ({ id }: { id: string }) => {
   const row = get<Row>(sql`select * from scheduledMessages where id = ${id}`);
   if (!row || row.failReason !== null || row.sendAt > now()) return;
   try {
-    const writer = writerOf(row);
+    const writer = memberById(row.authorId);
     // Should they come back, they find what they wrote.
     if (!writer) throw new Refusal(403, 'left', 'You were not on the team when its time came.');
     send(writer, row);
@@ -193,10 +193,4 @@ function send(writer: Member, row: Row): SentMessage {
   const sent = postMessage(writer, row.conversationId, { ...message, ...keys, access: [] });
   stopWaiting(row);
   return sent;
-}
-
-/** As they are on the team now: their rights may have changed since. */
-function writerOf({ authorId, organizationId }: Row): Member | undefined {
-  const person = get<{ userId: string }>(sql`select userId from memberships where id = ${authorId}`);
-  return person && memberOf({ ...person, organizationId, sessionId: '', authenticator: false });
 }

@@ -14,13 +14,16 @@ export function addCard(message: { id: string; organizationId: string }, { name,
   insert('messageCards', { messageId, name, recordId, organizationId });
 }
 
-/** Part of a write that changed a record: whoever has a message with it on the page reads that message again. */
-export function tellOfCard({ name, recordId }: Carried): void {
+/**
+ * Part of a write that changed a record: whoever has a message with it on the page reads that message again. `waiting`: see
+ * `tellOfChange`.
+ */
+export function tellOfCard({ name, recordId }: Carried, waiting?: readonly string[]): void {
   const messages = all<{ id: string; conversationId: string; parentId: string | null }>(
     sql`select id, conversationId, parentId from messages join messageCards on messageId = id
         where name = ${name} and recordId = ${recordId}`,
   );
-  messages.forEach(tellOfChange);
+  for (const message of messages) tellOfChange(message, waiting);
 }
 
 /** Part of a write: the words that stand for the card in quotes, pins, search and notices. */

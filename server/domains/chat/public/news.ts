@@ -17,10 +17,16 @@ export function tellOfMessage(message: Told): void {
 const CHANGES_APART_MS = 500;
 const tellPaced = paced(CHANGES_APART_MS);
 
-/** A message that was there before is different now. */
-export function tellOfChange(message: Told): void {
-  const audience = { membershipIds: hearersOf(message.conversationId) };
-  whenWritten(() => tellPaced(message.id, () => emit(audience, { ...eventOf(message), onlyChanged: true })));
+/**
+ * A message that was there before is different now. `waiting`: people who wait for just that, such as the players of a game,
+ * hear of each change at once.
+ */
+export function tellOfChange(message: Told, waiting: readonly string[] = []): void {
+  const tell = (membershipIds: readonly string[]) =>
+    emit({ membershipIds }, { ...eventOf(message), onlyChanged: true });
+  if (waiting.length > 0) tell(waiting);
+  const others = hearersOf(message.conversationId).filter((id) => !waiting.includes(id));
+  whenWritten(() => tellPaced(message.id, () => tell(others)));
 }
 
 function eventOf({ id: messageId, conversationId, parentId }: Told): Extract<LiveEvent, { type: 'message' }> {

@@ -9,8 +9,9 @@ export function postText(
   conversationId: string,
   text: string,
   clientKey: string = randomUUID(),
+  fileIds: string[] = [],
 ): void {
-  postMessage(member, conversationId, { text, clientKey, mentions: [], fileIds: [], access: [] });
+  postMessage(member, conversationId, { text, clientKey, mentions: [], fileIds, access: [] });
 }
 
 /** For what has to happen before the message, and cannot be taken back. */

@@ -60,19 +60,22 @@ export function bringBack(ticketId: string, by: Doer): boolean {
 /** How somebody got a ticket that no colleague gave them. */
 type How = { how: 'shared' | 'mailbox' | 'replied' } | { how: 'halvo_qimo'; why?: AssignReason };
 
-/** Null takes it off whoever has it. `silent`: one of many that they are given just now. */
+/**
+ * Null takes it off whoever has it. `silent`: one of many that they are given just now. `untold`: one of hundreds, which they
+ * find among their tickets.
+ */
 export function assignTicket(
   ticketId: string,
   membershipId: string | null,
   by: Doer,
   how?: How,
-  { silent = false } = {},
+  { silent = false, untold = false } = {},
 ): boolean {
-  const ticket = ticketRow(ticketId);
+  const ticket = holderOf(ticketId);
   if (ticket.assigneeId === membershipId) return false;
   changeTicket(ticketId, { assigneeId: membershipId });
   if (membershipId !== null) noteTurn(membershipId);
-  const from = ticket.assigneeId === null ? undefined : ticket.assigneeName;
+  const from = ticket.assigneeName ?? undefined;
   const to = membershipId === null ? undefined : nameOf(membershipId);
   recordTicketEvent(
     ticketId,
@@ -81,7 +84,7 @@ export function assignTicket(
   );
   if (ticket.assigneeId === null) tellOfEnd('newTicket', { ticketId });
   // Whoever took it, also by answering it, knows.
-  if (membershipId !== null && how?.how !== 'replied') {
+  if (membershipId !== null && how?.how !== 'replied' && !untold) {
     const { organizationId } = ticket;
     notify({ organizationId, actorId: by.actorId, ticketId, to: { assigned: [membershipId] }, silent });
   }
@@ -149,6 +152,19 @@ export function setCategory(ticketId: string, categoryId: string | null, by: Doe
   const from = ticket.categoryId === null ? undefined : ticket.categoryName;
   recordTicketEvent(ticketId, { kind: 'category', detail: { from, to: category?.name } }, by);
   return true;
+}
+
+type Holder = { organizationId: string; assigneeId: string | null; assigneeName: string | null };
+
+/** Who has the ticket, and nothing else of it: people are given hundreds at once. */
+function holderOf(id: string): Holder {
+  const row = get<Holder>(
+    sql`select tickets.organizationId, assigneeId, displayName as assigneeName
+        from tickets left join memberships on memberships.id = assigneeId left join users on users.id = userId
+        where tickets.id = ${id}`,
+  );
+  if (!row) throw notFound('This ticket is not here any more.');
+  return row;
 }
 
 function ticketRow(id: string): HeadRow & { organizationId: string } {

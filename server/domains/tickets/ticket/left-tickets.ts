@@ -1,7 +1,11 @@
 /** Tickets of people who leave the team: they stand with nobody, where everyone sees them, until somebody takes them. */
 import { all, anyOf, sql } from '#server/core/database.ts';
 import type { LeftWork } from '#server/core/domain.ts';
-import { assignTicket, whyNotWith } from './edits.ts';
+import { takersAmong } from '#server/domains/mail/public/assignment.ts';
+import { assignTicket } from './edits.ts';
+
+/** Whoever gets two hundred hears of the first few. */
+const MOST_TOLD = 5;
 
 const isOpen = sql`tickets.status in ('needs_reply', 'waiting')`;
 
@@ -20,12 +24,19 @@ export const leftTickets: LeftWork = {
   waits: sql`exists (select 1 from tickets
       where tickets.id = recordId and ${isOpen} and assigneeId is null and deletedAt is null)`,
   handOver: (ticketIds, { successorId, by }) => {
-    const free = all<{ id: string }>(
-      sql`select id from tickets where id in ${anyOf(ticketIds)} and ${isOpen} and assigneeId is null and deletedAt is null
+    const free = all<{ id: string; mailboxId: string | null }>(
+      sql`select id, mailboxId from tickets where id in ${anyOf(ticketIds)} and ${isOpen} and assigneeId is null and deletedAt is null
           order by lastMessageAt`,
     );
-    const possible = free.filter(({ id }) => !whyNotWith(id, successorId));
-    for (const { id } of possible) assignTicket(id, successorId, { actorId: by.membershipId });
+    const closed = new Set(
+      [...new Set(free.map(({ mailboxId }) => mailboxId))].filter(
+        (mailboxId) => takersAmong(mailboxId, [successorId]).length === 0,
+      ),
+    );
+    const possible = free.filter(({ mailboxId }) => !closed.has(mailboxId));
+    for (const [place, { id }] of possible.entries()) {
+      assignTicket(id, successorId, { actorId: by.membershipId }, undefined, { untold: place >= MOST_TOLD });
+    }
     return possible.map(({ id }) => id);
   },
 };

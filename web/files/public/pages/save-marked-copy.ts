@@ -1,9 +1,8 @@
 import { flushSync } from 'react-dom';
-import { nativeHost } from '#web/foundation/host.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useTargetComposer } from '../../composer-slot.ts';
-import { downloadFile } from '../download-file.ts';
+import { saveBlob } from '../save-blob.ts';
 
 /** Takes a copy that somebody drew on where it belongs: into the message being written, or out of the app. */
 export function useSaveMarkedCopy(): (copy: File, after?: () => void) => Promise<void> {
@@ -16,7 +15,6 @@ export function useSaveMarkedCopy(): (copy: File, after?: () => void) => Promise
       flushSync(after);
       composer.focus();
       toast(translate('The marked-up copy is in your message. Add a note and send.'));
-    } else if (nativeHost) await nativeHost.shareLocal(copy);
-    else downloadFile(copy, copy.name);
+    } else await saveBlob(copy, copy.name);
   };
 }

@@ -1,19 +1,20 @@
 /** Cards with numbers. Their own texts stay English, as in the pictures that people export. */
 import type { BoardItem, ItemOf, ReportData } from '../../records/boards.ts';
 import type { ReportFormat } from '../../vocabulary/boards.ts';
-import { inEnglish } from '../../words.ts';
+import { inEnglish, type Word, wordKey } from '../../words.ts';
 import { isLockedReport } from '../items.ts';
 import { changedReportRows, type RowStatus, reportRowStatus } from '../reports.ts';
 import { BOARD_ACCENT, BOARD_INK, BOARD_MUTED, NOTE_FILLS } from './colours.ts';
 import { drawLabel, textWidth } from './paint-text.ts';
 import { castShadow, endShadow, fillRounded, type Paper } from './paper.ts';
 
-export const REPORT_STATUS_LABELS: Record<RowStatus, string> = {
-  over: inEnglish('Over'),
-  under: inEnglish('Under'),
-  on: inEnglish('On plan'),
-  ahead: inEnglish('Ahead'),
-  behind: inEnglish('Behind'),
+/** On cards they stay English; what stands around them is translated. */
+export const REPORT_STATUS_LABELS: Record<RowStatus, Word> = {
+  over: wordKey('Over'),
+  under: wordKey('Under'),
+  on: wordKey('On plan'),
+  ahead: wordKey('Ahead'),
+  behind: wordKey('Behind'),
 };
 
 const bad = { paper: '#f9dfe6', ink: '#8a1f42' };
@@ -29,6 +30,13 @@ const STATUS_COLOURS: Record<RowStatus, { paper: string; ink: string }> = {
 const HEAD = 98;
 const ROW = 34;
 const FOOT = 14;
+
+/** Of a new card, in board units. */
+export const REPORT_CARD_WIDTH = 480;
+const [LOWEST_CARD, HIGHEST_CARD] = [200, 2400];
+export const reportCardHeight = (lines: number): number =>
+  Math.min(HIGHEST_CARD, Math.max(LOWEST_CARD, HEAD + ROW * lines + FOOT));
+
 const RULE = '#e2d9c8';
 
 /** The paper of cards with numbers and of files. */

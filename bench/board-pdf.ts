@@ -1,0 +1,152 @@
+/**
+ * Taking a board away. Ten pages of 300 things are a PDF within 3 s, drawn by the server; meanwhile its event loop answers
+ * within 20 ms (99 of 100 times). In the app, no task takes more than 50 ms while the page makes the same PDF. A workbook of
+ * 60,000 rows shows its preview within a second. The best of several runs counts. Needs built pages.
+ */
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { chromium, type Page } from '@playwright/test';
+import { strToU8, zipSync } from 'fflate';
+import { closeDatabase, openDatabase } from '#server/core/database.ts';
+import { SESSION_COOKIE } from '#server/core/routes.ts';
+import { makeOrganization, makePerson } from '#server/core/testing.ts';
+import { busyWall } from '#server/domains/boards/public/busy-wall.ts';
+import { drawnForMembers } from '#server/domains/boards/public/drawing.ts';
+import { makeBoard } from '#server/domains/boards/public/make-board.ts';
+import { domains } from '#server/domains/index.ts';
+import { launchOptions } from '../tests/support/chromium.ts';
+import { startServer } from '../tests/support/server.ts';
+
+const RUNS = 3;
+const PAGES = 10;
+const THINGS = 300;
+const ROWS = 60_000;
+
+const data = mkdtempSync(join(tmpdir(), 'varno-bench-'));
+const server = await startServer(data);
+openDatabase(join(data, 'varno.db'), domains);
+const organizationId = makeOrganization();
+const ann = makePerson(organizationId, 'Ann Marlow', 'owner');
+const board = makeBoard({
+  organizationId,
+  title: 'Ten pages',
+  format: 'blank',
+  hostId: ann.membershipId,
+  pages: Array.from({ length: PAGES }, () => ({ title: '', items: (place) => busyWall(place, THINGS) })),
+});
+
+/** As the server does it when a board finishes; this process stands for it. */
+async function drawnByServer(): Promise<{ ms: number; delay: number }> {
+  const loop = monitorEventLoopDelay({ resolution: 1 });
+  const start = performance.now();
+  loop.enable();
+  await drawnForMembers(board);
+  loop.disable();
+  return { ms: performance.now() - start, delay: loop.percentile(99) / 1e6 };
+}
+
+const byServer = [];
+for (let run = 0; run < RUNS; run += 1) {
+  // oxlint-disable-next-line no-await-in-loop -- one run after the other
+  byServer.push(await drawnByServer());
+}
+closeDatabase();
+
+const browser = await chromium.launch(launchOptions);
+const context = await browser.newContext({ baseURL: server.address, viewport: { width: 1440, height: 900 } });
+await context.addCookies([{ name: SESSION_COOKIE, value: ann.token, url: server.address }]);
+const page = await context.newPage();
+await page.goto(`/app/lumra/${board}`);
+await page.locator('.board-stage[data-view]').waitFor();
+// Until everything is painted.
+await page.waitForTimeout(5000);
+
+/** The longest task of the page while `work` runs. */
+async function longestTask(page: Page, work: () => Promise<unknown>): Promise<number> {
+  await page.evaluate(() => {
+    const tasks: number[] = [];
+    new PerformanceObserver((list) =>
+      tasks.push(...list.getEntries().map(({ duration }) => duration)),
+    ).observe({
+      entryTypes: ['longtask'],
+    });
+    Object.assign(window, { tasks });
+  });
+  await work();
+  await page.waitForTimeout(200);
+  return page.evaluate(() => Math.max(0, ...(window as unknown as { tasks: number[] }).tasks));
+}
+
+const inApp: number[] = [];
+for (let run = 0; run < RUNS; run += 1) {
+  // oxlint-disable-next-line no-await-in-loop -- as above
+  const longest = await longestTask(page, async () => {
+    const download = page.waitForEvent('download', { timeout: 120_000 });
+    await page.getByRole('button', { name: 'Export PDF' }).click();
+    await (await download).path();
+  });
+  inApp.push(longest);
+}
+
+/** A sheet with a name and three numbers in each row. */
+function workbook(): string {
+  const cell = (value: string | number) =>
+    typeof value === 'number' ? `<c><v>${value}</v></c>` : `<c t="inlineStr"><is><t>${value}</t></is></c>`;
+  const row = (...values: (string | number)[]) => `<row>${values.map(cell).join('')}</row>`;
+  const lines = Array.from({ length: ROWS }, (_, n) => row(`Account ${n}`, n * 10, n * 11, n % 100));
+  const main = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
+  const office = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
+  const relations = 'http://schemas.openxmlformats.org/package/2006/relationships';
+  const parts = {
+    '[Content_Types].xml': '<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"/>',
+    '_rels/.rels': `<Relationships xmlns="${relations}"><Relationship Id="a" Type="${office}/officeDocument" Target="xl/workbook.xml"/></Relationships>`,
+    'xl/workbook.xml': `<workbook xmlns="${main}" xmlns:r="${office}"><sheets><sheet name="Year" sheetId="1" r:id="b"/></sheets></workbook>`,
+    'xl/_rels/workbook.xml.rels': `<Relationships xmlns="${relations}"><Relationship Id="b" Type="${office}/worksheet" Target="worksheets/sheet1.xml"/></Relationships>`,
+    'xl/worksheets/sheet1.xml': `<worksheet xmlns="${main}"><sheetData>${row('Account', 'Plan', 'Actual', 'Days')}${lines.join('')}</sheetData></worksheet>`,
+  };
+  const file = join(data, 'year.xlsx');
+  writeFileSync(
+    file,
+    zipSync(Object.fromEntries(Object.entries(parts).map(([name, text]) => [name, strToU8(text)]))),
+  );
+  return file;
+}
+
+const file = workbook();
+const previews: number[] = [];
+for (let run = 0; run < RUNS; run += 1) {
+  /* oxlint-disable no-await-in-loop -- as above */
+  await page.getByRole('button', { name: 'Numbers', exact: true }).click();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Choose a file' }).click();
+  const chosen = await chooser;
+  const start = performance.now();
+  await chosen.setFiles(file);
+  await page.getByRole('img', { name: 'Preview of the card' }).waitFor();
+  previews.push(performance.now() - start);
+  await page.keyboard.press('Escape');
+  /* oxlint-enable no-await-in-loop */
+}
+await browser.close();
+await server.stop();
+rmSync(data, { recursive: true, force: true });
+
+const best = (name: string, values: readonly number[], most: number) => {
+  const least = Math.min(...values);
+  console.log(`${name}: ${Math.round(least)} ms (at most ${most})`);
+  if (least > most) process.exitCode = 1;
+};
+best(
+  'PDF of the server',
+  byServer.map(({ ms }) => ms),
+  3000,
+);
+best(
+  'Event loop meanwhile, 99th percentile',
+  byServer.map(({ delay }) => delay),
+  20,
+);
+best('Longest task of the page during the same', inApp, 50);
+best(`Preview of ${ROWS} rows`, previews, 1000);

@@ -1,0 +1,24 @@
+import { nowInMs } from '#server/core/clock.ts';
+import { Refusal } from '#server/core/refusal.ts';
+
+const WITHIN_MS = 10 * 60_000;
+
+/** A code can be guessed, but not at this pace: so many wrong ones each may type within ten minutes. */
+export function wrongCodes(most: number): {
+  refuseGuessing: (who: string) => void;
+  note: (who: string) => void;
+} {
+  let since = 0;
+  let times = new Map<string, number>();
+  return {
+    refuseGuessing: (who) => {
+      if (nowInMs() - since > WITHIN_MS) {
+        since = nowInMs();
+        times = new Map();
+      }
+      if ((times.get(who) ?? 0) < most) return;
+      throw new Refusal(429, 'busy', 'Too many wrong codes. Wait a few minutes.');
+    },
+    note: (who) => void times.set(who, (times.get(who) ?? 0) + 1),
+  };
+}

@@ -1,0 +1,20 @@
+import { useEffect } from 'react';
+import type { FrameParts } from '#web/foundation/feature.ts';
+import { onLiveEvent } from '#web/foundation/live/live-events.ts';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+
+/** Wherever people are by then: most play with their partner, and do not see the break's own message. */
+function BreakReminder() {
+  const toast = useToast();
+  useEffect(
+    () =>
+      onLiveEvent(({ type }) => {
+        if (type === 'break_over') toast(translate('Break over. Back to work.'));
+      }),
+    [toast],
+  );
+  return null;
+}
+
+export const parts: FrameParts = { BreakReminder };

@@ -1,0 +1,21 @@
+/**
+ * What ends, ends by the server's clock, and the device's may be minutes off. The difference is measured when an answer
+ * arrives: the time that stands in it is old soon after.
+ */
+const SAME_CLOCK_MS = 1000;
+
+let ahead: number | null = null;
+const heard = new WeakSet<object>();
+
+/** An answer that has not changed comes from the page's own memory: that one says nothing any more. */
+export function hearServerClock(answer: { now: string }): void {
+  if (heard.has(answer)) return;
+  heard.add(answer);
+  const measured = Date.parse(answer.now) - Date.now();
+  const isSameClock = ahead !== null && Math.abs(measured - ahead) < SAME_CLOCK_MS;
+  // The fastest answer measures best.
+  ahead = isSameClock ? Math.max(ahead ?? measured, measured) : measured;
+}
+
+/** A moment of the server's, by the clock of this device. */
+export const onThisClock = (serverTime: number): number => serverTime - (ahead ?? 0);
