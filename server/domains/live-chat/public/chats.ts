@@ -44,7 +44,11 @@ export function liveChatOf(organizationId: string): {
   isOpen: boolean;
 } {
   const { name, assistant } = widgetOf(organizationId);
-  return { name, assistant: { access: liveChatAccess(organizationId), ...assistant }, isOpen: isOpen(organizationId) };
+  return {
+    name,
+    assistant: { access: liveChatAccess(organizationId), ...assistant },
+    isOpen: isOpen(organizationId),
+  };
 }
 
 type NewChat = {
