@@ -49,9 +49,10 @@ export function TriviaQuestionEditor() {
         )}
         {questions && questions.length > 0 && (
           <ol className={classes(panel.rows, style.questions)}>
-            {questions.map((question) => (
+            {questions.map((question, place) => (
               <Question
                 key={question.id}
+                number={place + 1}
                 question={question}
                 onEdit={() => edit(question)}
                 onDeleted={() => {
@@ -80,6 +81,7 @@ export function TriviaQuestionEditor() {
 }
 
 type QuestionProps = {
+  number: number;
   question: TriviaQuestion;
   onEdit: () => void;
   onDeleted: () => void;
@@ -87,6 +89,7 @@ type QuestionProps = {
 };
 
 function Question({
+  number,
   question: { id, question, answers, correct },
   onEdit,
   onDeleted,
@@ -110,6 +113,9 @@ function Question({
   }
   return (
     <li>
+      <span aria-hidden="true" className={style.number}>
+        {number}.
+      </span>
       <div>
         <b dir="auto">{question}</b>
         <p dir="auto" className={text.soft}>

@@ -18,6 +18,11 @@ const data = (folder: string) => new URL(`/pdf-data/${folder}/`, location.href).
 /** It stays for the next document: it takes longer to start than most documents take to open. */
 let worker: PDFWorker | undefined;
 
+/** For whoever will probably open one soon. */
+export function preparePdfs(): void {
+  worker ??= new PDFWorker();
+}
+
 /** The document is its `promise`; `destroy` closes it. The bytes go to the renderer: keep a copy to use them again. */
 export function openPdf(bytes: ArrayBuffer): PDFDocumentLoadingTask {
   worker ??= new PDFWorker();

@@ -54,7 +54,7 @@ export function CageSumsBoard({ view, me, canMove, names, send }: BoardProps<'ca
           };
         })}
       />
-      {me !== null && (
+      {me !== null && (canMove || !solution) && (
         <>
           <p className={style.rule}>{translate('Each row and column holds every number once.')}</p>
           <NumberKeys

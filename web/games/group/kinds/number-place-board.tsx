@@ -55,7 +55,7 @@ export function NumberPlaceBoard({ view, me, canMove, names, send }: BoardProps<
           ),
         }))}
       />
-      {me !== null && (
+      {me !== null && (canMove || !solution) && (
         <>
           <NumberKeys
             side={SIDE}
