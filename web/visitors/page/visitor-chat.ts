@@ -193,7 +193,7 @@ export function openVisitorChat(widget: string, website: string | undefined) {
   }
 
   /** The same answer to the same puzzle leads to the same chat, however often it is sent. */
-  async function begin(text: string): Promise<StartedVisitorChat> {
+  async function begin(text: string, isSecondTry = false): Promise<StartedVisitorChat> {
     proof ??= await (solving ??= solvePuzzle(widget));
     keepDraft();
     const { details } = store.get();
@@ -201,11 +201,12 @@ export function openVisitorChat(widget: string, website: string | undefined) {
     try {
       return await helpJson<StartedVisitorChat>(`/api/lc/w/${widget}/chats`, { method: 'POST', json });
     } catch (error) {
-      if (!(error instanceof HelpError) || error.details[0]?.path !== 'proof') throw error;
+      const isStale = error instanceof HelpError && error.details[0]?.path === 'proof';
+      if (!isStale || isSecondTry) throw error;
       // It was solved too long ago.
       solving = undefined;
       proof = null;
-      return begin(text);
+      return await begin(text, true);
     } finally {
       // Each counts once.
       solving = undefined;

@@ -1,6 +1,7 @@
 import { X } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect } from 'react';
 import type { VisitorPage as Page } from '#shared/records/live-chat.ts';
+import { classes } from '#web/foundation/look/classes.ts';
 import { useMediaQuery } from '#web/foundation/look/media-query.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useStore } from '#web/foundation/store.ts';
@@ -76,7 +77,7 @@ export function VisitorFrame({ page, children }: { page: Page | null; children: 
   return (
     // The page that holds it has a main part, too.
     <main aria-label={page?.name ?? translate('Chat')} className={style.page}>
-      <header className={style.head}>
+      <header className={classes(style.head, page && style.inAccent)}>
         {page && <Mark page={page} />}
         <h1 dir="auto" className={text.clip}>
           {page?.name}
