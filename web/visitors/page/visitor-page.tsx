@@ -1,6 +1,7 @@
 import { X } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect } from 'react';
 import type { VisitorPage as Page } from '#shared/records/live-chat.ts';
+import { classes } from '#web/foundation/look/classes.ts';
 import { useMediaQuery } from '#web/foundation/look/media-query.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useStore } from '#web/foundation/store.ts';
@@ -8,10 +9,11 @@ import { avatarInitials } from '#web/foundation/ui/avatar.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { tellWebsite } from '../public/tell-website.ts';
 import { ChatScreen } from './chat-screen.tsx';
 import { showDesign } from './show-design.ts';
 import { StartScreen } from './start-screen.tsx';
-import { tellWebsite, type VisitorChatActions } from './visitor-chat.ts';
+import type { VisitorChatActions } from './visitor-chat.ts';
 import style from './visitor-page.module.css';
 
 /** The chat as the visitors of an organization's website see it, in a frame there or as a page of its own. */
@@ -75,7 +77,7 @@ export function VisitorFrame({ page, children }: { page: Page | null; children: 
   return (
     // The page that holds it has a main part, too.
     <main aria-label={page?.name ?? translate('Chat')} className={style.page}>
-      <header className={style.head}>
+      <header className={classes(style.head, page && style.inAccent)}>
         {page && <Mark page={page} />}
         <h1 dir="auto" className={text.clip}>
           {page?.name}
