@@ -23,7 +23,12 @@ type Props = {
 export function FinishBoardDialog({ open, onCancel, ...props }: Props) {
   const id = useId();
   return (
-    <Modal open={open} onDismiss={onCancel} labelledBy={id} className={classes(dialogs.confirm, style.finish)}>
+    <Modal
+      open={open}
+      onDismiss={onCancel}
+      labelledBy={id}
+      className={classes(dialogs.confirm, style.finish)}
+    >
       <Question id={id} onCancel={onCancel} {...props} />
     </Modal>
   );

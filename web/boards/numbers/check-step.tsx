@@ -1,4 +1,4 @@
-import { Check, CircleQuestionMark } from 'lucide-react';
+import { Check, ChevronDown, CircleQuestionMark } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { REPORT_STATUS_LABELS } from '#shared/boards/paint/paint-report.ts';
 import {
@@ -360,20 +360,23 @@ function Columns({ choices, choice, onChoice }: ColumnsProps) {
   ) => {
     const isListed = value === null || choices.includes(value);
     return (
-      <select
-        aria-label={`${name}: ${translate('Pick a column')}`}
-        value={value ?? ''}
-        onChange={({ target }) => onPick(target.value || null)}
-      >
-        <option value="" disabled={none === undefined}>
-          {none ?? translate('Pick a column')}
-        </option>
-        {(isListed ? choices : [value, ...choices]).map((heading) => (
-          <option key={heading} value={heading}>
-            {heading}
+      <span className={style.pick}>
+        <select
+          aria-label={`${name}: ${translate('Pick a column')}`}
+          value={value ?? ''}
+          onChange={({ target }) => onPick(target.value || null)}
+        >
+          <option value="" disabled={none === undefined}>
+            {none ?? translate('Pick a column')}
           </option>
-        ))}
-      </select>
+          {(isListed ? choices : [value, ...choices]).map((heading) => (
+            <option key={heading} value={heading}>
+              {heading}
+            </option>
+          ))}
+        </select>
+        <ChevronDown />
+      </span>
     );
   };
   const [names, planned, happened] = [translate('Line names'), translate('Plan'), translate('What happened')];
