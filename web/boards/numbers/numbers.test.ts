@@ -4,7 +4,7 @@ import { detectLayout, planActualColumns, readSheetReport } from '#shared/boards
 import { makeItem } from '#shared/boards/testing.ts';
 import type { ReportData } from '#shared/records/boards.ts';
 import { workbook } from '../../../tests/support/workbook.ts';
-import { readReport } from './read-report.ts';
+import { MOST_ROWS, readReport } from './read-report.ts';
 import { asReportCard, newCard, type ReportCard, rereadBySavedLayout } from './report-cards.ts';
 import { addColumn, removeLastColumn, tableToType, typedReport, withCell } from './typed-table.ts';
 
@@ -16,7 +16,7 @@ it('reads workbooks, and texts as their program writes numbers', async () => {
     ['Miete', 1200, 1250.5],
   ];
   expect(await readReport('Year.xlsx', workbook('2027', rows))).toEqual([
-    { name: '2027', grid: rows, dotsGroup: false },
+    { name: '2027', grid: rows, more: 0, dotsGroup: false },
   ]);
   const [german] = await readReport('jahr.csv', text('Konto;Plan', 'Miete;1.200'));
   const [english] = await readReport('year.csv', text('Account,Plan', 'Rent,1.200'));
@@ -27,10 +27,18 @@ it('reads workbooks, and texts as their program writes numbers', async () => {
 function cardFrom(data: Partial<ReportData>): ReportCard {
   const fields = { title: 'Costs', asOf: '2027-01-31', visibility: 'members' as const };
   const item = { ...makeItem('report', 1), data: { ...newCard(fields), ...data } };
-  const card = asReportCard(item as ReportCard);
+  const card = asReportCard(item);
   if (!card) throw new Error('No card.');
   return card;
 }
+
+it('reads the beginning of long reports, and says how much more there is', async () => {
+  const rows = Array.from({ length: MOST_ROWS + 7 }, (_, row) => [`Account ${row}`, row]);
+  const [sheet] = await readReport('long.xlsx', workbook('Long', rows));
+  expect([sheet?.grid.length, sheet?.grid.at(-1), sheet?.more]).toEqual([MOST_ROWS, rows[MOST_ROWS - 1], 7]);
+  const [csv] = await readReport('long.csv', text(...rows.map((row) => row.join(';'))));
+  expect([csv?.grid.length, csv?.more]).toEqual([MOST_ROWS, 7]);
+});
 
 it('updates a card from the next file by its headings, wherever they stand', async () => {
   const [january] = await readReport('a.csv', text('Account;Plan;Actual', 'Rent;1.000;1.100'));
