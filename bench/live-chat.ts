@@ -42,6 +42,7 @@ async function ask<Answer>(method: string, path: string, body?: object): Promise
     headers,
     body: body ? JSON.stringify(body) : null,
   });
+  if (!answer.ok) throw new Error(`${path} answers ${answer.status}`);
   return (await answer.json()) as Answer;
 }
 
@@ -105,16 +106,21 @@ console.log(`The visitor's page has ${(size / 1000).toFixed(0)} kB (less than 90
 await box.fill('Hello there');
 await box.press('Enter');
 await chat.getByText('Hello there').waitFor();
-await pause(1000);
-const { data: tickets } = await ask<{ data: { id: string; subject: string }[] }>('GET', '/tickets');
-const ticket = tickets.find(({ subject }) => subject === 'Hello there');
+async function begunTicket(): Promise<string> {
+  const { data } = await ask<{ data: { id: string; subject: string }[] }>('GET', '/tickets');
+  const ticket = data.find(({ subject }) => subject === 'Hello there');
+  if (ticket) return ticket.id;
+  await pause(200);
+  return begunTicket();
+}
+const ticketId = await begunTicket();
 const frame = page.frames().find((one) => one.url().includes('/lc/'));
 const answers: number[] = [];
 for (let run = 0; run < RUNS; run += 1) {
   const text = `Answer ${run}`;
   const shown = frame?.waitForFunction((text) => document.body.innerText.includes(text), text);
   const sentAt = performance.now();
-  await ask('POST', `/tickets/${ticket?.id}/messages`, {
+  await ask('POST', `/tickets/${ticketId}/messages`, {
     kind: 'reply',
     text,
     clientKey: crypto.randomUUID(),
@@ -125,6 +131,22 @@ for (let run = 0; run < RUNS; run += 1) {
 const slowest = Math.max(...answers).toFixed(0);
 console.log(`An answer is on the visitor's screen after ${slowest} ms at most (150)`);
 await browser.close();
+
+/** How long it takes to read the inbox, as a page does now and then. */
+async function timeInbox(): Promise<string> {
+  const times: number[] = [];
+  const end = performance.now() + MEASURED_MS;
+  while (performance.now() < end) {
+    const start = performance.now();
+    await ask('GET', '/tickets');
+    times.push(performance.now() - start);
+    await pause(50);
+  }
+  const inOrder = times.toSorted((a, b) => a - b);
+  const at = (share: number) => `${inOrder[Math.floor(inOrder.length * share)]?.toFixed(0)} ms`;
+  return `${at(0.5)} (half), ${at(0.95)} (19 of 20, at most 50)`;
+}
+console.log(`The inbox by itself answers in ${await timeInbox()}`);
 
 const over = new AbortController();
 const { signal } = over;
@@ -162,21 +184,10 @@ async function bother(): Promise<void> {
 }
 const bothering = bother();
 
-const times: number[] = [];
-const end = performance.now() + MEASURED_MS;
-while (performance.now() < end) {
-  const start = performance.now();
-  await ask('GET', '/tickets');
-  times.push(performance.now() - start);
-  await pause(50);
-}
+const withStrangers = await timeInbox();
 over.abort();
 await Promise.all([...following, bothering]);
-const inOrder = times.toSorted((a, b) => a - b);
-const at = (share: number) => `${inOrder[Math.floor(inOrder.length * share)]?.toFixed(0)} ms`;
-console.log(
-  `With ${CHATS} open chats and a stranger (${JSON.stringify(statuses)}) the inbox answers in ${at(0.5)} (half), ${at(0.95)} (19 of 20, at most 50)`,
-);
+console.log(`With ${CHATS} open chats and a stranger (${JSON.stringify(statuses)}) in ${withStrangers}`);
 
 website.close();
 await server.stop();

@@ -75,12 +75,18 @@ const slow = async (page: Page, rate: number) => {
   await devTools.send('Emulation.setCPUThrottlingRate', { rate });
 };
 const press = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name }).evaluate((button) => (button as HTMLElement).click());
+  page
+    .getByRole('button', { name })
+    .first()
+    .evaluate((button) => (button as HTMLElement).click());
 
 /** From choosing the file until its first page is drawn. */
 async function firstPage(page: Page): Promise<number> {
   await press(page, 'Present a file');
-  await page.getByRole('button', { name: /plan\.pdf/ }).waitFor();
+  await page
+    .getByRole('button', { name: /^plan\.pdf/ })
+    .first()
+    .waitFor();
   await pause(1000);
   const time = await page.evaluate(
     () =>

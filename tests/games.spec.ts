@@ -56,6 +56,10 @@ test('chess, by keyboard alone, to the shortest mate', async ({ team }) => {
   await card(ben.page, 'Chess').getByRole('button', { name: 'Join' }).click();
 
   const [white, black] = [ann.page, ben.page];
+  // A board is the same in every writing direction, and so are its keys.
+  await black.evaluate(() => {
+    document.documentElement.dir = 'rtl';
+  });
   await expect(card(white, 'Chess').getByRole('status').first()).toHaveText('Your move');
   await button(white, 'f2, white pawn').focus();
   await white.keyboard.press('Enter');
@@ -120,6 +124,7 @@ test('a draw is accepted during the other’s move, and a day’s time that is o
   for (const { page } of [ann, ben]) {
     await expect(page.getByRole('region', { name: 'Game: Checkers' })).toHaveCount(2);
     await expect(card(page, 'Checkers').getByRole('button', { name: 'Resign' })).toBeVisible();
+    await expect(button(page, 'Rematch')).toHaveCount(0);
   }
 
   write(() => run(sql`update playTime set ms = 300000 where membershipId = ${ben.membershipId}`));

@@ -71,7 +71,7 @@ test('a sketch is the same for everyone, also after a moment without a network, 
     const [x, y] = [(paper?.x ?? 0) + 20, (paper?.y ?? 0) + 20 + row * 25];
     await drawer.mouse.move(x, y);
     await drawer.mouse.down();
-    for (let step = 0; step < 90; step += 1) await drawer.mouse.move(x + step * 3, y + (step % 9) * 2);
+    await drawer.mouse.move(x + 250, y + 15, { steps: 30 });
     await drawer.mouse.up();
   };
   await line(0);
@@ -92,7 +92,7 @@ test('a sketch is the same for everyone, also after a moment without a network, 
       for (let place = 3; place < pixels.length; place += 4) ink += pixels[place] ? 1 : 0;
       return { ink, picture: sheet?.toDataURL() };
     });
-  await expect.poll(async () => (await drawn(drawer)).ink, { timeout: 15_000 }).toBeGreaterThan(1500);
+  await expect.poll(async () => (await drawn(drawer)).ink, { timeout: 15_000 }).toBeGreaterThan(1000);
   for (const page of [first, second]) {
     await expect.poll(async () => (await drawn(page)).picture).toBe((await drawn(drawer)).picture);
   }

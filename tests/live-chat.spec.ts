@@ -9,6 +9,7 @@ test.use({
   serverSettings: { VARNO_COUNTRY_LIST: 'tests/support/countries.mmdb', VARNO_PROXIES: '127.0.0.1' },
 });
 
+const asked = (page: Page) => page.waitForResponse((answer) => answer.url().endsWith('/design'));
 const bubbleOn = (page: Page) => page.locator('#halvovarno-lc button');
 const chatOn = (page: Page) => page.frameLocator('#halvovarno-lc iframe');
 
@@ -48,7 +49,6 @@ test('a visitor of the website talks with the team, and finds the chat again on 
   const website = await openWebsite(() => `<style>div:empty { display: none }</style>${line}${line}`);
   const shop = `http://shop.example:${website.port}`;
 
-  const asked = (page: Page) => page.waitForResponse((answer) => answer.url().endsWith('/design'));
   const visitor = await visit(browser, 'about:blank');
   const isOff = asked(visitor);
   await visitor.goto(shop);
@@ -83,7 +83,7 @@ test('a visitor of the website talks with the team, and finds the chat again on 
   await expect(chat.getByRole('img', { name: 'boiler.png' })).toBeVisible();
   await expectAccessible(visitor);
 
-  await ben.goto('/app/inbox');
+  await ben.goto('/app/inbox?who=all');
   await ben.getByRole('link', { name: /Hello/ }).first().click();
   await expect(ben.getByText('On your website now')).toBeVisible();
   const reply = ben.getByRole('textbox', { name: 'Your reply' });
@@ -105,6 +105,16 @@ test('a visitor of the website talks with the team, and finds the chat again on 
   }
   await expect(chat.getByRole('img', { name: 'boiler.png' })).toBeVisible();
 
+  website.close();
+});
+
+test('other websites and visitors from other countries get no bubble', async ({ browser, team }) => {
+  const { api } = await team.join('Ann', 'owner');
+  const website = await openWebsite(() => snippet);
+  const shop = `http://shop.example:${website.port}`;
+  const saved = await api.put('/api/v1/live-chat', { data: { enabled: true, origins: [shop] } });
+  const { snippet } = (await saved.json()) as { snippet: string };
+  await expect(bubbleOn(await visit(browser, shop))).toBeVisible();
   const visits = [[`http://other.example:${website.port}`], [shop, '203.0.113.7']] as const;
   for (const [address, from] of visits) {
     const other = await visit(browser, 'about:blank', from);
@@ -113,6 +123,28 @@ test('a visitor of the website talks with the team, and finds the chat again on 
     expect((await refused).status()).toBe(404);
     await expect(bubbleOn(other)).toHaveCount(0);
   }
+  website.close();
+});
+
+test('only the chat’s own window closes it', async ({ browser, team }) => {
+  const { api } = await team.join('Ann', 'owner');
+  const website = await openWebsite(() => lines);
+  const shop = `http://shop.example:${website.port}`;
+  const saved = await api.put('/api/v1/live-chat', { data: { enabled: true, origins: [shop] } });
+  const { snippet, pageUrl } = (await saved.json()) as { snippet: string; pageUrl: string };
+  const lines = `${snippet}<iframe name="other" src="${pageUrl}"></iframe>`;
+  const visitor = await visit(browser, shop);
+  await bubbleOn(visitor).click();
+  const own = visitor.locator('#halvovarno-lc iframe');
+  await expect(own).toBeVisible();
+  const sayClose = () => window.parent.postMessage({ halvovarno: 'lc', action: 'close' }, '*');
+  await visitor.frame('other')?.evaluate(sayClose);
+  await visitor.evaluate(sayClose);
+  // What was posted before has been heard by then.
+  await chatOn(visitor)
+    .getByRole('textbox', { name: /^Your message to/ })
+    .press('Escape');
+  await expect(own).toBeHidden();
   website.close();
 });
 

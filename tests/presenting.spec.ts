@@ -54,11 +54,12 @@ test('everyone sees the document, what is drawn on it, and the page that is turn
   await Promise.all(people.map(({ page }) => page.goto(`/app/chat/${channel}`)));
   await button(ann.page, 'Start a call').click();
   await button(ben.page, 'Accept').click();
+  await button(gus.page, 'Decline').click();
 
   await button(ann.page, 'Present a file').click();
   await expect(ann.page.getByRole('heading', { name: 'From this chat' })).toBeVisible();
   await expectAccessible(ann.page);
-  await button(ann.page, 'valves.docx #roof · Ann').click();
+  await ann.page.getByRole('button', { name: /^valves\.docx/ }).click();
   await expect(ann.page.getByText('Getting the file ready…')).toBeVisible();
   await expect(ben.page.getByText('Ann is presenting')).toBeVisible({ timeout: 120_000 });
   const shows = (page: Page, n: number) => expect(page.getByText(`Page ${n} of 3`)).toBeVisible();
@@ -76,21 +77,22 @@ test('everyone sees the document, what is drawn on it, and the page that is turn
   await mouse.down();
   await mouse.move(...at(2), { steps: 5 });
   // Before she has finished it.
-  const marks = (page: Page) => page.getByRole('dialog').locator('svg path[stroke="#e0312b"]');
+  const marks = (page: Page) => page.locator('[aria-label^="Page "] ~ svg path');
   await expect(marks(ben.page)).toHaveCount(1);
   await mouse.move(...at(6), { steps: 10 });
   await mouse.up();
   const circle = await marks(ann.page).getAttribute('d');
   await expect(marks(ben.page)).toHaveAttribute('d', circle ?? '');
 
-  await button(gus.page, 'Accept').click();
+  // He comes late.
+  await button(gus.page, 'Join call').first().click();
   await expect(marks(gus.page)).toHaveAttribute('d', circle ?? '');
 
   await button(ann.page, 'Laser pointer').click();
   await mouse.move(...at(1));
   await mouse.down();
   await mouse.move(...at(2), { steps: 3 });
-  const dot = gus.page.getByRole('dialog').locator('circle');
+  const dot = gus.page.locator('[aria-label^="Page "] ~ svg circle');
   await expect(dot).toHaveCount(1);
   await expect(dot).toHaveCount(0);
   await mouse.up();
@@ -103,15 +105,18 @@ test('everyone sees the document, what is drawn on it, and the page that is turn
   });
   for (const { page } of people) await shows(page, 3);
   await expect(marks(ben.page)).toHaveCount(0);
-  // In a sheet the arrows lead to its choices.
+  // Any key brings the controls back. In a sheet the arrows lead to its choices.
+  await ann.page.keyboard.press('Shift');
   await button(ann.page, 'More options').click();
   await ann.page.keyboard.press('ArrowUp');
   await ann.page.keyboard.press('Escape');
   await ann.page.keyboard.press('ArrowLeft');
+  await shows(ben.page, 2);
   await ann.page.keyboard.press('ArrowLeft');
   for (const { page } of people) await shows(page, 1);
   await expect(marks(ben.page)).toHaveAttribute('d', circle ?? '');
 
+  await ben.page.keyboard.press('Shift');
   await button(ben.page, 'Share screen').click();
   await expect(ann.page.getByText('Ben is presenting')).toBeVisible();
   await expect(button(ann.page, 'Stop presenting')).toHaveCount(0);

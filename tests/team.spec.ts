@@ -3,6 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { simpleParser } from 'mailparser';
+import { run, sql, write } from '#server/core/database.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
@@ -111,10 +112,29 @@ test('somebody is added directly, chooses a password of their own, and may only 
   await context.close();
 });
 
+test('whoever has to confirm who they are comes back to the form that they filled in', async ({ team }) => {
+  const { page, organizationId } = await team.join('Ann', 'owner');
+  write(() => run(sql`update sessions set recentAuthUntil = null where organizationId = ${organizationId}`));
+  await page.goto('/app/team');
+  const form = page.getByRole('form', { name: 'Add someone directly' });
+  await form.getByLabel('Name').fill('Bea Brook');
+  await form.getByLabel('Sign-in email').fill('bea.brook@mail.example');
+  await form.getByLabel('Temporary password').fill('four cups of tea');
+  await form.getByRole('button', { name: 'Add and get a temporary password' }).click();
+  await form.getByRole('button', { name: 'Confirm with Halvo Account' }).click();
+  await page.getByRole('button', { name: 'Yes, it is me' }).click();
+  await expect(page).toHaveURL(/\/app\/team$/);
+  await expect(form.getByLabel('Name')).toHaveValue('Bea Brook');
+  await expect(form.getByLabel('Temporary password')).toHaveValue('');
+  await form.getByRole('button', { name: 'Add and get a temporary password' }).click();
+  await expect(page.getByRole('dialog', { name: 'Temporary password for Bea Brook' })).toBeVisible();
+});
+
 test('somebody leaves, and a colleague takes over what they were at work on', async ({ team }) => {
   test.slow();
   const { page, ...ann } = await team.join('Ann', 'owner');
   const [cleo, dan, eve] = [await team.join('Cleo'), await team.join('Dan'), await team.join('Eve')];
+  await team.join('Gus', 'guest');
   const { organizationId } = ann;
   const mailboxId = makeMailbox(organizationId, [cleo]);
   for (const box of [undefined, mailboxId, mailboxId]) {
@@ -151,6 +171,13 @@ test('somebody leaves, and a colleague takes over what they were at work on', as
     page.getByText('Handed over to Dan: 3 tickets, 1 mailboxes, 4 channels, 2 conversations'),
   ).toBeVisible();
   await expect(row).toContainText('Handed over to Dan');
+
+  const guests = page.getByRole('region', { name: 'Guests' });
+  await guests.getByRole('button', { name: 'Remove Gus' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Remove' }).click();
+  await expect(guests.getByRole('listitem')).toHaveCount(0);
+  // Nobody takes a guest's seat.
+  await expect(page.getByRole('region', { name: 'Former members' }).getByRole('listitem')).toHaveCount(1);
 
   await dan.page.goto(`/app/chat/${direct[1]}`);
   await expect(dan.page.getByText('The key is under the mat')).toBeVisible();

@@ -6,7 +6,8 @@ import { Worker } from 'node:worker_threads';
  */
 export function inThread<Answer>(file: URL, workerData: object, ending: AbortSignal): Promise<Answer> {
   return new Promise((resolve, reject) => {
-    const worker = new Worker(file, { workerData });
+    // By default, what is forgotten at once is left lying about until it takes tens of megabytes.
+    const worker = new Worker(file, { workerData, resourceLimits: { maxYoungGenerationSizeMb: 4 } });
     const end = () => void worker.terminate();
     ending.addEventListener('abort', end);
     worker.once('message', resolve);

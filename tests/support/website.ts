@@ -16,7 +16,9 @@ export type Website = { port: number; close: () => void };
 export async function openWebsite(page: () => string): Promise<Website> {
   const server = createServer((_, answer) => {
     answer.setHeader('content-type', 'text/html; charset=utf-8');
-    answer.end(`<!doctype html><html lang="en"><title>Boilers</title><h1>Boilers</h1>${page()}</html>`);
+    answer.end(
+      `<!doctype html><html lang="en"><title>Boilers</title><main><h1>Boilers</h1></main>${page()}</html>`,
+    );
   });
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');

@@ -1,7 +1,7 @@
 /** Games as they are stored, and as each viewer gets them. */
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { all, anyOf, sql, update } from '#server/core/database.ts';
+import { all, anyOf, get, sql, update } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { tellOfCard } from '#server/domains/chat/public/cards.ts';
 import { settleNews } from '#server/domains/notifications/public/settle-news.ts';
@@ -132,7 +132,11 @@ type Change = Partial<Pick<Game, 'state' | 'opponentId' | 'position' | 'moveCoun
 export function changeGame(game: Game, change: Change): void {
   const { id, version } = game;
   update('games', { ...change, version: version + 1 }, sql`id = ${id}`);
-  tellOfCard({ name: 'game', recordId: id }, playersOf({ ...game, ...change }));
+  const players = playersOf({ ...game, ...change });
+  tellOfCard({ name: 'game', recordId: id }, players);
+  // Where it is a rematch, the game before offers one, or does not any more.
+  const earlier = change.state && get<{ id: string }>(sql`select id from games where rematchId = ${id}`);
+  if (earlier) tellOfCard({ name: 'game', recordId: earlier.id }, players);
 }
 
 type Ending = { outcome: GameOutcome; winner?: Seat | null; reason?: RulesResult['reason'] };
@@ -142,8 +146,4 @@ export function finishGame(game: Game, { outcome, winner, reason }: Ending, chan
   update('games', { outcome, winner, reason, finishedAt: now() }, sql`id = ${game.id}`);
   changeGame(game, { ...change, state: 'finished' });
   settleNews(game.id, 'game', playersOf(game));
-  // Where it was a rematch, there can be another one now.
-  for (const { id } of all<{ id: string }>(sql`select id from games where rematchId = ${game.id}`)) {
-    tellOfCard({ name: 'game', recordId: id });
-  }
 }

@@ -24,6 +24,7 @@ export const gameCard: MessageCard<ChatGame> = {
   read: gamesFor,
   post: cardPost('game', gameMessageRule, (member, { game: { kind, opponentId } }, conversation, id) => {
     if (member.guest) throw forbidden();
+    if (conversation.kind === 'ticket') throw noGamesHere('Games are played in channels and conversations.');
     needPlayTime(member);
     const invited = opponentId ?? otherOfTwo(member, conversation);
     if (opponentId) needReader(member, opponentId, conversation);
@@ -35,7 +36,6 @@ export const gameCard: MessageCard<ChatGame> = {
 
 /** Where only two people are, there is nobody else to take an invitation. */
 function otherOfTwo({ membershipId }: Member, { kind, members }: Conversation): string | null {
-  if (kind === 'ticket') throw noGamesHere('Games are played in channels and conversations.');
   if (kind !== 'direct') return null;
   const other = members.find((one) => one.membershipId !== membershipId);
   if (!other) throw noGamesHere('Nobody else reads your notes to self.');

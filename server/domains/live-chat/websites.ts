@@ -27,6 +27,8 @@ export function isShownOn({ origins }: { origins: readonly string[] }, request: 
 /** Who holds the preview in a frame besides our own pages: those of the desktop app, and whoever holds the app itself. */
 export const previewHolders = (): string[] => [
   'app://varno',
+  // As they are called on the desktop runtime.
+  'https://varno.app.localhost',
   ...settings.embedAncestors,
   // On one's own computer the app is opened under either name.
   ...(onLoopback() ? [`http://localhost:${settings.port}`, `http://127.0.0.1:${settings.port}`] : []),

@@ -77,12 +77,12 @@ test('an export holds tables, texts as they were written, and files under harmle
     { text: 'Grüße 👋'.repeat(9000) },
   );
   const content = [Buffer.from('hello')];
-  const fileIds = await Promise.all(
-    ['..', 'CON.txt', 'menu.pdf', 'Menu.pdf', 'lost.png'].map(async (name) => {
-      const file = await addFile(content, { organizationId, name, uploadedById: ann.membershipId });
-      return file.id;
-    }),
-  );
+  const fileIds: string[] = [];
+  for (const name of ['..', 'CON.txt', 'menu.pdf', 'Menu.pdf', 'lost.png']) {
+    // oxlint-disable-next-line no-await-in-loop -- the older of two keeps its name
+    const file = await addFile(content, { organizationId, name, uploadedById: ann.membershipId });
+    fileIds.push(file.id);
+  }
   await say(ann, makeConversation([ann], { name: 'tea' }), 'Here', { fileIds });
   rmSync(pathOf(fileIds[4] ?? ''));
 

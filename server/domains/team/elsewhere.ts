@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, anyOf, get, insert, sql, update, whenWritten, write } from '#server/core/database.ts';
+import { needFreshSignIn } from '#server/core/fresh-sign-in.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
 import { note } from '#server/core/no-room.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
@@ -10,6 +11,9 @@ import { route } from '#server/core/routes.ts';
 import { appsOf, removeFromApp } from '#server/outside/halvo-apps/index.ts';
 import type { ElsewhereApp, ElsewhereRemoval } from '#shared/records/team.ts';
 import { removalStatusRule, removeElsewhereRule } from '#shared/rules/team.ts';
+
+/** Whoever has just removed somebody here is not asked once more who they are. */
+const GRACE_MS = 60_000;
 
 /** Also of those who have left. */
 const anybody = recordOf<{ userId: string }>(sql`memberships`, ofOrganization);
@@ -26,6 +30,7 @@ export const elsewhereRoutes = [
     '/organization/members/:anybody/remove-elsewhere',
     { can: 'member.remove', sees: { anybody }, body: removeElsewhereRule },
     ({ member, anybody: { id, userId }, body }) => {
+      needFreshSignIn(member, GRACE_MS);
       const wanted = new Set(body.targets.map(keyOf));
       const apps = appsElsewhere(id, userId).filter(
         (app) => app.canRemove && !app.pending && wanted.has(keyOf(app)),

@@ -104,6 +104,26 @@ test('a second hand-over gives what is left, and nobody gets what they cannot wo
   expect(await former()).toMatchObject([{ handedOver: { to: { name: 'Dan' } } }]);
 });
 
+test('the new tickets of a mailbox go to the successor too', async () => {
+  const organizationId = server.organization();
+  const join = (name: string, role?: 'owner') => server.join(organizationId, name, role);
+  const [ann, cleo, dan] = [join('Ann', 'owner'), join('Cleo'), join('Dan')];
+  const address = 'orders@house.example';
+  const mailbox = { id: makeMailbox(organizationId, undefined, { address }), organizationId, address };
+  const toCleo = { mode: 'one', membershipIds: [], membershipId: cleo.membershipId };
+  expect((await ann.ask('PUT', `/mailboxes/${mailbox.id}/assignment`, toCleo)).status).toBe(200);
+  const next = async (subject: string) => {
+    await receive(mailbox, rawMail({ Subject: subject }));
+    return (await ann.ask<{ data: Ticket[] }>('GET', `/tickets?q=${subject}`)).body.data[0]?.assignee;
+  };
+  expect(await next('Teapot')).toMatchObject({ name: 'Cleo' });
+  await ann.ask('DELETE', `/organization/members/${cleo.membershipId}`);
+  expect(await next('Saucer')).toBeNull();
+  const path = `/team/former/${cleo.membershipId}/handover`;
+  await ann.ask('POST', path, { toMembershipId: dan.membershipId });
+  expect(await next('Spoons')).toMatchObject({ name: 'Dan' });
+});
+
 test('a customer who writes again finds the team, not somebody who has left', async () => {
   const { organizationId, ann, done, cleo } = await left();
   const shown = async () => (await ann.ask<Ticket>('GET', `/tickets/${done}`)).body;

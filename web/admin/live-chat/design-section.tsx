@@ -211,10 +211,10 @@ export function LiveChatDesignSection({ form, logoPath, problems, onEdit }: Live
 }
 
 const Group = ({ name, children }: { name: string; children: ReactNode }) => (
-  <fieldset className={style.group}>
-    <legend>{name}</legend>
+  <div role="group" aria-label={name} className={style.group}>
+    <h3>{name}</h3>
     {children}
-  </fieldset>
+  </div>
 );
 
 type ColourFieldProps = { label: string; hint?: string; value: string; onChange: (value: string) => void };

@@ -27,8 +27,8 @@ export function LogoField({ logoPath }: { logoPath: string | null }) {
   const removing = useMutation({ mutationFn: removeLiveChatLogo, onError: setError });
   const isBusy = adding.isPending || removing.isPending;
   return (
-    <fieldset className={style.group}>
-      <legend>{translate('Logo')}</legend>
+    <div role="group" aria-label={translate('Logo')} className={style.group}>
+      <h3>{translate('Logo')}</h3>
       {logoPath ? (
         <img className={style.logo} src={src} alt={translate('Your chat logo')} />
       ) : (
@@ -80,6 +80,6 @@ export function LogoField({ logoPath }: { logoPath: string | null }) {
           currentTarget.value = '';
         }}
       />
-    </fieldset>
+    </div>
   );
 }

@@ -25,13 +25,14 @@ export function PreviewCard({ record: { pageUrl, previewUrl, logoPath }, form }:
   const frame = useRef<HTMLIFrameElement>(null);
   const [screen, setScreen] = useState<LiveChatPreviewMessage['screen']>('start');
   const [isAway, setAway] = useState(false);
-  const [isReady, setReady] = useState(false);
+  /** How often the page in the frame has begun. Each time it knows nothing yet. */
+  const [begun, setBegun] = useState(0);
   const origin = originOf(pageUrl);
   useEffect(() => {
     const listen = (event: MessageEvent<{ halvovarno?: string; action?: string } | null>) => {
       const isPreview = event.origin === origin && event.source === frame.current?.contentWindow;
       if (isPreview && event.data?.halvovarno === 'lc-preview' && event.data.action === 'ready') {
-        setReady(true);
+        setBegun((times) => times + 1);
       }
     };
     addEventListener('message', listen);
@@ -56,34 +57,32 @@ export function PreviewCard({ record: { pageUrl, previewUrl, logoPath }, form }:
   // The same state is posted once, however often the page is drawn.
   const state = JSON.stringify(message);
   useEffect(() => {
-    if (!isReady) return undefined;
+    if (begun === 0) return undefined;
     const timer = setTimeout(
       () => frame.current?.contentWindow?.postMessage(JSON.parse(state), origin),
       PAUSE_MS,
     );
     return () => clearTimeout(timer);
-  }, [isReady, state, origin]);
+  }, [begun, state, origin]);
 
   const { width, height } = CHAT_WINDOW_SIZES[design.window.size];
   return (
     <section className={classes(panel.panel, panel.form, style.preview)}>
       <h2>{translate('Preview')}</h2>
-      <div className={style.radios}>
-        <RadioChoices
-          legend={translate('Show')}
-          name="preview-screen"
-          value={screen}
-          onChange={setScreen}
-          options={[
-            { value: 'start', label: translate('Start screen') },
-            { value: 'chat', label: translate('Chat') },
-          ]}
-        />
-        <label className={controls.choice}>
-          <input type="checkbox" checked={isAway} onChange={({ target }) => setAway(target.checked)} />
-          <span>{translate('Outside vavado hours')}</span>
-        </label>
-      </div>
+      <RadioChoices
+        legend={translate('Show')}
+        name="preview-screen"
+        value={screen}
+        onChange={setScreen}
+        options={[
+          { value: 'start', label: translate('Start screen') },
+          { value: 'chat', label: translate('Chat') },
+        ]}
+      />
+      <label className={controls.choice}>
+        <input type="checkbox" checked={isAway} onChange={({ target }) => setAway(target.checked)} />
+        <span>{translate('Outside vavado hours')}</span>
+      </label>
       {/* oxlint-disable-next-line react/iframe-missing-sandbox -- it is a page of ours */}
       <iframe
         ref={frame}

@@ -46,6 +46,7 @@ export function DataExportSection() {
         <>
           <footer>
             <Button
+              variant="secondary"
               busy={starting.isPending}
               disabled={!data.canStart}
               onClick={() => {

@@ -14,6 +14,7 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { hasFreshSignIn } from './fresh-sign-in.ts';
+import { PersonRow } from './person-row.tsx';
 import { formerQuery, handOverWork } from './queries.ts';
 import { RemoveElsewhereButton } from './remove-elsewhere-button.tsx';
 import style from './team-page.module.css';
@@ -55,50 +56,47 @@ function FormerRow({ former, onHandOver }: { former: FormerMember; onHandOver: (
     translate('{n} mailboxes', { n: mailboxes }),
   ];
   return (
-    <li>
-      <Avatar name={name} seed={membershipId} size={46} />
-      <div className={style.body}>
-        <div className={style.who}>
-          <b dir="auto">{name}</b>
-          <small>{facts.join(' · ')}</small>
-          {canRemove && (
-            <RemoveElsewhereButton
-              leaver={{ id: membershipId, displayName: name }}
-              isFresh={() => hasFreshSignIn(me.session)}
-            />
-          )}
-        </div>
-        <div className={style.actions}>
-          {handedOver ? (
-            <>
-              <Badge tone="good">
-                {translate('Handed over to {name} {date}', {
-                  name: handedOver.to.name,
-                  date: formatDate(handedOver.at),
-                })}
-              </Badge>
-              <Button
-                variant="ghost"
-                size="sm"
-                aria-label={translate('Hand over again: {name}', { name })}
-                onClick={onHandOver}
-              >
-                {translate('Hand over again')}
-              </Button>
-            </>
-          ) : (
-            <Button
-              variant="secondary"
-              size="sm"
-              aria-label={translate('Hand over {name}', { name })}
-              onClick={onHandOver}
-            >
-              {translate('Hand over')}
-            </Button>
-          )}
-        </div>
-      </div>
-    </li>
+    <PersonRow
+      avatar={<Avatar name={name} seed={membershipId} size={46} />}
+      name={name}
+      facts={facts}
+      more={
+        canRemove && (
+          <RemoveElsewhereButton
+            leaver={{ id: membershipId, displayName: name }}
+            isFresh={() => hasFreshSignIn(me.session)}
+          />
+        )
+      }
+    >
+      {handedOver ? (
+        <>
+          <Badge tone="good">
+            {translate('Handed over to {name} {date}', {
+              name: handedOver.to.name,
+              date: formatDate(handedOver.at),
+            })}
+          </Badge>
+          <Button
+            variant="ghost"
+            size="sm"
+            aria-label={translate('Hand over again: {name}', { name })}
+            onClick={onHandOver}
+          >
+            {translate('Hand over again')}
+          </Button>
+        </>
+      ) : (
+        <Button
+          variant="secondary"
+          size="sm"
+          aria-label={translate('Hand over {name}', { name })}
+          onClick={onHandOver}
+        >
+          {translate('Hand over')}
+        </Button>
+      )}
+    </PersonRow>
   );
 }
 

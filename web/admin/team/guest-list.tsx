@@ -15,6 +15,7 @@ import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { InviteGuestForm } from '#web/guests/public/invite-guest-form.tsx';
 import { cancelInvitation, guestsQuery } from '#web/guests/public/queries.ts';
+import { PersonRow } from './person-row.tsx';
 import style from './team-page.module.css';
 
 const namesOf = ({ channels }: Pick<Guest, 'channels'>) => channels.map(({ name }) => `#${name}`).join(', ');
@@ -78,46 +79,38 @@ function GuestRow({ guest, onRemove }: { guest: Guest; onRemove: (membershipId: 
     translate('since {date}', { date: formatDate(since) }),
   ];
   return (
-    <li>
-      <PersonAvatar membershipId={membershipId} name={name} size={46} />
-      <div className={style.body}>
-        <div className={style.who}>
-          <b dir="auto">{name}</b> <Badge tone="peach">{translate('Guest')}</Badge>
-          <small>{facts.join(' · ')}</small>
-        </div>
-        <div className={style.actions}>
-          <Button
-            variant="ghost"
-            size="sm"
-            aria-label={translate('Remove {name}', { name })}
-            onClick={() => onRemove(membershipId)}
-          >
-            {translate('Remove')}
-          </Button>
-        </div>
-      </div>
-    </li>
+    <PersonRow
+      avatar={<PersonAvatar membershipId={membershipId} name={name} size={46} />}
+      name={name}
+      badges={<Badge tone="peach">{translate('Guest')}</Badge>}
+      facts={facts}
+    >
+      <Button
+        variant="ghost"
+        size="sm"
+        aria-label={translate('Remove {name}', { name })}
+        onClick={() => onRemove(membershipId)}
+      >
+        {translate('Remove')}
+      </Button>
+    </PersonRow>
   );
 }
 
 type InvitationRowProps = { invitation: GuestInvitation; isBusy: boolean; onCancel: () => void };
 
 const InvitationRow = ({ invitation, isBusy, onCancel }: InvitationRowProps) => (
-  <li>
-    <Avatar name={invitation.email} size={46} />
-    <div className={style.body}>
-      <div className={style.who}>
-        <b dir="auto">{invitation.email}</b> <Badge>{translate('Guest, invited')}</Badge>
-        <small>
-          {namesOf(invitation)} ·{' '}
-          {translate('link expires {when}', { when: relativeTime(invitation.expiresAt) })}
-        </small>
-      </div>
-      <div className={style.actions}>
-        <Button variant="secondary" size="sm" busy={isBusy} onClick={onCancel}>
-          {translate('Cancel invitation')}
-        </Button>
-      </div>
-    </div>
-  </li>
+  <PersonRow
+    avatar={<Avatar name={invitation.email} size={46} />}
+    name={invitation.email}
+    badges={<Badge>{translate('Guest, invited')}</Badge>}
+    facts={[
+      namesOf(invitation),
+      translate('link expires {when}', { when: relativeTime(invitation.expiresAt) }),
+    ]}
+  >
+    <Button variant="secondary" size="sm" busy={isBusy} onClick={onCancel}>
+      {translate('Cancel invitation')}
+    </Button>
+  </PersonRow>
 );

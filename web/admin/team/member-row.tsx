@@ -11,6 +11,7 @@ import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
 import { translate } from '#web/foundation/words.ts';
+import { PersonRow } from './person-row.tsx';
 import style from './team-page.module.css';
 
 type MemberRowProps = {
@@ -42,68 +43,63 @@ export function MemberRow({
   const isProtected = role === 'owner' && !can('member.manage_owners');
   const ownRole = me.membership?.role;
   return (
-    <li>
-      <PersonAvatar membershipId={id} name={name} size={46} />
-      <div className={style.body}>
-        <div className={style.who}>
-          <b dir="auto">
-            {name}
-            {nickname && ` (${nickname})`}
-          </b>{' '}
+    <PersonRow
+      avatar={<PersonAvatar membershipId={id} name={name} size={46} />}
+      name={nickname ? `${name} (${nickname})` : name}
+      badges={
+        <>
           {isOneself && <Badge>{translate('You')}</Badge>} <FirstSignInBadge firstSignIn={firstSignIn} />
-          <small>
-            {email} · {translate('joined {date}', { date: formatDate(joinedAt) })}
-          </small>
-        </div>
-        <div className={classes(style.actions, style.several)}>
-          {can('member.change_role') && !isProtected ? (
-            <RoleSelect
-              name={name}
-              role={changing?.id === id ? changing.role : role}
-              isBusy={changing !== undefined}
-              onChange={onRole}
-            />
-          ) : (
-            <Badge tone={role === 'owner' ? 'lilac' : undefined}>{roleLabel(role)}</Badge>
-          )}
-          {firstSignIn && can('member.invite') && !isProtected && (
-            <Button
-              variant="secondary"
-              size="sm"
-              icon={<KeyRound />}
-              title={translate('Make a new temporary password')}
-              aria-label={translate('New temporary password for {name}', { name })}
-              busy={isMakingPassword}
-              onClick={onPassword}
-            >
-              {translate('New password')}
-            </Button>
-          )}
-          {(ownRole === 'owner' || ownRole === 'admin') && (
-            <Button
-              variant="ghost"
-              size="sm"
-              title={translate('What people here call them')}
-              aria-label={translate('Nickname for {name}', { name })}
-              onClick={onNickname}
-            >
-              {translate('Nickname')}
-            </Button>
-          )}
-          {can('member.remove') && !isOneself && !isProtected && (
-            <Button
-              variant="ghost"
-              size="sm"
-              title={translate('Remove from the team')}
-              aria-label={translate('Remove {name}', { name })}
-              onClick={onRemove}
-            >
-              {translate('Remove')}
-            </Button>
-          )}
-        </div>
-      </div>
-    </li>
+        </>
+      }
+      facts={[email, translate('joined {date}', { date: formatDate(joinedAt) })]}
+      hasSeveral
+    >
+      {can('member.change_role') && !isProtected ? (
+        <RoleSelect
+          name={name}
+          role={changing?.id === id ? changing.role : role}
+          isBusy={changing !== undefined}
+          onChange={onRole}
+        />
+      ) : (
+        <Badge tone={role === 'owner' ? 'lilac' : undefined}>{roleLabel(role)}</Badge>
+      )}
+      {firstSignIn && can('member.invite') && !isProtected && (
+        <Button
+          variant="secondary"
+          size="sm"
+          icon={<KeyRound />}
+          title={translate('Make a new temporary password')}
+          aria-label={translate('New temporary password for {name}', { name })}
+          busy={isMakingPassword}
+          onClick={onPassword}
+        >
+          {translate('New password')}
+        </Button>
+      )}
+      {(ownRole === 'owner' || ownRole === 'admin') && (
+        <Button
+          variant="ghost"
+          size="sm"
+          title={translate('What people here call them')}
+          aria-label={translate('Nickname for {name}', { name })}
+          onClick={onNickname}
+        >
+          {translate('Nickname')}
+        </Button>
+      )}
+      {can('member.remove') && !isOneself && !isProtected && (
+        <Button
+          variant="ghost"
+          size="sm"
+          title={translate('Remove from the team')}
+          aria-label={translate('Remove {name}', { name })}
+          onClick={onRemove}
+        >
+          {translate('Remove')}
+        </Button>
+      )}
+    </PersonRow>
   );
 }
 

@@ -11,6 +11,7 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { cancelInvitation } from '#web/guests/public/queries.ts';
+import { PersonRow } from './person-row.tsx';
 import style from './team-page.module.css';
 
 /** Who was invited to the team and has not come yet. */
@@ -32,31 +33,27 @@ export function WaitingInvitations({ invitations }: { invitations: readonly Team
       </div>
       <ul ref={rows} className={classes(panel.rows, style.people)}>
         {invitations.map(({ id, email, role, createdAt, expiresAt }) => (
-          <li key={id}>
-            <Avatar name={email} size={46} />
-            <div className={style.body}>
-              <div className={style.who}>
-                <b dir="auto">{email}</b>
-                <small>
-                  {roleLabel(role)} ·{' '}
-                  {translate('invited {date} · link expires {when}', {
-                    date: formatDate(createdAt),
-                    when: relativeTime(expiresAt),
-                  })}
-                </small>
-              </div>
-              <div className={style.actions}>
-                <Button
-                  variant="secondary"
-                  size="sm"
-                  busy={cancelling.isPending && cancelling.variables === id}
-                  onClick={() => cancelling.mutate(id)}
-                >
-                  {translate('Cancel invitation')}
-                </Button>
-              </div>
-            </div>
-          </li>
+          <PersonRow
+            key={id}
+            avatar={<Avatar name={email} size={46} />}
+            name={email}
+            facts={[
+              roleLabel(role),
+              translate('invited {date} · link expires {when}', {
+                date: formatDate(createdAt),
+                when: relativeTime(expiresAt),
+              }),
+            ]}
+          >
+            <Button
+              variant="secondary"
+              size="sm"
+              busy={cancelling.isPending && cancelling.variables === id}
+              onClick={() => cancelling.mutate(id)}
+            >
+              {translate('Cancel invitation')}
+            </Button>
+          </PersonRow>
         ))}
       </ul>
     </section>

@@ -39,10 +39,12 @@ export function LockScreenCallsBanner() {
                 'While the phone is locked, a call only rings: you cannot see who is calling or answer without unlocking. Allow Halvo Varno to show calls on the lock screen.',
               )}
         </p>
-        <Button size="sm" onClick={() => openCallAlertSettings(missing)}>
-          {isOff ? translate('Turn on') : translate('Allow')}
-        </Button>
-        <IconButton size="sm" label={translate('Not now')} icon={<X />} onClick={wait} />
+        <span className={style.actions}>
+          <Button size="sm" onClick={() => openCallAlertSettings(missing)}>
+            {isOff ? translate('Turn on') : translate('Allow')}
+          </Button>
+          <IconButton size="sm" label={translate('Not now')} icon={<X />} onClick={wait} />
+        </span>
       </div>
     </Notice>
   );

@@ -28,7 +28,7 @@ export function LockedCall({ isConnecting }: { isConnecting: boolean }) {
   const titleId = useId();
   return (
     <Modal open onDismiss={stay} labelledBy={titleId} className={style.locked}>
-      <div data-theme="ink">
+      <div data-theme="ink" className={style.over}>
         <h2 id={titleId} className={text.hidden}>
           {translate('Call')}
         </h2>

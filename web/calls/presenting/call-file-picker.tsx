@@ -54,7 +54,10 @@ function FileSheet({ call, onClose, onBoards }: CallFilePickerProps & { onBoards
   const [device, camera] = [useRef<HTMLInputElement>(null), useRef<HTMLInputElement>(null)];
   useEffect(() => {
     // What draws the pages comes while one chooses.
-    import('#web/files/public/pages/pdf.ts').catch(() => {});
+    import('#web/files/public/pages/pdf.ts').then(
+      ({ preparePdfs }) => preparePdfs(),
+      () => {},
+    );
   }, []);
 
   const present = (file: FileInfo) => work((signal) => calls.presentFile(file.id, signal));

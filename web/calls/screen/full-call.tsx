@@ -71,7 +71,12 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
   };
   const seed = layout.mode === 'solo' ? (layout.main?.identity ?? call.conversationId) : call.id;
   return (
-    <Modal open onDismiss={() => lockScreen || onMinimize()} labelledBy={titleId} className={style.screen}>
+    <Modal
+      open
+      onDismiss={() => lockScreen || onMinimize()}
+      labelledBy={titleId}
+      className={classes(style.screen, lockScreen && style.locked)}
+    >
       <div
         data-theme="ink"
         className={classes(style.call, isPresenting && !isBoard && style.presenting, isHidden && style.quiet)}

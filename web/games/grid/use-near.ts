@@ -1,16 +1,14 @@
-import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
+import { type RefObject, useEffect, useState } from 'react';
 
 /** Twenty boards of 225 buttons would hold up the conversation that has them. */
 const AHEAD = '100%';
 
-/** Whether the element is on the screen, or has come near it since. */
+/**
+ * Whether the element has come near the screen. Also what is there already hears of it after the first frame: what people
+ * said shows before the boards between it.
+ */
 export function useNear(ref: RefObject<Element | null>): boolean {
   const [isNear, setNear] = useState(false);
-  // What is on the screen already is drawn with the rest of the page.
-  useLayoutEffect(() => {
-    const place = ref.current?.getBoundingClientRect();
-    if (place && place.bottom >= 0 && place.top <= innerHeight) setNear(true);
-  }, [ref]);
   useEffect(() => {
     if (!ref.current || isNear) return undefined;
     const watcher = new IntersectionObserver(

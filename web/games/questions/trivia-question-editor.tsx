@@ -32,7 +32,9 @@ export function TriviaQuestionEditor() {
     <div className={panel.column}>
       <section className={panel.panel} aria-labelledby="trivia-questions">
         <header className={panel.head}>
-          <h2 id="trivia-questions">{translate('Your questions')}</h2>
+          <h2 id="trivia-questions" className={style.heading}>
+            {translate('Your questions')}
+          </h2>
           {!edited && (
             <Button ref={addButton} size="sm" icon={<Plus />} onClick={() => edit('new')}>
               {translate('Add a question')}
@@ -49,9 +51,10 @@ export function TriviaQuestionEditor() {
         )}
         {questions && questions.length > 0 && (
           <ol className={classes(panel.rows, style.questions)}>
-            {questions.map((question) => (
+            {questions.map((question, place) => (
               <Question
                 key={question.id}
+                number={place + 1}
                 question={question}
                 onEdit={() => edit(question)}
                 onDeleted={() => {
@@ -80,6 +83,7 @@ export function TriviaQuestionEditor() {
 }
 
 type QuestionProps = {
+  number: number;
   question: TriviaQuestion;
   onEdit: () => void;
   onDeleted: () => void;
@@ -87,6 +91,7 @@ type QuestionProps = {
 };
 
 function Question({
+  number,
   question: { id, question, answers, correct },
   onEdit,
   onDeleted,
@@ -110,6 +115,9 @@ function Question({
   }
   return (
     <li>
+      <span aria-hidden="true" className={style.number}>
+        {number}.
+      </span>
       <div>
         <b dir="auto">{question}</b>
         <p dir="auto" className={text.soft}>

@@ -7,6 +7,7 @@ import { translate } from '#web/foundation/words.ts';
 import { ChatBox } from '../public/chat-box.tsx';
 import { ChatBubble, ChatLog } from '../public/chat-log.tsx';
 import { ChatFile } from './chat-file.tsx';
+import { Greeting } from './greeting.tsx';
 import type { Unsent, VisitorChatActions } from './visitor-chat.ts';
 import style from './visitor-page.module.css';
 
@@ -27,7 +28,11 @@ export function ChatScreen({ chat }: ChatScreenProps) {
     if (!current || messages.length + unsent.length === 0) return;
     if (isAtEnd.current || unsent.length > 0) current.scrollTop = current.scrollHeight;
   }, [messages.length, unsent.length]);
-  useLayoutEffect(() => box.current?.focus({ preventScroll: true }), []);
+  // On a phone, its keyboard covers what the team wrote; it stays for whoever has just typed the first words.
+  const isTyping = useRef(unsent.length > 0);
+  useLayoutEffect(() => {
+    if (isTyping.current || matchMedia('(hover: hover)').matches) box.current?.focus({ preventScroll: true });
+  }, []);
   const send = (words: string) => {
     setNote('');
     chat.say(words);
@@ -50,6 +55,7 @@ export function ChatScreen({ chat }: ChatScreenProps) {
           isAtEnd.current = scrollHeight - scrollTop - clientHeight < 40;
         }}
       >
+        {page && <Greeting page={page} />}
         {messages.map((message, place) => (
           <Message
             key={message.id}

@@ -58,12 +58,11 @@ function sampleChat() {
   };
 }
 
-function sampleMessages({ greeting, design }: LiveChatPreviewMessage): PersonChatMessage[] {
+function sampleMessages({ design }: LiveChatPreviewMessage): PersonChatMessage[] {
   const message = { at: '', files: [], choices: [], clientKey: null, name: null };
   const name = design.window.showRepNames ? translate('Alex from your team') : null;
   return [
-    { ...message, id: '1', from: 'person', text: greeting },
-    { ...message, id: '2', from: 'visitor', text: translate('Hello! Are you open on Saturday?') },
-    { ...message, id: '3', from: 'person', name, text: translate('Yes, from nine to one. See you then!') },
+    { ...message, id: '1', from: 'visitor', text: translate('Hello! Are you open on Saturday?') },
+    { ...message, id: '2', from: 'person', name, text: translate('Yes, from nine to one. See you then!') },
   ];
 }

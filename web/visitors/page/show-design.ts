@@ -22,6 +22,7 @@ export function showDesign(
     '--on-accent': textColourOn(accent),
     // Words in the accent colour could be too pale to read.
     '--accent-text': 'var(--text)',
+    '--focus': 'var(--text-2)',
     '--font': FONTS[font],
     '--radius-l': `${radius}px`,
     '--radius-m': `${Math.min(radius, 8)}px`,

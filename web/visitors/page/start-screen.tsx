@@ -6,7 +6,7 @@ import { useStore } from '#web/foundation/store.ts';
 import { RadioChoices, Select, TextArea, TextField } from '#web/foundation/ui/fields.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { ChatBox } from '../public/chat-box.tsx';
-import { ChatBubble } from '../public/chat-log.tsx';
+import { Greeting } from './greeting.tsx';
 import type { Details, VisitorChatActions } from './visitor-chat.ts';
 import style from './visitor-page.module.css';
 
@@ -20,7 +20,7 @@ export function StartScreen({ page, chat }: StartScreenProps) {
   const { text, details, refused } = useStore(chat.store);
   const [isChecked, setChecked] = useState(false);
   const fields = useRef<HTMLDivElement>(null);
-  const { name, greeting, awayText, open, design, questions } = page;
+  const { name, design, questions } = page;
   const missing = missingIn(page, details);
   const problem = (path: string) =>
     refused?.path === path
@@ -44,14 +44,7 @@ export function StartScreen({ page, chat }: StartScreenProps) {
   return (
     <>
       <div className={style.start} onFocus={chat.prepare}>
-        <ChatBubble who={<span dir="auto">{name}</span>}>
-          <p className={style.text}>{greeting}</p>
-        </ChatBubble>
-        {!open && (
-          <ChatBubble>
-            <p className={style.text}>{awayText}</p>
-          </ChatBubble>
-        )}
+        <Greeting page={page} />
         {quickStarts.length > 0 && (
           <div className={style.chips}>
             {quickStarts.map((words) => (

@@ -9,6 +9,7 @@ import { frameStorage } from '#web/foundation/device/frame-storage.ts';
 import { createStore, type Store } from '#web/foundation/store.ts';
 import { HelpError, helpJson, waitOrAbort } from '../public/help-fetch.ts';
 import { followPersonChat, sendPersonChat } from '../public/person-chat.ts';
+import { tellWebsite } from '../public/tell-website.ts';
 import { solvePuzzle } from './puzzle.ts';
 
 /** What the visitor filled in before the chat. */
@@ -192,7 +193,7 @@ export function openVisitorChat(widget: string, website: string | undefined) {
   }
 
   /** The same answer to the same puzzle leads to the same chat, however often it is sent. */
-  async function begin(text: string): Promise<StartedVisitorChat> {
+  async function begin(text: string, isSecondTry = false): Promise<StartedVisitorChat> {
     proof ??= await (solving ??= solvePuzzle(widget));
     keepDraft();
     const { details } = store.get();
@@ -200,11 +201,12 @@ export function openVisitorChat(widget: string, website: string | undefined) {
     try {
       return await helpJson<StartedVisitorChat>(`/api/lc/w/${widget}/chats`, { method: 'POST', json });
     } catch (error) {
-      if (!(error instanceof HelpError) || error.details[0]?.path !== 'proof') throw error;
+      const isStale = error instanceof HelpError && error.details[0]?.path === 'proof';
+      if (!isStale || isSecondTry) throw error;
       // It was solved too long ago.
       solving = undefined;
       proof = null;
-      return begin(text);
+      return await begin(text, true);
     } finally {
       // Each counts once.
       solving = undefined;
@@ -275,10 +277,6 @@ async function sendFile(token: string, file: File, clientKey: string): Promise<P
   });
   return message;
 }
-
-/** Asks the page that holds this one. */
-export const tellWebsite = (action: 'close' | 'unread' | 'read'): void =>
-  window.parent.postMessage({ halvovarno: 'lc', action }, '*');
 
 const statusOf = (error: unknown): number => (error instanceof HelpError ? error.status : 0);
 

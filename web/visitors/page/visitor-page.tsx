@@ -1,16 +1,19 @@
 import { X } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect } from 'react';
 import type { VisitorPage as Page } from '#shared/records/live-chat.ts';
+import { classes } from '#web/foundation/look/classes.ts';
 import { useMediaQuery } from '#web/foundation/look/media-query.ts';
+import text from '#web/foundation/look/text.module.css';
 import { useStore } from '#web/foundation/store.ts';
 import { avatarInitials } from '#web/foundation/ui/avatar.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { tellWebsite } from '../public/tell-website.ts';
 import { ChatScreen } from './chat-screen.tsx';
 import { showDesign } from './show-design.ts';
 import { StartScreen } from './start-screen.tsx';
-import { tellWebsite, type VisitorChatActions } from './visitor-chat.ts';
+import type { VisitorChatActions } from './visitor-chat.ts';
 import style from './visitor-page.module.css';
 
 /** The chat as the visitors of an organization's website see it, in a frame there or as a page of its own. */
@@ -52,9 +55,7 @@ export function VisitorPage({ chat }: { chat: VisitorChatActions }) {
   );
 }
 
-/** In a frame, the page around it has the main part. */
 const isFramed = window.self !== window.top;
-const Frame = isFramed ? 'section' : 'main';
 
 /** The look and the head. Before the page is known, only the way out. */
 export function VisitorFrame({ page, children }: { page: Page | null; children: ReactNode }) {
@@ -74,10 +75,13 @@ export function VisitorFrame({ page, children }: { page: Page | null; children: 
     return () => removeEventListener('keydown', close);
   }, []);
   return (
-    <Frame className={style.page}>
-      <header className={style.head}>
+    // The page that holds it has a main part, too.
+    <main aria-label={page?.name ?? translate('Chat')} className={style.page}>
+      <header className={classes(style.head, page && style.inAccent)}>
         {page && <Mark page={page} />}
-        <h1 dir="auto">{page?.name}</h1>
+        <h1 dir="auto" className={text.clip}>
+          {page?.name}
+        </h1>
         {isFramed && (
           <button
             type="button"
@@ -91,7 +95,7 @@ export function VisitorFrame({ page, children }: { page: Page | null; children: 
         )}
       </header>
       {children}
-    </Frame>
+    </main>
   );
 }
 

@@ -78,9 +78,10 @@ export function returnToChat({ membershipId, guest }: { membershipId: string; gu
   const theirs = idsOf(
     sql`select conversationId as id from conversationMembers where membershipId = ${membershipId}`,
   );
-  run(
+  const readers = all<{ conversationId: string; membershipId: string }>(
     sql`delete from conversationMembers where handedOver and (membershipId = ${membershipId} or conversationId in (
-          select conversationId from conversationMembers where membershipId = ${membershipId} and not handedOver))`,
+          select conversationId from conversationMembers where membershipId = ${membershipId} and not handedOver))
+        returning conversationId, membershipId`,
   );
   run(
     sql`delete from conversationMembers as theirs where membershipId = ${membershipId}
@@ -89,5 +90,11 @@ export function returnToChat({ membershipId, guest }: { membershipId: string; gu
               join members on members.id = others.membershipId
               where others.conversationId = conversations.id and others.membershipId <> theirs.membershipId)))`,
   );
-  for (const id of theirs) tellOfConversation(id);
+  for (const id of theirs) {
+    const gone = readers.filter(({ conversationId }) => conversationId === id);
+    tellOfConversation(
+      id,
+      gone.map((reader) => reader.membershipId),
+    );
+  }
 }

@@ -72,7 +72,8 @@ export const sketchRules: GroupRules<'sketch', State> = {
       drawer,
       endsAt: isRunning ? endsAt : null,
       strokes,
-      guessed,
+      // Nobody waits for another round then.
+      guessed: isOver ? [] : guessed,
       feed,
       history,
     };

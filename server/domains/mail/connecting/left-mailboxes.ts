@@ -1,7 +1,7 @@
 /** Mailboxes that somebody saw who has left: whoever takes their seat sees them too. */
 import { all, anyOf, run, sql } from '#server/core/database.ts';
 import type { LeftWork } from '#server/core/domain.ts';
-import { resetPages } from '#server/core/live-events.ts';
+import { emit, resetPages } from '#server/core/live-events.ts';
 import { letIntoMailbox } from '../public/access.ts';
 
 /** Of a mailbox that was removed the tickets are still there. */
@@ -14,8 +14,14 @@ export const leftMailboxes: LeftWork = {
           where membershipId = ${membershipId} and access = 'chosen'`,
     ).map(({ id }) => id),
   waits: sql`exists (select 1 from mailboxes where mailboxes.id = recordId and access = 'chosen' and ${isInUse})`,
-  handOver: (mailboxIds, { successorId }) => {
+  handOver: (mailboxIds, { leaverId, successorId, by: { organizationId } }) => {
     for (const id of mailboxIds) letIntoMailbox(id, successorId);
+    // New tickets that would have been given to one go to the other.
+    const isNamed = run(
+      sql`update mailboxes set assignment = replace(assignment, ${leaverId}, ${successorId})
+          where organizationId = ${organizationId} and instr(assignment, ${leaverId}) and not instr(assignment, ${successorId})`,
+    );
+    if (isNamed) emit({ organizationId }, { type: 'settings' });
     if (mailboxIds.length > 0) resetPages({ membershipIds: [successorId] });
     return all<{ id: string }>(
       sql`select id from mailboxes where id in ${anyOf(mailboxIds)} and access = 'chosen' and ${isInUse}`,

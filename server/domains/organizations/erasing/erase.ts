@@ -2,10 +2,13 @@ import { databaseFile, get, sql, whenWritten } from '#server/core/database.ts';
 import { dueJob, scheduleIn } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
 import { inThread } from '#server/core/thread.ts';
+import { atMost } from '#shared/at-most.ts';
 
 const LOOK_AGAIN_MS = 10 * 60_000;
 
-let underway: Promise<void> | undefined;
+/** Those whose turn is still to come, too. */
+const underway = new Set<string>();
+const inTurn = atMost(1);
 
 /** Erases everything of an organization that was deleted a while ago. */
 export const eraseWhenDue = dueJob('erase-organization', ({ organizationId }: { organizationId: string }) => {
@@ -13,16 +16,16 @@ export const eraseWhenDue = dueJob('erase-organization', ({ organizationId }: { 
   // It takes a while, and the server may stop meanwhile: then it goes on from here.
   scheduleIn(eraseWhenDue, LOOK_AGAIN_MS, { organizationId });
   whenWritten(() => {
-    underway ??= erase(organizationId)
+    if (underway.has(organizationId)) return;
+    underway.add(organizationId);
+    inTurn(() => erase(organizationId))
       .catch(console.error)
-      .finally(() => {
-        underway = undefined;
-      });
+      .finally(() => underway.delete(organizationId));
   });
 });
 
 /** Resolves once nothing of it is left. */
-export const erase = (organizationId: string): Promise<void> =>
+const erase = (organizationId: string): Promise<void> =>
   inThread(
     new URL('erase-thread.ts', import.meta.url),
     { database: databaseFile(), data: settings.data, organizationId },

@@ -74,9 +74,10 @@ test('a stroke goes out in small pieces while it grows, and whole at its end', (
   pen.move(at(20, -30));
   expect(drawing?.pts).toEqual([20, 20, 40, 20, 40, 0]);
   pen.up(at(20, -30), true);
-  const [first, second, whole] = told;
-  expect([first, second]).toMatchObject([
-    { t: 'ink', pts: [20, 20, 40, 20] },
+  const whole = told.pop();
+  expect(told).toMatchObject([
+    { t: 'ink', pts: [20, 20] },
+    { t: 'ink', pts: [40, 20] },
     { t: 'ink', pts: [40, 0] },
   ]);
   expect(whole).toMatchObject({ t: 'mark', mark: { pts: [20, 20, 40, 20, 40, 0], width: 3, alpha: 1 } });
@@ -141,5 +142,5 @@ test('a pen takes the place of the hand that lies beside it, and no second finge
   pen.down(at(10, 10, palm), surface('pen'));
   expect(drawing).toBeNull();
   expect(marksTold().map(({ pts }) => pts)).toEqual([[100, 100, 120, 100]]);
-  expect(kinds()).toBe('erase ink mark');
+  expect(kinds()).toBe('ink erase ink ink mark');
 });

@@ -146,7 +146,8 @@ export function createSlideInk(
       else {
         gesture = { ...its, kind: 'stroke', mark, batch: new PointBatch() };
         gesture.batch.add(x, y);
-        tellInkSoon();
+        // Everybody sees at once where somebody points.
+        tellInk();
       }
       show(mark);
     }

@@ -1,0 +1,31 @@
+import type { ReactNode } from 'react';
+import { classes } from '#web/foundation/look/classes.ts';
+import style from './team-page.module.css';
+
+type PersonRowProps = {
+  avatar: ReactNode;
+  name: string;
+  badges?: ReactNode;
+  facts: readonly string[];
+  /** What else stands below the name. */
+  more?: ReactNode;
+  /** Its buttons need the whole width of a phone. */
+  hasSeveral?: boolean;
+  /** What can be done about them. */
+  children: ReactNode;
+};
+
+/** Somebody in one of the page's lists. */
+export const PersonRow = ({ avatar, name, badges, facts, more, hasSeveral, children }: PersonRowProps) => (
+  <li>
+    {avatar}
+    <div className={style.body}>
+      <div className={style.who}>
+        <b dir="auto">{name}</b> {badges}
+        <small>{facts.join(' · ')}</small>
+        {more}
+      </div>
+      <div className={classes(style.actions, hasSeveral && style.several)}>{children}</div>
+    </div>
+  </li>
+);
