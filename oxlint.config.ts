@@ -118,7 +118,7 @@ export default defineConfig({
     // Playwright hands a fixture on with a function named `use`, and reads what it needs from the pattern.
     // What a person does comes one after the other.
     {
-      files: ['tests/**'],
+      files: ['tests/**', 'scripts/help-pictures/**'],
       rules: { 'react/rules-of-hooks': 'off', 'no-empty-pattern': 'off', 'no-await-in-loop': 'off' },
     },
     {

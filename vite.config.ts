@@ -52,7 +52,7 @@ export default defineConfig({
     // What reads and writes PDFs is larger, and comes when somebody needs it.
     chunkSizeWarningLimit: 700,
     rolldownOptions: {
-      input: ['web/index.html', 'web/join.html', 'web/visitors.html'],
+      input: ['web/index.html', 'web/join.html', 'web/visitors.html', 'web/help.html'],
       output: {
         codeSplitting: { groups: firstFiles },
       },

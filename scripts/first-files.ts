@@ -16,9 +16,11 @@ const STARTS = [
   'web/index.html',
   'web/join.html',
   'web/visitors.html',
+  'web/help.html',
   'web/shell/entry.tsx',
   'web/boards/joining/start.tsx',
   'web/visitors/start.tsx',
+  'web/help/visitors-page/start.tsx',
 ];
 const starts = new Set(STARTS.map((path) => resolve(path)));
 const isNoStart = (id: string) => !starts.has(id);
@@ -60,4 +62,5 @@ export const firstFiles = [
   neededBy('web/join.html', 'start'),
   neededBy('web/boards/screen/board-view.tsx', 'controls'),
   neededBy('web/index.html', 'app'),
+  neededBy('web/help.html', 'help'),
 ];

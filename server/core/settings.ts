@@ -109,6 +109,8 @@ export const settings = {
     domain: (process.env.VARNO_CHANNEL_MAIL_DOMAIN ?? '').trim().toLowerCase(),
     port: number('VARNO_CHANNEL_MAIL_PORT', 2525),
   },
+  /** The organization of this server that people reach as Halvo Support: its id. By default that of the demo data. */
+  supportOrganization: process.env.VARNO_SUPPORT_ORGANIZATION || '5a110000-0000-4000-8000-000000000001',
   /**
    * The list of all countries' network addresses, by which the chat on websites knows where its visitors are: a file, or an
    * address from which the newest one is fetched each month, with `{month}` where that is named. With "none" every visitor

@@ -79,7 +79,9 @@ export function makePerson(
 
 export function makeUser(displayName: string): string {
   const id = randomUUID();
-  write(() => insert('users', { id, displayName, email: `${id}@test.example`, createdAt: now() }));
+  // The tour would open over every page that a test opens.
+  const times = { createdAt: now(), introSeenAt: now() };
+  write(() => insert('users', { id, displayName, email: `${id}@test.example`, ...times }));
   return id;
 }
 

@@ -12,6 +12,11 @@ export const LUMRA_HOSTS = text(import.meta.env.VITE_LUMRA_HOSTS, 'lumra.example
 /** The ready-made shortcut that sends what is on an iPhone's screen to the app. */
 export const SIRI_SHORTCUT = text(import.meta.env.VITE_SIRI_SHORTCUT, 'https://varno.halvo.example/siri');
 
+/** Where people write to when nothing in the app reaches Halvo Support. */
+export const SUPPORT_EMAIL = text(import.meta.env.VITE_SUPPORT_EMAIL, 'support@halvo.example');
+export const TERMS_URL = text(import.meta.env.VITE_TERMS_URL, 'https://halvo.example/terms');
+export const PRIVACY_URL = text(import.meta.env.VITE_PRIVACY_URL, 'https://halvo.example/privacy');
+
 function text(value: unknown, byDefault: string): string {
   return typeof value === 'string' && value !== '' ? value : byDefault;
 }

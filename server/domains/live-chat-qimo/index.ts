@@ -1,20 +1,28 @@
 /**
  * Halvo Qimo in the chats of the organizations' websites.
  *
- * flows.ts       the steps that it takes visitors through, which the team draws up
- * knowledge.ts   what it knows besides
+ * flows.ts       the steps that it takes visitors through, which the team draws up; walk.ts: how
+ * knowledge.ts   what it knows besides; answering.ts: how it answers from that
+ * talk.ts        its part in a chat
  */
-
 import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { flowRoutes, flowTables } from './flows.ts';
 import { knowledgeRoutes, knowledgeTables } from './knowledge.ts';
+import { allAnswered, answerAllOwed, takeVisitorWords, talkTables } from './talk.ts';
 
 export const domain: Domain = {
   name: 'live-chat-qimo',
-  after: ['people'],
-  tables: { ...flowTables, ...knowledgeTables },
+  after: ['live-chat', 'qimo'],
+  tables: { ...flowTables, ...knowledgeTables, ...talkTables },
+  start: () => {
+    answerAllOwed();
+    return () => {};
+  },
+  settled: allAnswered,
+  takeVisitorWords,
   routes: [...flowRoutes, ...knowledgeRoutes],
+  notExported: ['chatTalks'],
   exports: {
     'Live chat steps': ({ organizationId }) =>
       sql`select version, tree, savedAt from chatFlows where organizationId = ${organizationId} order by version`,

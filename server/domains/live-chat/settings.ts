@@ -5,6 +5,7 @@ import { get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { settings } from '#server/core/settings.ts';
 import { namedMembers } from '#server/domains/people/public/members.ts';
+import { liveChatAccess } from '#server/domains/qimo/public/access.ts';
 import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { LiveChatSettings } from '#shared/records/live-chat.ts';
 import type { LiveChatAssistant } from '#shared/records/live-chat-assistant.ts';
@@ -95,7 +96,7 @@ export function liveChatSettings({ organizationId }: Pick<Member, 'organizationI
     ...chosen,
     defaultCountry: homeOf(organizationId),
     countryCheck: isCountryKnown() ? 'ok' : 'not_loaded',
-    assistant: { access: 'ok', ...assistant },
+    assistant: { access: liveChatAccess(organizationId), ...assistant },
     logoPath: logoPath({ widgetId, logoId }),
     pageUrl: `${settings.url}/lc/${widgetId}`,
     previewUrl: `${settings.url}/lc/preview`,

@@ -34,6 +34,7 @@ test('signing out wipes it, also where nobody looked since the page was loaded',
   const letter = unsentStore('ann.2', nothing);
   letter.set({ text: 'Hello', to: [] });
   localStorage.setItem('varno.unsent.ann.3', '{"text":"Hi"}');
+  localStorage.setItem('halvovarno-help:chat:1', 'a key');
   localStorage.setItem('varno.enter-sends', 'enter');
   wipeDevice();
   expect(letter.get()).toEqual(nothing);

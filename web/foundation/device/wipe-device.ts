@@ -5,6 +5,9 @@ import { wipeUnsent } from './unsent.ts';
 
 const OWNER = 'varno.owner';
 
+/** The beginnings of keys that tell of a person. Help's hold the key to their chat with Halvo Support, and what they watched. */
+const OF_A_PERSON = [PERSONAL, 'halvovarno-help:', 'halvovarno-tutorials:'];
+
 /** Forgets what the device keeps of a person's work. Each way of signing out does this. */
 export function wipeDevice(): void {
   wipeHomeCache();
@@ -12,7 +15,9 @@ export function wipeDevice(): void {
   // The key to a call on hold, too.
   keepOnDevice(PARKED_CALL, null);
   callStore.set((state) => ({ ...state, parked: null }));
-  for (const key of keysOnDevice()) if (key.startsWith(PERSONAL)) keepOnDevice(key, null);
+  for (const key of keysOnDevice()) {
+    if (OF_A_PERSON.some((beginning) => key.startsWith(beginning))) keepOnDevice(key, null);
+  }
 }
 
 /**

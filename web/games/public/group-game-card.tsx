@@ -87,6 +87,7 @@ export function GroupGameCard({ card: given, message }: GroupGameCardProps) {
             messageId={message.id}
             conversationId={message.conversationId}
             canMove={can.move && me !== null}
+            isOver={life === 'finished'}
             busy={acting !== null}
             onPlay={(chosen) => void act('play', chosen)}
           />

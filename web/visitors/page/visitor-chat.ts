@@ -9,6 +9,7 @@ import { frameStorage } from '#web/foundation/device/frame-storage.ts';
 import { createStore, type Store } from '#web/foundation/store.ts';
 import { HelpError, helpJson, waitOrAbort } from '../public/help-fetch.ts';
 import { followPersonChat, sendPersonChat } from '../public/person-chat.ts';
+import { tellWebsite } from '../public/tell-website.ts';
 import { solvePuzzle } from './puzzle.ts';
 
 /** What the visitor filled in before the chat. */
@@ -276,10 +277,6 @@ async function sendFile(token: string, file: File, clientKey: string): Promise<P
   });
   return message;
 }
-
-/** Asks the page that holds this one. */
-export const tellWebsite = (action: 'close' | 'unread' | 'read'): void =>
-  window.parent.postMessage({ halvovarno: 'lc', action }, '*');
 
 const statusOf = (error: unknown): number => (error instanceof HelpError ? error.status : 0);
 

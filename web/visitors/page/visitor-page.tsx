@@ -9,10 +9,11 @@ import { avatarInitials } from '#web/foundation/ui/avatar.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { tellWebsite } from '../public/tell-website.ts';
 import { ChatScreen } from './chat-screen.tsx';
 import { showDesign } from './show-design.ts';
 import { StartScreen } from './start-screen.tsx';
-import { tellWebsite, type VisitorChatActions } from './visitor-chat.ts';
+import type { VisitorChatActions } from './visitor-chat.ts';
 import style from './visitor-page.module.css';
 
 /** The chat as the visitors of an organization's website see it, in a frame there or as a page of its own. */

@@ -1,15 +1,15 @@
 import { z } from 'zod';
 import { HELP_TEXT_LIMIT } from '../vocabulary/help.ts';
 import { answeredBy } from './engine.ts';
-import { emailAddress, id, text, trimmedText, webUrl } from './form.ts';
+import { emailAddress, id, text, trimmedText } from './form.ts';
 
 /** A visitor without an account starts a help chat on the public help page. */
 export const newVisitorHelpRule = z.object({
   firstName: trimmedText(1, 60),
   lastName: trimmedText(1, 60),
   email: emailAddress,
-  /** The page they came from. */
-  page: webUrl(500).optional(),
+  /** The address of the page they came from, cut where it was too long: any text. */
+  page: trimmedText(0, 500).optional(),
 });
 export type NewVisitorHelp = z.output<typeof newVisitorHelpRule>;
 

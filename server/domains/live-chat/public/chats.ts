@@ -5,6 +5,7 @@ import { now } from '#server/core/clock.ts';
 import { get, insert, sql } from '#server/core/database.ts';
 import type { VisitorWords } from '#server/core/domain.ts';
 import { everyoneWho, namedMembers } from '#server/domains/people/public/members.ts';
+import { liveChatAccess } from '#server/domains/qimo/public/access.ts';
 import { settingsOf, timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import {
   handToTeam,
@@ -43,7 +44,11 @@ export function liveChatOf(organizationId: string): {
   isOpen: boolean;
 } {
   const { name, assistant } = widgetOf(organizationId);
-  return { name, assistant: { access: 'ok', ...assistant }, isOpen: isOpen(organizationId) };
+  return {
+    name,
+    assistant: { access: liveChatAccess(organizationId), ...assistant },
+    isOpen: isOpen(organizationId),
+  };
 }
 
 type NewChat = {

@@ -2,6 +2,7 @@
 import type { Member } from '#server/core/accounts.ts';
 import { get, sql } from '#server/core/database.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
+import type { LiveChatAssistant } from '#shared/records/live-chat-assistant.ts';
 import type { QimoStatus } from '#shared/records/qimo.ts';
 import { QIMO_CONSENT_FIELD } from '#shared/vocabulary/ai-settings.ts';
 import { engineIsAvailable } from './engine.ts';
@@ -38,6 +39,13 @@ export function qimoStatus({ organizationId, membershipId }: Member): QimoStatus
     quickReplies: row?.quickReplies === 1,
   };
 }
+
+/** Whether it may answer the visitors of the organization's website, who are none of its people. */
+export const liveChatAccess = (organizationId: string): LiveChatAssistant['access'] =>
+  engineIsAvailable() &&
+  get(sql`select 1 from qimoSwitches where organizationId = ${organizationId} and enabled`)
+    ? 'ok'
+    : 'qimo_off';
 
 /** Whether the person's pages offer what it does. */
 export function hasQimo(member: Member): boolean {

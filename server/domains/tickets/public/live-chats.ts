@@ -130,3 +130,15 @@ export const sayInChat = (ticketId: string, text: string): string =>
 
 /** Something that the ticket's page shows of the chat is other than before, such as a photo that can be looked at now. */
 export const tellOfChat = (ticketId: string): void => tellOfTicket(ticketId);
+
+type EarlierWords = { byCustomer: boolean; text: string; at: string };
+
+/**
+ * What the customer and the help assistant wrote to each other before the chat began. The team reads it; the visitor's page does
+ * not show it again.
+ */
+export function addEarlierWords(ticketId: string, words: readonly EarlierWords[]): void {
+  for (const { byCustomer, text, at } of words) {
+    addMessage(ticketId, { kind: byCustomer ? 'in' : 'out', via: 'app', text, at, byQimo: !byCustomer });
+  }
+}

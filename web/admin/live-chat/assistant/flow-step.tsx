@@ -31,12 +31,6 @@ const flowOutcomes: Record<EndOutcome, Word> = {
   person: wordKey('Hand to a person (hot lead)'),
 };
 
-/**
- * The editors stand inside the form of the page's own settings. Fields of a form that is not there belong to none, so Enter
- * in them does not save the page.
- */
-export const NO_FORM = 'saved-by-itself';
-
 /** A step as the lists of where to go next name it. */
 type OtherStep = { id: string; name: string };
 
@@ -83,7 +77,6 @@ export function FlowStep({ step, n, problem, others, onChange, onRemove }: FlowS
             onChange={(field) => onChange({ ...step, field })}
           />
           <TextField
-            form={NO_FORM}
             dir="auto"
             label={translate('Label')}
             hint={translate('What the team sees this detail called.')}
@@ -124,7 +117,6 @@ function Choices({ step, others, onChange }: Pick<FlowStepProps, 'others' | 'onC
           // oxlint-disable-next-line react/no-array-index-key -- a choice is its place: nothing else tells two empty ones apart
           <div key={place} role="group" aria-label={translate('Choice {n}', { n: place + 1 })}>
             <TextField
-              form={NO_FORM}
               dir="auto"
               label={translate('Choice')}
               maxLength={CHAT_FLOW_LIMITS.label}

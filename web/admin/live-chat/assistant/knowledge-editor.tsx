@@ -13,7 +13,6 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './assistant.module.css';
-import { NO_FORM } from './flow-step.tsx';
 import { saveKnowledge, useSavedKnowledge } from './queries.ts';
 import { refill } from './refill.ts';
 
@@ -136,7 +135,6 @@ function KnowledgeFields({ row: { kind, title, body, price }, n, onChange, onRem
   const isPrice = kind === 'price';
   const titleField = (
     <TextField
-      form={NO_FORM}
       dir="auto"
       label={isPrice ? translate('Item') : translate('Question')}
       maxLength={LIVE_CHAT_LIMITS.knowledgeTitle}
@@ -156,7 +154,6 @@ function KnowledgeFields({ row: { kind, title, body, price }, n, onChange, onRem
         <div className={style.pair}>
           {titleField}
           <TextField
-            form={NO_FORM}
             dir="auto"
             label={translate('Price')}
             maxLength={LIVE_CHAT_LIMITS.price}

@@ -6,7 +6,7 @@ import style from './race.module.css';
 import { TimeLeft } from './race-parts.tsx';
 
 /** Four numbers and a target: the first right answer wins the round. */
-export function TargetNumberBoard({ view, me, canMove, left, names, send }: BoardProps<'target'>) {
+export function TargetNumberBoard({ view, me, canMove, isOver, left, names, send }: BoardProps<'target'>) {
   const { current, myTries, history } = view;
   const canAnswer = canMove && current !== null && left > 0;
   // Between two rounds the last one's numbers stay, so that nothing moves.
@@ -54,27 +54,29 @@ export function TargetNumberBoard({ view, me, canMove, left, names, send }: Boar
       {me !== null && (
         <p className={style.hint}>{translate('Your tries this round: {count}', { count: myTries })}</p>
       )}
-      {history.length > 0 && (
-        <ol aria-label={translate('Earlier rounds')} className={style.steps}>
-          {history.map(({ numbers, target, winner, solution }, place) => (
-            // oxlint-disable-next-line react/no-array-index-key -- rounds only follow
-            <li key={place}>
-              {translate('Round {n}: {numbers} to {target}', {
-                n: place + 1,
-                numbers: numbers.join(', '),
-                target,
-              })}
-              {'. '}
-              {winner === null
-                ? translate('Nobody got it. Solution: {solution}', { solution })
-                : translate('{name} got it: {solution}', {
-                    name: youOrName({ names, me }, winner),
-                    solution,
-                  })}
-            </li>
-          ))}
-        </ol>
-      )}
+      <div className={isOver ? undefined : style.earlier}>
+        {history.length > 0 && (
+          <ol aria-label={translate('Earlier rounds')} className={style.steps}>
+            {history.map(({ numbers, target, winner, solution }, place) => (
+              // oxlint-disable-next-line react/no-array-index-key -- rounds only follow
+              <li key={place}>
+                {translate('Round {n}: {numbers} to {target}', {
+                  n: place + 1,
+                  numbers: numbers.join(', '),
+                  target,
+                })}
+                {'. '}
+                {winner === null
+                  ? translate('Nobody got it. Solution: {solution}', { solution })
+                  : translate('{name} got it: {solution}', {
+                      name: youOrName({ names, me }, winner),
+                      solution,
+                    })}
+              </li>
+            ))}
+          </ol>
+        )}
+      </div>
     </div>
   );
 }

@@ -6,6 +6,7 @@ import {
   sketchColourKeys,
   sketchWidthKeys,
 } from '#shared/vocabulary/games.ts';
+import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -20,7 +21,7 @@ import style from './sketch.module.css';
 type Look = { c: SketchColourKey; w: SketchWidthKey };
 
 /** One draws a secret word, the others guess. */
-export function SketchBoard({ view, me, canMove, left, names, send }: BoardProps<'sketch'>) {
+export function SketchBoard({ view, me, canMove, isOver, left, names, send }: BoardProps<'sketch'>) {
   const { word, hint, drawer, endsAt, strokes, guessed, feed, history } = view;
   const [look, setLook] = useState<Look>({ c: 'k', w: 2 });
   const [pen] = useState(() => createPen((batch) => send({ type: 'stroke', strokes: batch })));
@@ -80,13 +81,12 @@ export function SketchBoard({ view, me, canMove, left, names, send }: BoardProps
           ))}
         </div>
       </div>
-      {guessed.length > 0 && (
-        <p className={style.got}>
-          {translate('Got it: {names}', { names: guessed.map((id) => nameOf(names, id)).join(', ') })}
-        </p>
-      )}
+      <p className={style.got}>
+        {guessed.length > 0 &&
+          translate('Got it: {names}', { names: guessed.map((id) => nameOf(names, id)).join(', ') })}
+      </p>
       {history.length > 0 && (
-        <ul className={style.history}>
+        <ul className={classes(style.history, !isOver && style.held)}>
           {history.map(({ drawer, word, guessed: count }) => (
             <li key={word}>
               {translate('{name} drew {word}: {count} guessed', { name: name(drawer), word, count })}

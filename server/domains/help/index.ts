@@ -1,0 +1,147 @@
+/**
+ * Help: the assistant Fenwa, the articles and the tutorials, for members in the app and for everyone at `/help`.
+ *
+ * articles/      what people read; articles.ts: how such a file is written
+ * material.ts    the pictures and films of the app
+ * answering.ts   how the assistant finds an answer
+ * sessions.ts    its talks
+ * hand-over.ts   how Halvo Support takes over
+ */
+import { now } from '#server/core/clock.ts';
+import { get, run, sql, write } from '#server/core/database.ts';
+import type { Domain } from '#server/core/domain.ts';
+import { notFound } from '#server/core/refusal.ts';
+import { accountRoute, route } from '#server/core/routes.ts';
+import { limitOfNetwork, strangerRoute } from '#server/core/strangers.ts';
+import type { HelpArticle, HelpInfo, IntroSeen } from '#shared/records/help.ts';
+import {
+  askPersonRule,
+  helpFailedRule,
+  helpQuestionRule,
+  newHelpRule,
+  newVisitorHelpRule,
+} from '#shared/rules/help.ts';
+import { introSeenRule } from '#shared/rules/small-requests.ts';
+import { articleOf } from './articles.ts';
+import { writeDemoSupport } from './demo.ts';
+import { askPerson, isSupportOpen } from './hand-over.ts';
+import { shotsOf, tutorials, videosOf } from './material.ts';
+import {
+  ASSISTANT,
+  answerAgain,
+  askAssistant,
+  asSession,
+  endSession,
+  sessionOfKey,
+  sessionOfMember,
+  startForMember,
+  startForVisitor,
+  turnsOf,
+} from './sessions.ts';
+import { helpTables } from './tables.ts';
+
+const root = '/api/help/v1';
+const keyOf = (request: Request): string | null => request.headers.get('x-varno-help-token');
+
+const mayStart = limitOfNetwork({
+  most: 20,
+  withinMs: 10 * 60_000,
+  message: 'Too many chats from your network. Please try again in a few minutes.',
+});
+const mayAsk = limitOfNetwork({
+  most: 120,
+  withinMs: 10 * 60_000,
+  message: 'Too many questions from your network. Please try again in a few minutes.',
+});
+
+const info = (): HelpInfo => ({
+  available: true,
+  open: isSupportOpen(),
+  starters: [
+    { title: 'How do I answer a customer?', shotId: 'reply-to-ticket' },
+    { title: 'How do I connect our mailbox?', shotId: 'connect-gmail' },
+    { title: 'How do I make a channel?', shotId: 'create-channel' },
+    { title: 'How do I put a chat on our website?', shotId: 'live-chat-settings' },
+  ],
+  assistant: ASSISTANT,
+});
+
+function articleFor(slug: string): HelpArticle {
+  const article = articleOf(slug);
+  if (!article) throw notFound('This article is not available right now.');
+  const { title, summary, body, videoIds, shotIds } = article;
+  return { title, summary, body, videos: videosOf(videoIds), shots: shotsOf(shotIds) };
+}
+
+const introOf = (userId: string): IntroSeen =>
+  get<IntroSeen>(sql`select introSeenAt as seenAt from users where id = ${userId}`) ?? { seenAt: null };
+
+/** Guests need help, too. */
+const forAll = { can: 'everyone', guests: true } as const;
+
+export const domain: Domain = {
+  name: 'help',
+  after: ['live-chat'],
+  tables: helpTables,
+  // What people ask Fenwa is theirs.
+  notExported: ['helpSessions', 'helpTurns'],
+  demo: writeDemoSupport,
+  pages: ['/help', '/help/a/:slug'].map((path) => ({
+    path: path as '/help',
+    file: 'help.html',
+    holders: () => ['*'],
+  })),
+  routes: [
+    route('GET', '/help/info', { guests: true }, info),
+    route('GET', '/help/videos', {}, () => tutorials),
+    route('GET', '/help/session', { guests: true }, ({ member }) => asSession(sessionOfMember(member))),
+    route('DELETE', '/help/session', forAll, ({ member }) => endSession(sessionOfMember(member).id)),
+    route('POST', '/help/sessions', { ...forAll, body: newHelpRule }, ({ member, body }) =>
+      startForMember(member, body.app),
+    ),
+    route('POST', '/help/turns', { ...forAll, body: helpQuestionRule }, ({ member, body }) =>
+      askAssistant(sessionOfMember(member), body),
+    ),
+    route('POST', '/help/didnt-work', { ...forAll, body: helpFailedRule }, ({ member, body }) =>
+      answerAgain(sessionOfMember(member), body.turnId),
+    ),
+    route('POST', '/help/ask-person', { ...forAll, body: askPersonRule }, ({ member, body }) => {
+      const session = sessionOfMember(member);
+      return askPerson(session, { turns: turnsOf(session.id), note: body.note });
+    }),
+    accountRoute('GET', '/me/intro', {}, ({ account }) => introOf(account.userId)),
+    accountRoute('PUT', '/me/intro', { body: introSeenRule }, ({ account: { userId } }) => {
+      write(() =>
+        run(sql`update users set introSeenAt = ${now()} where id = ${userId} and introSeenAt is null`),
+      );
+      return introOf(userId);
+    }),
+
+    // Everybody reads the articles, in the app too. The rest is for visitors of the public page.
+    strangerRoute('GET', `${root}/articles/:slug`, {}, ({ path }) => articleFor(path.slug)),
+    strangerRoute('GET', `${root}/info`, {}, info),
+    strangerRoute('GET', `${root}/videos`, {}, () => tutorials),
+    strangerRoute('POST', `${root}/sessions`, { body: newVisitorHelpRule }, ({ request, body }) => {
+      mayStart(request);
+      return startForVisitor(body);
+    }),
+    strangerRoute('GET', `${root}/session`, {}, ({ request }) => asSession(sessionOfKey(keyOf(request)))),
+    strangerRoute('DELETE', `${root}/session`, {}, ({ request }) =>
+      endSession(sessionOfKey(keyOf(request)).id),
+    ),
+    strangerRoute('POST', `${root}/turns`, { body: helpQuestionRule }, ({ request, body }) => {
+      const session = sessionOfKey(keyOf(request));
+      mayAsk(request);
+      return askAssistant(session, body);
+    }),
+    strangerRoute('POST', `${root}/didnt-work`, { body: helpFailedRule }, ({ request, body }) => {
+      const session = sessionOfKey(keyOf(request));
+      mayAsk(request);
+      return answerAgain(session, body.turnId);
+    }),
+    strangerRoute('POST', `${root}/ask-person`, { body: askPersonRule }, ({ request, body }) => {
+      const session = sessionOfKey(keyOf(request));
+      return askPerson(session, { turns: turnsOf(session.id), note: body.note });
+    }),
+  ],
+};

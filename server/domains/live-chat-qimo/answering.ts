@@ -1,0 +1,122 @@
+/** What Halvo Qimo answers a visitor who has a question of their own, from what the team told it and nothing else. */
+import { z } from 'zod';
+import { askEngine, type EngineTask } from '#server/domains/qimo/public/engine.ts';
+import { wordSearch } from '#server/domains/qimo/public/word-search.ts';
+import type { KnowledgeRow } from '#shared/records/live-chat-assistant.ts';
+import type { ChatHandOver } from '#shared/records/tickets.ts';
+import { type ShortHelpAnswer, shortHelpAnswerRule } from '#shared/rules/help.ts';
+
+export type ChatLine = { from: 'visitor' | 'company'; text: string };
+
+/** `handOver`: why a person has to go on. */
+export type QimoReply = { text: string; handOver?: ChatHandOver['reason'] };
+
+/** `fit`: how well its words fit the question, from 0 to 1. */
+const known = z.object({ id: z.string(), question: z.string(), answer: z.string(), fit: z.number() });
+const priced = z.object({
+  id: z.string(),
+  item: z.string(),
+  price: z.string(),
+  note: z.string(),
+  fit: z.number(),
+});
+const record = z.object({
+  company: z.string(),
+  /** Oldest first. */
+  conversation: z.array(z.object({ from: z.enum(['visitor', 'company']), text: z.string() })),
+  knowledge: z.array(known),
+  /** Null: it tells no prices. */
+  prices: z.array(priced).nullable(),
+});
+type ChatRecord = z.output<typeof record>;
+
+const answerTask: EngineTask<ChatRecord, ShortHelpAnswer> = {
+  instructions: [
+    'You are Halvo Qimo, the assistant in the chat on the website of "company". Answer the visitor\'s last words in their',
+    'language, in at most three short, friendly sentences, using "knowledge" and "prices" alone. Never invent facts, prices,',
+    'dates or promises. With "prices" null you tell no price at all.',
+    'Answer {"text", "cited": [ids used], "helped": "answered" | "unsure" | "none", "route": "self" | "team", "reason"}.',
+    'Choose "team" when a person should go on, with "reason": "asked_person" when the visitor wants one, "prices" when they',
+    'ask for a price that you may not tell or do not know, otherwise "unsure".',
+  ].join(' '),
+  input: record,
+  reply: shortHelpAnswerRule,
+  sample: byWords,
+};
+
+/** As many as a question can be about. */
+const MOST_ROWS = 12;
+
+type Asked = {
+  company: string;
+  lines: readonly ChatLine[];
+  knowledge: readonly KnowledgeRow[];
+  prices: boolean;
+};
+
+export async function answerVisitor({ company, lines, knowledge, prices }: Asked): Promise<QimoReply> {
+  const rows = wordSearch(knowledge, ({ title, body }) => [
+    [title, 2],
+    [body, 1],
+  ])(lastWords(lines)).slice(0, MOST_ROWS);
+  const reply = await askEngine(answerTask, {
+    company,
+    conversation: [...lines],
+    knowledge: rows.flatMap(({ entry: { id, kind, title, body }, fit }) =>
+      kind === 'qa' ? { id, question: title, answer: body, fit } : [],
+    ),
+    prices: prices
+      ? rows.flatMap(({ entry: { id, title, body, price }, fit }) =>
+          price === null ? [] : { id, item: title, price, note: body, fit },
+        )
+      : null,
+  });
+  if (reply.route === 'self' && reply.text.trim()) return { text: reply.text.trim() };
+  const { reason } = reply as { reason?: unknown };
+  const handOver = reason === 'asked_person' || reason === 'prices' ? reason : 'unsure';
+  return { text: HAND_OVER_WORDS[handOver], handOver };
+}
+
+const HAND_OVER_WORDS = {
+  asked_person: 'Of course. I am passing you on to a person, who will answer here.',
+  prices: 'A person will follow up with pricing, here in this chat.',
+  unsure: 'I am not sure about that one. I am passing you on to a person, who will answer here.',
+};
+
+const ASKS_FOR_PERSON = /\b(?:talk|speak|chat) (?:to|with)\b|\b(?:human|real person|call me)\b/i;
+const ASKS_FOR_PRICE = /\b(?:prices?|pricing|costs?|charges?|fees?|how much|quote)\b/i;
+/** Below it, what was found is about something else. */
+const LEAST_FIT = 0.4;
+
+/** Without an engine: the answer or the price whose words fit best. */
+function byWords({ conversation, knowledge, prices }: ChatRecord): object {
+  const question = lastWords(conversation);
+  const pass = (reason: string) => ({ text: '', cited: [], route: 'team', helped: 'none', reason });
+  if (ASKS_FOR_PERSON.test(question)) return pass('asked_person');
+  if (!prices && ASKS_FOR_PRICE.test(question)) return pass('prices');
+  const answers = [
+    ...knowledge.map(({ id, answer, fit }) => ({ id, fit, text: answer })),
+    ...(prices ?? []).map(({ id, item, price, note, fit }) => ({
+      id,
+      fit,
+      text: [`${item}: ${price}`, note].filter(Boolean).join('\n'),
+    })),
+  ];
+  const best = answers.toSorted((a, b) => b.fit - a.fit)[0];
+  if (!best || best.fit < LEAST_FIT) return pass('unsure');
+  return {
+    text: best.text.slice(0, 2000).toWellFormed(),
+    cited: [best.id],
+    route: 'self',
+    helped: 'answered',
+  };
+}
+
+/** What the visitor wrote since the company's last words. */
+function lastWords(lines: readonly ChatLine[]): string {
+  const from = lines.findLastIndex(({ from }) => from === 'company') + 1;
+  return lines
+    .slice(from)
+    .map(({ text }) => text)
+    .join('\n');
+}

@@ -1,0 +1,82 @@
+/**
+ * Finds what fits a question by its words: rare words count more than common ones, and what no entry knows counts against
+ * all of them. So a question about something else fits nothing.
+ */
+
+/** The texts of an entry, and what a word in each is worth. */
+type Weighed = readonly (readonly [text: string, weight: number])[];
+
+export type Fit<Entry> = {
+  entry: Entry;
+  /** 1: all that was asked stands in its weightiest texts. */
+  fit: number;
+};
+
+/** What questions are made of, whatever they are about. */
+const OF_NO_MEANING = new Set(
+  `a about all an and any are as at be been but by can cost could did do does doing for from get had has have hello help hey hi
+  how i if in into is it its just know like me mine much my need of on or our please question s should show so some t tell thank
+  thanks that the their them there these they thing this to up us use using want was way we were what when where which who
+  why will with work would you your`
+    .split(/\s+/)
+    .map(stem),
+);
+
+export function wordSearch<Entry>(
+  entries: readonly Entry[],
+  textsOf: (entry: Entry) => Weighed,
+): (question: string) => Fit<Entry>[] {
+  const found = new Map<string, Map<number, number>>();
+  let heaviest = 0;
+  entries.forEach((entry, place) => {
+    for (const [text, weight] of textsOf(entry)) {
+      heaviest = Math.max(heaviest, weight);
+      for (const word of wordsOf(text)) {
+        const places = found.get(word) ?? new Map<number, number>();
+        places.set(place, Math.max(places.get(place) ?? 0, weight));
+        found.set(word, places);
+      }
+    }
+  });
+  const rarity = (word: string) => Math.log(1 + entries.length / (found.get(word)?.size ?? 1));
+  return (question) => {
+    const asked = [...wordsOf(question)].filter((word) => !OF_NO_MEANING.has(word));
+    const whole = asked.reduce((sum, word) => sum + rarity(word), 0);
+    const sums = new Map<number, number>();
+    for (const word of asked) {
+      for (const [place, weight] of found.get(word) ?? []) {
+        sums.set(place, (sums.get(place) ?? 0) + (rarity(word) * weight) / heaviest);
+      }
+    }
+    return [...sums]
+      .flatMap(([place, sum]) => {
+        const entry = entries[place];
+        return entry === undefined ? [] : { entry, fit: sum / whole };
+      })
+      .toSorted((a, b) => b.fit - a.fit);
+  };
+}
+
+/** Scripts that put no spaces between words are read two characters at a time. */
+const WITHOUT_SPACES =
+  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Khmer}\p{Script=Lao}\p{Script=Myanmar}]/u;
+
+function wordsOf(text: string): Set<string> {
+  const plain = text
+    .normalize('NFKD')
+    .replaceAll(/[\u0300-\u036f’']/g, '')
+    .toLowerCase();
+  const words = plain.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+  return new Set(
+    words.flatMap((word) => {
+      if (!WITHOUT_SPACES.test(word) || word.length < 3) return stem(word);
+      return Array.from({ length: word.length - 1 }, (_, at) => word.slice(at, at + 2));
+    }),
+  );
+}
+
+/** "connecting", "connected" and "connects" are one word. */
+function stem(word: string): string {
+  const short = word.replace(/(?:ing|ies|ied|ed|es|s|e|y)$/, '');
+  return short.length < 3 ? word : short.replace(/([b-df-hj-np-tv-z])\1$/, '$1');
+}
