@@ -5,8 +5,11 @@ import { wipeUnsent } from './unsent.ts';
 
 const OWNER = 'varno.owner';
 
-/** The beginnings of keys that tell of a person. Help's hold the key to their chat with Halvo Support, and what they watched. */
-const OF_A_PERSON = [PERSONAL, 'halvovarno-help:', 'halvovarno-tutorials:'];
+/**
+ * The beginnings of keys that tell of a person. Help's hold the key to their chat with Halvo Support, and what they watched;
+ * presentations their links.
+ */
+const OF_A_PERSON = [PERSONAL, 'halvovarno-help:', 'halvovarno-tutorials:', 'varno-presentation:'];
 
 /** Forgets what the device keeps of a person's work. Each way of signing out does this. */
 export function wipeDevice(): void {
