@@ -33,20 +33,19 @@ export function FollowScreen({ slides, back, onOver }: FollowScreenProps) {
     if (over) onOver(over);
   }, [over, onOver]);
 
-  const root = useRef<HTMLElement>(null);
+  const root = useRef<HTMLDivElement>(null);
   const isPortrait = useVisibleViewport();
   const { isFull, isFocused, toggle } = useWholeScreen(root);
   useTopOf(root);
   const heading = <Heading follower={follower} title={join.title} back={back} />;
   return (
-    <section
+    <div
       ref={root}
-      aria-label={join.title}
       // Dark in every theme, so that the slide stands out.
       data-theme="ink"
       className={classes(style.screen, isPortrait && style.portrait, isFocused && style.focused)}
     >
-      {isPortrait && !isFocused && heading}
+      {isPortrait && !isFocused && <header className={style.bar}>{heading}</header>}
       <div className={style.middle}>
         <Stage follower={follower} slides={slides} isBare={isFocused} />
         <MeetingChatPanel follower={follower} isHidden={isFocused} />
@@ -65,7 +64,7 @@ export function FollowScreen({ slides, back, onOver }: FollowScreenProps) {
           <ViewerDock follower={follower} slides={slides} isFull={isFull} onFullScreen={toggle} />
         </footer>
       )}
-    </section>
+    </div>
   );
 }
 
@@ -106,7 +105,7 @@ function Heading({ follower, title, back }: HeadingProps) {
   const sound = useStorePart(follower.following, ({ sound }) => sound);
   const note = soundNote(sound);
   return (
-    <header className={style.heading}>
+    <div className={style.heading}>
       {back !== undefined && (
         <IconButton
           label={translate('Back to chat')}
@@ -120,7 +119,7 @@ function Heading({ follower, title, back }: HeadingProps) {
         </h1>
         {note && <p role={sound === 'none' ? undefined : 'status'}>{note}</p>}
       </div>
-    </header>
+    </div>
   );
 }
 

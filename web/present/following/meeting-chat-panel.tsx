@@ -54,8 +54,10 @@ export function MeetingChatPanel({ follower, isHidden }: { follower: Follower; i
 function Lines({ follower }: { follower: Follower }) {
   const { lines } = useStore(follower.chat);
   const list = useRef<HTMLUListElement>(null);
-  // oxlint-disable-next-line react/exhaustive-effect-dependencies -- each new line comes into view
-  useEffect(() => list.current?.scrollTo({ top: list.current.scrollHeight }), [lines]);
+  useEffect(() => {
+    list.current?.scrollTo({ top: list.current.scrollHeight });
+    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- each new line comes into view
+  }, [lines]);
   return (
     <ul ref={list} aria-live="polite">
       {lines.map(({ from, id, name, text }) => (

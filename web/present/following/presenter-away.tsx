@@ -10,23 +10,25 @@ export function PresenterAway({ since, onLeave }: { since: number; onLeave: () =
   const seconds = useSecondsUntil(since + PRESENTER_AWAY_MS);
   return (
     <div className={style.away}>
-      <h2 role="status">{translate('The presenter has left')}</h2>
-      <p>
-        {translate('Waiting for them to come back.')} {/* Read out once, not each second. */}
-        <span className={text.hidden}>
-          {translate('It ends within {minutes} minutes unless they come back.', {
-            minutes: PRESENTER_AWAY_MS / 60_000,
-          })}
-        </span>
-        <span aria-hidden="true">
-          {seconds === 0
-            ? translate('Ending now…')
-            : translate('This presentation ends in {time}.', { time: minutesText(seconds) })}
-        </span>
-      </p>
-      <Button variant="secondary" onClick={onLeave}>
-        {translate('Leave')}
-      </Button>
+      <div>
+        <h2 role="status">{translate('The presenter has left')}</h2>
+        <p>
+          {translate('Waiting for them to come back.')} {/* Read out once, not each second. */}
+          <span className={text.hidden}>
+            {translate('It ends within {minutes} minutes unless they come back.', {
+              minutes: PRESENTER_AWAY_MS / 60_000,
+            })}
+          </span>
+          <span aria-hidden="true">
+            {seconds === 0
+              ? translate('Ending now…')
+              : translate('This presentation ends in {time}.', { time: minutesText(seconds) })}
+          </span>
+        </p>
+        <Button variant="secondary" onClick={onLeave}>
+          {translate('Leave')}
+        </Button>
+      </div>
     </div>
   );
 }
