@@ -123,7 +123,7 @@ test('a guest comes with a code, and sees, speaks, writes and takes the slides a
   await page.reload();
   await expect(slide(page, 2)).toBeVisible();
   await expect(button(page, 'Raise hand')).toBeVisible();
-  await ann.page.evaluate(() => window.presenter.tell({ t: 'ended' }));
+  await ann.api.delete(talk.path);
   await expect(page.getByRole('heading', { name: 'This presentation has ended.' })).toBeVisible();
   await expectAccessible(page);
   await context.close();
