@@ -83,7 +83,10 @@ const press = (page: Page, name: string | RegExp) =>
 /** From choosing the file until its first page is drawn. */
 async function firstPage(page: Page): Promise<number> {
   await press(page, 'Present a file');
-  await page.getByRole('button', { name: /plan\.pdf/ }).waitFor();
+  await page
+    .getByRole('button', { name: /^plan\.pdf/ })
+    .first()
+    .waitFor();
   await pause(1000);
   const time = await page.evaluate(
     () =>

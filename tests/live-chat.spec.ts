@@ -123,6 +123,11 @@ test('other websites and visitors from other countries get no bubble', async ({ 
     expect((await refused).status()).toBe(404);
     await expect(bubbleOn(other)).toHaveCount(0);
   }
+  // Whoever cannot reach the server sees the usual bubble, and can try again.
+  const cutOff = await visit(browser, 'about:blank');
+  await cutOff.route('**/design', (route) => route.abort());
+  await cutOff.goto(shop);
+  await expect(cutOff.getByRole('button', { name: 'Chat with us' })).toBeVisible();
   website.close();
 });
 

@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { write } from '#server/core/database.ts';
+import { get, sql, write } from '#server/core/database.ts';
 import { saveMailServer } from '#server/domains/mail/connecting/mail-servers.ts';
 import { openSmtpServer } from '#server/domains/mail/public/smtp-testing.ts';
 import { makeMailbox, rawMail } from '#server/domains/mail/public/testing.ts';
@@ -39,6 +39,15 @@ test('an Owner exports everything, and deletes the organization: everyone is out
   };
   const scheduled = await api.post(`/api/v1/tickets/${ticketId}/messages`, { data: later });
   expect(scheduled.status()).toBe(200);
+
+  const ticketCount = () =>
+    get(sql`select count(*) as count from tickets where organizationId = ${ann.organizationId}`);
+  // What lies there before the server has looked is not the team's.
+  const isRead = () =>
+    get(sql`select 1 from mailboxes where id = ${mailboxId} and lastCheckedAt is not null`);
+  await expect.poll(isRead, { timeout: 15_000 }).toBeDefined();
+  mailServer.deliver(SERVICE, rawMail({ Subject: 'In time', To: SERVICE }));
+  await expect.poll(ticketCount, { timeout: 15_000 }).toEqual({ count: 2 });
 
   await page.goto('/app/organization#export');
   const section = page.locator('#export');
@@ -86,6 +95,7 @@ test('an Owner exports everything, and deletes the organization: everyone is out
   expect(readdirSync(outbox, { recursive: true }).filter((name) => String(name).includes('helen'))).toEqual(
     [],
   );
+  expect(ticketCount()).toEqual({ count: 2 });
   expect((await api.get('/api/v1/tickets')).status()).toBe(403);
   await Promise.all([mailServer.remove(), smtp.close()]);
 });

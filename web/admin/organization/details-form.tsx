@@ -18,6 +18,7 @@ const UNCHANGED: Partial<TypedDetails> = {};
 
 /** Holds only what somebody edited: the other fields follow what colleagues save meanwhile, and are not sent. */
 export function DetailsForm({ details }: { details: OrganizationDetails }) {
+  const { canEdit } = details;
   const { refresh } = useMe();
   const toast = useToast();
   const { form: edited, store, wasWritten, clear } = useUnsentForm('organization', UNCHANGED);
@@ -50,7 +51,7 @@ export function DetailsForm({ details }: { details: OrganizationDetails }) {
       <ErrorNotice error={saving.error} />
       {wasWritten && <BegunEarlier onAfresh={clear} />}
       <section className={panel.panel}>
-        <fieldset className={panel.form} disabled={!details.canEdit}>
+        <fieldset className={panel.form} disabled={!canEdit}>
           <h2>{translate('Name and time zone')}</h2>
           <TextField
             {...field('name')}
@@ -75,7 +76,7 @@ export function DetailsForm({ details }: { details: OrganizationDetails }) {
         </fieldset>
       </section>
       <section className={panel.panel}>
-        <fieldset className={panel.form} disabled={!details.canEdit}>
+        <fieldset className={panel.form} disabled={!canEdit}>
           <h2>{translate('Contact details')}</h2>
           <TextArea
             {...field('address')}
@@ -98,7 +99,7 @@ export function DetailsForm({ details }: { details: OrganizationDetails }) {
               optional
               type="email"
               label={translate('Email')}
-              placeholder={inEnglish('hello@example.com')}
+              placeholder={canEdit ? inEnglish('hello@example.com') : undefined}
               maxLength={ORGANIZATION_LIMITS.email}
             />
           </div>
@@ -107,12 +108,12 @@ export function DetailsForm({ details }: { details: OrganizationDetails }) {
             optional
             inputMode="url"
             label={translate('Website')}
-            placeholder={inEnglish('example.com')}
+            placeholder={canEdit ? inEnglish('example.com') : undefined}
             maxLength={ORGANIZATION_LIMITS.website}
           />
         </fieldset>
       </section>
-      {details.canEdit && (
+      {canEdit && (
         <footer>
           <Button type="submit" busy={saving.isPending} disabled={!canSave}>
             {translate('Save')}

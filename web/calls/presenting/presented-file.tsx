@@ -2,7 +2,7 @@ import { memo, useEffect, useRef, useState } from 'react';
 import type { SlideMark } from '#shared/rules/marks.ts';
 import type { PdfPages } from '#web/files/public/pages/pdf.ts';
 import { type SlideInkPlace, useSlideInk } from '#web/files/public/slides/slide-ink.ts';
-import { PictureSlide, SlideView } from '#web/files/public/slides/slide-view.tsx';
+import { PictureSlide, SlideView, usePage } from '#web/files/public/slides/slide-view.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import { useStore, useStorePart } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
@@ -37,18 +37,17 @@ export const PresentedFile = memo(function PresentedFile(props: PresentedFilePro
   const { callId, fileId, page, ink, onPages } = props;
   const [tries, setTries] = useState(0);
   const content = usePresented(callId, fileId, tries);
-  const pages = content.kind === 'pdf' ? content.doc.pages : undefined;
-  const count = content.kind === 'picture' ? 1 : pages?.length;
+  const doc = content.kind === 'pdf' ? content.doc : null;
+  const count = content.kind === 'picture' ? 1 : doc?.count;
   useEffect(() => {
     if (count !== undefined) onPages(fileId, count);
   }, [fileId, count, onPages]);
 
   const slide = Math.max(0, Math.min(page, (count ?? 1) - 1));
+  const sheet = usePage(doc, slide);
   const frame = useRef<HTMLDivElement>(null);
   const size =
-    content.kind === 'picture'
-      ? { w: content.bitmap.width, h: content.bitmap.height }
-      : (pages?.[slide] ?? null);
+    content.kind === 'picture' ? { w: content.bitmap.width, h: content.bitmap.height } : (sheet ?? null);
   const { drawing, handlers } = useSlideInk(callInk, { ink, slide, page: size, frame: () => frame.current });
   const kept = useStorePart(callMarks, ({ pages }) => pages[slide] ?? NO_MARKS);
   const laser = useStore(callLaser);
@@ -84,7 +83,7 @@ export const PresentedFile = memo(function PresentedFile(props: PresentedFilePro
               {...shown}
               doc={content.doc}
               index={slide}
-              label={translate('Page {n} of {of}', { n: slide + 1, of: content.doc.pages.length })}
+              label={translate('Page {n} of {of}', { n: slide + 1, of: content.doc.count })}
             />
           ) : (
             <PictureSlide {...shown} bitmap={content.bitmap} label={translate('Presenting')} />

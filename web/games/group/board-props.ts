@@ -11,6 +11,8 @@ export type BoardProps<Kind extends GroupGameKind> = {
   /** The viewer's membership id; null for those who only watch. */
   me: string | null;
   canMove: boolean;
+  /** The game has ended: what was held small for the sake of its neighbours may take its room. */
+  isOver: boolean;
   /** Seconds until the phase is over. */
   left: number;
   names: ReadonlyMap<string, string>;

@@ -32,7 +32,9 @@ export function TriviaQuestionEditor() {
     <div className={panel.column}>
       <section className={panel.panel} aria-labelledby="trivia-questions">
         <header className={panel.head}>
-          <h2 id="trivia-questions">{translate('Your questions')}</h2>
+          <h2 id="trivia-questions" className={style.heading}>
+            {translate('Your questions')}
+          </h2>
           {!edited && (
             <Button ref={addButton} size="sm" icon={<Plus />} onClick={() => edit('new')}>
               {translate('Add a question')}

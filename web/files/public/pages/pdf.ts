@@ -39,22 +39,27 @@ export function openPdf(bytes: ArrayBuffer): PDFDocumentLoadingTask {
 }
 
 export async function pdfSources(document: PDFDocumentProxy): Promise<PageSource[]> {
-  const numbers = Array.from({ length: document.numPages }, (_, index) => index + 1);
-  const pages = await Promise.all(numbers.map((number) => document.getPage(number)));
-  return pages.map((page) => {
-    const viewport = page.getViewport({ scale: 1 });
-    return {
-      w: viewport.width,
-      h: viewport.height,
-      viewport,
-      draw: (canvas, scale) => page.render({ canvas, viewport: page.getViewport({ scale }) }),
-    };
-  });
+  const indexes = Array.from({ length: document.numPages }, (_, index) => index);
+  return await Promise.all(indexes.map((index) => readPage(document, index)));
 }
 
+async function readPage(document: PDFDocumentProxy, index: number): Promise<PageSource> {
+  const page = await document.getPage(index + 1);
+  const viewport = page.getViewport({ scale: 1 });
+  return {
+    w: viewport.width,
+    h: viewport.height,
+    viewport,
+    draw: (canvas, scale) => page.render({ canvas, viewport: page.getViewport({ scale }) }),
+  };
+}
+
+/** Pages to show one at a time. `usePage` and `SlideView` (in `slides/`) wait for those that were not read yet. */
 export type PdfPages = {
-  /** In their order. */
-  pages: readonly PageSource[];
+  count: number;
+  /** From 0. The first one is there from the start. */
+  at: (index: number) => PageSource | undefined;
+  read: (index: number) => Promise<PageSource>;
   /** Closes the document. */
   destroy: () => void;
 };
@@ -64,7 +69,16 @@ export async function openPdfPages(bytes: ArrayBuffer): Promise<PdfPages> {
   const task = openPdf(bytes);
   const destroy = () => void task.destroy();
   try {
-    return { pages: await pdfSources(await task.promise), destroy };
+    const document = await task.promise;
+    const known = new Map<number, PageSource>();
+    const read = async (index: number) => {
+      const page = known.get(index) ?? (await readPage(document, index));
+      known.set(index, page);
+      return page;
+    };
+    // Nobody waits for hundreds of pages to see one.
+    await read(0);
+    return { count: document.numPages, at: (index) => known.get(index), read, destroy };
   } catch (error) {
     destroy();
     throw error;

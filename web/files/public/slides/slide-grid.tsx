@@ -13,10 +13,11 @@ type SlideGridProps = {
 
 /** All pages small, to choose one. */
 export function SlideGrid({ doc, current, onPick }: SlideGridProps) {
-  const total = doc.pages.length;
+  const { count: total } = doc;
+  const { w, h } = doc.at(0) ?? { w: 1, h: 1 };
   return (
     <ul className={style.grid}>
-      {doc.pages.map(({ w, h }, index) => {
+      {Array.from({ length: total }, (_, index) => {
         const label = translate('Slide {n} of {total}', { n: index + 1, total });
         return (
           // oxlint-disable-next-line react/no-array-index-key -- pages have nothing but their place

@@ -57,12 +57,14 @@ export function SlideView({
   laser,
   ...shown
 }: SlideViewProps) {
-  const source = doc.pages[index];
+  const page = usePage(doc, index);
+  const source = page ?? doc.at(0);
   const place = useFitted(source);
   const paper = useRef<HTMLDivElement>(null);
   const zoom = view && view.z > 1 ? view : null;
   const sharpness = zoom ? Math.min(4, Math.ceil(2 * zoom.z) / 2) : 1;
-  const state = useDrawnPage(paper, source, place.width, sharpness);
+  const drawn = useDrawnPage(paper, page, place.width, sharpness);
+  const state = page === null ? 'failed' : drawn;
   if (!source) return null;
   const isDrawn = state === 'drawn' && !black;
   return (
@@ -88,6 +90,26 @@ export function SlideView({
       {black && <div className={style.black} />}
     </Framed>
   );
+}
+
+/** A page of a PDF once it was read; null when it cannot be. Until then the one before stays. */
+export function usePage(doc: PdfPages | null, index: number): PageSource | null | undefined {
+  const [failed, setFailed] = useState<number>();
+  const [, setRead] = useState<PageSource>();
+  const page = doc?.at(index);
+  const isKnown = page !== undefined;
+  useEffect(() => {
+    if (!doc || isKnown) return undefined;
+    let isWanted = true;
+    doc.read(index).then(
+      (read) => isWanted && setRead(read),
+      () => isWanted && setFailed(index),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [doc, index, isKnown]);
+  return failed === index ? null : page;
 }
 
 /** A picture in the place of a page. Its units are its pixels. */
@@ -191,7 +213,7 @@ function useFitted(page: Size | undefined): Fitted {
 /** Draws the page aside and puts it onto the paper when it is whole. Until then the paper shows what it showed before. */
 function useDrawnPage(
   paper: RefObject<HTMLDivElement | null>,
-  source: PageSource | undefined,
+  source: PageSource | null | undefined,
   width: number,
   sharpness: number,
 ): 'drawing' | 'drawn' | 'failed' {
@@ -229,6 +251,6 @@ function useDrawnPage(
     const its = paper.current;
     return () => emptyCanvas(its?.querySelector('canvas'));
   }, [paper]);
-  if (last?.source !== source) return 'drawing';
+  if (!source || last?.source !== source) return 'drawing';
   return last?.isDrawn ? 'drawn' : 'failed';
 }

@@ -12,7 +12,7 @@ const CELL_PX = 48;
 const clueOf = ({ op, target }: Cage): string => (op === '=' ? String(target) : `${target} ${op}`);
 
 /** Every boxed group reaches its target. */
-export function CageSumsBoard({ view, me, canMove, names, send }: BoardProps<'cages'>) {
+export function CageSumsBoard({ view, me, canMove, isOver, names, send }: BoardProps<'cages'>) {
   const { size, cages, grid, solution, done, hintsLeft, others } = view;
   const [selected, select] = useState<number | null>(null);
   const isOn = canMove && !done && !solution;
@@ -54,7 +54,7 @@ export function CageSumsBoard({ view, me, canMove, names, send }: BoardProps<'ca
           };
         })}
       />
-      {me !== null && (canMove || !solution) && (
+      {me !== null && !isOver && (
         <>
           <p className={style.rule}>{translate('Each row and column holds every number once.')}</p>
           <NumberKeys

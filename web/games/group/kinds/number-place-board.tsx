@@ -16,7 +16,7 @@ const withMark = (marks: readonly number[] = [], digit: number): number[] =>
   marks.includes(digit) ? marks.filter((one) => one !== digit) : [...marks, digit].toSorted((a, b) => a - b);
 
 /** Every row, column and box holds 1 to 9. */
-export function NumberPlaceBoard({ view, me, canMove, names, send }: BoardProps<'place'>) {
+export function NumberPlaceBoard({ view, me, canMove, isOver, names, send }: BoardProps<'place'>) {
   const { givens, grid, solution, done, difficulty, hintsLeft, others } = view;
   const [selected, select] = useState<number | null>(null);
   const [isPencil, setPencil] = useState(false);
@@ -55,7 +55,7 @@ export function NumberPlaceBoard({ view, me, canMove, names, send }: BoardProps<
           ),
         }))}
       />
-      {me !== null && (canMove || !solution) && (
+      {me !== null && !isOver && (
         <>
           <NumberKeys
             side={SIDE}

@@ -6,6 +6,7 @@ import {
   sketchColourKeys,
   sketchWidthKeys,
 } from '#shared/vocabulary/games.ts';
+import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -20,7 +21,7 @@ import style from './sketch.module.css';
 type Look = { c: SketchColourKey; w: SketchWidthKey };
 
 /** One draws a secret word, the others guess. */
-export function SketchBoard({ view, me, canMove, left, names, send }: BoardProps<'sketch'>) {
+export function SketchBoard({ view, me, canMove, isOver, left, names, send }: BoardProps<'sketch'>) {
   const { word, hint, drawer, endsAt, strokes, guessed, feed, history } = view;
   const [look, setLook] = useState<Look>({ c: 'k', w: 2 });
   const [pen] = useState(() => createPen((batch) => send({ type: 'stroke', strokes: batch })));
@@ -36,27 +37,29 @@ export function SketchBoard({ view, me, canMove, left, names, send }: BoardProps
   }
   return (
     <div className={style.board}>
-      <header className={style.head}>
-        {word === null ? (
-          <div>
-            <p className={style.word} aria-label={hint ? translate('Word {hint}', { hint }) : undefined}>
-              {hint ?? translate('Waiting for the next round')}
+      {!isOver && (
+        <header className={style.head}>
+          {word === null ? (
+            <div>
+              <p className={style.word} aria-label={hint ? translate('Word {hint}', { hint }) : undefined}>
+                {hint ?? translate('Waiting for the next round')}
+              </p>
+              <p className={style.drawer}>
+                {drawer === null
+                  ? translate('Between rounds')
+                  : translate('{name} is drawing', { name: name(drawer) })}
+              </p>
+            </div>
+          ) : (
+            <p className={style.word} aria-label={translate('Draw {word}', { word })}>
+              {translate('Draw: {word}', { word })}
             </p>
-            <p className={style.drawer}>
-              {drawer === null
-                ? translate('Between rounds')
-                : translate('{name} is drawing', { name: name(drawer) })}
-            </p>
-          </div>
-        ) : (
-          <p className={style.word} aria-label={translate('Draw {word}', { word })}>
-            {translate('Draw: {word}', { word })}
-          </p>
-        )}
-        {endsAt !== null && <TimeLeft left={left} />}
-      </header>
+          )}
+          {endsAt !== null && <TimeLeft left={left} />}
+        </header>
+      )}
       <Paper strokes={strokes} pen={pen} look={look} canDraw={canDraw} />
-      <div className={style.tools}>
+      <div className={isOver ? undefined : style.tools}>
         {canDraw && <PenBox look={look} onChange={setLook} onClear={clear} />}
         {isGuesser && !hasGuessed && (
           <AnswerForm
@@ -80,13 +83,12 @@ export function SketchBoard({ view, me, canMove, left, names, send }: BoardProps
           ))}
         </div>
       </div>
-      {guessed.length > 0 && (
-        <p className={style.got}>
-          {translate('Got it: {names}', { names: guessed.map((id) => nameOf(names, id)).join(', ') })}
-        </p>
-      )}
+      <p className={style.got}>
+        {guessed.length > 0 &&
+          translate('Got it: {names}', { names: guessed.map((id) => nameOf(names, id)).join(', ') })}
+      </p>
       {history.length > 0 && (
-        <ul className={style.history}>
+        <ul className={classes(style.history, !isOver && style.held)}>
           {history.map(({ drawer, word, guessed: count }) => (
             <li key={word}>
               {translate('{name} drew {word}: {count} guessed', { name: name(drawer), word, count })}

@@ -1,0 +1,70 @@
+import { QueryClientProvider } from '@tanstack/react-query';
+import { fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { MemoryRouter, useLocation } from 'react-router';
+import { afterEach, expect, test, vi } from 'vitest';
+import type { Me } from '#shared/records/me.ts';
+import { MeProvider } from '#web/foundation/me.tsx';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
+import { RecessDialog } from './recess-dialog.tsx';
+
+afterEach(() => {
+  appQueryCache.clear();
+  vi.unstubAllGlobals();
+});
+
+const me = {
+  user: { id: 'ann', displayName: 'Ann' },
+  membership: { id: 'ann', permissions: [] },
+  organizations: [],
+} as unknown as Me;
+const direct = { id: 'd1', kind: 'direct', title: 'Ben', members: [], self: false };
+const answers: Readonly<Record<string, object>> = {
+  '/chat/sidebar': { channels: [], direct: [], myWork: { notifications: 0 } },
+  '/people': { data: [{ membershipId: 'ben', name: 'Ben', guest: false }] },
+  '/recess/time': { limitMinutes: 30, leftSeconds: 61 },
+  '/varno-settings': { recessGames: true, recessBreathe: false },
+  '/chat/direct': direct,
+};
+
+const Place = () => <output>{useLocation().pathname}</output>;
+
+test('opened without a conversation, it asks where to play, and leads there', async () => {
+  const posted: unknown[] = [];
+  vi.stubGlobal('fetch', async (path: string, { body }: { body?: string }) => {
+    const asked = path.replace('/api/v1', '');
+    if (!asked.endsWith('/messages')) return Response.json(answers[asked] ?? {});
+    posted.push(JSON.parse(body ?? ''));
+    return Response.json({ id: 'm1', conversationId: 'd1', parentId: null });
+  });
+  const close = vi.fn();
+  render(
+    <QueryClientProvider client={appQueryCache}>
+      <MeProvider me={me} refresh={async () => {}}>
+        <ToastProvider>
+          <MemoryRouter>
+            <Place />
+            <RecessDialog kind="sketch" onClose={close} />
+          </MemoryRouter>
+        </ToastProvider>
+      </MeProvider>
+    </QueryClientProvider>,
+  );
+  expect(await screen.findByText('2 minutes of Recess left today')).toBeTruthy();
+  const send = screen.getByRole<HTMLButtonElement>('button', { name: 'Send invitation' });
+  expect(send.disabled).toBe(true);
+  await screen.findByRole('option', { name: 'Ben' });
+  fireEvent.change(screen.getByLabelText('Play in'), { target: { value: 'person:ben' } });
+  // It takes three, so it is not chosen any more.
+  await waitFor(() => expect(screen.queryByRole('button', { name: /^Sketch/ })).toBeNull());
+  expect(send.disabled).toBe(true);
+  fireEvent.click(screen.getByRole('button', { name: 'All' }));
+  fireEvent.click(screen.getByRole('button', { name: /^Chess/ }));
+  expect(screen.getByText('With Ben')).toBeTruthy();
+  fireEvent.click(send);
+  await waitFor(() => expect(close).toHaveBeenCalled());
+  expect(posted).toEqual([
+    { game: { kind: 'chess', opponentId: null }, clientKey: expect.stringMatching(/^[0-9a-f]{32}$/) },
+  ]);
+  expect(await screen.findByText('/app/chat/d1')).toBeTruthy();
+});
