@@ -8,7 +8,6 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { chromium, type Page } from '@playwright/test';
-import { strToU8, zipSync } from 'fflate';
 import { closeDatabase, openDatabase } from '#server/core/database.ts';
 import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
@@ -18,6 +17,7 @@ import { makeBoard } from '#server/domains/boards/public/make-board.ts';
 import { domains } from '#server/domains/index.ts';
 import { launchOptions } from '../tests/support/chromium.ts';
 import { startServer } from '../tests/support/server.ts';
+import { workbook } from '../tests/support/workbook.ts';
 
 const RUNS = 3;
 const PAGES = 10;
@@ -90,31 +90,9 @@ for (let run = 0; run < RUNS; run += 1) {
   inApp.push(longest);
 }
 
-/** A sheet with a name and three numbers in each row. */
-function workbook(): string {
-  const cell = (value: string | number) =>
-    typeof value === 'number' ? `<c><v>${value}</v></c>` : `<c t="inlineStr"><is><t>${value}</t></is></c>`;
-  const row = (...values: (string | number)[]) => `<row>${values.map(cell).join('')}</row>`;
-  const lines = Array.from({ length: ROWS }, (_, n) => row(`Account ${n}`, n * 10, n * 11, n % 100));
-  const main = 'http://schemas.openxmlformats.org/spreadsheetml/2006/main';
-  const office = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
-  const relations = 'http://schemas.openxmlformats.org/package/2006/relationships';
-  const parts = {
-    '[Content_Types].xml': '<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"/>',
-    '_rels/.rels': `<Relationships xmlns="${relations}"><Relationship Id="a" Type="${office}/officeDocument" Target="xl/workbook.xml"/></Relationships>`,
-    'xl/workbook.xml': `<workbook xmlns="${main}" xmlns:r="${office}"><sheets><sheet name="Year" sheetId="1" r:id="b"/></sheets></workbook>`,
-    'xl/_rels/workbook.xml.rels': `<Relationships xmlns="${relations}"><Relationship Id="b" Type="${office}/worksheet" Target="worksheets/sheet1.xml"/></Relationships>`,
-    'xl/worksheets/sheet1.xml': `<worksheet xmlns="${main}"><sheetData>${row('Account', 'Plan', 'Actual', 'Days')}${lines.join('')}</sheetData></worksheet>`,
-  };
-  const file = join(data, 'year.xlsx');
-  writeFileSync(
-    file,
-    zipSync(Object.fromEntries(Object.entries(parts).map(([name, text]) => [name, strToU8(text)]))),
-  );
-  return file;
-}
-
-const file = workbook();
+const file = join(data, 'year.xlsx');
+const accounts = Array.from({ length: ROWS }, (_, n) => [`Account ${n}`, n * 10, n * 11, n % 100]);
+writeFileSync(file, workbook('Year', [['Account', 'Plan', 'Actual', 'Days'], ...accounts]));
 const previews: number[] = [];
 for (let run = 0; run < RUNS; run += 1) {
   /* oxlint-disable no-await-in-loop -- as above */

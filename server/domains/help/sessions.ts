@@ -50,7 +50,7 @@ export function startForMember(member: Member, app: string | undefined): HelpSes
   });
 }
 
-/** Talks that nobody has gone on with for so long are forgotten. */
+/** Talks that nobody has gone on with for so long are forgotten, unless Halvo Support has them. */
 const KEPT_MS = 30 * 24 * 60 * 60_000;
 
 export function startForVisitor({ firstName, lastName, email, page }: NewVisitorHelp): {
@@ -59,7 +59,7 @@ export function startForVisitor({ firstName, lastName, email, page }: NewVisitor
 } {
   const token = randomBytes(32).toString('base64url');
   return write(() => {
-    run(sql`delete from helpSessions where lastAt < ${fromNow(-KEPT_MS)}`);
+    run(sql`delete from helpSessions where lastAt < ${fromNow(-KEPT_MS)} and ticketId is null`);
     const name = `${firstName} ${lastName}`;
     insert('helpSessions', { id: randomUUID(), keyHash: hashOf(token), name, email, page, lastAt: now() });
     return { session: asSession(sessionOfKey(token)), token };

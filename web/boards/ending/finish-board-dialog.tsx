@@ -1,9 +1,11 @@
 import { useId, useState } from 'react';
+import { classes } from '#web/foundation/look/classes.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import dialogs from '#web/foundation/ui/dialogs.module.css';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
+import style from './ending.module.css';
 
 type Props = {
   open: boolean;
@@ -21,7 +23,12 @@ type Props = {
 export function FinishBoardDialog({ open, onCancel, ...props }: Props) {
   const id = useId();
   return (
-    <Modal open={open} onDismiss={onCancel} labelledBy={id} className={dialogs.confirm}>
+    <Modal
+      open={open}
+      onDismiss={onCancel}
+      labelledBy={id}
+      className={classes(dialogs.confirm, style.finish)}
+    >
       <Question id={id} onCancel={onCancel} {...props} />
     </Modal>
   );

@@ -31,9 +31,9 @@ export function SendPdf({ store, boardId }: { store: BoardStore; boardId: string
   });
   const known = [...(side?.channels ?? []), ...(side?.direct ?? [])];
   const other = known.find((conversation) => conversation.id === chosen?.id);
-  const place = other ? conversationTitle(other) : board?.finishTo?.name;
   const hasGuests = other ? other.guests > 0 : board?.finishToHasGuests === true;
   const isLost = board?.finished?.pdfProblem === 'no_place' || !board?.finishTo;
+  const place = other ? conversationTitle(other) : !isLost && board?.finishTo?.name;
   const send = () => (hasGuests && isConfidential(store) ? setWarning(true) : sending.mutate(false));
   return (
     <div className={style.send}>
@@ -46,7 +46,7 @@ export function SendPdf({ store, boardId }: { store: BoardStore; boardId: string
         />
       )}
       {place && (
-        <Button size="sm" busy={sending.isPending} disabled={isLost && !other} onClick={send}>
+        <Button size="sm" busy={sending.isPending} onClick={send}>
           {translate('Send the PDF to {place}', { place })}
         </Button>
       )}
@@ -54,7 +54,7 @@ export function SendPdf({ store, boardId }: { store: BoardStore; boardId: string
       <Modal open={isWarning} onDismiss={() => setWarning(false)} labelledBy={id} className={dialogs.confirm}>
         <GuestsWarning
           id={id}
-          place={place ?? ''}
+          place={place || ''}
           busy={sending.isPending}
           error={sending.error}
           onSend={() => sending.mutate(true)}

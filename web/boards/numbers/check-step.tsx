@@ -1,4 +1,4 @@
-import { Check, CircleQuestionMark } from 'lucide-react';
+import { Check, ChevronDown, CircleQuestionMark } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { REPORT_STATUS_LABELS } from '#shared/boards/paint/paint-report.ts';
 import {
@@ -91,6 +91,7 @@ export function CheckStep({
     () => (sheet && layout ? readSheetReport(sheet.grid, layout, sheet.dotsGroup) : null),
     [sheet, layout],
   );
+  const truncated = (table?.truncated ?? 0) + (sheet?.more ?? 0);
   const keys = new Set(table?.rows.map(({ key }) => key));
   const status: ReportStatus | null =
     isColoured && table?.status
@@ -140,7 +141,7 @@ export function CheckStep({
     <>
       <p>
         <span className={style.hint}>{translate('Step 2 of 2')}</span> <b dir="auto">{file.name}</b>
-        {table && ` · ${linesText(table.rows.length + table.truncated)}`}
+        {table && ` · ${linesText(table.rows.length + truncated)}`}
       </p>
       <div className={style.check}>
         <div className={style.found}>
@@ -243,11 +244,11 @@ export function CheckStep({
               {translate('Pick the column with the line names and the preview appears here.')}
             </p>
           )}
-          {table && table.truncated > 0 && (
+          {table && truncated > 0 && (
             <p className={style.hint}>
               {translate('The first {n} lines are used; {m} more were left out.', {
                 n: maxReportRows,
-                m: table.truncated,
+                m: truncated,
               })}
             </p>
           )}
@@ -360,20 +361,23 @@ function Columns({ choices, choice, onChoice }: ColumnsProps) {
   ) => {
     const isListed = value === null || choices.includes(value);
     return (
-      <select
-        aria-label={`${name}: ${translate('Pick a column')}`}
-        value={value ?? ''}
-        onChange={({ target }) => onPick(target.value || null)}
-      >
-        <option value="" disabled={none === undefined}>
-          {none ?? translate('Pick a column')}
-        </option>
-        {(isListed ? choices : [value, ...choices]).map((heading) => (
-          <option key={heading} value={heading}>
-            {heading}
+      <span className={style.pick}>
+        <select
+          aria-label={`${name}: ${translate('Pick a column')}`}
+          value={value ?? ''}
+          onChange={({ target }) => onPick(target.value || null)}
+        >
+          <option value="" disabled={none === undefined}>
+            {none ?? translate('Pick a column')}
           </option>
-        ))}
-      </select>
+          {(isListed ? choices : [value, ...choices]).map((heading) => (
+            <option key={heading} value={heading}>
+              {heading}
+            </option>
+          ))}
+        </select>
+        <ChevronDown />
+      </span>
     );
   };
   const [names, planned, happened] = [translate('Line names'), translate('Plan'), translate('What happened')];

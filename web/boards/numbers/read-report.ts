@@ -1,5 +1,5 @@
 /** Turns the bytes of a report into its tables. It brings the reader of workbooks along, so it runs in a worker. */
-import { unzipSync, zipSync } from 'fflate';
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import readXlsxFile from 'read-excel-file/universal';
 import {
   normaliseSheetCell,
@@ -8,6 +8,9 @@ import {
 } from '#shared/boards/reading/report-table.ts';
 import { decodeText, parseCsv, sniffDelimiter } from '#shared/boards/reading/text-file.ts';
 import { kindFromName } from '#shared/vocabulary/files.ts';
+
+/** Of each sheet. Cards show the first lines only, and the reader of workbooks takes its time. */
+export const MOST_ROWS = 5000;
 
 export async function readReport(name: string, bytes: Uint8Array): Promise<ReportSheet[]> {
   const isText = ['csv', 'txt'].includes(kindFromName(name)) || /\.tsv$/i.test(name);
@@ -19,15 +22,42 @@ function readText(bytes: Uint8Array): ReportSheet {
   const delimiter = sniffDelimiter(text);
   const grid = parseCsv(text, delimiter);
   // Programs part columns with semicolons where the comma stands in numbers.
-  return { name: '', grid, dotsGroup: delimiter === ';' || writesThousandsWithDots(grid) };
+  const dotsGroup = delimiter === ';' || writesThousandsWithDots(grid);
+  return { name: '', grid: grid.slice(0, MOST_ROWS), more: Math.max(0, grid.length - MOST_ROWS), dotsGroup };
 }
 
 async function readWorkbook(bytes: Uint8Array): Promise<ReportSheet[]> {
   // To unpack larger parts the reader would start workers from a text, which pages must not do. So it gets none to unpack.
   const parts = unzipSync(bytes, { filter: ({ name }) => /\.xml(\.rels)?$/.test(name) });
+  for (const [path, part] of Object.entries(parts)) {
+    if (path.startsWith('xl/worksheets/')) parts[path] = withoutTail(part);
+  }
   const sheets = await readXlsxFile(zipSync(parts, { level: 0 }), { trim: false });
   return sheets.map(({ sheet, data }) => {
-    const grid = data.map((row) => row.map(normaliseSheetCell));
-    return { name: sheet, grid, dotsGroup: writesThousandsWithDots(grid) };
+    const tail = String(data.at(-1)?.[0] ?? '');
+    const isCut = tail.startsWith(TAIL);
+    const grid = (isCut ? data.slice(0, -1) : data).map((row) => row.map(normaliseSheetCell));
+    const more = isCut ? Number(tail.slice(TAIL.length)) : 0;
+    return { name: sheet, grid, more, dotsGroup: writesThousandsWithDots(grid) };
   });
+}
+
+const ROW_END = '</row>';
+/** Begins the one cell that stands for all rows which were cut off. No program writes it. */
+const TAIL = '\u{e000}rows:';
+
+function withoutTail(part: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
+  const sheet = strFromU8(part);
+  let end = 0;
+  for (let row = 0; row < MOST_ROWS; row += 1) {
+    const at = sheet.indexOf(ROW_END, end);
+    if (at < 0) return part;
+    end = at + ROW_END.length;
+  }
+  const more = sheet.slice(end).split(ROW_END).length - 1;
+  const last = /^<row[^>]*? r="(\d+)"/.exec(sheet.slice(sheet.lastIndexOf('<row', end - 1)))?.[1];
+  if (more === 0 || !last) return part;
+  const next = Number(last) + 1;
+  const tail = `<row r="${next}"><c r="A${next}" t="inlineStr"><is><t>${TAIL}${more}</t></is></c></row>`;
+  return strToU8(`${sheet.slice(0, end)}${tail}</sheetData></worksheet>`);
 }

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import type { ReportData } from '../records/boards.ts';
 import { joinRule } from '../rules/boards.ts';
-import { changedReportRows, reportRowStatus, uniqueRowKeys } from './reports.ts';
+import { maxReportJson } from '../vocabulary/boards.ts';
+import { changedReportRows, reportRowStatus, uniqueRowKeys, withinReportLimit } from './reports.ts';
 import { makeItem } from './testing.ts';
 
 it('says how lines stand against their plan', () => {
@@ -27,6 +28,24 @@ it('tells lines apart and knows which have changed', () => {
     'Rent',
     100,
   ]);
+});
+
+it('lets the oldest numbers go where a card would hold too much', () => {
+  const { data } = makeItem('report', 1);
+  const snapshot = (asOf: string) => ({
+    asOf,
+    at: '',
+    by: null,
+    rows: [{ key: 'Rent', cells: ['x'.repeat(maxReportJson / 3)] }],
+  });
+  const report = {
+    ...(data as ReportData),
+    history: ['2027-03-31', '2027-02-28', '2027-01-31'].map(snapshot),
+  };
+  const fitting = withinReportLimit(report);
+  expect(fitting.history.map(({ asOf }) => asOf)).toEqual(['2027-03-31', '2027-02-28']);
+  expect(JSON.stringify(fitting).length).toBeLessThanOrEqual(maxReportJson);
+  expect(withinReportLimit(fitting)).toBe(fitting);
 });
 
 it('takes a link or a code as somebody typed it', () => {

@@ -8,15 +8,17 @@ import { boardPdf } from '#shared/boards/export/write-pdf.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
 import type { ToDraw } from './draw-board.ts';
 
-const FAMILY = 'Hanken Grotesk Variable';
-/** Letters that the first file lacks come from the others. */
-const ALPHABETS = ['latin', 'latin-ext', 'vietnamese', 'cyrillic-ext'];
+/** The first names that painters ask for (`BOARD_FONT`): letters that one file lacks come from the next. */
+const ALPHABETS = {
+  'Hanken Grotesk Variable': 'latin',
+  'Hanken Grotesk': 'latin-ext',
+  'system-ui': 'vietnamese',
+};
 
 function registerFont(): void {
-  for (const [place, alphabet] of ALPHABETS.entries()) {
+  for (const [family, alphabet] of Object.entries(ALPHABETS)) {
     for (const style of ['normal', 'italic'] as const) {
       const name = `@fontsource-variable/hanken-grotesk/files/hanken-grotesk-${alphabet}-wght-${style}.woff2`;
-      const family = place === 0 ? FAMILY : `${FAMILY} ${alphabet}`;
       GlobalFonts.registerFromPath(fileURLToPath(import.meta.resolve(name)), family, {
         weight: '100 900',
         style,
@@ -25,7 +27,7 @@ function registerFont(): void {
   }
 }
 // Fonts are registered for the whole process.
-if (!GlobalFonts.has(FAMILY)) registerFont();
+if (!GlobalFonts.has('Hanken Grotesk Variable')) registerFont();
 
 async function pngOf(page: PageDrawing): Promise<Uint8Array> {
   const { width, height, paint } = pagePicture(page);

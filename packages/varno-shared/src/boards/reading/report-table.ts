@@ -13,6 +13,8 @@ export type ReportSheet = {
   /** Empty for a text file. */
   name: string;
   grid: ReportGrid;
+  /** So many rows further down were not read: a card has no room for them. */
+  more: number;
   /** Its numbers have dots between the thousands. */
   dotsGroup: boolean;
 };
