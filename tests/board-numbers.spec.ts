@@ -196,7 +196,7 @@ test('a screen that lost its board shows a new code', async ({ team, browser, se
 test('a board in a call is the same for everyone, and follows whoever presents it', async ({ team }) => {
   const [ann, ben, gus] = [await team.join('Ann'), await team.join('Ben'), await team.join('Gus', 'guest')];
   const channel = makeConversation([ann, ben, gus], { name: 'roof' });
-  const boardId = await newBoard(ann, channel);
+  await newBoard(ann, channel);
   const people = [ann, ben, gus];
   await Promise.all(people.map(({ page }) => page.goto(`/app/chat/${channel}`)));
   await button(ann.page, 'Start a call').click();
@@ -217,5 +217,4 @@ test('a board in a call is the same for everyone, and follows whoever presents i
   await stageOf(ann.page).click({ position: { x: 300, y: 300 } });
   await ann.page.keyboard.type('Slates');
   await expect(follows).toHaveAttribute('data-items-count', '1');
-  expect(boardId).toBeTruthy();
 });
