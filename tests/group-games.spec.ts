@@ -225,3 +225,29 @@ test('a break pairs people up, and calls them back to work wherever they are', a
   for (const page of [ann, cleo])
     await expect(page.getByText('Break over. Back to work.').first()).toBeVisible();
 });
+
+test('a puzzle is filled as fast as one types, by keyboard alone', async ({ team }) => {
+  const ann = await team.join('Ann');
+  const { page } = ann;
+  await page.goto(`/app/chat/${makeConversation([ann, await team.join('Ben')], { name: 'friday' })}`);
+  const dialog = await openRecess(page);
+  await dialog.getByRole('button', { name: /^Number Place/ }).click();
+  await dialog.getByLabel('Hard').check();
+  await button(page, 'Send invitation').click();
+  await button(page, 'Start with 1 player').click();
+  const grid = page.getByRole('group', { name: 'Number Place grid' });
+  const cells = grid.getByRole('button');
+  await cells.first().focus();
+  for (let column = 1; column <= 9; column += 1) {
+    await page.keyboard.press('7');
+    if (column < 9) await page.keyboard.press('ArrowRight');
+  }
+  await expect(cells.nth(8)).toBeFocused();
+  const names = () => cells.evaluateAll((all) => all.slice(0, 9).map((cell) => cell.ariaLabel ?? ''));
+  const isFull = (name: string) => name.endsWith(', given') || name.endsWith(', 7');
+  expect((await names()).filter((name) => !isFull(name))).toEqual([]);
+  await expectAccessible(page);
+  await page.reload();
+  await expect(cells.first()).toBeVisible();
+  expect((await names()).filter((name) => !isFull(name))).toEqual([]);
+});

@@ -109,6 +109,7 @@ export const playInBreak = (member: Member, messageId: string, kind: BreakGameKi
     if (!partner) throw movedOn();
     const pair = pairKey(membershipId, partner);
     if (!(pair in play.state.started)) {
+      needPlayTime(member);
       const { conversationId } = game;
       const started = startGame({
         organizationId,

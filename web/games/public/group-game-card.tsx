@@ -91,10 +91,10 @@ export function GroupGameCard({ card: given, message }: GroupGameCardProps) {
             busy={acting !== null}
             onPlay={(chosen) => void act('play', chosen)}
           />
+          {life === 'finished' && game.outcome === 'done' && kind !== 'break' && (
+            <Standings game={game} me={me} />
+          )}
         </Steady>
-      )}
-      {life === 'finished' && game.outcome === 'done' && kind !== 'break' && (
-        <Standings game={game} me={me} />
       )}
       <Actions game={game} busy={acting !== null} onPress={(action) => void press(action)} />
     </section>
@@ -104,7 +104,11 @@ export function GroupGameCard({ card: given, message }: GroupGameCardProps) {
 function Steady({ children }: { children: ReactNode }) {
   const ref = useRef<HTMLDivElement>(null);
   useSteadyHeight(ref);
-  return <div ref={ref}>{children}</div>;
+  return (
+    <div ref={ref} className={style.steady}>
+      {children}
+    </div>
+  );
 }
 
 type OfGame = { game: GroupGame; me: string | null };

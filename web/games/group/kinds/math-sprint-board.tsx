@@ -19,33 +19,36 @@ type MathSprintProps = Omit<BoardProps<'sprint'>, 'send'> & {
 };
 
 /** Quick sums, one after another. */
-export function MathSprintBoard({ view, canMove, left, names, onAnswer }: MathSprintProps) {
+export function MathSprintBoard({ view, me, canMove, isOver, left, names, onAnswer }: MathSprintProps) {
   const { endsAt, question, right, wrong, others } = view;
   const isOn = canMove && endsAt !== null && left > 0 && question !== null;
   return (
     <div className={style.race}>
       <p className={style.head}>
-        <span className={style.hint}>{translate('Right {right}, wrong {wrong}', { right, wrong })}</span>
-        {endsAt === null ? (
+        {me !== null && (
+          <span className={style.hint}>{translate('Right {right}, wrong {wrong}', { right, wrong })}</span>
+        )}
+        {!isOver && endsAt !== null && <TimeLeft left={left} />}
+        {endsAt === null && (
           <span role="timer" aria-live="off" className={style.time}>
             {translate('Starts when the host starts')}
           </span>
-        ) : (
-          <TimeLeft left={left} />
         )}
       </p>
       <p className={style.large} dir={question ? 'ltr' : undefined} aria-live={canMove ? 'polite' : 'off'}>
         {question ?? (endsAt === null ? translate('Waiting to start.') : translate('Time is up.'))}
       </p>
-      <AnswerForm
-        isNumber
-        label={translate('Your answer')}
-        button={translate('Answer')}
-        isResting={!isOn}
-        disabled={!canMove}
-        isReady={(text) => answerIn(text) !== null}
-        onSend={(text) => onAnswer(answerIn(text) ?? 0)}
-      />
+      {!isOver && (
+        <AnswerForm
+          isNumber
+          label={translate('Your answer')}
+          button={translate('Answer')}
+          isResting={!isOn}
+          disabled={!canMove}
+          isReady={(text) => answerIn(text) !== null}
+          onSend={(text) => onAnswer(answerIn(text) ?? 0)}
+        />
+      )}
       <ul aria-label={translate('Others')} className={style.others}>
         {others.map(({ id, right, i }) => (
           <li key={id}>

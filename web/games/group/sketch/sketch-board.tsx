@@ -37,27 +37,29 @@ export function SketchBoard({ view, me, canMove, isOver, left, names, send }: Bo
   }
   return (
     <div className={style.board}>
-      <header className={style.head}>
-        {word === null ? (
-          <div>
-            <p className={style.word} aria-label={hint ? translate('Word {hint}', { hint }) : undefined}>
-              {hint ?? translate('Waiting for the next round')}
+      {!isOver && (
+        <header className={style.head}>
+          {word === null ? (
+            <div>
+              <p className={style.word} aria-label={hint ? translate('Word {hint}', { hint }) : undefined}>
+                {hint ?? translate('Waiting for the next round')}
+              </p>
+              <p className={style.drawer}>
+                {drawer === null
+                  ? translate('Between rounds')
+                  : translate('{name} is drawing', { name: name(drawer) })}
+              </p>
+            </div>
+          ) : (
+            <p className={style.word} aria-label={translate('Draw {word}', { word })}>
+              {translate('Draw: {word}', { word })}
             </p>
-            <p className={style.drawer}>
-              {drawer === null
-                ? translate('Between rounds')
-                : translate('{name} is drawing', { name: name(drawer) })}
-            </p>
-          </div>
-        ) : (
-          <p className={style.word} aria-label={translate('Draw {word}', { word })}>
-            {translate('Draw: {word}', { word })}
-          </p>
-        )}
-        {endsAt !== null && <TimeLeft left={left} />}
-      </header>
+          )}
+          {endsAt !== null && <TimeLeft left={left} />}
+        </header>
+      )}
       <Paper strokes={strokes} pen={pen} look={look} canDraw={canDraw} />
-      <div className={style.tools}>
+      <div className={isOver ? undefined : style.tools}>
         {canDraw && <PenBox look={look} onChange={setLook} onClear={clear} />}
         {isGuesser && !hasGuessed && (
           <AnswerForm
