@@ -10,9 +10,7 @@ import { findAnswer } from './answering.ts';
 import { articleOf } from './articles.ts';
 import { hasSupport, keyToChat, ticketNumberOf } from './hand-over.ts';
 import { shotsOf, videosOf } from './material.ts';
-import { hashOf, type SessionRow, type TurnRow } from './tables.ts';
-
-export const ASSISTANT = { name: 'Fenwa' };
+import { ASSISTANT, hashOf, type SessionRow, type TurnRow } from './tables.ts';
 
 const noChat = () => notFound('That chat has ended.');
 
