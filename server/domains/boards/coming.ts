@@ -5,6 +5,7 @@ import { now } from '#server/core/clock.ts';
 import { all, get, run, sql, whenWritten, write } from '#server/core/database.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { callerAddress } from '#server/core/requests/callers.ts';
+import { wrongCodes } from '#server/core/wrong-codes.ts';
 import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { JoinedBoard, OpenedBoard } from '#shared/records/boards.ts';
 import type { BoardRole, VisitorMode } from '#shared/vocabulary/boards.ts';
@@ -15,7 +16,6 @@ import { isPresentOn } from './live.ts';
 import { addPerson, addTv, addVisitor, hashOf, keepKey } from './people.ts';
 import { tellPeople } from './present.ts';
 import { forgetScreens } from './tvs.ts';
-import { wrongCodes } from './wrong-codes.ts';
 
 export function needLumra(organizationId: string): void {
   if (settingsOf(organizationId).lumra) return;

@@ -7,11 +7,11 @@ import { nowInMs } from '#server/core/clock.ts';
 import { run, sql, write } from '#server/core/database.ts';
 import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import { callerAddress, networkOf } from '#server/core/requests/callers.ts';
+import { wrongCodes } from '#server/core/wrong-codes.ts';
 import type { TvPairing, TvState } from '#shared/records/boards.ts';
 import { newCode } from './entrances.ts';
 import { isPresentOn } from './live.ts';
 import { addTv, keepKey, type OnBoard, peopleOf } from './people.ts';
-import { wrongCodes } from './wrong-codes.ts';
 
 const LIFE_MS = 10 * 60_000;
 /** At a time, of one network: a school has many screens, and memory has an end. */

@@ -2,11 +2,12 @@
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { anyOf, get, insert, run, sql, whenWritten } from '#server/core/database.ts';
+import { removeFromLiveKitRoom } from '#server/core/live-kit.ts';
 import { notify } from '#server/core/notify.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { addMessage } from '#server/domains/chat/public/add-message.ts';
 import type { CallPresenting } from '#shared/records/calls.ts';
-import { MOST_IN_CALL } from '#shared/vocabulary/calls.ts';
+import { MOST_IN_CALL, SCREEN_TRACK_SUFFIX, SOUND_TRACK_SUFFIX } from '#shared/vocabulary/calls.ts';
 import { forgetBeat, noteBeat } from './beats.ts';
 import {
   type CallRow,
@@ -22,7 +23,6 @@ import {
   tellPeople,
 } from './calls.ts';
 import { addDevice, hasBeenOn, removeDevices } from './devices.ts';
-import { removeFromLiveKitRoom } from './live-kit.ts';
 
 export const RINGS_MS = 45_000;
 
@@ -127,10 +127,14 @@ export function leaveCall({ id: callId }: CallRow, membershipId: string, hangUp:
   if (personIn(callId, membershipId)?.state !== 'joined') return;
   const isOfTwo = peopleOf(callId).length <= 2;
   takeOut(callId, membershipId, hangUp ? 'declined' : 'missed');
-  if (!hangUp) whenWritten(() => removeFromLiveKitRoom(callId, membershipId));
+  if (!hangUp) whenWritten(() => removeFromLiveKitRoom(callId, connectionsOf(membershipId)));
   if (hangUp && isOfTwo) endCall(callId, 'hung_up');
   else settle(callId);
 }
+
+/** A phone may have several. */
+const connectionsOf = (membershipId: string): string[] =>
+  ['', SCREEN_TRACK_SUFFIX, SOUND_TRACK_SUFFIX].map((connection) => membershipId + connection);
 
 function takeOut(callId: string, membershipId: string, state: PersonInCall['state']): void {
   run(

@@ -1,10 +1,10 @@
 /** How a device reaches the sound and the picture of its call. */
 import type { Member } from '#server/core/accounts.ts';
+import { hasLiveKit, liveKitToken } from '#server/core/live-kit.ts';
 import { settings } from '#server/core/settings.ts';
 import { namedMembers } from '#server/domains/people/public/members.ts';
 import type { CallLiveAccess } from '#shared/records/calls.ts';
 import { SCREEN_TRACK_SUFFIX, SOUND_TRACK_SUFFIX } from '#shared/vocabulary/calls.ts';
-import { hasLiveKit, liveKitToken } from './live-kit.ts';
 
 type Device = {
   /** Of the call. */
@@ -34,5 +34,5 @@ export async function screenAccess(callId: string, member: Member): Promise<Call
 
 function tokenFor(callId: string, { membershipId, organizationId }: Member, suffix = ''): Promise<string> {
   const name = namedMembers(organizationId, [membershipId])[0]?.name ?? '';
-  return liveKitToken({ callId, identity: membershipId + suffix, name });
+  return liveKitToken({ room: callId, identity: membershipId + suffix, name });
 }

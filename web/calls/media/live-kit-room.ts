@@ -67,11 +67,13 @@ export async function joinLiveKitRoom(
     RoomEvent.ActiveSpeakersChanged,
     RoomEvent.ParticipantAttributesChanged,
     RoomEvent.ParticipantNameChanged,
+    RoomEvent.ParticipantPermissionsChanged,
   ] as const;
   for (const change of changes) room.on(change, () => isClosed || onChange());
   room.on(RoomEvent.DataReceived, (bytes, from, _kind, topic) => {
     if (from && topic && !isClosed) onData(from.identity, topic, bytes);
   });
+  room.on(RoomEvent.ParticipantActive, ({ identity }) => isClosed || onReach(identity));
   // The service itself repeats nothing that was said while the line was broken.
   room.on(RoomEvent.Reconnected, () => {
     for (const identity of isClosed ? [] : room.remoteParticipants.keys()) onReach(identity);
@@ -84,6 +86,7 @@ export async function joinLiveKitRoom(
   });
 
   const self = room.localParticipant;
+  let sending = Promise.resolve();
   const own = (source: TrackSource): LocalTrackPublication | undefined =>
     self.getTrackPublication(SOURCES[source]);
   const theirs = (identity: string, source: TrackSource): RemoteTrackPublication | undefined => {
@@ -124,7 +127,11 @@ export async function joinLiveKitRoom(
     },
     send: (topic, bytes, { reliable, to }) => {
       const destinationIdentities = to && [...to];
-      self.publishData(new Uint8Array(bytes), { topic, reliable, destinationIdentities }).catch(() => {});
+      const publish = () =>
+        self.publishData(new Uint8Array(bytes), { topic, reliable, destinationIdentities }).catch(() => {});
+      // One after the other: while much is on its way, what comes later must not overtake it.
+      if (reliable) sending = sending.then(publish);
+      else void publish();
     },
     setAttributes: (attributes) => {
       self.setAttributes(attributes).catch(() => {});

@@ -8,6 +8,9 @@ import type { CallLiveAccess } from '#shared/records/calls.ts';
 export const TRACK_SOURCES = ['microphone', 'camera', 'screen', 'announcement'] as const;
 export type TrackSource = (typeof TRACK_SOURCES)[number];
 
+/** A media service drops longer ones without a word. */
+export const MOST_SENT_BYTES = 14_000;
+
 export type Size = { width: number; height: number };
 
 export type RoomTrack = {
@@ -59,7 +62,10 @@ export type MediaRoom = {
   watch: (identity: string, source: TrackSource, size: Size | null) => void;
   /** A track of somebody else does not come any more: asks for it anew. */
   renew: (identity: string, source: TrackSource) => void;
-  /** Bytes for everybody, or for some. Lossy ones are fast, and late ones are left out. */
+  /**
+   * Bytes for everybody, or for some, `MOST_SENT_BYTES` at most. Reliable ones arrive in their order; lossy ones are fast, and
+   * late ones are left out.
+   */
   send: (topic: string, bytes: Uint8Array, options: { reliable: boolean; to?: readonly string[] }) => void;
   /** What everybody may know of oneself. */
   setAttributes: (attributes: Readonly<Record<string, string>>) => void;

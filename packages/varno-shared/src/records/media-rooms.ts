@@ -1,7 +1,13 @@
 /** How pages reach each other without a media service: the server tells who is there and carries their signals. */
 
 /** One connection in a room. Whoever comes later has a higher `id`, and offers to connect. */
-export type RoomPlace = { id: number; identity: string; name: string };
+export type RoomPlace = {
+  id: number;
+  identity: string;
+  name: string;
+  /** Present where not everybody may send sound and picture. */
+  mayPublish?: boolean;
+};
 
 /** What a page says to another one until they are connected. `attempt` counts their tries. */
 export type RoomSignal = {
@@ -15,7 +21,7 @@ export type RoomSignal = {
 /** Servers that help pages find a way to each other. */
 export type IceServer = { urls: string; username?: string; credential?: string };
 
-/** GET /api/c/:key/signals, as server-sent events with the name `room`. */
+/** GET …/:key/signals of a call or a presentation, as server-sent events with the name `room`. */
 export type RoomEvent =
   | { type: 'welcome'; you: number; iceServers: IceServer[] }
   /** Everyone who is there now. */

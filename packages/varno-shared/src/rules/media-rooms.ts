@@ -16,7 +16,7 @@ const roomSignalRule = z.object({
   again: z.literal(true).optional(),
 });
 
-/** POST /api/c/:key/signals */
+/** POST …/:key/signals of a call or a presentation */
 export const roomSignalsRule = z.object({
   to: z.int().min(0),
   signals: z.array(roomSignalRule).min(1).max(100),

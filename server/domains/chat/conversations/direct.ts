@@ -17,7 +17,7 @@ export const directRoutes = [
 ];
 
 /** The conversation of exactly these people and the person: the one they have, or a new one. */
-function openDirect(member: Member, others: readonly string[]): Conversation {
+export function openDirect(member: Member, others: readonly string[]): Conversation {
   const { organizationId, membershipId } = member;
   const people = [...new Set([membershipId, ...others])].toSorted();
   needMembers(organizationId, people, 'membershipIds');

@@ -243,7 +243,12 @@ export function createPair({ place, offers, iceServers, say, onChange, onBytes, 
     },
     send: (bytes, reliable) => {
       const channel = reliable ? channels?.reliable : channels?.lossy;
-      if (channel?.readyState === 'open') channel.send(bytes);
+      if (channel?.readyState !== 'open') return;
+      try {
+        channel.send(bytes);
+      } catch {
+        // Too much waits for somebody whose line stands still, which must not hold up the others.
+      }
     },
     incoming: (source) => placeOf(source)?.receiver.track ?? null,
     stats: async (source, direction) => {

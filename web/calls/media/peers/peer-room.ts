@@ -28,7 +28,9 @@ export async function joinPeerRoom(address: string, events: RoomEvents): Promise
   return room;
 }
 
-type OtherPage = { pair: Pair; seenAt: number | null; spokeAt: number };
+const mayPublish = (place: RoomPlace | null): boolean => place?.mayPublish ?? true;
+
+type OtherPage = { pair: Pair; mayPublish: boolean; seenAt: number | null; spokeAt: number };
 
 function createPeerRoom(address: string, { onChange, onLost, onData, onReach }: RoomEvents) {
   let self: RoomPlace | null = null;
@@ -112,7 +114,11 @@ function createPeerRoom(address: string, { onChange, onLost, onData, onReach }: 
       pair.close();
       others.delete(id);
     }
-    for (const place of places) if (!others.has(place.id)) connect(place);
+    for (const place of places) {
+      const known = others.get(place.id);
+      if (known) known.mayPublish = mayPublish(place);
+      else connect(place);
+    }
     watchForLoss();
     changed();
   }
@@ -137,7 +143,7 @@ function createPeerRoom(address: string, { onChange, onLost, onData, onReach }: 
         changed();
       },
     });
-    others.set(place.id, { pair, seenAt: null, spokeAt: 0 });
+    others.set(place.id, { pair, mayPublish: mayPublish(place), seenAt: null, spokeAt: 0 });
     pair.tell(ownState());
     for (const [source, sent] of outgoing) pair.fill(source, sent);
   }
@@ -192,18 +198,20 @@ function createPeerRoom(address: string, { onChange, onLost, onData, onReach }: 
     name: self?.name ?? '',
     isLocal: true,
     isSpeaking: speaks(spokeAt),
-    mayPublish: true,
+    mayPublish: mayPublish(self),
     attributes,
     tracks: Object.fromEntries(outgoing),
   });
-  const personOf = ({ pair, spokeAt: lastWord }: OtherPage): RoomPerson => {
-    const { attributes: theirs = {}, tracks = {} } = pair.state() ?? {};
+  const personOf = ({ pair, mayPublish: isAllowed, spokeAt: lastWord }: OtherPage): RoomPerson => {
+    const { attributes: theirs = {}, tracks: sent = {} } = pair.state() ?? {};
+    // Nothing stands between the pages: each of them leaves out what others may not send.
+    const tracks = isAllowed ? sent : {};
     return {
       identity: pair.place.identity,
       name: pair.place.name,
       isLocal: false,
       isSpeaking: speaks(lastWord) && tracks.microphone?.isOn === true,
-      mayPublish: true,
+      mayPublish: isAllowed,
       attributes: theirs,
       tracks: Object.fromEntries(
         TRACK_SOURCES.flatMap((source) => {
@@ -217,6 +225,7 @@ function createPeerRoom(address: string, { onChange, onLost, onData, onReach }: 
   const room: MediaRoom = {
     people: () => [ownPerson(), ...[...others.values()].filter(isThere).map(personOf)],
     publish: async (source, media, how) => {
+      if (!mayPublish(self)) throw new Error('Nothing may be sent from here.');
       outgoing.set(source, { id: crypto.randomUUID(), media, isOn: true, how });
       fillAll(source);
       tellState();

@@ -19,12 +19,12 @@ import {
   setStrokingRgbColor,
   stroke,
 } from '@cantoo/pdf-lib';
-import type { PDFDocumentProxy } from 'pdfjs-dist';
 import type { SlideMark } from '#shared/rules/marks.ts';
 import { shapeSegments } from '#shared/vocabulary/presentation-model.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
 import { lockedPdf } from '../../failure-text.ts';
+import type { PageSource } from '../../pages/page-source.ts';
 import {
   hexToRgb,
   MARK_FIRST_BASELINE,
@@ -199,25 +199,18 @@ function paint(surface: Surface, mark: PageMark): void {
   return undefined;
 }
 
-/** A copy of a presented PDF with what was drawn on its slides. `state` is the presentation's. */
-export async function markedUpSlides(
+/** A copy of a presented PDF with what was drawn on its slides. `pages`: of `openPdfPages`; `state`: the presentation's. */
+export function markedUpSlides(
   bytes: ArrayBuffer,
-  document: PDFDocumentProxy,
+  pages: readonly PageSource[],
   state: { marks: Readonly<Record<string, readonly SlideMark[]>> },
   name: string,
 ): Promise<File> {
-  const pages = await Promise.all(
-    Array.from({ length: document.numPages }, (_, index) => document.getPage(index + 1)),
-  );
   const marks = Object.entries(state.marks).flatMap(([slide, drawn]) =>
     Number(slide) < pages.length ? drawn.flatMap((mark) => asPageMarks(mark, Number(slide))) : [],
   );
-  return writePdfMarks(
-    bytes,
-    pages.map((page) => page.getViewport({ scale: 1 })),
-    marks,
-    name,
-  );
+  const maps = pages.flatMap(({ viewport }) => viewport ?? []);
+  return writePdfMarks(bytes, maps, marks, name);
 }
 
 function asPageMarks(mark: SlideMark, page: number): PageMark[] {

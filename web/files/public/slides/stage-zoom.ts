@@ -57,6 +57,8 @@ function zoomStage(stage: HTMLElement, onView: (view: ZoomView | null) => void):
   stage.addEventListener(
     'pointerdown',
     (event) => {
+      // Captured here, a press would never reach its button.
+      if (event.target instanceof Element && event.target.closest('button')) return;
       pointers.set(event.pointerId, spotOf(event));
       if (event.pointerType !== 'mouse') touchedAt = event.timeStamp;
       hasMoved = pointers.size > 1;

@@ -1,5 +1,5 @@
-import type { MediaRoom } from '../public/media-room.ts';
-import { captureMicrophone } from './capture.ts';
+import { captureMicrophone } from '../media/capture.ts';
+import type { MediaRoom } from './media-room.ts';
 
 /** Some devices need a moment before one knows whether they work. */
 const CHECK_AFTER_MS = 1500;

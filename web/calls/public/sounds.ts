@@ -1,5 +1,5 @@
 /** Plays what the others say, in elements that nobody sees. */
-import type { RoomPerson } from '../public/media-room.ts';
+import type { RoomPerson } from './media-room.ts';
 
 export type Sounds = {
   /** Plays what is there now, and nothing else. */

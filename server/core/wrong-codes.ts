@@ -1,10 +1,11 @@
-import { nowInMs } from '#server/core/clock.ts';
-import { Refusal } from '#server/core/refusal.ts';
+import { nowInMs } from './clock.ts';
+import { Refusal } from './refusal.ts';
 
-const WITHIN_MS = 10 * 60_000;
-
-/** A code can be guessed, but not at this pace: so many wrong ones each may type within ten minutes. */
-export function wrongCodes(most: number): {
+/** A code can be guessed, but not at this pace: so many wrong ones each may type within ten minutes, or `withinMs`. */
+export function wrongCodes(
+  most: number,
+  withinMs = 10 * 60_000,
+): {
   refuseGuessing: (who: string) => void;
   note: (who: string) => void;
 } {
@@ -12,7 +13,7 @@ export function wrongCodes(most: number): {
   let times = new Map<string, number>();
   return {
     refuseGuessing: (who) => {
-      if (nowInMs() - since > WITHIN_MS) {
+      if (nowInMs() - since > withinMs) {
         since = nowInMs();
         times = new Map();
       }

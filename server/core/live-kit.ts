@@ -1,0 +1,69 @@
+/** A LiveKit server, where the settings name one: it carries calls of larger teams, and presentations to many. */
+import { settings } from './settings.ts';
+
+/** For coming in. Whoever is there gets new ones from the LiveKit server, and whoever was taken out has none for long. */
+const TOKEN_LIFE = '10m';
+
+export const hasLiveKit = (): boolean => settings.liveKit.url !== '';
+
+/** The library is large, and most teams never need it. */
+const library = () => import('livekit-server-sdk');
+
+/** `canPublish`: whether they may send sound and picture, or only follow. */
+type Joining = { room: string; identity: string; name: string; canPublish?: boolean };
+
+const rightsOf = (canPublish: boolean) => ({
+  canPublish,
+  canSubscribe: true,
+  canPublishData: true,
+  canUpdateMetadata: true,
+});
+
+/** Lets somebody into this room, and nowhere else. */
+export async function liveKitToken({ room, identity, name, canPublish = true }: Joining): Promise<string> {
+  const { AccessToken } = await library();
+  const { key, secret } = settings.liveKit;
+  const token = new AccessToken(key, secret, { identity, name, ttl: TOKEN_LIFE });
+  const { canUpdateMetadata: canUpdateOwnMetadata, ...rights } = rightsOf(canPublish);
+  token.addGrant({ room, roomJoin: true, ...rights, canUpdateOwnMetadata });
+  return await token.toJwt();
+}
+
+async function rooms() {
+  const { RoomServiceClient } = await library();
+  const { url, key, secret } = settings.liveKit;
+  return new RoomServiceClient(url.replace(/^ws/, 'http'), key, secret);
+}
+
+/** Nobody waits for it: a room that is empty closes by itself. */
+export function closeLiveKitRoom(room: string): void {
+  if (!hasLiveKit()) return;
+  rooms()
+    .then((its) => its.deleteRoom(room))
+    .catch((error: unknown) => console.error('A room could not be closed.', error));
+}
+
+/** Somebody is out without having left by themselves: their page must not go on listening. */
+export function removeFromLiveKitRoom(room: string, identities: readonly string[]): void {
+  if (!hasLiveKit()) return;
+  for (const identity of identities) {
+    rooms()
+      .then((its) => its.removeParticipant(room, identity))
+      // Most have one connection, and most of those are gone already.
+      .catch(() => {});
+  }
+}
+
+/** Whether people in the room may speak; `who` picks them by their identities. */
+export async function letSpeakInLiveKitRoom(
+  room: string,
+  who: (identity: string) => boolean,
+  canPublish: boolean,
+): Promise<void> {
+  if (!hasLiveKit()) return;
+  const its = await rooms();
+  const people = (await its.listParticipants(room)).filter(({ identity }) => who(identity));
+  await Promise.all(
+    people.map(({ identity }) => its.updateParticipant(room, identity, { permission: rightsOf(canPublish) })),
+  );
+}

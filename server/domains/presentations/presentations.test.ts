@@ -1,0 +1,200 @@
+/* oxlint-disable no-await-in-loop -- what people do comes one after the other */
+import { randomUUID } from 'node:crypto';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { jobs } from '#server/core/jobs.ts';
+import { openTestServer, passTime } from '#server/core/testing.ts';
+import { type Asking, makeConversation, say } from '#server/domains/chat/public/testing.ts';
+import type { MessagePage } from '#shared/records/chat.ts';
+import type { FileInfo } from '#shared/records/files.ts';
+import type { RoomEvent } from '#shared/records/media-rooms.ts';
+import type {
+  Presentation,
+  PresentationJoin,
+  PresentationLive,
+  PresentationPeople,
+  PresentationViewer,
+} from '#shared/records/presentations.ts';
+
+const server = openTestServer();
+let ann: Asking;
+let ben: Asking;
+let gus: Asking;
+beforeEach(() => {
+  const organizationId = server.organization();
+  ann = server.join(organizationId, 'Ann');
+  ben = server.join(organizationId, 'Ben');
+  gus = server.join(organizationId, 'Gus', 'guest');
+});
+
+async function upload({ token }: Asking): Promise<string> {
+  const headers = {
+    authorization: `Bearer ${token}`,
+    'x-ketto-request': '1',
+    'x-file-name': 'Autumn plan.pdf',
+  };
+  const answer = await server.fetch('/api/v1/files', { method: 'POST', headers, body: '%PDF-1.7' });
+  return ((await answer.json()) as FileInfo).id;
+}
+async function present(
+  who = ann,
+  fileId?: string,
+): Promise<Presentation & { path: string; linkKey: string }> {
+  const about = { fileId: fileId ?? (await upload(who)), pages: 4 };
+  const { body } = await who.ask<Presentation>('POST', '/presentations', about);
+  return { ...body, path: `/presentations/${body.id}`, linkKey: body.link?.split('/p/')[1] ?? '' };
+}
+const send = (path: string, body: object, method = 'POST') =>
+  server.fetch(path, { method, headers: { 'x-ketto-request': '1' }, body: JSON.stringify(body) });
+const come = async (key: string, name = 'Zoe') =>
+  (await (await send(`/api/p/${key}/join`, { name })).json()) as PresentationJoin;
+const statusOf = async (path: string) => (await server.fetch(path)).status;
+const cardIn = async ({ ask }: Asking, id: string) =>
+  (await ask<MessagePage>('GET', `/chat/conversations/${id}/messages`)).body.messages.findLast(
+    ({ presentation }) => presentation,
+  );
+const state = (slide: number, more: object = {}) => ({ slide, black: false, marks: {}, ...more });
+
+test('anybody follows by code or link, until the presenter ends it', async () => {
+  const { code, linkKey, path } = await present();
+  expect(code).toMatch(/^[A-HJKMNP-Z2-9]{6}$/);
+  for (const key of [code, linkKey]) {
+    expect(await (await server.fetch(`/api/p/${key}`)).json()).toEqual({
+      title: 'Autumn plan',
+      presenter: 'Ann',
+    });
+  }
+  const { fileUrl, stateUrl, state: first } = await come(code);
+  expect(first).toEqual(state(0));
+  // Codes are guessed at, so nothing that goes on depends on them.
+  expect(stateUrl + fileUrl).not.toContain(code);
+  expect(await (await server.fetch(fileUrl)).text()).toBe('%PDF-1.7');
+
+  const before = await server.fetch(stateUrl);
+  const known = { headers: { 'if-none-match': before.headers.get('etag') ?? '', 'accept-encoding': 'gzip' } };
+  expect((await server.fetch(stateUrl, known)).status).toBe(304);
+  await ann.ask('PUT', `${path}/state`, state(2));
+  const after = await server.fetch(stateUrl, known);
+  const unpacked = after.body?.pipeThrough(new DecompressionStream('gzip'));
+  expect(await new Response(unpacked).json()).toEqual(state(2));
+
+  expect((await ann.ask('DELETE', path)).status).toBe(204);
+  const doors = [stateUrl, fileUrl, `/api/p/${code}`, `/api/p/${linkKey}`];
+  expect(await Promise.all(doors.map(statusOf))).toEqual([404, 404, 404, 404]);
+  expect((await ann.ask('PUT', `${path}/state`, state(1))).status).toBe(404);
+});
+
+test('whoever types wrong codes has to wait, and a hall that types right ones does not', async () => {
+  const { code, linkKey } = await present();
+  const ended = await present(ben);
+  await ben.ask('DELETE', ended.path);
+  const ask = (key: string, times: number) =>
+    Promise.all(Array.from({ length: times }, () => statusOf(`/api/p/${key}`)));
+  expect(new Set(await ask(code, 300))).toEqual(new Set([200]));
+  expect(new Set(await ask(ended.code, 300))).toEqual(new Set([404]));
+  const { stateUrl } = await come(code);
+  expect((await ask('AAAAAA', 101)).at(-1)).toBe(429);
+  // Nobody learns then which code is right; those who follow notice nothing.
+  expect(await statusOf(`/api/p/${code}`)).toBe(429);
+  expect(await Promise.all([stateUrl, `/api/p/${linkKey}`].map(statusOf))).toEqual([200, 200]);
+  passTime(61_000);
+  expect(await statusOf(`/api/p/${code}`)).toBe(200);
+});
+
+test('members come by the invitation that they read, and not any more once they left the team', async () => {
+  const { id, path } = await present();
+  const viewer = (who: Asking) => who.ask<PresentationViewer>('POST', `${path}/viewer`);
+  expect((await viewer(ben)).status).toBe(404);
+  const [channel, elsewhere] = [makeConversation([ann, gus]), makeConversation([ben], { private: true })];
+  const invite = (conversationIds: string[], membershipIds: string[] = []) =>
+    ann.ask('POST', `${path}/invite`, { conversationIds, membershipIds, clientKey: 'once-only' });
+  expect((await invite([channel, elsewhere])).status).toBe(404);
+  expect((await viewer(gus)).status).toBe(404);
+  for (const _ of [1, 2]) {
+    expect((await invite([channel], [ben.membershipId])).body).toEqual({ conversations: 1, people: 1 });
+  }
+  const { messages } = (await gus.ask<MessagePage>('GET', `/chat/conversations/${channel}/messages`)).body;
+  expect(messages).toMatchObject([
+    { text: 'Ann is hosting a meeting: Autumn plan', presentation: { id, live: true, title: 'Autumn plan' } },
+  ]);
+  const { people } = (await ann.ask<PresentationPeople>('GET', `${path}/people`)).body;
+  expect(people.map(({ name }) => name).toSorted()).toEqual(['Ben', 'Gus']);
+
+  const { body: hers } = await viewer(gus);
+  expect(hers).toMatchObject({ name: 'Gus', join: { state: state(0) } });
+  expect(await statusOf(hers.join.stateUrl)).toBe(200);
+  // The page was loaded anew: they are still themselves.
+  expect((await come(hers.key, 'Somebody else')).live).toBeDefined();
+
+  const remind = () => ann.ask('POST', `${path}/nudge`, { membershipId: ben.membershipId });
+  expect([(await remind()).status, (await remind()).status]).toEqual([204, 429]);
+  passTime(121_000);
+  expect((await remind()).status).toBe(204);
+
+  const { endMembership } = await import('#server/domains/people/public/end-membership.ts');
+  const { write } = await import('#server/core/database.ts');
+  write(() => endMembership(gus.membershipId));
+  expect(await statusOf(hers.join.stateUrl)).toBe(404);
+  await ann.ask('DELETE', path);
+  expect((await cardIn(ann, channel))?.presentation?.live).toBe(false);
+  expect((await viewer(ben)).status).toBe(404);
+});
+
+test('it ends ten minutes after the presenter was last heard of, and has its file until then', async () => {
+  const stop = jobs.start?.();
+  const talk = makeConversation([ann]);
+  const fileId = await upload(ann);
+  const { body: message } = await say(ann, talk, 'The plan', { fileIds: [fileId] });
+  const { path, linkKey } = await present(ann, fileId);
+  await ann.ask('DELETE', `/chat/messages/${message.id}`);
+  const { fileUrl } = await come(linkKey);
+  expect(await statusOf(fileUrl)).toBe(200);
+  passTime(9 * 60_000);
+  expect((await ann.ask('POST', `${path}/heartbeat`, { listeners: 1 })).body).toEqual({ ended: false });
+  passTime(9 * 60_000);
+  await vi.waitFor(() => expect(statusOf(fileUrl)).resolves.toBe(200));
+  passTime(61_000);
+  await vi.waitFor(async () => expect(await statusOf(fileUrl)).toBe(404));
+  expect((await ann.ask('POST', `${path}/heartbeat`, { listeners: 1 })).status).toBe(404);
+  stop?.();
+});
+
+type Room = { next: () => Promise<RoomEvent>; leave: () => Promise<void> };
+async function enter({ url, token }: PresentationLive): Promise<Room> {
+  const answer = await server.fetch(`${url}/${token}/signals`);
+  const reader = answer.body?.pipeThrough(new TextDecoderStream()).getReader();
+  return {
+    next: async () =>
+      JSON.parse(/data: (.+)/.exec((await reader?.read())?.value ?? '')?.[1] ?? '{}') as RoomEvent,
+    leave: async () => reader?.cancel(),
+  };
+}
+
+test('the room has twelve places; who speaks there, the presenter decides', async () => {
+  const { live, linkKey, path } = await present();
+  if (!live) throw new Error('There is no room.');
+  const host = await enter(live);
+  expect([await host.next(), await host.next()]).toMatchObject([
+    { type: 'welcome' },
+    { people: [{ identity: 'presenter', name: 'Ann', mayPublish: true }] },
+  ]);
+  const others: PresentationJoin[] = [];
+  for (let count = 0; count < 12; count++) others.push(await come(linkKey));
+  expect(others.map(({ live: way }) => way !== undefined)).toEqual([...Array(11).fill(true), false]);
+
+  const speakers = async () => {
+    const event = await host.next();
+    return event.type === 'people' ? event.people.filter(({ mayPublish }) => mayPublish).length : event.type;
+  };
+  for (let count = 0; count < 11; count++) expect(await speakers()).toBe(1);
+  await ann.ask('POST', `${path}/open-mic`, { on: true });
+  expect(await speakers()).toBe(12);
+  await ann.ask('POST', `${path}/open-mic`, { on: false });
+  expect(await speakers()).toBe(1);
+  const unknown = { identity: 'presenter', allow: false };
+  expect((await ann.ask('POST', `${path}/speakers`, unknown)).status).toBe(422);
+
+  // Presenting from another window, the first one is told.
+  await ann.ask('GET', path);
+  expect(await host.next()).toEqual({ type: 'over', why: 'moved' });
+  expect(await statusOf(`/api/present/${randomUUID()}/signals`)).toBe(403);
+});

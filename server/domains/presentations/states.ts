@@ -1,0 +1,61 @@
+/**
+ * What a presentation shows right now, for whoever follows without a room. A thousand pages may ask every two seconds, so the
+ * answer is made and packed once, and not sent to those who have it.
+ */
+import { createHash } from 'node:crypto';
+import { promisify } from 'node:util';
+import { gzip } from 'node:zlib';
+import { get, run, sql, whenWritten } from '#server/core/database.ts';
+import type { PresentationState } from '#shared/rules/presentations.ts';
+
+type Ready = { etag: string; text: Buffer<ArrayBuffer>; packed: Promise<Buffer<ArrayBuffer>> };
+
+const ready = new Map<string, Ready>();
+const pack = promisify<Buffer, object, Buffer<ArrayBuffer>>(gzip);
+/** It changes every few seconds: being fast counts for more than the last percent. */
+const PACKING = { level: 1 };
+
+/** Part of a write. */
+export function keepState(presentationId: string, state: PresentationState): void {
+  run(
+    sql`insert into presentationStates (presentationId, state) values (${presentationId}, ${JSON.stringify(state)})
+        on conflict do update set state = excluded.state`,
+  );
+  whenWritten(() => ready.delete(presentationId));
+}
+
+/** Part of a write: it is over. */
+export function forgetState(presentationId: string): void {
+  run(sql`delete from presentationStates where presentationId = ${presentationId}`);
+  whenWritten(() => ready.delete(presentationId));
+}
+
+const textOf = (presentationId: string): string =>
+  get<{ state: string }>(sql`select state from presentationStates where presentationId = ${presentationId}`)
+    ?.state ?? '{}';
+
+export const stateOf = (presentationId: string): PresentationState =>
+  JSON.parse(textOf(presentationId)) as PresentationState;
+
+function readyState(presentationId: string): Ready {
+  const known = ready.get(presentationId);
+  if (known) return known;
+  const text = Buffer.from(textOf(presentationId));
+  const etag = `W/"${createHash('sha1').update(text).digest('base64url')}"`;
+  const made = { etag, text, packed: pack(text, PACKING) };
+  ready.set(presentationId, made);
+  return made;
+}
+
+export async function stateAnswer(presentationId: string, request: Request): Promise<Response> {
+  const { etag, text, packed } = readyState(presentationId);
+  const headers = {
+    etag,
+    'cache-control': 'no-cache',
+    'content-type': 'application/json',
+    vary: 'accept-encoding',
+  };
+  if (request.headers.get('if-none-match') === etag) return new Response(null, { status: 304, headers });
+  if (!request.headers.get('accept-encoding')?.includes('gzip')) return new Response(text, { headers });
+  return new Response(await packed, { headers: { ...headers, 'content-encoding': 'gzip' } });
+}
