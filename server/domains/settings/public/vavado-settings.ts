@@ -1,6 +1,8 @@
 /** The organization's settings: what differs from the defaults is stored as it was sent. */
 import type { Member } from '#server/core/accounts.ts';
+import { nowInMs } from '#server/core/clock.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
+import { dayAt } from '#server/core/days.ts';
 import type { HandOver } from '#server/core/domain.ts';
 import { emit } from '#server/core/live-events.ts';
 import { Refusal } from '#server/core/refusal.ts';
@@ -110,6 +112,9 @@ export function timezoneOf(organizationId: string): string {
   const row = get<{ timezone: string }>(sql`select timezone from organizations where id = ${organizationId}`);
   return row?.timezone ?? 'UTC';
 }
+
+/** The day that it is for the organization. */
+export const todayOf = (organizationId: string): string => dayAt(nowInMs(), timezoneOf(organizationId));
 
 function changedSettings(organizationId: string): Partial<StoredSettings> {
   const row = get<{ changed: string }>(
