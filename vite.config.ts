@@ -47,6 +47,8 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'es2023',
     reportCompressedSize: false,
+    // Browsers that do not know it load the same files a moment later.
+    modulePreload: { polyfill: false },
     // The server lets pages load files, not fonts and pictures written into the styles.
     assetsInlineLimit: 0,
     // What reads and writes PDFs is larger, and comes when somebody needs it.

@@ -48,6 +48,14 @@ const isForVisitorsOnly = (id: string, graph: Graph) =>
   isNeededBy('web/visitors.html', id, graph) &&
   !['web/index.html', 'web/join.html'].some((page) => isNeededBy(page, id, graph));
 
+/** What the pages of the website's chat and of help share: help would take all of it into its own file. */
+const talk = {
+  name: (id: string, graph: Graph): string | null =>
+    isForVisitorsOnly(id, graph) && isNeededBy('web/help.html', id, graph) ? 'talk' : null,
+  test: isNoStart,
+  tags: FIRST,
+};
+
 function modulesFrom(first: string, graph: Graph): ReadonlySet<string> {
   const found = new Set([first]);
   // A set also goes through what is added on the way.
@@ -62,5 +70,6 @@ export const firstFiles = [
   neededBy('web/join.html', 'start'),
   neededBy('web/boards/screen/board-view.tsx', 'controls'),
   neededBy('web/index.html', 'app'),
+  talk,
   neededBy('web/help.html', 'help'),
 ];

@@ -164,6 +164,7 @@ test('numbers come from a file, are updated by the next one, and go where the bo
     await expect(dialog.getByText('You are sharing confidential numbers')).toBeVisible();
     await expectAccessible(page);
     await button(dialog, 'Send anyway').click();
+    await expect(page).toHaveURL(/\/app\/lumra$/);
     await page.goto(`/app/chat/${finishTo}`);
     await expect(page.getByText('Budget.pdf')).toBeVisible({ timeout: 60_000 });
     await page.goto(`/app/lumra/${boardId}`);
@@ -196,7 +197,7 @@ test('a screen that lost its board shows a new code', async ({ team, browser, se
 test('a board in a call is the same for everyone, and follows whoever presents it', async ({ team }) => {
   const [ann, ben, gus] = [await team.join('Ann'), await team.join('Ben'), await team.join('Gus', 'guest')];
   const channel = makeConversation([ann, ben, gus], { name: 'roof' });
-  const boardId = await newBoard(ann, channel);
+  await newBoard(ann, channel);
   const people = [ann, ben, gus];
   await Promise.all(people.map(({ page }) => page.goto(`/app/chat/${channel}`)));
   await button(ann.page, 'Start a call').click();
@@ -214,8 +215,7 @@ test('a board in a call is the same for everyone, and follows whoever presents i
   ).toBeVisible();
   await expectAccessible(ben.page);
   await ann.page.keyboard.press('n');
-  await stageOf(ann.page).click({ position: { x: 300, y: 300 } });
+  await stageOf(ann.page).click({ position: { x: 300, y: 120 } });
   await ann.page.keyboard.type('Slates');
   await expect(follows).toHaveAttribute('data-items-count', '1');
-  expect(boardId).toBeTruthy();
 });

@@ -41,6 +41,7 @@ async function beginMailbox(page: Page): Promise<void> {
 const replyButton = (page: Page) => anchor(page, 'reply-button').getByRole('button').first();
 
 const scenes: Record<string, Scene> = {
+  'add-people': onPage('/app/team', 'invite-people'),
   'assign-ticket': onTicket('assign-ticket'),
   'connect-gmail': async (page) => {
     await beginMailbox(page);

@@ -3,11 +3,14 @@ import { randomUUID } from 'node:crypto';
 import { insert, sql, update } from '#server/core/database.ts';
 import { type DemoTeam, demoTeam, MARLOW_FINCH, minutesAgo, workday } from '#server/core/demo.ts';
 import { addMessage } from '#server/domains/chat/public/add-message.ts';
+import { todayOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { Seat } from '#shared/games/game-rules.ts';
 import type { GameOutcome } from '#shared/records/games.ts';
 import type { TwoPlayerKind } from '#shared/vocabulary/games.ts';
 import { addGame } from './inviting.ts';
 import { mayMove, rulesOf } from './kinds.ts';
+import { countResult } from './standings/count-result.ts';
+import { monthBefore } from './standings/scoreboard.ts';
 
 type DemoGame = {
   kind: TwoPlayerKind;
@@ -82,6 +85,19 @@ export function writeDemoGames(): void {
     const place = { conversationId, membershipId: idOf(name), organizationId };
     insert('conversationMembers', { ...place, lastReadSeq: games.length, joinedAt: createdAt });
   }
+  writeStandings(team);
+}
+
+/** Who won how often in the month before, so that there are champions. */
+const lastMonth = { chess: { Nora: 4, Tomas: 2 }, four: { Ben: 3 }, xo: { Priya: 2, Leo: 1 } };
+
+function writeStandings({ organizationId, idOf }: DemoTeam): void {
+  const month = monthBefore(todayOf(organizationId).slice(0, 7));
+  for (const [kind, winners] of Object.entries(lastMonth)) {
+    for (const [name, wins] of Object.entries(winners)) {
+      insert('gameTallies', { organizationId, month, kind, membershipId: idOf(name), wins });
+    }
+  }
 }
 
 function writeGame({ organizationId, idOf }: DemoTeam, conversationId: string, game: DemoGame, at: string) {
@@ -101,6 +117,9 @@ function writeGame({ organizationId, idOf }: DemoTeam, conversationId: string, g
   for (const move of moves) position = apply(position, move, mayMove(kind, position, 0) ? 0 : 1);
   const ending = ended ?? result(position);
   if (moves.length === 0 && !ending) return;
+  if (ending && opponent && ending.outcome !== 'declined') {
+    countResult({ organizationId, kind, hostId, opponentId: idOf(opponent) }, ending.winner);
+  }
   const finished = ending && { ...ending, state: 'finished', finishedAt: at };
   const played = { position: JSON.stringify(position), moveCount: moves.length, version: moves.length + 1 };
   update('games', { state: 'playing', ...played, ...finished }, sql`id = ${id}`);

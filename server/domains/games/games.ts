@@ -9,6 +9,7 @@ import type { RulesResult, Seat } from '#shared/games/game-rules.ts';
 import type { ChatGame, GameOutcome } from '#shared/records/games.ts';
 import { type TwoPlayerKind, twoPlayerGames } from '#shared/vocabulary/games.ts';
 import { mayMove, type Position, rulesOf } from './kinds.ts';
+import { countResult } from './standings/count-result.ts';
 
 export type Game = {
   id: string;
@@ -144,6 +145,7 @@ type Ending = { outcome: GameOutcome; winner?: Seat | null; reason?: RulesResult
 /** Part of a write: no further move follows. `change`: what the last one changed. */
 export function finishGame(game: Game, { outcome, winner, reason }: Ending, change: Change = {}): void {
   update('games', { outcome, winner, reason, finishedAt: now() }, sql`id = ${game.id}`);
+  if (!UNPLAYED.includes(outcome)) countResult(game, winner ?? null);
   changeGame(game, { ...change, state: 'finished' });
   settleNews(game.id, 'game', playersOf(game));
 }

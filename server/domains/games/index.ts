@@ -6,20 +6,21 @@
  * inviting.ts     a game becomes a message
  * playing.ts      joining, moving, resigning, another round
  * ending.ts       who is gone does not play on
- * public/         how long each person may play a day
+ * public/         how long each person may play a day, and which games wait for them
  */
 import { sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import { readableMessage, readableMessages } from '#server/domains/chat/public/access.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
-import { gameMoveBodyRule } from '#shared/rules/games.ts';
+import { gameMoveBodyRule, scoreboardQueryRule } from '#shared/rules/games.ts';
 import { writeDemoGames } from './demo.ts';
 import { gameEndings } from './ending.ts';
 import { gameFor, storedGame } from './games.ts';
 import { gameCard } from './inviting.ts';
 import { act, move } from './playing.ts';
 import { countPlay, recessTimeOf } from './public/play-time.ts';
+import { scoreboardFor } from './standings/scoreboard.ts';
 import { gameTables } from './tables.ts';
 
 const onMessage = { can: 'chat.use', sees: { message: readableMessage } } as const;
@@ -37,6 +38,10 @@ export const domain: Domain = {
       sql`select games.kind, ${memberName(sql`hostId`)} as host, ${memberName(sql`opponentId`)} as opponent,
             state, outcome, winner, moveCount as moves, finishedAt
           from games join messages using (id) where ${readableMessages(reader)} order by finishedAt`,
+    'Game results': ({ organizationId }) =>
+      sql`select month, kind, ${memberName(sql`membershipId`)} as player, wins, draws, losses, rating
+          from gameTallies left join gameRatings using (organizationId, membershipId, kind)
+          where organizationId = ${organizationId} order by month, kind, player`,
   },
   notExported: ['playTime'],
   routes: [
@@ -68,6 +73,9 @@ export const domain: Domain = {
       act(member, message.id, 'rematch'),
     ),
 
+    route('GET', '/recess/scoreboard', { query: scoreboardQueryRule }, ({ member, query }) =>
+      scoreboardFor(member, query),
+    ),
     route('GET', '/recess/time', {}, ({ member }) => recessTimeOf(member)),
     // What is played without moves, such as a puzzle of the day, tells now and then that it goes on.
     route('POST', '/recess/time', { can: 'chat.use' }, ({ member }) =>

@@ -31,4 +31,32 @@ export const gameTables: TableChanges = {
     ms integer not null,                        -- how long on that day
     lastAt text not null                        -- when there was a sign of it last
   ) strict, without rowid;`,
+  'standings of games': `
+  -- Counted as games end: nobody adds up thousands of them to see who is ahead.
+  create table gameTallies (
+    organizationId text not null references organizations on delete cascade,
+    month text not null,                        -- in which the games ended, by the organization's clocks: 2026-11
+    kind text not null,
+    membershipId text not null references memberships on delete cascade,
+    wins integer not null default 0,
+    draws integer not null default 0,
+    losses integer not null default 0,
+    primary key (organizationId, month, kind, membershipId)
+  ) strict, without rowid;
+  create index gameTalliesOf on gameTallies (membershipId);
+  insert into gameTallies
+    select organizationId, substr(finishedAt, 1, 7), kind, membershipId,
+      sum(winner is seat), sum(winner is null), sum(winner is 1 - seat)
+    from (select games.*, 0 as seat, hostId as membershipId from games
+          union all select games.*, 1, opponentId from games)
+    where outcome in ('win', 'draw', 'resigned') and membershipId is not null
+    group by 1, 2, 3, 4;
+
+  create table gameRatings (
+    membershipId text not null references memberships on delete cascade,
+    kind text not null,
+    organizationId text not null references organizations on delete cascade,
+    rating integer not null,
+    primary key (membershipId, kind)
+  ) strict, without rowid;`,
 };

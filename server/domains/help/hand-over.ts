@@ -9,7 +9,7 @@ import { settings } from '#server/core/settings.ts';
 import { liveChatOf, openVisitorChat } from '#server/domains/live-chat/public/chats.ts';
 import { addEarlierWords } from '#server/domains/tickets/public/live-chats.ts';
 import type { HelpHandedOver } from '#shared/records/help.ts';
-import { hashOf, type SessionRow, type TurnRow } from './tables.ts';
+import { ASSISTANT, hashOf, type SessionRow, type TurnRow } from './tables.ts';
 
 export const hasSupport = (): boolean =>
   get(sql`select 1 from organizations where id = ${settings.supportOrganization}`) !== undefined;
@@ -51,7 +51,10 @@ export function askPerson(
     });
     addEarlierWords(
       chat.ticketId,
-      turns.map(({ role, text, at }) => ({ byCustomer: role === 'person', text: plain(text), at })),
+      turns.map(({ role, text, at }) => {
+        const byCustomer = role === 'person';
+        return { byCustomer, text: byCustomer ? text : `${ASSISTANT.name}: ${plain(text)}`, at };
+      }),
     );
     const { ticketId, token } = chat;
     update('helpSessions', { ticketId, chatKey: seal(token), chatKeyHash: hashOf(token) }, sql`id = ${id}`);

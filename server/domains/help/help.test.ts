@@ -70,6 +70,7 @@ test('a question has one answer however often it comes, and who is not helped ge
     question.text.slice(0, 20),
   ]);
   expect(ticket.messages).toHaveLength(4);
+  expect(ticket.messages.filter(({ from }) => from.name === 'Ann Lee')).toHaveLength(2);
   const reply = {
     text: 'I will have a look.',
     kind: 'reply',

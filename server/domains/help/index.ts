@@ -27,7 +27,6 @@ import { writeDemoSupport } from './demo.ts';
 import { askPerson, isSupportOpen } from './hand-over.ts';
 import { shotsOf, tutorials, videosOf } from './material.ts';
 import {
-  ASSISTANT,
   answerAgain,
   askAssistant,
   asSession,
@@ -38,7 +37,7 @@ import {
   startForVisitor,
   turnsOf,
 } from './sessions.ts';
-import { helpTables } from './tables.ts';
+import { ASSISTANT, helpTables } from './tables.ts';
 
 const root = '/api/help/v1';
 const keyOf = (request: Request): string | null => request.headers.get('x-varno-help-token');

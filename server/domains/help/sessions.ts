@@ -10,9 +10,7 @@ import { findAnswer } from './answering.ts';
 import { articleOf } from './articles.ts';
 import { hasSupport, keyToChat, ticketNumberOf } from './hand-over.ts';
 import { shotsOf, videosOf } from './material.ts';
-import { hashOf, type SessionRow, type TurnRow } from './tables.ts';
-
-export const ASSISTANT = { name: 'Fenwa' };
+import { ASSISTANT, hashOf, type SessionRow, type TurnRow } from './tables.ts';
 
 const noChat = () => notFound('That chat has ended.');
 
@@ -50,7 +48,7 @@ export function startForMember(member: Member, app: string | undefined): HelpSes
   });
 }
 
-/** Talks that nobody has gone on with for so long are forgotten. */
+/** Talks that nobody has gone on with for so long are forgotten, unless Halvo Support has them. */
 const KEPT_MS = 30 * 24 * 60 * 60_000;
 
 export function startForVisitor({ firstName, lastName, email, page }: NewVisitorHelp): {
@@ -59,7 +57,7 @@ export function startForVisitor({ firstName, lastName, email, page }: NewVisitor
 } {
   const token = randomBytes(32).toString('base64url');
   return write(() => {
-    run(sql`delete from helpSessions where lastAt < ${fromNow(-KEPT_MS)}`);
+    run(sql`delete from helpSessions where lastAt < ${fromNow(-KEPT_MS)} and ticketId is null`);
     const name = `${firstName} ${lastName}`;
     insert('helpSessions', { id: randomUUID(), keyHash: hashOf(token), name, email, page, lastAt: now() });
     return { session: asSession(sessionOfKey(token)), token };

@@ -1,5 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
-import { Plus } from 'lucide-react';
+import { Plus, SquareKanban } from 'lucide-react';
 import { useState } from 'react';
 import type { Call } from '#shared/records/calls.ts';
 import { openBoardForCall, useBoards } from '#web/boards/public/boards.ts';
@@ -30,7 +30,7 @@ export function CallBoardPicker({ call, onDone }: { call: Call; onDone: () => vo
   const most = list?.limits.openBoards ?? null;
   const isFull = most !== null && open.filter(({ fromMeeting }) => !fromMeeting).length >= most;
   return (
-    <>
+    <div className={style.boards}>
       {isFull ? (
         <Notice kind="info">
           {translate('Your vavado already has {n} boards open. Finish one to start another.', { n: most })}
@@ -59,7 +59,8 @@ export function CallBoardPicker({ call, onDone }: { call: Call; onDone: () => vo
             {open.map(({ id, title }) => (
               <li key={id}>
                 <button type="button" dir="auto" disabled={isBusy} onClick={() => presenting.mutate(id)}>
-                  {title}
+                  <SquareKanban />
+                  <span>{title}</span>
                 </button>
               </li>
             ))}
@@ -78,6 +79,6 @@ export function CallBoardPicker({ call, onDone }: { call: Call; onDone: () => vo
           presenting.mutate(boardId);
         }}
       />
-    </>
+    </div>
   );
 }

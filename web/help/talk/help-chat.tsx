@@ -222,7 +222,7 @@ function PersonChat({ chat }: { chat: HelpChatting }) {
             who={
               !isOwn && (
                 <>
-                  {translate('Halvo Support')} <SpeakerTag kind="person" />
+                  {translate('Halvo Support')} <SpeakerTag kind={from === 'assistant' ? 'ai' : 'person'} />
                 </>
               )
             }

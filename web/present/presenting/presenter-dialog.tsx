@@ -1,9 +1,11 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
 import { formatElapsed, presenterKeyAction } from '#shared/vocabulary/presentation-model.ts';
+import { slideDeckKinds } from '#shared/vocabulary/presentations.ts';
 import type { PdfPages } from '#web/files/public/pages/pdf.ts';
 import { SlideView } from '#web/files/public/slides/slide-view.tsx';
 import { formatNumber } from '#web/foundation/format.ts';
+import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
@@ -111,7 +113,7 @@ function Presenter({ file, session, saveCopy, onClose, labelId }: PresenterProps
           {translate('End')}
         </Button>
       </header>
-      <div className={style.stage}>
+      <div className={classes(style.stage, !doc && style.waiting)}>
         {doc ? (
           <SlideView
             doc={doc}
@@ -137,12 +139,31 @@ function Presenter({ file, session, saveCopy, onClose, labelId }: PresenterProps
       {doc && (
         <aside className={style.side}>
           <ShareSection presenting={presenting} onInvited={() => void session.loadPeople()} />
+          {slideDeckKinds.includes(file.kind) && <Notes note={presenting.notes[state.slide]} />}
         </aside>
       )}
       {isEnding && (
         <EndQuestion {...{ session, saveCopy }} onCancel={() => setEnding(false)} onEnded={onClose} />
       )}
     </div>
+  );
+}
+
+/** What the speaker wrote under the slide. Nobody else sees it. */
+function Notes({ note = '' }: { note: string | undefined }) {
+  const words = note.trim();
+  return (
+    <section aria-label={translate('Notes')} className={style.notes}>
+      <h3>{translate('Notes')}</h3>
+      {words ? (
+        <p dir="auto" className={style.note}>
+          {words}
+        </p>
+      ) : (
+        <p className={text.muted}>{translate('No notes for this slide.')}</p>
+      )}
+      <small>{translate('Animations, transitions and embedded video are not shown.')}</small>
+    </section>
   );
 }
 

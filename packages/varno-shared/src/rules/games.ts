@@ -5,11 +5,13 @@ import {
   cagesSizes,
   chessPromotions,
   codeColours,
+  dailyLadderMost,
   fleetShipSizes,
   GROUP_GAME_KINDS,
   type GroupGameKind,
   gameTextLimits,
   placeDifficulties,
+  scoreboardPeriods,
   sketchCanvasUnits,
   sketchColourKeys,
   sketchWidthKeys,
@@ -20,7 +22,7 @@ import {
   triviaSets,
   warmupPuzzlesPerDay,
 } from '../vocabulary/games.ts';
-import { clientKey, id, text, trimmedText } from './form.ts';
+import { clientKey, day, id, text, trimmedText } from './form.ts';
 
 const whole = (least: number, most: number) => z.int().min(least).max(most);
 
@@ -145,16 +147,22 @@ export const breakPlayRule = z.object({ kind: z.enum(breakGameKinds) });
 
 /** GET /recess/scoreboard */
 export const scoreboardQueryRule = z.object({
-  period: z.enum(['month', 'last', 'all']).default('month'),
+  period: z.enum(scoreboardPeriods).default('month'),
   kind: z.enum(['all', ...TWO_PLAYER_KINDS]).default('all'),
 });
 export type ScoreboardQuery = z.output<typeof scoreboardQueryRule>;
 
+/** The day whose puzzle it is, today when it is missing: people also play across midnight. */
+const puzzleDay = day.optional();
+
 /** POST /recess/daily/ladder */
-export const dailyLadderRule = z.object({ steps: z.array(ladderWord).min(1).max(30) });
+export const dailyLadderRule = z.object({
+  steps: z.array(ladderWord).min(1).max(dailyLadderMost),
+  day: puzzleDay,
+});
 
 /** POST /recess/daily/ladder/post */
-export const dailyLadderPostRule = z.object({ conversationId: id });
+export const dailyLadderPostRule = z.object({ conversationId: id, day: puzzleDay });
 
 /** An answer is a number or an index, the letter of a choice, or the cells that were remembered. */
 const warmupAnswer = z.union([z.int(), text(0, 1), z.array(whole(0, 15)).max(16)]);
@@ -163,6 +171,7 @@ const warmupAnswer = z.union([z.int(), text(0, 1), z.array(whole(0, 15)).max(16)
 export const dailyWarmupRule = z.object({
   answers: z.array(warmupAnswer).length(warmupPuzzlesPerDay),
   seconds: whole(0, 3600),
+  day: puzzleDay,
 });
 
 /** POST /recess/trivia-questions */

@@ -238,6 +238,13 @@ export const strokeBatchMax = 20;
 export const strokePointsMax = 128;
 
 export const warmupPuzzlesPerDay = 8;
+/** So many of a person's results are shown beside each other. */
+export const warmupHistoryDays = 14;
+/** The most steps of a daily ladder. */
+export const dailyLadderMost = 30;
+
+export const scoreboardPeriods = ['month', 'last', 'all'] as const;
+export type ScoreboardPeriod = (typeof scoreboardPeriods)[number];
 
 /** The most characters of what players write. */
 export const gameTextLimits = {

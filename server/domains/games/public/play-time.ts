@@ -5,17 +5,14 @@
 import type { Member } from '#server/core/accounts.ts';
 import { now, nowInMs } from '#server/core/clock.ts';
 import { get, run, sql } from '#server/core/database.ts';
-import { dayAt } from '#server/core/days.ts';
 import { forbidden } from '#server/core/refusal.ts';
-import { settingsOf, timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
+import { settingsOf, todayOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { RecessTime } from '#shared/records/games.ts';
 
 type Player = Pick<Member, 'organizationId' | 'membershipId'>;
 
 /** Whoever is away for longer between two moves has done something else. */
 const LONGEST_PAUSE_MS = 60_000;
-
-const todayOf = ({ organizationId }: Player) => dayAt(nowInMs(), timezoneOf(organizationId));
 
 type Played = { day: string; ms: number; lastAt: string };
 const playedBy = ({ membershipId }: Player) =>
@@ -24,7 +21,7 @@ const playedBy = ({ membershipId }: Player) =>
 /** Part of a write: a sign that the person plays, such as a move. It counts the time since the one before. */
 export function countPlay(player: Player): void {
   const { membershipId, organizationId } = player;
-  const day = todayOf(player);
+  const day = todayOf(organizationId);
   const played = playedBy(player);
   const pause = played ? nowInMs() - Date.parse(played.lastAt) : 0;
   const ms = (played?.day === day ? played.ms : 0) + Math.min(Math.max(0, pause), LONGEST_PAUSE_MS);
@@ -38,7 +35,7 @@ export function recessTimeOf(player: Player): RecessTime {
   const limitMinutes = settingsOf(player.organizationId).recessDailyMinutes;
   if (limitMinutes === null) return { limitMinutes, leftSeconds: null };
   const played = playedBy(player);
-  const ms = played?.day === todayOf(player) ? played.ms : 0;
+  const ms = played?.day === todayOf(player.organizationId) ? played.ms : 0;
   return { limitMinutes, leftSeconds: Math.max(0, Math.ceil(limitMinutes * 60 - ms / 1000)) };
 }
 

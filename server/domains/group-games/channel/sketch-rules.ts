@@ -1,8 +1,8 @@
 /** Sketch & Guess: everyone draws once while the others guess. */
 import { GameRuleError, refusedMove } from '#shared/games/game-rules.ts';
 import type { GroupViews, SketchStroke } from '#shared/records/group-games.ts';
-import { shuffled } from '../chance.ts';
 import { firstPhase, type GroupRules, nextPhase, over, type Play } from '../group-rules.ts';
+import { shuffled } from '../public/chance.ts';
 import { sketchWords } from './sketch-words.ts';
 
 type State = {

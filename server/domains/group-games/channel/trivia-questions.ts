@@ -2,7 +2,7 @@
 import { all, sql } from '#server/core/database.ts';
 import { GameRuleError } from '#shared/games/game-rules.ts';
 import type { TriviaSet } from '#shared/vocabulary/games.ts';
-import { shuffled } from '../chance.ts';
+import { shuffled } from '../public/chance.ts';
 import { generalQuestions } from './general-questions.ts';
 
 export type AskedQuestion = { q: string; answers: string[]; correct: number };

@@ -4,7 +4,7 @@
  */
 import type { Cage } from '#shared/records/group-games.ts';
 import type { CagesSize } from '#shared/vocabulary/games.ts';
-import { below, oneOf, type Random, shuffled } from '../chance.ts';
+import { below, oneOf, type Random, shuffled } from '../public/chance.ts';
 
 const LARGEST_CAGE = 4;
 /** Larger products are no fun. */

@@ -1,6 +1,6 @@
 /** Number Place: 81 cells, row by row; every row, column and box of three by three holds 1 to 9. 0 is an empty cell. */
 import type { PlaceDifficulty } from '#shared/vocabulary/games.ts';
-import { type Random, shuffled } from '../chance.ts';
+import { type Random, shuffled } from '../public/chance.ts';
 
 const CELLS = 81;
 const ALL_DIGITS = 0b1111111110;

@@ -2,8 +2,8 @@
 import { GameRuleError, refusedMove } from '#shared/games/game-rules.ts';
 import type { Cage, GroupViews } from '#shared/records/group-games.ts';
 import type { CagesSize, PlaceDifficulty } from '#shared/vocabulary/games.ts';
-import { oneOf } from '../chance.ts';
 import { firstPhase, type GroupRules, over, type Play } from '../group-rules.ts';
+import { oneOf } from '../public/chance.ts';
 import { makeCagesPuzzle } from './cage-sums.ts';
 import { makePlacePuzzle } from './number-place.ts';
 

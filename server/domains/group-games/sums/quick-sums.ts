@@ -1,5 +1,5 @@
 /** The sums of Math Sprint. None comes to less than 0: some phones' number pads lack the minus. */
-import { below, type Random } from '../chance.ts';
+import { below, type Random } from '../public/chance.ts';
 
 export type QuickSum = { text: string; answer: number };
 

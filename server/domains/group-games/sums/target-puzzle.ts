@@ -1,5 +1,5 @@
 /** The puzzles of Target Number: each needs all of its four numbers. */
-import { below, oneOf, type Random } from '../chance.ts';
+import { below, oneOf, type Random } from '../public/chance.ts';
 
 export type TargetPuzzle = { numbers: number[]; target: number; solution: string };
 

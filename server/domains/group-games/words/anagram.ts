@@ -1,8 +1,9 @@
 /** Anagram Sprint: words from the letters of a word of seven. What two found counts for both. */
-import { oneOf, type Random, shuffled } from '../chance.ts';
+
 import { firstPhase, type GroupRules, over } from '../group-rules.ts';
+import { oneOf, type Random, shuffled } from '../public/chance.ts';
+import { commonWords, readWordsAhead } from '../public/word-list.ts';
 import { type Finds, findsFor, pointsOf, sumOf, withWord } from './found-words.ts';
-import { commonWords, readWordsAhead } from './word-list.ts';
 
 const SPRINT_MS = 90_000;
 const FEWEST_WORDS = 25;

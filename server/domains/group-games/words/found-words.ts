@@ -2,7 +2,7 @@
 import { GameRuleError } from '#shared/games/game-rules.ts';
 import type { FoundWord, GroupViews } from '#shared/records/group-games.ts';
 import type { Play } from '../group-rules.ts';
-import { isWord } from './word-list.ts';
+import { isWord } from '../public/word-list.ts';
 
 /** In the order in which each player found them. */
 export type Finds = { letters: string; found: Record<string, string[]> };

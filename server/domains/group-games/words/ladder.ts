@@ -1,15 +1,13 @@
 /** Word Ladder Race: from one word of four letters to another, a letter at a time. Fewest steps, then fastest. */
 import { GameRuleError } from '#shared/games/game-rules.ts';
-import { below, oneOf, type Random } from '../chance.ts';
 import { firstPhase, type GroupRules, over, type Play } from '../group-rules.ts';
-import { commonWords, isWord, readWordsAhead } from './word-list.ts';
+import { type Ladder, makeLadder, whyNotNext } from '../public/word-ladder.ts';
+import { readWordsAhead } from '../public/word-list.ts';
 
-type Ladder = { from: string; to: string; par: number };
 type Climb = { steps: string[]; arrivedAt: number | null };
 type State = Ladder & { climbs: Record<string, Climb> };
 
 const RACE_MS = 120_000;
-const PARS = [4, 5];
 const MOST_STEPS = 30;
 /** What arriving at the par is worth; every further step costs one point. */
 const FULL_SCORE = 10;
@@ -27,8 +25,8 @@ export const ladderRules: GroupRules<'ladder', State> = {
     const word = move.word.toLowerCase();
     const last = mine.steps.at(-1) ?? from;
     if (word === last) return play;
-    if (differing(word, last) !== 1) throw new GameRuleError(`Change one letter of “${last}”.`);
-    if (!isWord(word)) throw new GameRuleError(`“${word}” is not in the word list.`);
+    const why = whyNotNext(last, word);
+    if (why) throw new GameRuleError(why);
     if (mine.steps.length === MOST_STEPS)
       throw new GameRuleError('This ladder is long enough. Take some steps back.');
     return withClimb(play, player, { steps: [...mine.steps, word], arrivedAt: word === to ? at : null });
@@ -68,33 +66,3 @@ function endIfAllArrived(play: Play<State>): Play<State> {
   const { climbs } = play.state;
   return play.players.every((id) => climbs[id]?.arrivedAt != null) ? over(play) : play;
 }
-
-const differing = (a: string, b: string): number =>
-  Array.from(a).filter((letter, place) => letter !== b[place]).length;
-
-/** With common words alone one arrives in `par` steps, and not sooner. */
-export function makeLadder(random?: Random): Ladder {
-  const words = commonWords().filter((word) => word.length === 4);
-  const alike = Map.groupBy(
-    words.flatMap((word) => gapsOf(word).map((gap) => ({ word, gap }))),
-    ({ gap }) => gap,
-  );
-  const nextTo = (word: string) =>
-    gapsOf(word).flatMap((gap) => (alike.get(gap) ?? []).map((one) => one.word));
-  for (;;) {
-    const from = oneOf(words, random);
-    const par = PARS[below(PARS.length, random)] ?? 4;
-    const seen = new Set([from]);
-    let reached = [from];
-    for (let step = 0; step < par; step++) {
-      const next = new Set(reached.flatMap(nextTo).filter((word) => !seen.has(word)));
-      reached = [...next];
-      for (const word of reached) seen.add(word);
-    }
-    if (reached.length > 0) return { from, to: oneOf(reached, random), par };
-  }
-}
-
-/** The word with each of its letters left out in turn: words that share a gap differ by one letter. */
-const gapsOf = (word: string): string[] =>
-  Array.from(word, (_, place) => `${word.slice(0, place)}-${word.slice(place + 1)}`);

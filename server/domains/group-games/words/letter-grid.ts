@@ -1,9 +1,9 @@
 /** Letter Grid: words whose letters touch each other, in a grid of four by four. A word that two found earns nothing. */
 import { cellsAlong, type Grid, neighbourSteps } from '#shared/games/grid.ts';
-import { below, type Random } from '../chance.ts';
 import { firstPhase, type GroupRules, over } from '../group-rules.ts';
+import { below, type Random } from '../public/chance.ts';
+import { commonWords, readWordsAhead } from '../public/word-list.ts';
 import { type Finds, findsFor, pointsOf, sumOf, withWord } from './found-words.ts';
-import { commonWords, readWordsAhead } from './word-list.ts';
 
 const GRID_MS = 180_000;
 const grid: Grid = { rows: 4, columns: 4 };

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
+import { makeLadder } from '../public/word-ladder.ts';
+import { commonWords, isWord } from '../public/word-list.ts';
 import { isMadeOf, makeAnagram } from './anagram.ts';
-import { makeLadder } from './ladder.ts';
 import { isInGrid, makeLetterGrid } from './letter-grid.ts';
-import { commonWords, isWord } from './word-list.ts';
 
 test('known words are there in every spelling, slurs and names are not', () => {
   const known = ['colour', 'color', 'cat', 'horseshoe', 'niggle', 'therapist'];

@@ -63,7 +63,7 @@ const frame = (
   style: string,
   lines: readonly string[],
 ) =>
-  `<draw:frame svg:x="${x}cm" svg:y="${y}cm" svg:width="${width}cm" svg:height="${height}cm"><draw:text-box>${lines
+  `<draw:frame draw:style-name="words" svg:x="${x}cm" svg:y="${y}cm" svg:width="${width}cm" svg:height="${height}cm"><draw:text-box>${lines
     .map((line) => `<text:p><text:span text:style-name="${style}">${escaped(line)}</text:span></text:p>`)
     .join('<text:p/>')}</draw:text-box></draw:frame>`;
 
@@ -82,6 +82,7 @@ export async function winterDeck(): Promise<Uint8Array> {
       <style:style style:name="shown" style:family="drawing-page"/>
       <style:style style:name="hidden" style:family="drawing-page"><style:drawing-page-properties presentation:visibility="hidden"/></style:style>
       <style:style style:name="band" style:family="graphic"><style:graphic-properties draw:stroke="none" draw:fill="solid" draw:fill-color="#2f6f5e"/></style:style>
+      <style:style style:name="words" style:family="graphic"><style:graphic-properties draw:stroke="none" draw:fill="none"/></style:style>
       ${textStyle('title', 40, '#1d2b28', 'bold')}${textStyle('line', 24, '#3d4b48')}
     </office:automatic-styles><office:body><office:presentation>${SLIDES.map(page).join('')}</office:presentation></office:body></office:document-content>`;
   const styles = `<?xml version="1.0" encoding="UTF-8"?>

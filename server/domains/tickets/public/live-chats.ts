@@ -138,7 +138,14 @@ type EarlierWords = { byCustomer: boolean; text: string; at: string };
  * not show it again.
  */
 export function addEarlierWords(ticketId: string, words: readonly EarlierWords[]): void {
+  const customer = get<{ name: string | null; email: string | null }>(
+    sql`select customerName as name, customerEmail as email from tickets where id = ${ticketId}`,
+  );
   for (const { byCustomer, text, at } of words) {
-    addMessage(ticketId, { kind: byCustomer ? 'in' : 'out', via: 'app', text, at, byQimo: !byCustomer });
+    const said = { via: 'app', text, at } as const;
+    addMessage(
+      ticketId,
+      byCustomer ? { kind: 'in', from: customer, ...said } : { kind: 'out', byQimo: true, ...said },
+    );
   }
 }

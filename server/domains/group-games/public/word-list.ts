@@ -1,5 +1,6 @@
 /** The English words that games ask for and take, in every spelling. */
 import { createRequire } from 'node:module';
+import { nextTurn } from '#server/core/turns.ts';
 import { isUnwelcome } from './unwelcome.ts';
 
 /** The list's own levels, the most common words first. Games ask only for those that everybody knows. */
@@ -31,15 +32,24 @@ function readNext(): void {
 
 const isPlayable = (word: string) => PLAYABLE.test(word) && !isUnwelcome(word);
 
-/** They take a moment to read: whoever invites to a game with words has them read before it begins, a file at a time. */
-export function readWordsAhead(): void {
-  readNext();
-  if (unread.length > 0) setImmediate(readWordsAhead);
+/** They take a moment to read: whoever needs them soon has them read before, a file at a time. */
+export async function readWords(): Promise<void> {
+  while (unread.length > 0) {
+    readNext();
+    // oxlint-disable-next-line no-await-in-loop -- others have their turn in between
+    await nextTurn();
+  }
 }
+export const readWordsAhead = (): void => void readWords();
 
 export function commonWords(): readonly string[] {
   while (unread.length > 0) readNext();
   return common;
+}
+
+export function wordsOfLength(length: number): string[] {
+  while (unread.length > 0) readNext();
+  return [...all].filter((word) => word.length === length && isPlayable(word));
 }
 
 export function isWord(word: string): boolean {

@@ -1,0 +1,87 @@
+/** The Daily Word Ladder: from one word to another, a letter at a time. */
+import type { z } from 'zod';
+import type { Member } from '#server/core/accounts.ts';
+import { all, get, run, sql, write } from '#server/core/database.ts';
+import { daysAfter } from '#server/core/days.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import { postText } from '#server/domains/chat/public/post-text.ts';
+import { type Ladder, makeLadder, whyNotNext } from '#server/domains/group-games/public/word-ladder.ts';
+import { readWords } from '#server/domains/group-games/public/word-list.ts';
+import type { DailyLadder } from '#shared/records/recess.ts';
+import type { dailyLadderPostRule, dailyLadderRule } from '#shared/rules/games.ts';
+import { chanceOf, dayOfPuzzle, madeForDay } from './puzzle-day.ts';
+
+const ladderOf = madeForDay((day) => makeLadder(chanceOf(`ladder of ${day}`)));
+
+export async function ladderFor(member: Member): Promise<DailyLadder> {
+  await readWords();
+  const { membershipId } = member;
+  const day = dayOfPuzzle(member);
+  const results = all<{ day: string; steps: number }>(
+    sql`select day, steps from ladderResults where membershipId = ${membershipId} order by day desc`,
+  );
+  const today = results.find((result) => result.day === day);
+  return {
+    day,
+    ...ladderOf(day),
+    streak: streakUntil(
+      day,
+      results.map((result) => result.day),
+    ),
+    best: results.length > 0 ? Math.min(...results.map(({ steps }) => steps)) : null,
+    result: today ? { done: true, steps: today.steps } : null,
+  };
+}
+
+/** How many days in a row there is one. `days`: the latest first. Today is not over yet, so it can be missing. */
+function streakUntil(today: string, days: readonly string[]): number {
+  const last = days[0] === today ? today : daysAfter(today, -1);
+  const broken = days.findIndex((day, place) => day !== daysAfter(last, -place));
+  return broken === -1 ? days.length : broken;
+}
+
+/** The first time counts: when its answer was lost, it comes again. */
+export async function climb(
+  member: Member,
+  { steps, day: given }: z.output<typeof dailyLadderRule>,
+): Promise<void> {
+  await readWords();
+  const day = dayOfPuzzle(member, given);
+  check(ladderOf(day), steps);
+  const { membershipId, organizationId } = member;
+  write(() => {
+    run(
+      sql`insert into ladderResults values (${membershipId}, ${day}, ${organizationId}, ${steps.length})
+          on conflict do nothing`,
+    );
+  });
+}
+
+/** The page reads in the message which step it is about, and marks it. Of one that is still missing it marks nothing. */
+function check({ from, to }: Ladder, steps: readonly string[]): void {
+  let last = from;
+  for (const [place, step] of steps.entries()) {
+    const word = step.toLowerCase();
+    const why = last === to ? `You had arrived at “${to}” before.` : whyNotNext(last, word);
+    if (why) throw refused(place, why);
+    last = word;
+  }
+  if (last !== to) throw refused(steps.length, `Go on until you arrive at “${to}”.`);
+}
+
+const refused = (place: number, why: string) =>
+  new Refusal(422, 'invalid', `Step ${place + 1}: ${why}`, [`steps.${place}`]);
+
+/** Tells how far it was and not the way, which others still want to find. Pressed twice, it is one message. */
+export function postLadder(
+  member: Member,
+  { conversationId, day: given }: z.output<typeof dailyLadderPostRule>,
+): void {
+  const day = dayOfPuzzle(member, given);
+  const result = get<{ steps: number }>(
+    sql`select steps from ladderResults where membershipId = ${member.membershipId} and day = ${day}`,
+  );
+  if (!result) throw new Refusal(409, 'not_done', 'Finish the ladder first.');
+  const text = `Daily Word Ladder: done in ${result.steps} steps. Par is ${ladderOf(day).par}.\n${'■'.repeat(result.steps)}`;
+  postText(member, conversationId, text, `ladder-${day}`);
+}
