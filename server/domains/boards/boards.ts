@@ -137,5 +137,7 @@ export function withheldFrom(reader: Sight, item: BoardItem, ofBoard: ReportVisi
   if (item.kind !== 'report' || 'locked' in item.data) return item;
   const { data } = item;
   if (!seesNumbers(reader, item, ofBoard)) return { ...item, data: { title: data.title, locked: true } };
-  return isOfTeam(reader) ? item : { ...item, data: { ...data, history: data.history.slice(0, 1), kept: [] } };
+  return isOfTeam(reader)
+    ? item
+    : { ...item, data: { ...data, history: data.history.slice(0, 1), kept: [] } };
 }
