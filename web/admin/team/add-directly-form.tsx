@@ -23,21 +23,27 @@ const NOBODY: { displayName: string; email: string; role: InvitableRole } = {
 
 /** Adds people without an e-mail. The form outlives the way to a fresh sign-in, all but the password. */
 export function AddDirectlyForm({ onAdded }: { onAdded: (added: AddedMember) => void }) {
-  const { form, change, clear } = useUnsentForm('add-to-team', NOBODY);
+  const { form, change, clear, store } = useUnsentForm('add-to-team', NOBODY);
   const [temporaryPassword, setTemporaryPassword] = useState('');
+  const typed = { form, temporaryPassword };
   const adding = useMutation({
-    mutationFn: addDirectly,
-    onSuccess: (added) => {
-      clear();
-      setTemporaryPassword('');
+    mutationFn: ({ form: { displayName, email, role }, temporaryPassword: password }: typeof typed) =>
+      addDirectly({
+        displayName: displayName.trim(),
+        email: email.trim(),
+        role,
+        temporaryPassword: password,
+      }),
+    onSuccess: (added, sent) => {
+      // The next person may stand there already.
+      if (store.get() === sent.form) clear();
+      setTemporaryPassword((now) => (now === sent.temporaryPassword ? '' : now));
       onAdded(added);
     },
   });
   function submit(event: FormEvent) {
     event.preventDefault();
-    if (adding.isPending) return;
-    const { displayName, email, role } = form;
-    adding.mutate({ displayName: displayName.trim(), email: email.trim(), role, temporaryPassword });
+    if (!adding.isPending) adding.mutate(typed);
   }
   return (
     <form
@@ -59,6 +65,7 @@ export function AddDirectlyForm({ onAdded }: { onAdded: (added: AddedMember) => 
         error={adding.error}
         why={inEnglish('For safety, please confirm it is you before changing someone’s access.')}
         returnTo="/app/team"
+        confirmLabel={inEnglish('Confirm with Halvo Account')}
       />
       <TextField
         label={inEnglish('Name')}

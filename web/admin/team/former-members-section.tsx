@@ -105,8 +105,9 @@ type HandOverDialogProps = { former: FormerMember; members: readonly TeamMember[
 function HandOverDialog({ former, members, onClose }: HandOverDialogProps) {
   const toast = useToast();
   const candidates = members.filter(({ guest, role }) => !guest && role !== 'read_only');
-  const [chosen, setChosen] = useState(candidates[0]?.id);
-  const successor = candidates.find(({ id }) => id === chosen);
+  const [chosen, setChosen] = useState<string>();
+  // The list may still be on its way, or whoever was chosen may have left meanwhile.
+  const successor = candidates.find(({ id }) => id === chosen) ?? candidates[0];
   const handing = useMutation({
     mutationFn: handOverWork,
     onSuccess: ({ tickets, mailboxes, channels, conversations }) => {
@@ -133,7 +134,7 @@ function HandOverDialog({ former, members, onClose }: HandOverDialogProps) {
             hint={translate(
               'They get the open tickets, the same mailboxes, the channels, and can read the direct messages (not write in them).',
             )}
-            value={chosen}
+            value={successor?.id}
             onChange={({ target }) => setChosen(target.value)}
           >
             {candidates.map(({ id, displayName }) => (
