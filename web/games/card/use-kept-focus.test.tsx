@@ -13,9 +13,9 @@ function Card({ asks }: { asks: boolean }) {
   );
 }
 
-test.each([
-  ['has the focus hands it to the card', (_: HTMLElement) => {}, 'Game'],
-  ['had the focus before takes it from nobody', (button: HTMLElement) => button.blur(), null],
+test.each<[string, (button: HTMLElement) => void, string | null]>([
+  ['has the focus hands it to the card', () => {}, 'Game'],
+  ['had the focus before takes it from nobody', (button) => button.blur(), null],
 ])('a button that goes and %s', async (_, before, focused) => {
   const { rerender } = render(<Card asks />);
   const button = screen.getByRole('button');
