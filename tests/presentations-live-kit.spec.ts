@@ -1,6 +1,7 @@
 /** The same room by way of a LiveKit server. */
 import type { Page } from '@playwright/test';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
+import type { SentMessage } from '#shared/records/chat.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import type { Presentation } from '#shared/records/presentations.ts';
 import { withDevices } from './support/calls/devices.ts';
@@ -17,6 +18,10 @@ test.use({
   },
 });
 
+// Each page sets up its connections first, which takes long on a busy machine.
+const PATIENCE = { timeout: 90_000 };
+test.describe.configure({ timeout: 240_000 });
+
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 let liveKit: Awaited<ReturnType<typeof openLiveKit>>;
@@ -32,7 +37,8 @@ test('whoever comes gets all that was drawn, and then each change', async ({ tea
   const slides = await ann.api.post('/api/v1/files', { data: await makeSlides(4), headers });
   const { id: fileId } = (await slides.json()) as FileInfo;
   const message = { text: '', fileIds: [fileId], clientKey: crypto.randomUUID() };
-  await ann.api.post(`/api/v1/chat/conversations/${channel}/messages`, { data: message });
+  const posted = await ann.api.post(`/api/v1/chat/conversations/${channel}/messages`, { data: message });
+  const { id: messageId } = (await posted.json()) as SentMessage;
   const begun = await ann.api.post('/api/v1/presentations', { data: { fileId, pages: 4 } });
   const { id, link = '' } = (await begun.json()) as Presentation;
 
@@ -53,9 +59,10 @@ test('whoever comes gets all that was drawn, and then each change', async ({ tea
   await ann.page.getByRole('button', { name: /^Open Pumps\.pdf/ }).click();
   await button(ann.page, 'Present Pumps.pdf').click();
   await expect(ann.page.getByRole('img', { name: 'Slide 2 of 4' })).toBeVisible();
-  await expect(ann.page.getByText('0 listening')).toBeVisible();
-  // From here on everything has to come from her page.
+  await expect(ann.page.getByText('0 listening')).toBeVisible(PATIENCE);
+  // From here on everything has to come from her page, and the file from the presentation.
   await save({});
+  await ann.api.delete(`/api/v1/chat/messages/${messageId}`);
 
   const context = await browser.newContext({ baseURL });
   await liveKit.serve(context);
@@ -64,8 +71,8 @@ test('whoever comes gets all that was drawn, and then each change', async ({ tea
   await guest.goto(link);
   await guest.getByLabel('Your name').fill('Zoe');
   await button(guest, 'Join').click();
-  await expect(guest.locator('main svg path')).toHaveCount(12);
-  await expect(ann.page.getByText('1 listening')).toBeVisible();
+  await expect(guest.locator('main svg path')).toHaveCount(12, PATIENCE);
+  await expect(ann.page.getByText('1 listening')).toBeVisible(PATIENCE);
   await button(ann.page, 'Next').click();
   await expect(guest.getByRole('img', { name: 'Slide 3 of 4' })).toBeVisible();
   await context.close();

@@ -138,9 +138,7 @@ export async function joinLiveKitRoom(
       if (reliable) sending = sending.then(publish);
       else void publish();
     },
-    setAttributes: (attributes) => {
-      self.setAttributes(attributes).catch(() => {});
-    },
+    setAttributes: (attributes) => self.setAttributes(attributes),
     stats: async (identity, source) => {
       const track = identity === self.identity ? own(source)?.track : theirs(identity, source)?.track;
       const report = await track?.getRTCStatsReport();
