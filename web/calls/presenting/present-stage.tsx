@@ -211,7 +211,8 @@ function usePageKeys(isOn: boolean, turn: (step: 1 | -1) => void): void {
     const step = PAGE_KEYS[event.key];
     const isShortcut = event.ctrlKey || event.metaKey || event.altKey;
     // In an open sheet the arrows lead to its choices.
-    if (!isOn || !step || isShortcut || event.defaultPrevented || hasSheet() || isWriting(event.target)) return;
+    if (!isOn || !step || isShortcut || event.defaultPrevented || hasSheet() || isWriting(event.target))
+      return;
     event.preventDefault();
     turn(step);
   });

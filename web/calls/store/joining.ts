@@ -23,7 +23,16 @@ import {
   wantsSpeaker,
 } from './phone.ts';
 import { stopPhoneScreen } from './presenting.ts';
-import { applyCall, change, finished, isCurrent, isStillIn, NOT_CONNECTED, placeOf, session } from './session.ts';
+import {
+  applyCall,
+  change,
+  finished,
+  isCurrent,
+  isStillIn,
+  NOT_CONNECTED,
+  placeOf,
+  session,
+} from './session.ts';
 import { checkSoundOf } from './sound.ts';
 
 export type StartOptions = { video?: boolean; ring?: readonly string[] };
