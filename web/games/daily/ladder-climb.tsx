@@ -107,25 +107,27 @@ export function LadderClimb({ climb, isYesterdays, onChange }: LadderClimbProps)
               error={fieldError}
               onChange={({ target }) => onChange({ ...climb, typed: target.value })}
             />
-            <RestingButton type="submit" variant="secondary" size="md" rests={!typed.trim()}>
-              {translate('Add step')}
-            </RestingButton>
+            <div>
+              <RestingButton type="submit" variant="secondary" size="md" rests={!typed.trim()}>
+                {translate('Add step')}
+              </RestingButton>
+              <RestingButton
+                variant="ghost"
+                size="md"
+                rests={steps.length === 0 || isSending}
+                onClick={() => {
+                  setRefused(null);
+                  onChange({ ...withoutStep(climb, steps.length - 1), gap: null });
+                }}
+              >
+                {translate('Undo')}
+              </RestingButton>
+            </div>
           </form>
           <div>
             <Button busy={isSending} disabled={steps.length === 0} onClick={() => void finish()}>
               {translate('Finish')}
             </Button>
-            <RestingButton
-              variant="ghost"
-              size="md"
-              rests={steps.length === 0 || isSending}
-              onClick={() => {
-                setRefused(null);
-                onChange({ ...withoutStep(climb, steps.length - 1), gap: null });
-              }}
-            >
-              {translate('Undo')}
-            </RestingButton>
           </div>
         </div>
       </div>

@@ -37,15 +37,8 @@ export function LadderPath({ climb, refused }: { climb: Climb; refused: number |
   );
 }
 
-/** The letter that changed stands out. */
-function Word({ word, before }: { word: string; before: string | undefined }) {
-  const changed = Array.from(word).findIndex((letter, place) => before && letter !== before[place]);
-  if (changed === -1) return word;
-  return (
-    <>
-      {word.slice(0, changed)}
-      <b>{word[changed]}</b>
-      {word.slice(changed + 1)}
-    </>
+/** What changed stands out. */
+const Word = ({ word, before }: { word: string; before: string | undefined }) =>
+  Array.from(word, (letter, place) =>
+    before === undefined || letter === before[place] ? letter : <b key={place}>{letter}</b>,
   );
-}

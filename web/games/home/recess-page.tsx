@@ -95,47 +95,51 @@ function PlayCard() {
   return (
     <section aria-labelledby="recess-play" className={classes(panel.panel, style.play)}>
       <div>
-        <h2 id="recess-play">{translate('Play')}</h2>
-        <p className={text.soft}>
-          {translate('Choose a game, then where to play it. In a conversation, /recess opens the same menu.')}
-        </p>
-      </div>
-      <RecessTimeLeft />
-      {recessCategories.map((category) => (
-        <CategoryTiles key={category.id} category={category}>
-          {category.kinds.map((kind) => (
+        <header>
+          <h2 id="recess-play">{translate('Play')}</h2>
+          <p className={text.soft}>
+            {translate(
+              'Choose a game, then where to play it. In a conversation, /recess opens the same menu.',
+            )}
+          </p>
+        </header>
+        <RecessTimeLeft />
+        {recessCategories.map((category) => (
+          <CategoryTiles key={category.id} category={category}>
+            {category.kinds.map((kind) => (
+              <Tile
+                key={kind}
+                Icon={recessGameIcons[kind]}
+                tone={category.id}
+                name={translate(gameName(kind))}
+                about={gamePlayersText(kind)}
+                title={translate(gameAbout(kind))}
+                onClick={() => setPicked(kind)}
+              />
+            ))}
+          </CategoryTiles>
+        ))}
+        <CategoryTiles category={dailyRecessCategory}>
+          {dailyRecessPuzzles.map(({ id, name, Icon }) => (
             <Tile
-              key={kind}
-              Icon={recessGameIcons[kind]}
-              tone={category.id}
-              name={translate(gameName(kind))}
-              about={gamePlayersText(kind)}
-              title={translate(gameAbout(kind))}
-              onClick={() => setPicked(kind)}
+              key={id}
+              Icon={Icon}
+              tone="daily"
+              name={translate(name)}
+              about={translate('Just for you, once a day')}
+              onClick={() => jumpToSection(`recess-${id}`)}
             />
           ))}
         </CategoryTiles>
-      ))}
-      <CategoryTiles category={dailyRecessCategory}>
-        {dailyRecessPuzzles.map(({ id, name, Icon }) => (
-          <Tile
-            key={id}
-            Icon={Icon}
-            tone="daily"
-            name={translate(name)}
-            about={translate('Just for you, once a day')}
-            onClick={() => jumpToSection(`recess-${id}`)}
-          />
-        ))}
-      </CategoryTiles>
-      {(membership?.role === 'owner' || membership?.role === 'admin') && (
-        <p className={text.small}>
-          <Link to="/app/recess/trivia" className={text.link}>
-            {translate('Vavado trivia questions')}
-          </Link>
-          {translate(': add your own questions to Vavado Trivia.')}
-        </p>
-      )}
+        {(membership?.role === 'owner' || membership?.role === 'admin') && (
+          <p className={text.small}>
+            <Link to="/app/recess/trivia" className={text.link}>
+              {translate('Vavado trivia questions')}
+            </Link>
+            {translate(': add your own questions to Vavado Trivia.')}
+          </p>
+        )}
+      </div>
       {picked && <RecessDialog kind={picked} onClose={() => setPicked(null)} />}
     </section>
   );

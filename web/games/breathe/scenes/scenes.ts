@@ -188,10 +188,15 @@ const stream: Scene = {
         context.roundRect(place * w - width / 2, top, width, 0.75 * h - top, width / 2),
       );
     }
-    const light = context.createRadialGradient(w / 2, 0, 0, w / 2, 0, 0.75 * w);
+    // Flattened, so that it is gone where it ends.
+    const light = context.createRadialGradient(0, 0, 0, 0, 0, 0.75 * w);
     light.addColorStop(0, 'rgb(60 110 70 / 0.35)');
     light.addColorStop(1, 'rgb(60 110 70 / 0)');
-    fill(context, light, () => context.rect(0, 0, w, 0.3 * h));
+    context.save();
+    context.translate(w / 2, 0);
+    context.scale(1, (0.3 * h) / (0.75 * w));
+    fill(context, light, () => context.rect(-w / 2, 0, w, 0.75 * w));
+    context.restore();
     fill(context, '#5f98ad', () => context.rect(0, 0.75 * h, w, 0.25 * h));
   },
   draw: ({ context, w }, particles, { isStill }) => {
