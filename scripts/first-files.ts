@@ -1,7 +1,7 @@
 /**
  * What comes with the first page, in few files. The libraries are most of it and change seldom, so browsers keep them
- * over a new version of the app. People who join a board on their phones load what their page needs, and then the board,
- * but not the app around it; visitors of a website load its chat and nothing else.
+ * over a new version of the app. People who join a board or a presentation on their phones load what their page needs,
+ * and then the board or the slides, but not the app around it; visitors of a website load its chat and nothing else.
  */
 import { resolve } from 'node:path';
 import type { Rolldown } from 'vite';
@@ -18,7 +18,7 @@ const STARTS = [
   'web/visitors.html',
   'web/help.html',
   'web/shell/entry.tsx',
-  'web/boards/joining/start.tsx',
+  'web/shell/joining/start.tsx',
   'web/visitors/start.tsx',
   'web/help/visitors-page/start.tsx',
 ];

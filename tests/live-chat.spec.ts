@@ -72,12 +72,17 @@ test('a visitor of the website talks with the team, and finds the chat again on 
 
   await visitor.reload();
   await expect(bubbleOn(visitor)).toHaveCount(1);
-  const box = await bubbleOn(visitor).boundingBox();
-  expect(1100 - ((box?.x ?? 0) + (box?.width ?? 0))).toBe(24);
+  const place = await bubbleOn(visitor).boundingBox();
+  expect(1100 - ((place?.x ?? 0) + (place?.width ?? 0))).toBe(24);
   await expect(visitor.locator('#halvovarno-lc iframe')).toHaveCount(0);
   await bubbleOn(visitor).click();
   const chat = chatOn(visitor);
-  await chat.getByRole('textbox', { name: /^Your message to/ }).fill('Hello');
+  const box = chat.getByRole('textbox', { name: /^Your message to/ });
+  // The longest word makes nothing wider.
+  await box.fill('x'.repeat(400));
+  const isTooWide = () => document.documentElement.scrollWidth > window.innerWidth;
+  expect(await chat.locator('body').evaluate(isTooWide)).toBe(false);
+  await box.fill('Hello');
   await chat.getByRole('button', { name: 'Send', exact: true }).click();
   await chat.locator('input[type="file"]').setInputFiles(photo);
   await expect(chat.getByRole('img', { name: 'boiler.png' })).toBeVisible();

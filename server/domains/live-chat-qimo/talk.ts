@@ -16,7 +16,7 @@ import { applyRule, emailAddress } from '#shared/rules/form.ts';
 import type { CollectedField, LiveChatFlow } from '#shared/vocabulary/chat-flow.ts';
 import { answerVisitor, type ChatLine, type QimoReply } from './answering.ts';
 import { flowOf, newestFlow } from './flows.ts';
-import { knowledgeOf } from './knowledge.ts';
+import { searchOfKnowledge } from './knowledge.ts';
 import { answerStep, type Detail, type Turn, walkFrom } from './walk.ts';
 
 export const talkTables = {
@@ -190,7 +190,7 @@ async function think({ organizationId, ticketId, answers }: Talk): Promise<QimoR
     return await answerVisitor({
       company: name,
       lines: linesOf(ticketId),
-      knowledge: knowledgeOf(organizationId),
+      search: searchOfKnowledge(organizationId),
       prices: assistant.prices,
     });
   } catch {

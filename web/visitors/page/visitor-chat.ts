@@ -7,7 +7,8 @@ import type { StartVisitorChat, VisitorProof } from '#shared/rules/live-chat-vis
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { frameStorage } from '#web/foundation/device/frame-storage.ts';
 import { createStore, type Store } from '#web/foundation/store.ts';
-import { HelpError, helpJson, waitOrAbort } from '../public/help-fetch.ts';
+import { waitOrAbort } from '#web/foundation/wait-or-abort.ts';
+import { HelpError, helpJson } from '../public/help-fetch.ts';
 import { followPersonChat, sendPersonChat } from '../public/person-chat.ts';
 import { tellWebsite } from '../public/tell-website.ts';
 import { solvePuzzle } from './puzzle.ts';
