@@ -309,6 +309,8 @@ export function createBoardStore(key: string) {
     const role = people.find(({ id }) => id === me?.personId)?.role;
     patch({ people, ...(me && role && role !== me.role && { me: { ...me, role } }) });
     if (followed && !people.some(({ id }) => id === followed)) patch({ following: null });
+    // Hosts get more of the cards with numbers.
+    if (me && role && (me.role === 'host') !== (role === 'host') && !isLoading) void load();
   }
 
   function onBoard(board: Board): void {
