@@ -3,6 +3,7 @@ import type { InChat } from '#web/chat/public/in-chat.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { vavadoSettingsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { hasPlayers } from './dialog/game-place.ts';
 
 export const inChat: InChat = {
   cards: {
@@ -16,10 +17,9 @@ export const inChat: InChat = {
     recess: {
       icon: <Leaf />,
       isShort: true,
-      isUsable: ({ conversation: { kind, self }, inThread }) =>
-        kind !== 'ticket' &&
+      isUsable: ({ conversation, inThread }) =>
         !inThread &&
-        !self &&
+        hasPlayers(conversation) &&
         appQueryCache.getQueryData(vavadoSettingsQuery.queryKey)?.recessGames !== false,
       Dialog: onDemand(async () => (await import('./dialog/recess-dialog.tsx')).RecessDialog),
     },

@@ -9,6 +9,7 @@ import panel from '#web/foundation/look/panel.module.css';
 import { roleLabel } from '#web/foundation/people.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
+import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { ReauthNotice } from '../reauth-notice.tsx';
 import { addDirectly } from './queries.ts';
@@ -21,8 +22,14 @@ const NOBODY: { displayName: string; email: string; role: InvitableRole } = {
   role: 'staff',
 };
 
+type AddDirectlyFormProps = {
+  onAdded: (added: AddedMember) => void;
+  /** The password of whoever was added lies over the page. */
+  isCovered: boolean;
+};
+
 /** Adds people without an e-mail. The form outlives the way to a fresh sign-in, all but the password. */
-export function AddDirectlyForm({ onAdded }: { onAdded: (added: AddedMember) => void }) {
+export function AddDirectlyForm({ onAdded, isCovered }: AddDirectlyFormProps) {
   const { form, change, clear, store } = useUnsentForm('add-to-team', NOBODY);
   const [temporaryPassword, setTemporaryPassword] = useState('');
   const typed = { form, temporaryPassword };
@@ -41,9 +48,12 @@ export function AddDirectlyForm({ onAdded }: { onAdded: (added: AddedMember) => 
       onAdded(added);
     },
   });
+  const rememberFocus = useFocusBack(adding.isPending || isCovered);
   function submit(event: FormEvent) {
     event.preventDefault();
-    if (!adding.isPending) adding.mutate(typed);
+    if (adding.isPending) return;
+    rememberFocus();
+    adding.mutate(typed);
   }
   return (
     <form
@@ -103,7 +113,7 @@ export function AddDirectlyForm({ onAdded }: { onAdded: (added: AddedMember) => 
         onChange={({ target }) => setTemporaryPassword(target.value)}
       />
       <footer>
-        <Button type="submit" size="lg" busy={adding.isPending}>
+        <Button type="submit" variant="secondary" size="lg" busy={adding.isPending}>
           {inEnglish('Add and get a temporary password')}
         </Button>
       </footer>

@@ -69,33 +69,27 @@ function FormerRow({ former, onHandOver }: { former: FormerMember; onHandOver: (
         )
       }
     >
-      {handedOver ? (
-        <>
-          <Badge tone="good">
-            {translate('Handed over to {name} {date}', {
-              name: handedOver.to.name,
-              date: formatDate(handedOver.at),
-            })}
-          </Badge>
-          <Button
-            variant="ghost"
-            size="sm"
-            aria-label={translate('Hand over again: {name}', { name })}
-            onClick={onHandOver}
-          >
-            {translate('Hand over again')}
-          </Button>
-        </>
-      ) : (
-        <Button
-          variant="secondary"
-          size="sm"
-          aria-label={translate('Hand over {name}', { name })}
-          onClick={onHandOver}
-        >
-          {translate('Hand over')}
-        </Button>
+      {handedOver && (
+        <Badge tone="good">
+          {translate('Handed over to {name} {date}', {
+            name: handedOver.to.name,
+            date: formatDate(handedOver.at),
+          })}
+        </Badge>
       )}
+      {/* One button all along: it has the focus when its dialog closes. */}
+      <Button
+        variant={handedOver ? 'ghost' : 'secondary'}
+        size="sm"
+        aria-label={
+          handedOver
+            ? translate('Hand over again: {name}', { name })
+            : translate('Hand over {name}', { name })
+        }
+        onClick={onHandOver}
+      >
+        {handedOver ? translate('Hand over again') : translate('Hand over')}
+      </Button>
     </PersonRow>
   );
 }
