@@ -1,7 +1,7 @@
 /**
  * What comes with the first page, in few files. The libraries are most of it and change seldom, so browsers keep them
- * over a new version of the app. People who join a board on their phones load what their page needs, and then the board,
- * but not the app around it; visitors of a website load its chat and nothing else.
+ * over a new version of the app. People who join a board or a presentation on their phones load what their page needs,
+ * and then the board or the slides, but not the app around it; visitors of a website load its chat and nothing else.
  */
 import { resolve } from 'node:path';
 import type { Rolldown } from 'vite';
@@ -18,7 +18,7 @@ const STARTS = [
   'web/visitors.html',
   'web/help.html',
   'web/shell/entry.tsx',
-  'web/boards/joining/start.tsx',
+  'web/shell/joining/start.tsx',
   'web/visitors/start.tsx',
   'web/help/visitors-page/start.tsx',
 ];
@@ -56,6 +56,17 @@ const talk = {
   tags: FIRST,
 };
 
+/** For boards and help, which would take all of the app's own file along. */
+const controls = {
+  name: (id: string, graph: Graph): string | null =>
+    isNeededBy('web/index.html', id, graph) &&
+    ['web/boards/screen/board-view.tsx', 'web/help.html'].some((page) => isNeededBy(page, id, graph))
+      ? 'controls'
+      : null,
+  test: isNoStart,
+  tags: FIRST,
+};
+
 function modulesFrom(first: string, graph: Graph): ReadonlySet<string> {
   const found = new Set([first]);
   // A set also goes through what is added on the way.
@@ -68,7 +79,7 @@ export const firstFiles = [
   { name: 'libraries', test: /node_modules[\\/](react|@tanstack)/, tags: FIRST },
   neededBy('web/visitors.html', 'basics'),
   neededBy('web/join.html', 'start'),
-  neededBy('web/boards/screen/board-view.tsx', 'controls'),
+  controls,
   neededBy('web/index.html', 'app'),
   talk,
   neededBy('web/help.html', 'help'),

@@ -1,6 +1,6 @@
 /** A whole channel plays: everyone's answers count, and nobody learns anything early. */
 import type { Page } from '@playwright/test';
-import { run, sql, write } from '#server/core/database.ts';
+import { get, run, sql, write } from '#server/core/database.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { type Colleague, expect, test } from './support/test.ts';
@@ -66,7 +66,9 @@ test('a sketch is the same for everyone, also after a moment without a network, 
   await expect(drawer.getByText(`Draw: ${word}`)).toBeVisible();
   await expectAccessible(drawer);
 
-  const paper = await drawer.getByRole('img', { name: 'Sketch' }).boundingBox();
+  const sheet = drawer.getByRole('img', { name: 'Sketch' });
+  await sheet.evaluate((element) => element.scrollIntoView({ block: 'center' }));
+  const paper = await sheet.boundingBox();
   const line = async (row: number) => {
     const [x, y] = [(paper?.x ?? 0) + 20, (paper?.y ?? 0) + 20 + row * 25];
     await drawer.mouse.move(x, y);
@@ -84,17 +86,27 @@ test('a sketch is the same for everyone, also after a moment without a network, 
   await drawer.context().setOffline(false);
   await line(3);
 
+  const lines = () =>
+    get<{ count: number }>(
+      sql`select json_array_length(state, '$.strokes') as count from groupGames
+          where organizationId = ${people[0].organizationId}`,
+    )?.count;
+  await expect.poll(lines, { timeout: 15_000 }).toBe(4);
+  /** What the game has, and what only the pen has. */
   const drawn = (page: Page) =>
-    page.getByRole('region', { name: 'Game: Sketch & Guess' }).evaluate((game) => {
-      const sheet = game.querySelector('canvas');
-      const pixels = sheet?.getContext('2d')?.getImageData(0, 0, sheet.width, sheet.height).data ?? [];
-      let ink = 0;
-      for (let place = 3; place < pixels.length; place += 4) ink += pixels[place] ? 1 : 0;
-      return { ink, picture: sheet?.toDataURL() };
-    });
-  await expect.poll(async () => (await drawn(drawer)).ink, { timeout: 15_000 }).toBeGreaterThan(1000);
+    card(page, 'Sketch & Guess').evaluate((game) =>
+      [...game.querySelectorAll('canvas')].map((sheet) => sheet.toDataURL()),
+    );
+  const blank = await drawer.evaluate((selector) => {
+    const like = document.querySelector<HTMLCanvasElement>(selector);
+    return Object.assign(document.createElement('canvas'), {
+      width: like?.width,
+      height: like?.height,
+    }).toDataURL();
+  }, '[aria-label="Sketch"]');
+  await expect.poll(async () => (await drawn(drawer))[1]).toBe(blank);
   for (const page of [first, second]) {
-    await expect.poll(async () => (await drawn(page)).picture).toBe((await drawn(drawer)).picture);
+    await expect.poll(() => drawn(page)).toEqual(await drawn(drawer));
   }
 
   await expect(second.getByRole('log').last()).toContainText('a boiler, perhaps');

@@ -87,6 +87,7 @@ test('somebody is added directly, chooses a password of their own, and may only 
   await expectAccessible(page);
   await sheet.getByRole('button', { name: 'I have given it to them' }).click();
   await expect(sheet).toBeHidden();
+  await expect(form.getByRole('button', { name: 'Add and get a temporary password' })).toBeFocused();
   const row = rowOf(page, 'Members', 'Bea Brook');
   await expect(row).toContainText('Waiting for first sign-in');
 
@@ -98,6 +99,10 @@ test('somebody is added directly, chooses a password of their own, and may only 
   await bea.getByRole('button', { name: 'Sign in' }).click();
   await bea.getByLabel('Password').fill('my own words');
   await bea.getByRole('button', { name: 'Save and go on' }).click();
+  await bea
+    .getByRole('dialog', { name: 'Welcome to Halvo Varno' })
+    .getByRole('button', { name: 'Skip' })
+    .click();
   await bea.getByRole('button', { name: 'Reply to Helen Ashworth by email' }).click();
   const reply = bea.getByRole('textbox', { name: 'Your email' });
   await reply.fill('Somebody comes at two.');

@@ -72,8 +72,10 @@ export type Domain = {
   atEnd?: { [Ending in keyof Endings]?: (what: Endings[Ending]) => void };
   /** Work that people leave behind when they leave the team, and that somebody else can take over. */
   leftWork?: { [Kind in keyof WorkCounts]?: LeftWork };
+  /** Part of the write in which that happens: where the leaver is still named for work to come, the successor is from now on. */
+  atHandOver?: (over: HandOver) => void;
   /** Part of the write in which somebody who had left comes back: what others went on with is not theirs any more. */
-  atReturn?: (who: { membershipId: string; guest: boolean }) => void;
+  atReturn?: (who: Returning) => void;
 };
 
 /** A page with an entry of its own, beside the application. */
@@ -105,6 +107,9 @@ export type LeftWork = {
 
 /** `by`: the colleague who chose the successor. */
 export type HandOver = { leaverId: string; successorId: string; by: Member };
+
+/** `leftAt`: when they had left. */
+export type Returning = { membershipId: string; guest: boolean; leftAt: string };
 
 export type FileArrival = { state: 'arriving' | 'ready' | 'failed'; received: number };
 

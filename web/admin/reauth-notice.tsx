@@ -10,16 +10,23 @@ type ReauthNoticeProps = {
   why: string;
   /** The page to come back to. */
   returnTo: string;
+  /** What the button says. */
+  confirmLabel?: string;
 };
 
 /** Tells why something failed. Where the sign-in is too old for it, it leads to a fresh one. */
-export function ReauthNotice({ error, why, returnTo }: ReauthNoticeProps) {
+export function ReauthNotice({
+  error,
+  why,
+  returnTo,
+  confirmLabel = translate('Confirm with Halvo Account'),
+}: ReauthNoticeProps) {
   if (!(error instanceof ApiError && error.code === 'reauth_required')) return <ErrorNotice error={error} />;
   return (
     <Notice kind="warn">
       {why}{' '}
       <button type="button" className={text.link} onClick={() => askSignIn('reauth', returnTo)}>
-        {translate('Confirm with Halvo Account')}
+        {confirmLabel}
       </button>
     </Notice>
   );

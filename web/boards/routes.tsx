@@ -12,7 +12,7 @@ export const routes: FeaturePages = {
       page: async () => (await import('./screen/board-page.tsx')).BoardPage,
     },
   ],
-  // Nobody there has an account, or is asked for one. Served by the server they have a start of their own (`joining/start.tsx`).
+  // Nobody there has an account, or is asked for one. Served by the server they have a start of their own (`web/shell/joining/start.tsx`).
   standalone: [
     ...joinPaths.map((path) => ({ path, page: joinPage, needs: 'nothing' }) as const),
     { path: tvPath, page: async () => (await import('./tv/tv-page.tsx')).TvPage, needs: 'nothing' },

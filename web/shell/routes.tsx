@@ -2,7 +2,6 @@
 import type { ReactNode } from 'react';
 import { matchPath, Route, Routes, useLocation } from 'react-router';
 import type { PageRoute } from '#web/foundation/feature.ts';
-import { onLumraHost } from '#web/foundation/host/lumra-host.ts';
 import { isPhoneLayout, usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import { MeProvider, useIsGuest } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
@@ -131,7 +130,7 @@ function MoveInto() {
 }
 
 function StandaloneRoute({ path, signedIn, refresh }: Props & { path: string }) {
-  const found = standalone.get(path === '/join' && onLumraHost ? '/lumra-join' : path);
+  const found = standalone.get(path);
   if (!found) return <NotHereYetPage />;
   const { Page, needs } = found;
   if (needs === 'signIn') {

@@ -5,6 +5,7 @@ import { type Context, Hono } from 'hono';
 import { compress } from 'hono/compress';
 import { pagePolicy } from '#shared/page-policy.ts';
 import { joinPaths, tvPath } from '#shared/vocabulary/boards.ts';
+import { presentationPaths } from '#shared/vocabulary/presentations.ts';
 import type { Domain } from '../domain.ts';
 import { settings } from '../settings.ts';
 import { rememberCaller } from './callers.ts';
@@ -60,7 +61,8 @@ export function createApp(domains: readonly Domain[], pages: string) {
     if (/\.\w+$/.test(c.req.path) || !existsSync(start)) return c.text('Not found', 404);
     return c.html(readFileSync(start, 'utf8'));
   };
-  for (const path of [...joinPaths, tvPath]) app.get(path, startWith('join.html'));
+  for (const path of [...joinPaths, tvPath, ...Object.values(presentationPaths)])
+    app.get(path, startWith('join.html'));
   for (const { path, file, holders } of domains.flatMap(({ pages = [] }) => pages)) {
     const start = startWith(file);
     app.get(path, (c) => {

@@ -9,6 +9,7 @@ import { visibilityOf } from '#shared/boards/reports.ts';
 import type { Board, BoardFinish, BoardItem, BoardPageInfo } from '#shared/records/boards.ts';
 import type { BoardSettingsPatch } from '#shared/rules/boards.ts';
 import type { ReportVisibility } from '#shared/vocabulary/boards.ts';
+import { limits } from './limits.ts';
 import type { OnBoard } from './people.ts';
 
 /** A condition on the table `boards`: every member may open every board, but a draft is its person's own. */
@@ -77,7 +78,7 @@ export function boardRecord(row: BoardRow, hostView: Board['hostView']): Board {
     limits: {
       watermark: settings.boardWebsite !== '',
       website: settings.boardWebsite,
-      tvsPerBoard: null,
+      tvsPerBoard: limits.screens,
     },
     draft: draftOf !== null,
     finishTo: null,
@@ -117,16 +118,26 @@ export function itemsWhere(boardId: string, condition: Sql): BoardItem[] {
 /** By what it is decided which numbers somebody sees. */
 export type Sight = Pick<OnBoard, 'role' | 'kind' | 'broughtById'>;
 
+/** Members, the screens that they put the board on, and those whom the hosts made one of them. */
+export const isOfTeam = ({ role, kind, broughtById }: Sight): boolean =>
+  role === 'host' || kind === 'member' || broughtById !== null;
+
 /** `ofBoard`: what the board says for cards that say nothing themselves. */
-export function seesNumbers({ role, kind, broughtById }: Sight, item: BoardItem, ofBoard: ReportVisibility) {
-  if (item.kind !== 'report' || role === 'host') return true;
+export function seesNumbers(reader: Sight, item: BoardItem, ofBoard: ReportVisibility): boolean {
+  if (item.kind !== 'report' || reader.role === 'host') return true;
   const visibility = 'locked' in item.data ? 'hosts' : visibilityOf(item.data, ofBoard);
-  const isInside = kind === 'member' || broughtById !== null;
-  return visibility === 'everyone' || (visibility === 'members' && isInside);
+  return visibility === 'everyone' || (visibility === 'members' && isOfTeam(reader));
 }
 
-/** Who does not see the numbers of a card gets its title alone. */
+/**
+ * Who does not see the numbers of a card gets its title alone. Visitors who do get those that the card shows: what it keeps
+ * besides may be from a time when it was not for everyone.
+ */
 export function withheldFrom(reader: Sight, item: BoardItem, ofBoard: ReportVisibility): BoardItem {
-  if (item.kind !== 'report' || seesNumbers(reader, item, ofBoard)) return item;
-  return { ...item, data: { title: item.data.title, locked: true } };
+  if (item.kind !== 'report' || 'locked' in item.data) return item;
+  const { data } = item;
+  if (!seesNumbers(reader, item, ofBoard)) return { ...item, data: { title: data.title, locked: true } };
+  return isOfTeam(reader)
+    ? item
+    : { ...item, data: { ...data, history: data.history.slice(0, 1), kept: [] } };
 }

@@ -73,6 +73,7 @@ export function applyBatch(person: OnBoard, key: string, ops: readonly BoardOp[]
         }
         const seq = board.seq + index + 1;
         const content = contentFor(boardId, op);
+        refuseUnseen(person, op, content, board);
         const result = applyOne(person, op, content, board.votesPerPerson);
         if (op.type === 'update') cards.push(...changedCard(content, result));
         return changeFor(person, key, seq, op, result, board);
@@ -107,6 +108,13 @@ function applyOne(
   for (const item of result.items) keepItem(boardId, item);
   if (result.pages) keepPages(boardId, result.pages);
   return result;
+}
+
+/** Nobody writes over numbers that they do not see. Such a card can still be moved. */
+function refuseUnseen(person: OnBoard, op: BoardOp, { items }: BoardContent, board: BoardRow): void {
+  const item = op.type === 'update' && op.patch.data ? items.get(op.id) : undefined;
+  if (!item || seesNumbers(person, item, board.reportsVisibility)) return;
+  throw new BoardRuleError('forbidden', 'You cannot do that on this board.');
 }
 
 type ChangedCard = { before: BoardItem; after: BoardItem };

@@ -12,10 +12,10 @@ import type { BoardRole, VisitorMode } from '#shared/vocabulary/boards.ts';
 import { boardRow } from './boards.ts';
 import { boardBehind } from './entrances.ts';
 import { limits } from './limits.ts';
-import { isPresentOn } from './live.ts';
+import { changeReader, isPresentOn } from './live.ts';
 import { addPerson, addTv, addVisitor, hashOf, keepKey } from './people.ts';
 import { tellPeople } from './present.ts';
-import { forgetScreens } from './tvs.ts';
+import { makeRoomForScreen } from './tvs.ts';
 
 export function needLumra(organizationId: string): void {
   if (settingsOf(organizationId).lumra) return;
@@ -48,7 +48,10 @@ export function personFor({ membershipId, role, permissions }: Member, boardId: 
   const personId = known?.id ?? addPerson(boardId, membershipId, role === 'read_only' ? 'viewer' : 'editor');
   if (isNeeded) {
     run(sql`update boardPeople set role = 'host', removedAt = null where id = ${personId}`);
-    whenWritten(() => tellPeople(boardId));
+    whenWritten(() => {
+      changeReader(boardId, personId, 'host');
+      tellPeople(boardId);
+    });
   }
   return personId;
 }
@@ -96,7 +99,7 @@ export function joinBoard(
     .digest('base64url');
   write(() => {
     if (get(sql`select 1 from boardKeys where hash = ${hashOf(key)}`)) return;
-    if (tv) forgetScreens(boardId);
+    if (tv) makeRoomForScreen(boardId);
     else makeRoomFor(boardId);
     keepKey(key, tv ? addTv(boardId, null) : addVisitor(boardId, name, VISITOR_ROLES[visitorMode]), null);
   });

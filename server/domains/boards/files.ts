@@ -13,7 +13,7 @@ import { needStorage } from '#server/domains/files/public/storage.ts';
 import { boardRights } from '#shared/boards/rights.ts';
 import type { BoardUpload } from '#shared/records/boards.ts';
 import { kindFromName, MAX_FILE_BYTES } from '#shared/vocabulary/files.ts';
-import { boardRecord, boardRow, itemsWhere, seesNumbers, visibleBoards } from './boards.ts';
+import { boardRecord, boardRow, isOfTeam, itemsWhere, seesNumbers, visibleBoards } from './boards.ts';
 import type { OnBoard } from './people.ts';
 
 const isReport = sql`fileCarriers.carrierId = fileCarriers.fileId`;
@@ -50,8 +50,11 @@ export async function boardFile(request: Request, reader: OnBoard, fileId: strin
       sql`kind = 'report' and not deleted and item ->> '$.data.fileId' = ${fileId}`,
     );
     const { reportsVisibility } = boardRow(boardId);
-    if (!cards.some((card) => seesNumbers(reader, card, reportsVisibility))) throw notFound();
-    return fileAnswer(request, file, kindFromName(file.name) === 'pdf' ? 'application/pdf' : undefined);
+    const isPdf = kindFromName(file.name) === 'pdf';
+    // A PDF is the card. A workbook holds more than its card shows, and that is not for visitors.
+    const isShown = isPdf || isOfTeam(reader);
+    if (!isShown || !cards.some((card) => seesNumbers(reader, card, reportsVisibility))) throw notFound();
+    return fileAnswer(request, file, isPdf ? 'application/pdf' : undefined);
   }
   const picture = file && (await pictureOf(file, 'view'));
   if (!picture) throw notFound('There is no picture of this file.');

@@ -62,6 +62,51 @@ test('numbers that are taken from somebody are nowhere in what their page catche
   expect(late().text).not.toContain('Rent');
 });
 
+test('nobody writes over numbers that they do not see, and such a card can still be moved', async () => {
+  const boardId = newBoard();
+  const [here, there] = [await openPage(ann, boardId), await openPage(ben, boardId)];
+  const card = cardOn(here.pageId, 1, 'hosts');
+  await here.send([{ type: 'add', item: card }]);
+  const update = async (patch: object) => (await there.send([{ type: 'update', id: card.id, patch }])).status;
+  expect([await update({ data: { rows: [] } }), await update({ x: 7 })]).toEqual([403, 200]);
+  expect((await here.snapshot()).items[0]).toMatchObject({ x: 7, data: { rows: [{ key: 'Rent' }] } });
+});
+
+test('a page that was away hears what became of the board, and of its person', async () => {
+  const boardId = newBoard();
+  const [here, there] = [await openPage(ann, boardId), await openPage(ben, boardId)];
+  await here.ask('POST', `/people/${there.personId}/role`, { role: 'host' });
+  await ann.ask('POST', `/boards/${boardId}/finish`, { sendPdf: false });
+  const told = await listen(there.key, there.seq);
+  await expect
+    .poll(() => told().events.slice(0, 2))
+    .toMatchObject([
+      { type: 'board', board: { finished: { pdfWanted: false } } },
+      { type: 'people', people: [{}, { me: true, role: 'host' }] },
+    ]);
+});
+
+test('visitors get the numbers that a card shows, and none that it keeps besides', async () => {
+  const boardId = newBoard();
+  const here = await openPage(ann, boardId);
+  const [january, february] = ['2027-01-31', '2027-02-28'].map((asOf) => ({
+    asOf,
+    at: `${asOf}T12:00:00.000Z`,
+    by: null,
+    rows: [],
+  }));
+  const kept = { history: [february, january], kept: [january] };
+  await here.send([{ type: 'add', item: cardOn(here.pageId, 1, 'everyone', kept) }]);
+  await here.ask('PATCH', '/board', { visitorMode: 'watch' });
+  const { body: share } = await ann.ask<{ code: string }>('POST', `/boards/${boardId}/share`, {
+    code: 'new',
+  });
+  const joined = await root<{ key: string }>('/join', { key: share.code, name: 'Vera' });
+  const seen = async (page: typeof here) => (await page.snapshot()).items[0]?.data;
+  expect(await seen(here)).toMatchObject(kept);
+  expect(await seen(await pageOf(joined.body.key))).toMatchObject({ history: [february], kept: [] });
+});
+
 test('the file behind a card is for those who see its numbers', async () => {
   const boardId = newBoard();
   const [here, there] = [await openPage(ann, boardId), await openPage(ben, boardId)];
@@ -124,6 +169,9 @@ test('a screen shows what members see when one of them puts the board there, and
   await here.ask('PATCH', '/board', { visitorMode: 'off' });
   expect((await byCode.ask('GET', '/snapshot')).status).toBe(403);
   expect((await tv.ask('GET', '/snapshot')).status).toBe(200);
+  // Any browser can be a screen, also that of somebody who was taken off the board.
+  await here.ask('POST', `/people/${there.personId}/remove`);
+  expect((await tv.ask('GET', '/snapshot')).status).toBe(403);
   passTime(11 * 60_000);
   expect((await state()).status).toBe(404);
 });

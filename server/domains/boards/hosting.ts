@@ -135,11 +135,18 @@ function changeRole({ boardId, personId }: Place, role: BoardRole): void {
   });
 }
 
-/** Part of a write: their pages close at once, and opening the board again from the list does not help. */
+/**
+ * Part of a write: their pages close at once, and opening the board again from the list does not help. The screens that they
+ * put the board on go with them: any browser can be one, and shows what members see.
+ */
 function removePerson({ boardId, personId }: Place): void {
-  update('boardPeople', { removedAt: now() }, sql`id = ${personId}`);
+  const removed = all<{ id: string }>(
+    sql`select id from boardPeople where boardId = ${boardId} and removedAt is null and (id = ${personId}
+          or broughtById = (select membershipId from boardPeople where id = ${personId}))`,
+  );
+  for (const { id } of removed) update('boardPeople', { removedAt: now() }, sql`id = ${id}`);
   whenWritten(() => {
-    takeOff(boardId, personId);
+    for (const { id } of removed) takeOff(boardId, id);
     tellPeople(boardId);
   });
 }

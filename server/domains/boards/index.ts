@@ -18,6 +18,7 @@ import type { Domain } from '#server/core/domain.ts';
 import { readJson } from '#server/core/requests/bodies.ts';
 import { checked, openRoute, refuseOtherSites, route, sessionToken } from '#server/core/routes.ts';
 import { nextTurn } from '#server/core/turns.ts';
+import type { BoardEvent } from '#shared/records/boards.ts';
 import {
   batchHeadersRule,
   boardOpsRule,
@@ -40,9 +41,10 @@ import { linkRoutes } from './links.ts';
 import { listRoutes } from './list.ts';
 import { openBoardStream, takeOff, tellPresence } from './live.ts';
 import { placesOf } from './people.ts';
-import { tellPeople } from './present.ts';
+import { peopleFor, tellPeople } from './present.ts';
 import { snapshotFor } from './snapshot.ts';
 import { boardTables } from './tables.ts';
+import { boardFor } from './telling.ts';
 import { pairingState, startPairing } from './tvs.ts';
 
 /** Fifty strokes with as many points as one may have. */
@@ -120,8 +122,13 @@ export const domain: Domain = {
     keyedRoute('GET', '/stream', { query: streamQueryRule }, ({ person, query, request }) => {
       // A browser that reconnects by itself tells the newest in a header.
       const seq = Number(request.headers.get('last-event-id') ?? query.lastEventId);
-      const now = boardRow(person.boardId).seq;
-      return openBoardStream(person, { seq, now }, () => tellPeople(person.boardId));
+      const { boardId } = person;
+      const row = boardRow(boardId);
+      const standing: BoardEvent[] = [
+        { type: 'board', board: boardFor(person, row) },
+        { type: 'people', people: peopleFor(boardId)(person) },
+      ];
+      return openBoardStream(person, { seq, now: row.seq, standing }, () => tellPeople(boardId));
     }),
     keyedRoute(
       'POST',

@@ -2,6 +2,8 @@
 export const limits = {
   /** People who came by code or link. Each of them is told of all others. */
   visitors: 500,
+  /** TVs that show it at once. */
+  screens: 50,
   /**
    * Of all items on a board, as JSON: whoever opens it gets them at once. Some twenty thousand usual strokes, or six hundred
    * of the longest.

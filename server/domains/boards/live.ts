@@ -66,18 +66,20 @@ export const isPresentOn =
 
 const asEvent = (event: BoardEvent): string => `event: board\ndata: ${JSON.stringify(event)}\n\n`;
 
-/** `seq` is the last change that the page has, `now` that of the board. */
+/**
+ * `seq` is the last change that the page has, `now` that of the board. `standing` tells what else may have become of it:
+ * pages that nobody looks at close their stream, and miss that the host has finished the board or given them another role.
+ */
 export function openBoardStream(
   reader: OnBoard,
-  { seq, now }: { seq: number; now: number },
+  { seq, now, standing }: { seq: number; now: number; standing: readonly BoardEvent[] },
   tellPeople: () => void,
 ): Response {
   const board = liveBoard(reader.boardId);
   return eventStream(reader.sessionId, (stream) => {
     const page = { reader, stream };
     for (const text of missedSince(board, seq, now, reader)) stream.send(text);
-    // Browsers take a stream for open once something comes.
-    stream.send(':\n\n');
+    for (const event of standing) stream.send(asEvent(event));
     board.pages.add(page);
     if (!board.present.has(reader.personId)) {
       board.present.set(reader.personId, reader.kind);

@@ -10,6 +10,7 @@ import { callerAddress, networkOf } from '#server/core/requests/callers.ts';
 import { wrongCodes } from '#server/core/wrong-codes.ts';
 import type { TvPairing, TvState } from '#shared/records/boards.ts';
 import { newCode } from './entrances.ts';
+import { limits } from './limits.ts';
 import { isPresentOn } from './live.ts';
 import { addTv, keepKey, type OnBoard, peopleOf } from './people.ts';
 
@@ -76,7 +77,7 @@ export function putOnTv(person: OnBoard, pairCode: string): void {
   }
   const key = randomBytes(32).toString('base64url');
   write(() => {
-    forgetScreens(boardId);
+    makeRoomForScreen(boardId);
     keepKey(key, addTv(boardId, membershipId), null);
   });
   pairing.joined = { boardId, key };
@@ -86,8 +87,12 @@ export function putOnTv(person: OnBoard, pairCode: string): void {
 const KEPT_SCREENS = 20;
 
 /** Part of a write. */
-export function forgetScreens(boardId: string): void {
+export function makeRoomForScreen(boardId: string): void {
   const isPresent = isPresentOn(boardId);
-  const away = peopleOf(boardId).filter(({ id, kind }) => kind === 'tv' && !isPresent(id));
+  const screens = peopleOf(boardId).filter(({ kind }) => kind === 'tv');
+  const away = screens.filter(({ id }) => !isPresent(id));
+  if (screens.length - away.length >= limits.screens) {
+    throw new Refusal(409, 'full', `This board is on ${limits.screens} TVs already.`);
+  }
   for (const { id } of away.slice(0, -KEPT_SCREENS)) run(sql`delete from boardPeople where id = ${id}`);
 }

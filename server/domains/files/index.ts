@@ -74,7 +74,7 @@ export const domain: Domain = {
   settled: makingSettled,
   atEnd: { organization: ({ organizationId }) => closeLinksOf(organizationId) },
   exports: { Files: allReadableFiles },
-  notExported: ['fileArrivals', 'filePictures', 'fileCopies', 'films', 'tempLinks'],
+  notExported: ['fileArrivals', 'filePictures', 'fileCopies', 'films', 'speakerNotes', 'tempLinks'],
   routes: [
     route(
       'POST',

@@ -89,4 +89,10 @@ export const fileTables = {
     primary key (fileId, copy)
   ) strict, without rowid;
   create index waitingCopies on fileCopies (copy, state, askedAt);`,
+
+  'what speakers wrote under their slides': `
+  create table speakerNotes (
+    fileId text primary key references fileRecords on delete cascade,
+    notes text not null                       -- one for each slide that shows, as JSON
+  ) strict, without rowid;`,
 };

@@ -1,10 +1,9 @@
 /** What Halvo Qimo answers a visitor who has a question of their own, from what the team told it and nothing else. */
 import { z } from 'zod';
 import { askEngine, type EngineTask } from '#server/domains/qimo/public/engine.ts';
-import { wordSearch } from '#server/domains/qimo/public/word-search.ts';
-import type { KnowledgeRow } from '#shared/records/live-chat-assistant.ts';
 import type { ChatHandOver } from '#shared/records/tickets.ts';
 import { type ShortHelpAnswer, shortHelpAnswerRule } from '#shared/rules/help.ts';
+import type { KnowledgeSearch } from './knowledge.ts';
 
 export type ChatLine = { from: 'visitor' | 'company'; text: string };
 
@@ -50,15 +49,12 @@ const MOST_ROWS = 12;
 type Asked = {
   company: string;
   lines: readonly ChatLine[];
-  knowledge: readonly KnowledgeRow[];
+  search: KnowledgeSearch;
   prices: boolean;
 };
 
-export async function answerVisitor({ company, lines, knowledge, prices }: Asked): Promise<QimoReply> {
-  const rows = wordSearch(knowledge, ({ title, body }) => [
-    [title, 2],
-    [body, 1],
-  ])(lastWords(lines)).slice(0, MOST_ROWS);
+export async function answerVisitor({ company, lines, search, prices }: Asked): Promise<QimoReply> {
+  const rows = search(lastWords(lines)).slice(0, MOST_ROWS);
   const reply = await askEngine(answerTask, {
     company,
     conversation: [...lines],

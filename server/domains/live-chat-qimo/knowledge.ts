@@ -1,8 +1,9 @@
 /** What Halvo Qimo knows when it answers a website's visitors: the team's own questions with their answers, and its prices. */
 import { randomUUID } from 'node:crypto';
-import { all, insert, run, sql, write } from '#server/core/database.ts';
+import { all, insert, run, sql, whenWritten, write } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
+import { type Fit, wordSearch } from '#server/domains/qimo/public/word-search.ts';
 import type { KnowledgeRow } from '#shared/records/live-chat-assistant.ts';
 import { type KnowledgeItem, liveChatKnowledgeRule } from '#shared/rules/live-chat.ts';
 
@@ -53,4 +54,29 @@ export function saveKnowledge(organizationId: string, items: readonly KnowledgeI
   }
   run(sql`delete from chatKnowledge where organizationId = ${organizationId}`);
   rows.forEach((row, position) => insert('chatKnowledge', { organizationId, position, ...row }));
+  whenWritten(() => searches.delete(organizationId));
+}
+
+export type KnowledgeSearch = (question: string) => Fit<KnowledgeRow>[];
+
+/** Made of all words that an organization wrote, so each is kept until they change. */
+const searches = new Map<string, KnowledgeSearch>();
+const MOST_SEARCHES = 50;
+/** What an answer is about stands at its beginning. */
+const READ_OF_ANSWER = 800;
+
+/** Finds the rows that fit what a visitor asks. */
+export function searchOfKnowledge(organizationId: string): KnowledgeSearch {
+  const search =
+    searches.get(organizationId) ??
+    wordSearch(knowledgeOf(organizationId), ({ title, body }) => [
+      [title, 2],
+      [body.slice(0, READ_OF_ANSWER), 1],
+    ]);
+  // The one used last stands last.
+  searches.delete(organizationId);
+  searches.set(organizationId, search);
+  const [oldest] = searches.keys();
+  if (searches.size > MOST_SEARCHES && oldest !== undefined) searches.delete(oldest);
+  return search;
 }

@@ -4,6 +4,7 @@
  */
 import { all, get, insert, sql, update, whenWritten, write } from '#server/core/database.ts';
 import type { VisitorWords } from '#server/core/domain.ts';
+import { onceThereIsRoom } from '#server/core/no-room.ts';
 import {
   hasPersonAnswered,
   liveChatOf,
@@ -16,7 +17,7 @@ import { applyRule, emailAddress } from '#shared/rules/form.ts';
 import type { CollectedField, LiveChatFlow } from '#shared/vocabulary/chat-flow.ts';
 import { answerVisitor, type ChatLine, type QimoReply } from './answering.ts';
 import { flowOf, newestFlow } from './flows.ts';
-import { knowledgeOf } from './knowledge.ts';
+import { searchOfKnowledge } from './knowledge.ts';
 import { answerStep, type Detail, type Turn, walkFrom } from './walk.ts';
 
 export const talkTables = {
@@ -141,7 +142,12 @@ export const allAnswered = async (): Promise<void> => {
 };
 
 function answerOwed(ticketId: string): Promise<void> {
-  const answering = underway.get(ticketId) ?? answer(ticketId).finally(() => underway.delete(ticketId));
+  const answering =
+    underway.get(ticketId) ??
+    onceThereIsRoom(() => answer(ticketId))
+      // A visitor's chat never ends the server. It owes the answer until their next words, or the next start.
+      .catch(console.error)
+      .finally(() => underway.delete(ticketId));
   underway.set(ticketId, answering);
   return answering;
 }
@@ -190,7 +196,7 @@ async function think({ organizationId, ticketId, answers }: Talk): Promise<QimoR
     return await answerVisitor({
       company: name,
       lines: linesOf(ticketId),
-      knowledge: knowledgeOf(organizationId),
+      search: searchOfKnowledge(organizationId),
       prices: assistant.prices,
     });
   } catch {

@@ -46,6 +46,7 @@ test('it says everything up to the next question, and goes where the answers lea
   });
   expect(answerStep(flow, 'asksking', 'Nothing')).toEqual({ says: [], at: null });
   expect(answerStep(flow, 'asksking', 'Do you sell taps?')).toBeUndefined();
+  expect(answerStep(flow, 'takesnum', ' ')).toBeUndefined();
 });
 
 test('words that lead back to themselves come to an end', () => {

@@ -35,7 +35,7 @@ export type Detail = Pick<Extract<LiveChatStep, { kind: 'collect' }>, 'id' | 'fi
 };
 
 /**
- * What follows when the visitor has answered the step. Undefined: what they wrote is none of its choices, so they may have a
+ * What follows when the visitor has answered the step. Undefined: what they sent is no answer to it, so they may have a
  * question of their own.
  */
 export function answerStep(
@@ -44,6 +44,8 @@ export function answerStep(
   words: string,
 ): (Turn & { detail?: Detail }) | undefined {
   const step = flow.nodes.find(({ id }) => id === stepId);
+  // A photo alone answers nothing.
+  if (!words.trim()) return undefined;
   if (step?.kind === 'collect') {
     const { id, field, label } = step;
     return { ...walkFrom(flow, step.next), detail: { id, field, label, value: words.trim() } };

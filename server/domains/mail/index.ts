@@ -23,7 +23,7 @@ import { devEmailRule } from '#shared/rules/mailboxes.ts';
 import { addRoutes } from './connecting/add-routes.ts';
 import { consentRoutes } from './connecting/consent-routes.ts';
 import { pauseForLeaver } from './connecting/leavers.ts';
-import { leaveSharedMailboxes, leftMailboxes } from './connecting/left-mailboxes.ts';
+import { giveNewTicketsTo, leaveSharedMailboxes, leftMailboxes } from './connecting/left-mailboxes.ts';
 import { manageRoutes } from './connecting/manage-routes.ts';
 import { setUpOwnMailbox } from './connecting/own-mailbox.ts';
 import { removeMailboxesOf } from './connecting/remove-mailbox.ts';
@@ -98,6 +98,7 @@ export const domain: Domain = {
     },
   },
   leftWork: { mailboxes: leftMailboxes },
+  atHandOver: giveNewTicketsTo,
   atReturn: ({ membershipId }) => leaveSharedMailboxes(membershipId),
   exports: {
     Mailboxes: ({ organizationId }) =>

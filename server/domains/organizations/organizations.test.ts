@@ -3,7 +3,7 @@ import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { fromNow } from '#server/core/clock.ts';
+import { fromNow, moveClock } from '#server/core/clock.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';
 import { pathOf } from '#server/core/files.ts';
 import { jobs } from '#server/core/jobs.ts';
@@ -82,6 +82,7 @@ test('an export holds tables, texts as they were written, and files under harmle
     // oxlint-disable-next-line no-await-in-loop -- the older of two keeps its name
     const file = await addFile(content, { organizationId, name, uploadedById: ann.membershipId });
     fileIds.push(file.id);
+    moveClock(1);
   }
   await say(ann, makeConversation([ann], { name: 'tea' }), 'Here', { fileIds });
   rmSync(pathOf(fileIds[4] ?? ''));

@@ -6,7 +6,7 @@ import { route } from '#server/core/routes.ts';
 import { unseal } from '#server/core/secrets.ts';
 import { settings } from '#server/core/settings.ts';
 import { readableFile } from '#server/domains/files/public/access.ts';
-import { prepareToPresent } from '#server/domains/files/public/presenting.ts';
+import { prepareToPresent, speakerNotesOf } from '#server/domains/files/public/presenting.ts';
 import { namedMembers } from '#server/domains/people/public/members.ts';
 import type { Presentation, PresentationBeat } from '#shared/records/presentations.ts';
 import {
@@ -91,9 +91,18 @@ export const presentingRoutes = [
 
 async function presentationFor(
   { organizationId, membershipId, sessionId }: Member,
-  { id, code, startedAt }: PresentationRow,
+  { id, fileId, code, startedAt }: PresentationRow,
 ): Promise<Presentation> {
   const name = namedMembers(organizationId, [membershipId])[0]?.name ?? '';
   const live = await comeIn(id, { identity: presenterIdentity, name, sessionId, maySpeak: true });
-  return { id, code: unseal(code) ?? '', live, liveAvailable: true, startedAt, state: stateOf(id) };
+  const notes = speakerNotesOf(fileId ?? '');
+  return {
+    id,
+    code: unseal(code) ?? '',
+    live,
+    liveAvailable: true,
+    startedAt,
+    state: stateOf(id),
+    ...(notes && { notes }),
+  };
 }

@@ -4,8 +4,8 @@ import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
 import { vavadoSettingsRule } from '#shared/rules/vavado-settings.ts';
 import { categoryRoutes, categoryTables } from './public/categories.ts';
-import { sortingRuleRoutes, sortingRuleTables } from './public/sorting-rules.ts';
-import { changeSettings, settingsFor } from './public/vavado-settings.ts';
+import { sortingRuleRoutes, sortingRuleTables, sortTo } from './public/sorting-rules.ts';
+import { changeSettings, settingsFor, shareWith } from './public/vavado-settings.ts';
 import { savedReplyRoutes, savedReplyTables } from './saved-replies.ts';
 import { starterSetRoute } from './starter-sets.ts';
 
@@ -20,6 +20,10 @@ export const domain: Domain = {
     ...categoryTables,
     ...sortingRuleTables,
     ...savedReplyTables,
+  },
+  atHandOver: (over) => {
+    shareWith(over);
+    sortTo(over);
   },
   exports: {
     Settings: ({ organizationId }) =>

@@ -77,9 +77,23 @@ test('a temporary password ends after a week, and a new one ends the old one', a
   expect((await signIn('cal@tea.example', temporaryPassword)).page).toContain('has expired');
   expect(await firstSignIn(member.id)).toEqual({ expired: true });
   moveClock(-8 * DAY_MS);
+  // Somebody else has read it, and has not chosen one of their own yet.
+  const thief = await signIn('cal@tea.example', temporaryPassword);
   const renewed = (await renew(member.id)).body.temporaryPassword;
   expect((await signIn('cal@tea.example', temporaryPassword)).page).toContain('is not right');
+  expect((await thief.choose('all mine now')).page).toContain('has changed since');
   expect((await signIn('cal@tea.example', renewed)).page).toContain('Choose your own password');
+});
+
+test('an Owner who has never signed in does not count as the other one', async () => {
+  const { ann, add } = team();
+  const { member, temporaryPassword } = (await add('eli@tea.example')).body;
+  await ann.ask('PATCH', `/organization/members/${member.id}`, { role: 'owner' });
+  const stepBack = async () =>
+    (await ann.ask('PATCH', `/organization/members/${ann.membershipId}`, { role: 'staff' })).status;
+  expect(await stepBack()).toBe(409);
+  await (await signIn('eli@tea.example', temporaryPassword)).choose('my own words');
+  expect(await stepBack()).toBe(204);
 });
 
 test('nobody gets a password for an account that is somebody’s, or in another organization', async () => {

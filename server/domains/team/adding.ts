@@ -16,6 +16,7 @@ import type { AddedMember, TemporaryPassword } from '#shared/records/team.ts';
 import { type DirectMember, directMemberRule } from '#shared/rules/team.ts';
 import { announceColleague } from './announcing.ts';
 import { needNotOnTeam } from './invitations/colleagues.ts';
+import { withdrawInvitations } from './invitations/links.ts';
 import { colleague, memberShown, needChangeable } from './members.ts';
 
 export const addingRoutes = [
@@ -48,6 +49,8 @@ function addDirectly(
     // Or whoever runs one organization could get into another one with the password.
     needOnlyHere(organizationId, userId);
     const { membershipId } = joinOrganization({ organizationId, userId, role });
+    // They need none any more.
+    withdrawInvitations(organizationId, membershipId, sql`not guest`);
     return { member: memberShown(member, membershipId) };
   });
 }

@@ -1,13 +1,16 @@
 import { expect, test } from 'vitest';
-import { write } from '#server/core/database.ts';
-import { openTestServer } from '#server/core/testing.ts';
+import { all, run, sql, write } from '#server/core/database.ts';
+import { jobs } from '#server/core/jobs.ts';
+import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeConversation, say } from '#server/domains/chat/public/testing.ts';
 import { makeMailbox, rawMail, receive } from '#server/domains/mail/public/testing.ts';
 import { joinOrganization } from '#server/domains/people/public/join-organization.ts';
+import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { ChatSidebar, Conversation, MessagePage } from '#shared/records/chat.ts';
+import type { VavadoSettings } from '#shared/records/settings.ts';
 import type { FormerMember } from '#shared/records/team.ts';
-import type { Ticket } from '#shared/records/tickets.ts';
+import type { SortingRule, Ticket } from '#shared/records/tickets.ts';
 
 const server = openTestServer();
 
@@ -124,6 +127,53 @@ test('the new tickets of a mailbox go to the successor too', async () => {
   expect(await next('Spoons')).toMatchObject({ name: 'Dan' });
 });
 
+test('where the leaver was named for new tickets, the successor is', async () => {
+  const organizationId = server.organization();
+  const join = (name: string, role?: 'owner') => server.join(organizationId, name, role);
+  const [ann, cleo, dan] = [join('Ann', 'owner'), join('Cleo'), join('Dan')];
+  const lists = { teamMembershipIds: [cleo.membershipId], moneyViewerIds: [cleo.membershipId] };
+  await ann.ask('PATCH', '/varno-settings', { assignment: 'share_evenly', ...lists });
+  const conditions = [{ field: 'subject', op: 'contains', value: 'tea' }];
+  const actions = { assigneeMembershipId: cleo.membershipId };
+  expect((await ann.ask('POST', '/rules', { name: 'Tea', conditions, actions })).status).toBe(200);
+  await ann.ask('DELETE', `/organization/members/${cleo.membershipId}`);
+  const toDan = { toMembershipId: dan.membershipId };
+  await ann.ask('POST', `/team/former/${cleo.membershipId}/handover`, toDan);
+  const { team } = (await ann.ask<VavadoSettings>('GET', '/varno-settings')).body;
+  expect(team).toEqual([{ membershipId: dan.membershipId, name: 'Dan' }]);
+  const [rule] = (await ann.ask<{ data: SortingRule[] }>('GET', '/rules')).body.data;
+  expect(rule?.actions.assigneeMembershipId).toBe(dan.membershipId);
+  // What only chosen people may see is not handed on.
+  expect(settingsOf(organizationId).moneyViewerIds).toEqual([cleo.membershipId]);
+});
+
+test('of thousands of tickets the first stand with nobody at once, and the others right after', async () => {
+  const organizationId = server.organization();
+  const join = (name: string, role?: 'owner') => server.join(organizationId, name, role);
+  const [ann, cleo, dan] = [join('Ann', 'owner'), join('Cleo'), join('Dan')];
+  for (let place = 0; place < 450; place += 1) makeTicket(organizationId);
+  write(() =>
+    run(sql`update tickets set assigneeId = ${cleo.membershipId} where organizationId = ${organizationId}`),
+  );
+  const held = () => {
+    const rows = all<{ name: string | null; count: number }>(
+      sql`select (select displayName from memberships join users on users.id = userId where memberships.id = assigneeId) as name,
+            count(*) as count from tickets where organizationId = ${organizationId} group by assigneeId`,
+    );
+    return Object.fromEntries(rows.map(({ name, count }) => [name, count]));
+  };
+  await ann.ask('DELETE', `/organization/members/${cleo.membershipId}`);
+  expect(held()).toEqual({ null: 200, Cleo: 250 });
+  const former = (await ann.ask<{ data: FormerMember[] }>('GET', '/team/former')).body.data;
+  expect(former).toMatchObject([{ openTickets: 450 }]);
+  const toDan = { toMembershipId: dan.membershipId };
+  const given = await ann.ask('POST', `/team/former/${cleo.membershipId}/handover`, toDan);
+  expect(given.body).toMatchObject({ tickets: 450 });
+  const stop = jobs.start?.();
+  await expect.poll(held).toEqual({ Dan: 450 });
+  stop?.();
+});
+
 test('a customer who writes again finds the team, not somebody who has left', async () => {
   const { organizationId, ann, done, cleo } = await left();
   const shown = async () => (await ann.ask<Ticket>('GET', `/tickets/${done}`)).body;
@@ -144,16 +194,21 @@ test('a customer who writes again finds the team, not somebody who has left', as
 });
 
 test('whoever comes back has their name and their own words, and nothing that went on without them', async () => {
-  const { organizationId, ann, ben, cleo, dan, open, plans, direct, notes, handOver, former } = await left();
+  const { organizationId, ann, ben, cleo, dan, open, plans, direct, group, notes, handOver, former } =
+    await left();
+  const quiet = makeConversation([ann, dan, cleo], { kind: 'group' });
   await handOver(dan);
+  passTime(1);
   await say(ben, plans, 'Now that Cleo has left');
+  await say(ben, group, 'Now that Cleo has left');
   write(() => joinOrganization({ organizationId, userId: cleo.userId, role: 'staff' }));
   expect(await former()).toEqual([]);
   await cleo.ask('POST', '/me/active-organization', { organizationId });
 
   const side = (await cleo.ask<ChatSidebar>('GET', '/chat/sidebar')).body;
   expect(side.channels).toEqual([]);
-  expect((await cleo.ask('GET', `/chat/conversations/${plans}/messages`)).status).toBe(404);
+  const reads = async (id: string) => (await cleo.ask('GET', `/chat/conversations/${id}/messages`)).status;
+  expect([await reads(plans), await reads(group), await reads(quiet)]).toEqual([404, 404, 200]);
   expect((await pageOf(cleo, notes)).messages).toMatchObject([{ text: 'Only for you' }]);
   const again = await cleo.ask<Conversation>('POST', '/chat/direct', { membershipIds: [ben.membershipId] });
   expect(again.body).toMatchObject({ id: direct, title: 'Ben', can: { post: true } });

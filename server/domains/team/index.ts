@@ -14,6 +14,7 @@ import { formerRoutes } from './former.ts';
 import { acceptingRoutes } from './invitations/accepting.ts';
 import { colleagueRoutes } from './invitations/colleagues.ts';
 import { guestRoutes } from './invitations/guests.ts';
+import { withdrawInvitations } from './invitations/links.ts';
 import { memberRoutes } from './members.ts';
 import { teamTables } from './tables.ts';
 
@@ -23,6 +24,7 @@ export const domain: Domain = {
   tables: teamTables,
   notExported: ['invitations', 'invitedChannels', 'handOvers', 'removalsElsewhere'],
   atEnd: {
+    membership: ({ organizationId, membershipId }) => withdrawInvitations(organizationId, membershipId),
     organization: ({ organizationId }) => {
       run(sql`delete from invitations where organizationId = ${organizationId}`);
     },

@@ -1,6 +1,6 @@
 /** Who is on the team, with which role, and for how long. */
 import { type Member, memberOf } from '#server/core/accounts.ts';
-import { all, get, type Sql, sql, update, write } from '#server/core/database.ts';
+import { all, type Sql, sql, update, write } from '#server/core/database.ts';
 import { needFreshSignIn } from '#server/core/fresh-sign-in.ts';
 import { emit, resetPages } from '#server/core/live-events.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
@@ -48,11 +48,9 @@ export const memberRoutes = [
 ];
 
 function changeRole(member: Member, id: string, role: MemberRole): void {
-  const { guest, organizationId } = needChangeable(member, 'member.change_role', id, role);
+  const { guest, organizationId, role: before } = needChangeable(member, 'member.change_role', id, role);
   if (guest) throw new Refusal(422, 'guest', 'Guests have no role. Invite them to the team instead.');
-  if (role !== 'owner' && isLastOwner(organizationId, id)) {
-    throw new Refusal(409, 'last_owner', 'There has to be an Owner. Make somebody else one first.');
-  }
+  if (before === 'owner' && role !== 'owner') needOtherOwner(organizationId, id);
   update('memberships', { role }, sql`id = ${id}`);
   // What they may see and do is different now, on the pages that are open too.
   resetPages({ membershipIds: [id] });
@@ -80,10 +78,20 @@ export function needChangeable(
   return theirs;
 }
 
-const isLastOwner = (organizationId: string, id: string): boolean =>
-  !get(
-    sql`select 1 from members where organizationId = ${organizationId} and role = 'owner' and not guest and id <> ${id}`,
+/** Whoever has never signed in may never do so, and nobody but an Owner could give them a new password. */
+function needOtherOwner(organizationId: string, id: string): void {
+  const others = all<{ userId: string }>(
+    sql`select userId from members where organizationId = ${organizationId} and role = 'owner' and not guest and id <> ${id}`,
+  ).map(({ userId }) => userId);
+  if (others.length > waitingForFirstSignIn(others).size) return;
+  throw new Refusal(
+    409,
+    'last_owner',
+    others.length === 0
+      ? 'There has to be an Owner. Make somebody else one first.'
+      : 'There has to be an Owner. Nobody else who is one has signed in yet.',
   );
+}
 
 /** By name, as they stand in the list; ids tell people of the same name apart. */
 const isAfter = (id: string): Sql =>

@@ -37,7 +37,7 @@ type Job = { role: MemberRole; guest: number; company: string };
 
 const codes = oneTimeValues<SignIn>(60_000);
 /** Who came with a temporary password, while they choose another. */
-const choosing = oneTimeValues<{ userId: string }>(10 * 60_000);
+const choosing = oneTimeValues<{ userId: string; temporary: string }>(10 * 60_000);
 
 export const accountPath = '/halvo-account';
 export const signInPage = (state: string, intent: string) =>
@@ -84,15 +84,16 @@ export const domain: Domain = {
         form.get('password') ?? '',
       );
       if (signed.problem !== undefined) return answer(signInPageFor(request, visit, { ...signed, email }));
-      if (signed.isTemporary) return answer(ownPasswordPage(visit, choosing.keep({ userId: signed.userId })));
-      return letIn(request, form, signed.userId);
+      const { userId, temporary } = signed;
+      if (temporary) return answer(ownPasswordPage(visit, choosing.keep({ userId, temporary })));
+      return letIn(request, form, userId);
     }),
     openRoute('POST', '/halvo-account/own-password', async (request) => {
       const form = await readForm(request);
       const [visit, secret] = [visitOf(form), form.get('secret') ?? ''];
       const person = choosing.find(secret);
       if (!person) return answer(signInPageFor(request, visit, { problem: 'Sign in once more.' }));
-      const problem = await chooseOwnPassword(person.userId, form.get('password') ?? '');
+      const problem = await chooseOwnPassword(person, form.get('password') ?? '');
       if (problem) return answer(ownPasswordPage(visit, secret, problem));
       choosing.take(secret);
       return goBack(visit, person.userId);

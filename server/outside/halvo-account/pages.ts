@@ -119,7 +119,8 @@ export function ownPasswordPage(visit: Visit, secret: string, problem?: string) 
           <input name="password" type="password" autocomplete="new-password" required minlength="${SHORTEST_PASSWORD}" autofocus />
         </label>
         <button class="go">Save and go on</button>
-      </form>`,
+      </form>
+      <a class="other" href="/halvo-account/sign-in?${new URLSearchParams(visit)}">Sign in once more</a>`,
   );
 }
 

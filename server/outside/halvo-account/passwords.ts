@@ -24,8 +24,8 @@ export async function fits(password: string, stored: string): Promise<boolean> {
   return timingSafeEqual(Buffer.from(await hashOf(password, salt)), Buffer.from(stored));
 }
 
-/** Answers who it is, or why not. `isTemporary`: they have to choose a password of their own before they get in. */
-export type Signed = { userId: string; isTemporary?: boolean; problem?: undefined } | { problem: string };
+/** Answers who it is, or why not. `temporary`: what is stored of a password with which they only get to choose their own. */
+export type Signed = { userId: string; temporary?: string; problem?: undefined } | { problem: string };
 
 const TRIES = 30;
 const TRIES_MS = 15 * 60_000;
@@ -63,7 +63,7 @@ export async function signInWithPassword(caller: string, typed: string, password
   if (temporaryUntil !== null && temporaryUntil < now()) {
     return { problem: 'This temporary password has expired. Ask whoever gave it to you for a new one.' };
   }
-  return { userId, isTemporary: temporaryUntil !== null };
+  return temporaryUntil === null ? { userId } : { userId, temporary: account.password };
 }
 
 /** Marks that turn the direction of writing would turn the words around the name too. */

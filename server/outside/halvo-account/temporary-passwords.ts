@@ -81,24 +81,24 @@ const listeners = new Set<(userId: string) => void>();
 /** Part of the write in which somebody chooses a password of their own: from then on the account is theirs. */
 export const atFirstSignIn = (listener: (userId: string) => void): void => void listeners.add(listener);
 
-/** Answers why it did not do. */
-export async function chooseOwnPassword(userId: string, typed: string): Promise<string | undefined> {
+/** Answers why it did not do. `temporary`: the password with which they came, as it is stored. */
+export async function chooseOwnPassword(
+  { userId, temporary }: { userId: string; temporary: string },
+  typed: string,
+): Promise<string | undefined> {
   if (typed.length < SHORTEST_PASSWORD || typed.length > LONGEST_PASSWORD) {
     return `Choose a password of at least ${SHORTEST_PASSWORD} characters.`;
   }
-  const given = get<{ password: string }>(
-    sql`select password from accountPasswords where userId = ${userId} and temporaryUntil is not null`,
-  );
-  if (given && (await fits(typed, given.password))) {
+  if (await fits(typed, temporary)) {
     return 'That is the password you were given. Choose another one.';
   }
   const password = await hashOf(typed);
   return write(() => {
     const isTheirs = run(
       sql`update accountPasswords set password = ${password}, temporaryUntil = null
-          where userId = ${userId} and password = ${given?.password} and temporaryUntil is not null`,
+          where userId = ${userId} and password = ${temporary} and temporaryUntil is not null`,
     );
-    // Meanwhile a colleague made a new one, or another page was quicker.
+    // Meanwhile a colleague made a new one, since this one may be in the wrong hands, or another page was quicker.
     if (!isTheirs) return 'Your password has changed since. Sign in once more.';
     for (const listener of listeners) listener(userId);
     return undefined;

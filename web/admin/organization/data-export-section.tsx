@@ -32,6 +32,7 @@ export function DataExportSection() {
   const starting = useMutation({ mutationFn: startExport });
   const removing = useMutation({ mutationFn: removeExport });
   const rows = useFocusAround(removing.isPending);
+  const start = useFocusAround(starting.isPending);
   return (
     <section ref={section} id="export" tabIndex={-1} className={classes(panel.panel, panel.form)}>
       <h2>{translate('Download your data')}</h2>
@@ -44,7 +45,7 @@ export function DataExportSection() {
       {!data && <ErrorNotice error={error} />}
       {data && (
         <>
-          <footer>
+          <footer ref={start}>
             <Button
               variant="secondary"
               busy={starting.isPending}

@@ -9,6 +9,7 @@ import panel from '#web/foundation/look/panel.module.css';
 import { roleLabel } from '#web/foundation/people.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
+import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { ReauthNotice } from '../reauth-notice.tsx';
 import { addDirectly } from './queries.ts';
@@ -21,23 +22,38 @@ const NOBODY: { displayName: string; email: string; role: InvitableRole } = {
   role: 'staff',
 };
 
+type AddDirectlyFormProps = {
+  onAdded: (added: AddedMember) => void;
+  /** The password of whoever was added lies over the page. */
+  isCovered: boolean;
+};
+
 /** Adds people without an e-mail. The form outlives the way to a fresh sign-in, all but the password. */
-export function AddDirectlyForm({ onAdded }: { onAdded: (added: AddedMember) => void }) {
-  const { form, change, clear } = useUnsentForm('add-to-team', NOBODY);
+export function AddDirectlyForm({ onAdded, isCovered }: AddDirectlyFormProps) {
+  const { form, change, clear, store } = useUnsentForm('add-to-team', NOBODY);
   const [temporaryPassword, setTemporaryPassword] = useState('');
+  const typed = { form, temporaryPassword };
   const adding = useMutation({
-    mutationFn: addDirectly,
-    onSuccess: (added) => {
-      clear();
-      setTemporaryPassword('');
+    mutationFn: ({ form: { displayName, email, role }, temporaryPassword: password }: typeof typed) =>
+      addDirectly({
+        displayName: displayName.trim(),
+        email: email.trim(),
+        role,
+        temporaryPassword: password,
+      }),
+    onSuccess: (added, sent) => {
+      // The next person may stand there already.
+      if (store.get() === sent.form) clear();
+      setTemporaryPassword((now) => (now === sent.temporaryPassword ? '' : now));
       onAdded(added);
     },
   });
+  const rememberFocus = useFocusBack(adding.isPending || isCovered);
   function submit(event: FormEvent) {
     event.preventDefault();
     if (adding.isPending) return;
-    const { displayName, email, role } = form;
-    adding.mutate({ displayName: displayName.trim(), email: email.trim(), role, temporaryPassword });
+    rememberFocus();
+    adding.mutate(typed);
   }
   return (
     <form
@@ -59,6 +75,7 @@ export function AddDirectlyForm({ onAdded }: { onAdded: (added: AddedMember) => 
         error={adding.error}
         why={inEnglish('For safety, please confirm it is you before changing someone’s access.')}
         returnTo="/app/team"
+        confirmLabel={inEnglish('Confirm with Halvo Account')}
       />
       <TextField
         label={inEnglish('Name')}
@@ -96,7 +113,7 @@ export function AddDirectlyForm({ onAdded }: { onAdded: (added: AddedMember) => 
         onChange={({ target }) => setTemporaryPassword(target.value)}
       />
       <footer>
-        <Button type="submit" size="lg" busy={adding.isPending}>
+        <Button type="submit" variant="secondary" size="lg" busy={adding.isPending}>
           {inEnglish('Add and get a temporary password')}
         </Button>
       </footer>

@@ -69,33 +69,27 @@ function FormerRow({ former, onHandOver }: { former: FormerMember; onHandOver: (
         )
       }
     >
-      {handedOver ? (
-        <>
-          <Badge tone="good">
-            {translate('Handed over to {name} {date}', {
-              name: handedOver.to.name,
-              date: formatDate(handedOver.at),
-            })}
-          </Badge>
-          <Button
-            variant="ghost"
-            size="sm"
-            aria-label={translate('Hand over again: {name}', { name })}
-            onClick={onHandOver}
-          >
-            {translate('Hand over again')}
-          </Button>
-        </>
-      ) : (
-        <Button
-          variant="secondary"
-          size="sm"
-          aria-label={translate('Hand over {name}', { name })}
-          onClick={onHandOver}
-        >
-          {translate('Hand over')}
-        </Button>
+      {handedOver && (
+        <Badge tone="good">
+          {translate('Handed over to {name} {date}', {
+            name: handedOver.to.name,
+            date: formatDate(handedOver.at),
+          })}
+        </Badge>
       )}
+      {/* One button all along: it has the focus when its dialog closes. */}
+      <Button
+        variant={handedOver ? 'ghost' : 'secondary'}
+        size="sm"
+        aria-label={
+          handedOver
+            ? translate('Hand over again: {name}', { name })
+            : translate('Hand over {name}', { name })
+        }
+        onClick={onHandOver}
+      >
+        {handedOver ? translate('Hand over again') : translate('Hand over')}
+      </Button>
     </PersonRow>
   );
 }
@@ -105,8 +99,9 @@ type HandOverDialogProps = { former: FormerMember; members: readonly TeamMember[
 function HandOverDialog({ former, members, onClose }: HandOverDialogProps) {
   const toast = useToast();
   const candidates = members.filter(({ guest, role }) => !guest && role !== 'read_only');
-  const [chosen, setChosen] = useState(candidates[0]?.id);
-  const successor = candidates.find(({ id }) => id === chosen);
+  const [chosen, setChosen] = useState<string>();
+  // The list may still be on its way, or whoever was chosen may have left meanwhile.
+  const successor = candidates.find(({ id }) => id === chosen) ?? candidates[0];
   const handing = useMutation({
     mutationFn: handOverWork,
     onSuccess: ({ tickets, mailboxes, channels, conversations }) => {
@@ -133,7 +128,7 @@ function HandOverDialog({ former, members, onClose }: HandOverDialogProps) {
             hint={translate(
               'They get the open tickets, the same mailboxes, the channels, and can read the direct messages (not write in them).',
             )}
-            value={chosen}
+            value={successor?.id}
             onChange={({ target }) => setChosen(target.value)}
           >
             {candidates.map(({ id, displayName }) => (

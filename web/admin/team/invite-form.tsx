@@ -20,17 +20,18 @@ const NOBODY: { email: string; role: InvitableRole } = { email: '', role: 'staff
 /** Brings people to the team by e-mail. */
 export function InviteForm() {
   const toast = useToast();
-  const { form, change, clear } = useUnsentForm('invite-to-team', NOBODY);
+  const { form, change, clear, store } = useUnsentForm('invite-to-team', NOBODY);
   const inviting = useMutation({
-    mutationFn: inviteMember,
-    onSuccess: ({ note, invitation }) => {
+    mutationFn: ({ email, role }: typeof form) => inviteMember({ email: email.trim(), role }),
+    onSuccess: ({ note, invitation }, sent) => {
       toast(note ?? translate('Invitation sent to {email}', { email: invitation.email }));
-      clear();
+      // The next address may stand there already.
+      if (store.get() === sent) clear();
     },
   });
   function submit(event: FormEvent) {
     event.preventDefault();
-    if (!inviting.isPending) inviting.mutate({ ...form, email: form.email.trim() });
+    if (!inviting.isPending) inviting.mutate(form);
   }
   return (
     <form

@@ -7,7 +7,7 @@ import { useTeamNicknames } from '#web/foundation/people.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
+import { useFocusAround, useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { NicknameDialog } from '#web/work/public/nickname-dialog.tsx';
 import { ReauthNotice } from '../reauth-notice.tsx';
@@ -19,11 +19,13 @@ import type { ShownPassword } from './temporary-password-drawer.tsx';
 type MembersSectionProps = {
   /** Why somebody could not be removed. */
   removalError: unknown;
+  /** A new password lies over the page. */
+  isCovered: boolean;
   onRemove: (member: TeamMember) => void;
   onPassword: (shown: ShownPassword) => void;
 };
 
-export function MembersSection({ removalError, onRemove, onPassword }: MembersSectionProps) {
+export function MembersSection({ removalError, isCovered, onRemove, onPassword }: MembersSectionProps) {
   const toast = useToast();
   const { data: members, error } = useMembers();
   const nicknames = useTeamNicknames();
@@ -37,6 +39,7 @@ export function MembersSection({ removalError, onRemove, onPassword }: MembersSe
     onSuccess: onPassword,
   });
   const rows = useFocusAround();
+  const rememberFocus = useFocusBack(renewing.isPending || isCovered);
   return (
     <section className={panel.panel} tabIndex={-1} aria-label={translate('Members')}>
       <header className={panel.head}>
@@ -61,7 +64,10 @@ export function MembersSection({ removalError, onRemove, onPassword }: MembersSe
               changing={changing.isPending ? changing.variables : undefined}
               isMakingPassword={renewing.isPending && renewing.variables.id === member.id}
               onRole={(role) => changing.mutate({ id: member.id, role })}
-              onPassword={() => renewing.mutate(member)}
+              onPassword={() => {
+                rememberFocus();
+                renewing.mutate(member);
+              }}
               onNickname={() => setNamed(member)}
               onRemove={() => onRemove(member)}
             />

@@ -1,8 +1,12 @@
 /** Paints pages of a board as pictures, and gathers them in a PDF. */
+import { atMost } from '#shared/at-most.ts';
 import { type PageDrawing, pagePicture } from '#shared/boards/export/page-picture.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
 import type { Exported, ToExport } from './export-board.ts';
 import { loadFontFor } from './fonts.ts';
+
+/** A page takes forty megabytes until it is packed, and a board may have a thousand. */
+const inTurn = atMost(2);
 
 let items: BoardItem[] = [];
 const pictures: Promise<Blob>[] = [];
@@ -42,8 +46,9 @@ const answer = (result: Promise<Blob>): void => {
 addEventListener('message', ({ data }: MessageEvent<ToExport>) => {
   if ('items' in data) items.push(...data.items);
   else if ('page' in data) {
-    const picture = pngOf({ ...data.page, items });
+    const page = { ...data.page, items };
     items = [];
+    const picture = inTurn(() => pngOf(page));
     if (data.isAlone) answer(picture);
     else {
       // What fails is told once, with the PDF.

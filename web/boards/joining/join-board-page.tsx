@@ -7,6 +7,7 @@ import { normalizeBoardCode } from '#shared/vocabulary/boards.ts';
 import { inEnglish } from '#shared/words.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+import joinForm from '#web/foundation/look/join-form.module.css';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
@@ -81,7 +82,7 @@ function JoinForm({ onJoined }: { onJoined: (joined: JoinedBoard) => void }) {
   const title = needsCode ? translate('Join a board with a code') : translate('Join a board');
   return (
     <AuthCard title={title}>
-      <form noValidate className={style.form} onSubmit={submit}>
+      <form noValidate className={joinForm.form} onSubmit={submit}>
         {needsCode && (
           <TextField
             label={translate('Code on the screen')}
@@ -92,7 +93,7 @@ function JoinForm({ onJoined }: { onJoined: (joined: JoinedBoard) => void }) {
             autoCorrect="off"
             spellCheck={false}
             autoFocus
-            className={style.code}
+            className={joinForm.code}
             value={code}
             onChange={({ target }) => setCode(target.value)}
           />

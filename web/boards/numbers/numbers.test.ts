@@ -1,4 +1,4 @@
-import { strToU8 } from 'fflate';
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import { expect, it } from 'vitest';
 import { detectLayout, planActualColumns, readSheetReport } from '#shared/boards/reading/report-table.ts';
 import { makeItem } from '#shared/boards/testing.ts';
@@ -21,6 +21,11 @@ it('reads workbooks, and texts as their program writes numbers', async () => {
   const [german] = await readReport('jahr.csv', text('Konto;Plan', 'Miete;1.200'));
   const [english] = await readReport('year.csv', text('Account,Plan', 'Rent,1.200'));
   expect([german?.dotsGroup, english?.dotsGroup]).toEqual([true, false]);
+  // Not all programs say where a cell stands.
+  const bare = unzipSync(workbook('2027', rows));
+  const sheet = 'xl/worksheets/sheet1.xml';
+  bare[sheet] = strToU8(strFromU8(bare[sheet] ?? strToU8('')).replaceAll(/ r="\w+"/g, ''));
+  expect((await readReport('Year.xlsx', zipSync(bare)))[0]?.grid).toEqual(rows);
   await expect(readReport('broken.xlsx', text('no workbook'))).rejects.toThrow();
 });
 
@@ -73,6 +78,11 @@ it('makes cards of typed lines, without the empty ones', () => {
     ],
     status: { plan: 1, actual: 2, tolerancePct: 5, income: ['tea'] },
   });
+  // A comma elsewhere tells how thousands are written; what the card had before stays as it was.
+  expect(typedReport(withCell(table, 0, 2, '12.000'))?.rows[0]?.cells).toEqual(['Tea', 12.5, 12_000]);
+  const rows = [{ key: 'tea', cells: ['Tea', 12.345, 1.5] }];
+  const again = tableToType({ ...cardFrom({}).data, columns: table.columns, rows });
+  expect(typedReport(withCell(again, 0, 2, '1,5'))?.rows).toEqual(rows);
   // What coloured the lines is gone with its column.
   expect(typedReport(removeLastColumn(table))?.status).toBeNull();
   const more = typedReport(addColumn(table));

@@ -51,13 +51,41 @@ function withoutTail(part: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
   let end = 0;
   for (let row = 0; row < MOST_ROWS; row += 1) {
     const at = sheet.indexOf(ROW_END, end);
-    if (at < 0) return part;
+    if (at < 0) return strToU8(withPlaces(sheet).text);
     end = at + ROW_END.length;
   }
   const more = sheet.slice(end).split(ROW_END).length - 1;
-  const last = /^<row[^>]*? r="(\d+)"/.exec(sheet.slice(sheet.lastIndexOf('<row', end - 1)))?.[1];
-  if (more === 0 || !last) return part;
-  const next = Number(last) + 1;
+  if (more === 0) return strToU8(withPlaces(sheet).text);
+  const { text, lastRow } = withPlaces(sheet.slice(0, end));
+  const next = lastRow + 1;
   const tail = `<row r="${next}"><c r="A${next}" t="inlineStr"><is><t>${TAIL}${more}</t></is></c></row>`;
-  return strToU8(`${sheet.slice(0, end)}${tail}</sheetData></worksheet>`);
+  return strToU8(`${text}${tail}</sheetData></worksheet>`);
 }
+
+/** Some programs do not say where a row or a cell stands: after the one before it. The reader of workbooks has to know. */
+function withPlaces(sheet: string): { text: string; lastRow: number } {
+  let [row, column] = [0, 0];
+  const text = sheet.replace(/<(row|c)(?=[\s/>])[^>]*>/g, (tag, name: string) => {
+    const [, letters = '', number] = /\sr=["']([A-Z]*)(\d+)["']/.exec(tag) ?? [];
+    if (name === 'row') {
+      row = number ? Number(number) : row + 1;
+      column = 0;
+      return tag;
+    }
+    if (number) {
+      [row, column] = [Number(number), numberOf(letters)];
+      return tag;
+    }
+    column += 1;
+    return `<c r="${lettersOf(column)}${row}"${tag.slice('<c'.length)}`;
+  });
+  return { text, lastRow: row };
+}
+
+/** Columns are counted A to Z, then AA. */
+const numberOf = (letters: string): number =>
+  Array.from(letters).reduce((sum, letter) => sum * 26 + parseInt(letter, 36) - 9, 0);
+const lettersOf = (column: number): string =>
+  column === 0
+    ? ''
+    : lettersOf(Math.floor((column - 1) / 26)) + (((column - 1) % 26) + 10).toString(36).toUpperCase();

@@ -1,10 +1,10 @@
 /** Numbers that somebody types line by line. */
 import { parseNumber } from '#shared/boards/reading/parse-number.ts';
-import { asReportRow } from '#shared/boards/reading/report-table.ts';
+import { asReportRow, writesThousandsWithDots } from '#shared/boards/reading/report-table.ts';
 import { uniqueRowKeys } from '#shared/boards/reports.ts';
 import type { ReportData, ReportStatus } from '#shared/records/boards.ts';
 import { maxReportColumns, maxReportRows } from '#shared/vocabulary/boards.ts';
-import { translate } from '#web/foundation/words.ts';
+import { currentLanguage, translate } from '#web/foundation/words.ts';
 
 export type TypedTable = {
   columns: ReportData['columns'];
@@ -19,9 +19,18 @@ export type TypedTable = {
 const LONGEST_NAME = 40;
 const FIRST_LINES = 3;
 
-/** With all its digits, and as a number is read again. */
-const plainNumber = (number: number): string =>
-  number.toLocaleString('en-US', { useGrouping: false, maximumFractionDigits: 20 });
+/** With all its digits, and so that it is read again as it was: three digits after a dot may be thousands. */
+function plainNumber(number: number): string {
+  const text = number.toLocaleString('en-US', { useGrouping: false, maximumFractionDigits: 20 });
+  return parseNumber(text, true) === number ? text : `${text}0`;
+}
+
+/** Whether `12.000` is twelve thousand: where people write so, or another number here has a decimal comma. */
+const hasDotsInThousands = ({ rows }: TypedTable): boolean =>
+  writesThousandsWithDots(rows.map(({ cells }) => cells.slice(1))) ||
+  new Intl.NumberFormat(currentLanguage())
+    .formatToParts(12_000)
+    .some(({ type, value }) => type === 'group' && value === '.');
 
 const plainText = (cell: string | number | null | undefined): string =>
   typeof cell === 'number' ? plainNumber(cell) : (cell ?? '');
@@ -87,13 +96,14 @@ export function typedReport(
   table: TypedTable,
   income: readonly string[] = [],
 ): Pick<ReportData, 'columns' | 'rows' | 'status'> | null {
+  const dotsGroup = hasDotsInThousands(table);
   const named = table.rows.flatMap(({ cells: [name = '', ...numbers] }) =>
     name.trim() === ''
       ? []
       : [
           asReportRow(
             name.trim(),
-            numbers.map((text) => parseNumber(text)),
+            numbers.map((text) => parseNumber(text, dotsGroup)),
           ),
         ],
   );

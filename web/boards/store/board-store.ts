@@ -180,7 +180,9 @@ export function createBoardStore(key: string) {
       void outbox.sendNext();
       return { inverse: applied.inverse };
     } catch (error) {
-      patch({ error: storeErrorText(error) });
+      // Nobody has the words yet, so they are told to whoever wrote them.
+      const words = wordsIn(ops, get().items).map(({ text }) => `“${text}”`);
+      patch({ error: [storeErrorText(error), ...words].join('\n') });
       return undefined;
     }
   }
@@ -309,6 +311,8 @@ export function createBoardStore(key: string) {
     const role = people.find(({ id }) => id === me?.personId)?.role;
     patch({ people, ...(me && role && role !== me.role && { me: { ...me, role } }) });
     if (followed && !people.some(({ id }) => id === followed)) patch({ following: null });
+    // Hosts get more of the cards with numbers.
+    if (me && role && (me.role === 'host') !== (role === 'host') && !isLoading) void load();
   }
 
   function onBoard(board: Board): void {

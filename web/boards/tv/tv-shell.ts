@@ -1,4 +1,5 @@
 /** What screens on a wall lend to the page: their remote's keys, and a picture that does not go dark. */
+import { keepAwake } from '#web/foundation/device/keep-awake.ts';
 
 export const tvShells = ['tizen', 'webos', 'androidtv', 'firetv'] as const;
 export type TvShell = (typeof tvShells)[number];
@@ -121,28 +122,16 @@ export function tvKey({ keyCode, key }: Pick<KeyboardEvent, 'keyCode' | 'key'>):
 
 /** Answers what lets the screen go dark again. */
 export function keepTvAwake(): () => void {
-  let isWanted = true;
-  let lock: WakeLockSentinel | null = null;
-  const ask = async () => {
-    if (!isWanted || document.hidden || (lock && !lock.released)) return;
-    // Not in every browser.
-    lock = (await (navigator as Partial<Navigator>).wakeLock?.request('screen').catch(() => null)) ?? null;
-    if (!isWanted) void lock?.release();
-  };
+  const letSleep = keepAwake();
   const setScreenSaver = (isOn: boolean) =>
     attempt(() => {
       const saver = window.webapis?.appcommon;
       const states = saver?.AppCommonScreenSaverState;
       if (states) saver.setScreenSaver(isOn ? states.SCREEN_SAVER_ON : states.SCREEN_SAVER_OFF);
     });
-  const askAgain = () => void ask();
-  askAgain();
-  document.addEventListener('visibilitychange', askAgain);
   setScreenSaver(false);
   return () => {
-    isWanted = false;
-    document.removeEventListener('visibilitychange', askAgain);
-    void lock?.release().catch(() => {});
+    letSleep();
     setScreenSaver(true);
   };
 }

@@ -9,7 +9,6 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useCallAction } from '../public/use-call-action.ts';
 import { useCallPeople } from '../queries.ts';
-import style from './call-card.module.css';
 
 /** A call in the conversation in which it began: who is there, and the way to it. */
 export function CallCardView({ message, card: shown }: CardProps<CallCard>) {
@@ -30,18 +29,18 @@ export function CallCardView({ message, card: shown }: CardProps<CallCard>) {
   return (
     <section
       aria-label={translate('Call: {status}', { status: statusName(status) })}
-      className={classes(card.card, style.call, isLive && style.live)}
+      className={classes(card.card, card.event, isLive && card.live)}
     >
       <Icon />
       <p>
         <span dir="auto">{message.author?.name ?? translate('Someone')}</span> {translate('started a call')}
       </p>
-      <p className={style.status}>
+      <p className={card.status}>
         {isLive && <i aria-hidden="true" />}
         {statusLine(shown)}
       </p>
-      {isHere && <p className={style.status}>{translate('You’re in this call')}</p>}
-      {isElsewhere && <p className={style.status}>{translate('You’re in this call on another device')}</p>}
+      {isHere && <p className={card.status}>{translate('You’re in this call')}</p>}
+      {isElsewhere && <p className={card.status}>{translate('You’re in this call on another device')}</p>}
       {isLive && !isHere && (
         <Button size="sm" disabled={!isIdle} onClick={() => join.mutate()}>
           {isElsewhere ? translate('Continue the call here') : translate('Join call')}

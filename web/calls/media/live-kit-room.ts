@@ -1,5 +1,6 @@
 /** A room of a LiveKit server. Its library is large and comes only where the settings name such a server. */
 import {
+  ConnectionState,
   DisconnectReason,
   type LocalTrackPublication,
   type Participant,
@@ -100,6 +101,8 @@ export async function joinLiveKitRoom(
 
   return {
     people: () => [self, ...room.remoteParticipants.values()].map(personOf),
+    hears: (identity) =>
+      room.remoteParticipants.has(identity) ? room.state === ConnectionState.Connected : null,
     publish: async (source, media, how) => {
       await unpublish(source);
       await self.publishTrack(media, { source: SOURCES[source], ...optionsFor(source, how) });

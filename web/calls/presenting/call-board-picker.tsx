@@ -5,6 +5,7 @@ import type { Call } from '#shared/records/calls.ts';
 import { openBoardForCall, useBoards } from '#web/boards/public/boards.ts';
 import { NewBoard } from '#web/boards/public/new-board.tsx';
 import { ApiError } from '#web/foundation/api.ts';
+import { useCan } from '#web/foundation/me.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
 import { Loading } from '#web/foundation/ui/loading.tsx';
@@ -28,6 +29,7 @@ export function CallBoardPicker({ call, onDone }: { call: Call; onDone: () => vo
   const isBusy = presenting.isPending;
   const open = list?.boards.filter(({ finished, draft }) => !finished && !draft) ?? [];
   const most = list?.limits.openBoards ?? null;
+  const mayMake = useCan()('ticket.work');
   const isFull = most !== null && open.filter(({ fromMeeting }) => !fromMeeting).length >= most;
   return (
     <div className={style.boards}>
@@ -36,9 +38,11 @@ export function CallBoardPicker({ call, onDone }: { call: Call; onDone: () => vo
           {translate('Your vavado already has {n} boards open. Finish one to start another.', { n: most })}
         </Notice>
       ) : (
-        <Button icon={<Plus />} disabled={isBusy || !list} onClick={() => setMaking(true)}>
-          {translate('New board')}
-        </Button>
+        mayMake && (
+          <Button icon={<Plus />} disabled={isBusy || !list} onClick={() => setMaking(true)}>
+            {translate('New board')}
+          </Button>
+        )
       )}
       {isBusy && <Loading label={translate('Opening the board...')} />}
       {presenting.error && (

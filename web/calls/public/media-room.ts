@@ -50,6 +50,8 @@ export type Sending = {
 export type MediaRoom = {
   /** Who is there, oneself first. */
   people: () => readonly RoomPerson[];
+  /** Whether what somebody else says comes here right now; null when they are not in the room. */
+  hears: (identity: string) => boolean | null;
   /** Takes the place of what was sent from there before. Pictures need `how`. */
   publish: (source: TrackSource, media: MediaStreamTrack, how?: Sending) => Promise<void>;
   /** The same picture, sent in another way. */

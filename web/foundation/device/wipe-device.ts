@@ -5,8 +5,17 @@ import { wipeUnsent } from './unsent.ts';
 
 const OWNER = 'varno.owner';
 
-/** The beginnings of keys that tell of a person, such as those that let them into their chats as a visitor or with Halvo Support. */
-const OF_A_PERSON = [PERSONAL, 'halvovarno-help:', 'halvovarno-tutorials:', 'halvovarno-lc:'];
+/**
+ * The beginnings of keys that tell of a person, such as those that let them into their chats as a visitor or with Halvo Support,
+ * and others into their presentations.
+ */
+const OF_A_PERSON = [
+  PERSONAL,
+  'halvovarno-help:',
+  'halvovarno-tutorials:',
+  'halvovarno-lc:',
+  'varno-presentation:',
+];
 
 /** Forgets what the device keeps of a person's work. Each way of signing out does this. */
 export function wipeDevice(): void {

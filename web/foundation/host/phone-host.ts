@@ -3,6 +3,7 @@ import type { NamedPerson } from '#shared/records/people.ts';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 import type { ContactKind } from '../contact/calling-apps.ts';
 import type { PhoneCalls } from './phone-calls.ts';
+import type { PhoneDisplay } from './phone-display.ts';
 
 /** What the phone app gives its pages, installed before the first screen. */
 export type NativeHost = {
@@ -62,6 +63,8 @@ export type NativeHost = {
   openSettings?: () => void;
   /** Calls show on the phone's own screens, too. */
   calls?: PhoneCalls;
+  /** Slides show on a second screen. */
+  display?: PhoneDisplay;
   shrinkVideo?: (video: File, how: ShrinkVideo) => Promise<{ file?: File; size: number }>;
 };
 

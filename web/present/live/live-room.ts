@@ -221,6 +221,8 @@ export async function connectLive(options: LiveRoomOptions) {
     micOn: () => micOn,
     listeners,
     presenterHere,
+    /** Whether what the presenter says comes here right now; null when they are not in the room. */
+    hearsPresenter: () => room.hears(presenterIdentity),
     /** How loud the presenter speaks, from 0 to 1. */
     level: () => meter?.level() ?? 0,
     /** One's own first. */

@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react';
 import { matchPath, Route, Routes } from 'react-router';
+import type { StandalonePage } from '#web/foundation/feature.ts';
+import { onLumraHost } from '#web/foundation/host/lumra-host.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { DevBanner } from '#web/foundation/ui/notice.tsx';
 import { useLanguage } from '#web/foundation/words.ts';
@@ -12,7 +14,13 @@ import { useSignedIn } from './signed-in.ts';
 
 const pagesAlone = standalonePages
   .filter(({ needs }) => needs === 'nothing')
-  .map(({ path, page }) => ({ path, Page: onDemand(page) }));
+  .map(({ path, page }) => ({ path, Page: onDemand(pageAt(path) ?? page) }));
+
+/** The board product's own site has one page of this name for its boards. */
+function pageAt(path: string): StandalonePage['page'] | undefined {
+  const wanted = path === '/join' && onLumraHost ? '/lumra-join' : path;
+  return standalonePages.find((page) => page.path === wanted)?.page;
+}
 
 /** Whoever opens one of these waits for nothing else: it comes while the app around it is still being put together. */
 export function fetchPageAlone(pathname: string): void {
@@ -28,13 +36,17 @@ const DownloadPage = onDemand(async () => (await import('../download/download-pa
 
 export function AppRoot() {
   return (
-    <Routes>
-      {pagesAlone.map(({ path, Page }) => (
-        <Route key={path} path={path} element={<Page me={null} refresh={async () => {}} />} />
-      ))}
-      <Route path="/download" element={<DownloadPage />} />
-      <Route path="*" element={<AppWithPerson />} />
-    </Routes>
+    <>
+      {/* Also for colleagues who follow a presentation: a notification that they press leads to its place. */}
+      <NavigateRequestListener />
+      <Routes>
+        {pagesAlone.map(({ path, Page }) => (
+          <Route key={path} path={path} element={<Page me={null} refresh={async () => {}} />} />
+        ))}
+        <Route path="/download" element={<DownloadPage />} />
+        <Route path="*" element={<AppWithPerson />} />
+      </Routes>
+    </>
   );
 }
 
@@ -48,7 +60,6 @@ function AppWithPerson() {
   return (
     <>
       {hasOutbox && <DevBanner />}
-      <NavigateRequestListener />
       <AppRoutes signedIn={signedIn} refresh={refresh} />
     </>
   );

@@ -1,6 +1,7 @@
 /** A chat with a person of the team, as its visitor's page reads and writes it. */
 import type { PersonChatMessage, PersonChatNews } from '#shared/records/live-chat.ts';
-import { HelpError, helpJson, waitOrAbort } from './help-fetch.ts';
+import { waitOrAbort } from '#web/foundation/wait-or-abort.ts';
+import { HelpError, helpJson } from './help-fetch.ts';
 
 /** For so long the server holds a request open while there is nothing new. */
 export const personChatWaitSeconds = 25;

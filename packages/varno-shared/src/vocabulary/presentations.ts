@@ -2,6 +2,14 @@
 import { wordKey } from '../words.ts';
 import type { FileKind } from './files.ts';
 
+/** Where people come with a code or a link, and what shows on second screens. The server gives these pages a start of their own. */
+export const presentationPaths = {
+  join: '/join',
+  follow: '/p/:key',
+  slideWindow: '/present-window/:key',
+  phoneDisplay: '/present-display',
+} as const;
+
 export const MOST_SLIDES = 2000;
 /** Channels, and people, of one invitation. */
 export const MOST_INVITED = 20;

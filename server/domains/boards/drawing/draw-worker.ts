@@ -1,56 +1,38 @@
-/** Paints boards as the pages do, with the same painters and the same font, and makes a PDF of them. */
-import { fileURLToPath } from 'node:url';
-import { parentPort } from 'node:worker_threads';
-import { createCanvas, GlobalFonts } from '@napi-rs/canvas';
-import sharp from 'sharp';
-import { type PageDrawing, pagePicture } from '#shared/boards/export/page-picture.ts';
+/** Gathers a board page by page, has the pages painted, and makes a PDF of them. */
+import { once } from 'node:events';
+import { parentPort, Worker } from 'node:worker_threads';
+import { atMost } from '#shared/at-most.ts';
 import { boardPdf } from '#shared/boards/export/write-pdf.ts';
-import type { BoardItem } from '#shared/records/boards.ts';
 import type { ToDraw } from './draw-board.ts';
+import type { ToPaint } from './paint-worker.ts';
 
-/** The first names that painters ask for (`BOARD_FONT`): letters that one file lacks come from the next. */
-const ALPHABETS = {
-  'Hanken Grotesk Variable': 'latin',
-  'Hanken Grotesk': 'latin-ext',
-  'system-ui': 'vietnamese',
-};
+/** A page takes a hundred megabytes while it is painted, and a board may have a thousand. */
+const PAINTERS = 2;
+const inTurn = atMost(PAINTERS);
+const idle: Worker[] = [];
 
-function registerFont(): void {
-  for (const [family, alphabet] of Object.entries(ALPHABETS)) {
-    for (const style of ['normal', 'italic'] as const) {
-      const name = `@fontsource-variable/hanken-grotesk/files/hanken-grotesk-${alphabet}-wght-${style}.woff2`;
-      GlobalFonts.registerFromPath(fileURLToPath(import.meta.resolve(name)), family, {
-        weight: '100 900',
-        style,
-      });
-    }
-  }
-}
-// Fonts are registered for the whole process.
-if (!GlobalFonts.has('Hanken Grotesk Variable')) registerFont();
+const painted = (page: ToPaint): Promise<Uint8Array> =>
+  inTurn(async () => {
+    const painter = idle.pop() ?? new Worker(new URL('paint-worker.ts', import.meta.url));
+    const answer = once(painter, 'message');
+    painter.postMessage(page, []);
+    const [png] = (await answer) as [Uint8Array];
+    idle.push(painter);
+    return png;
+  });
 
-async function pngOf(page: PageDrawing): Promise<Uint8Array> {
-  const { width, height, paint } = pagePicture(page);
-  const canvas = createCanvas(width, height);
-  paint(canvas.getContext('2d'));
-  // Without transparency it goes into the PDF as it is.
-  const pixels = sharp(canvas.data(), { raw: { width, height, channels: 4 } }).removeAlpha();
-  return pixels.png({ compressionLevel: 3 }).toBuffer();
-}
-
-let items: BoardItem[] = [];
+let items: string[] = [];
 const pictures: Promise<Uint8Array>[] = [];
 
 parentPort?.on('message', (message: ToDraw) => {
-  if ('items' in message) items.push(...message.items.map((item) => JSON.parse(item) as BoardItem));
+  if ('items' in message) items.push(...message.items);
   else if ('page' in message) {
-    // One is packed while the next one is painted.
-    pictures.push(pngOf({ ...message.page, items }));
+    pictures.push(painted({ ...message.page, items }));
     items = [];
   } else void finish(message.title);
 });
 
 async function finish(title: string): Promise<void> {
-  parentPort?.postMessage(await boardPdf(title, await Promise.all(pictures)), []);
-  parentPort?.close();
+  const pdf = await boardPdf(title, await Promise.all(pictures));
+  parentPort?.postMessage(pdf, [pdf.buffer as ArrayBuffer]);
 }

@@ -3,7 +3,7 @@
  * conversations, where nobody writes any more. Groups in which others still talk stay theirs: they add whom they like.
  */
 import { all, anyOf, get, run, type Sql, sql } from '#server/core/database.ts';
-import type { HandOver, LeftWork } from '#server/core/domain.ts';
+import type { HandOver, LeftWork, Returning } from '#server/core/domain.ts';
 import { tellOfConversation } from '../public/news.ts';
 import { addMembers } from './members.ts';
 
@@ -71,10 +71,11 @@ function joinInTheirPlace(channelId: string, { leaverId, successorId, by }: Hand
 }
 
 /**
- * Part of the write in which they come back. They have their own words again, which nobody else reads any more, and channels
- * only where nobody else is: what was said there meanwhile was not meant for them.
+ * Part of the write in which they come back. They have their own words again, which nobody else reads any more, but are not
+ * in channels with others, nor in groups that went on: what was said there meanwhile was not meant for them. Those who are
+ * there let them in again.
  */
-export function returnToChat({ membershipId, guest }: { membershipId: string; guest: boolean }): void {
+export function returnToChat({ membershipId, guest, leftAt }: Returning): void {
   const theirs = idsOf(
     sql`select conversationId as id from conversationMembers where membershipId = ${membershipId}`,
   );
@@ -85,10 +86,12 @@ export function returnToChat({ membershipId, guest }: { membershipId: string; gu
   );
   run(
     sql`delete from conversationMembers as theirs where membershipId = ${membershipId}
-          and exists (select 1 from conversations where id = conversationId and kind = 'channel'
-            and (${guest} or not private or exists (select 1 from conversationMembers as others
-              join members on members.id = others.membershipId
-              where others.conversationId = conversations.id and others.membershipId <> theirs.membershipId)))`,
+          and (exists (select 1 from conversations where id = conversationId and kind = 'channel'
+              and (${guest} or not private or exists (select 1 from conversationMembers as others
+                join members on members.id = others.membershipId
+                where others.conversationId = conversations.id and others.membershipId <> theirs.membershipId)))
+            or exists (select 1 from conversations join messages on messages.conversationId = conversations.id
+              where conversations.id = theirs.conversationId and conversations.kind = 'group' and at > ${leftAt}))`,
   );
   for (const id of theirs) {
     const gone = readers.filter(({ conversationId }) => conversationId === id);

@@ -93,6 +93,12 @@ export const marlowFinchTalk = (): readonly Talk[] => [
         { files: ['Before we come.docx'] },
       ],
       [
+        'Nora',
+        workday(4, '16:05'),
+        'My slides for the landlords’ evening. I will present them here first, so that you can stop me.',
+        { files: ['Before the first frost.odp'] },
+      ],
+      [
         'Ella',
         workday(3, '12:10'),
         'Job sheets by Friday noon, please. I had to guess two of them last week.',

@@ -12,6 +12,15 @@ export function newestInChannel(member: Member, channelId: string): number {
   throw new Refusal(422, 'invalid', 'Guests are invited to channels that are in use.', ['channelIds']);
 }
 
+/** Part of a write: everyone on the team reads open channels from their beginning, also who came to them as a guest. */
+export function showOpenChannels(membershipId: string): void {
+  run(
+    sql`update conversationMembers set hiddenSeq = 0
+        where membershipId = (select id from members where id = ${membershipId} and not guest) and hiddenSeq > 0
+          and conversationId in (select id from conversations where kind = 'channel' and not private)`,
+  );
+}
+
 /**
  * Part of a write: up to `hiddenSeq` they do not see what was said, and what came since is new to them. Whoever is there
  * already may be shown more of the past, and never less.

@@ -9,6 +9,8 @@ import { preparePdf } from '../copies/documents.ts';
 import { copyOf } from '../copies/kept-copies.ts';
 import { pictureOf } from '../copies/pictures.ts';
 
+export { speakerNotesOf } from '../copies/speaker-notes.ts';
+
 /** Refuses what cannot be presented, and says why. The first call for a document has its PDF made. */
 export async function prepareToPresent(file: StoredFile): Promise<'ready' | 'preparing'> {
   needWhole(file);

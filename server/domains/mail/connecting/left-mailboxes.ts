@@ -1,6 +1,6 @@
 /** Mailboxes that somebody saw who has left: whoever takes their seat sees them too. */
 import { all, anyOf, run, sql } from '#server/core/database.ts';
-import type { LeftWork } from '#server/core/domain.ts';
+import type { HandOver, LeftWork } from '#server/core/domain.ts';
 import { emit, resetPages } from '#server/core/live-events.ts';
 import { letIntoMailbox } from '../public/access.ts';
 
@@ -14,20 +14,23 @@ export const leftMailboxes: LeftWork = {
           where membershipId = ${membershipId} and access = 'chosen'`,
     ).map(({ id }) => id),
   waits: sql`exists (select 1 from mailboxes where mailboxes.id = recordId and access = 'chosen' and ${isInUse})`,
-  handOver: (mailboxIds, { leaverId, successorId, by: { organizationId } }) => {
+  handOver: (mailboxIds, { successorId }) => {
     for (const id of mailboxIds) letIntoMailbox(id, successorId);
-    // New tickets that would have been given to one go to the other.
-    const isNamed = run(
-      sql`update mailboxes set assignment = replace(assignment, ${leaverId}, ${successorId})
-          where organizationId = ${organizationId} and instr(assignment, ${leaverId}) and not instr(assignment, ${successorId})`,
-    );
-    if (isNamed) emit({ organizationId }, { type: 'settings' });
     if (mailboxIds.length > 0) resetPages({ membershipIds: [successorId] });
     return all<{ id: string }>(
       sql`select id from mailboxes where id in ${anyOf(mailboxIds)} and access = 'chosen' and ${isInUse}`,
     ).map(({ id }) => id);
   },
 };
+
+/** Part of a write: new tickets that would have been given to one go to the other. */
+export function giveNewTicketsTo({ leaverId, successorId, by: { organizationId } }: HandOver): void {
+  const isNamed = run(
+    sql`update mailboxes set assignment = replace(assignment, ${leaverId}, ${successorId})
+        where organizationId = ${organizationId} and instr(assignment, ${leaverId}) and not instr(assignment, ${successorId})`,
+  );
+  if (isNamed) emit({ organizationId }, { type: 'settings' });
+}
 
 /** Part of the write in which they come back: a mailbox stays theirs only where nobody else sees it. */
 export function leaveSharedMailboxes(membershipId: string): void {

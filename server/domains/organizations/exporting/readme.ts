@@ -48,6 +48,7 @@ What is not in it
 - What ${reader} cannot read in Halvo Varno either: mailboxes that only other people see, private channels and groups of
   others, their direct messages, and their notes to themselves.
 - What people keep for themselves: drafts of messages, saved messages, reminders, calendars, signatures and pictures.
+- The logos in your emails and on your website's chat. You have them as the pictures that you chose.
 - Emails and messages that still wait to be sent.
 - Files that were never sent with anything.
 ${unread.length > 0 ? `\n${missing}` : ''}`.replaceAll('\n', '\r\n');

@@ -21,16 +21,17 @@ export function joinOrganization({ organizationId, userId, role, guest = false }
     sql`select id, leftAt, guest from memberships where organizationId = ${organizationId} and userId = ${userId}`,
   );
   const membershipId = known?.id ?? randomUUID();
-  const isHere = known?.leftAt === null;
+  const leftAt = known?.leftAt ?? null;
+  const isHere = known !== undefined && leftAt === null;
   if (isHere && (guest || !known.guest)) return { membershipId, isNew: false };
   if (!known) {
     insert('memberships', { id: membershipId, organizationId, userId, role, guest, createdAt: now() });
   } else {
     update('memberships', { role, guest, leftAt: null }, sql`id = ${membershipId}`);
-    if (isHere) openAnew(userId, organizationId, membershipId);
+    if (leftAt === null) openAnew(userId, organizationId, membershipId);
     else {
       run(sql`delete from leftWork where membershipId = ${membershipId}`);
-      for (const [, comesBack] of fromAreas('atReturn')) comesBack({ membershipId, guest });
+      for (const [, comesBack] of fromAreas('atReturn')) comesBack({ membershipId, guest, leftAt });
     }
   }
   emit({ organizationId }, { type: 'people' });

@@ -1,6 +1,6 @@
 /** What people were at work on when they left, until somebody takes it over. */
 import { fromAreas } from '#server/core/areas.ts';
-import { all, anyOf, insert, run, sql } from '#server/core/database.ts';
+import { all, anyOf, run, sql } from '#server/core/database.ts';
 import type { HandOver, LeftWork } from '#server/core/domain.ts';
 import type { WorkCounts } from '#shared/records/team.ts';
 
@@ -24,9 +24,11 @@ const workOf = (kind: keyof WorkCounts): LeftWork[] =>
 /** Part of the write in which somebody leaves the team. */
 export function leaveWork(membershipId: string, organizationId: string): void {
   for (const kind of KINDS) {
-    for (const recordId of workOf(kind).flatMap(({ leave }) => leave(membershipId))) {
-      insert('leftWork', { membershipId, kind, recordId, organizationId });
-    }
+    const ids = workOf(kind).flatMap(({ leave }) => leave(membershipId));
+    run(
+      sql`insert into leftWork (membershipId, kind, recordId, organizationId)
+          select ${membershipId}, ${kind}, value, ${organizationId} from json_each(${JSON.stringify(ids)})`,
+    );
   }
 }
 
@@ -60,5 +62,6 @@ export function handOverWork(over: HandOver): WorkCounts {
     run(sql`delete from leftWork where ${theirs} and recordId in ${anyOf(given)}`);
     return [kind, given.length];
   });
+  for (const [, takeOver] of fromAreas('atHandOver')) takeOver(over);
   return Object.fromEntries(counts) as WorkCounts;
 }

@@ -1,6 +1,7 @@
 /** The rules that file incoming e-mail, in the order in which they run. */
 import { randomUUID } from 'node:crypto';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
+import type { HandOver } from '#server/core/domain.ts';
 import { emit } from '#server/core/live-events.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
 import { Refusal } from '#server/core/refusal.ts';
@@ -76,6 +77,15 @@ export const sortingRuleRoutes = [
     }),
   ),
 ];
+
+/** Part of the write in which somebody takes a leaver's seat: rules that gave tickets to one give them to the other. */
+export function sortTo({ leaverId, successorId, by: { organizationId } }: HandOver): void {
+  const isNamed = run(
+    sql`update sortingRules set actions = json_set(actions, '$.assigneeMembershipId', ${successorId})
+        where organizationId = ${organizationId} and actions ->> '$.assigneeMembershipId' = ${leaverId}`,
+  );
+  if (isNamed) emit({ organizationId }, { type: 'settings' });
+}
 
 /** Tickets can only go to a category and a person that the organization has. */
 function needActions(organizationId: string, { categoryId, assigneeMembershipId }: RuleActions): void {

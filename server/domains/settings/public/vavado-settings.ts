@@ -3,6 +3,7 @@ import type { Member } from '#server/core/accounts.ts';
 import { nowInMs } from '#server/core/clock.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
 import { dayAt } from '#server/core/days.ts';
+import type { HandOver } from '#server/core/domain.ts';
 import { emit } from '#server/core/live-events.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { namedMembers, thoseWho } from '#server/domains/people/public/members.ts';
@@ -96,6 +97,14 @@ export function changeSettings({ organizationId }: Member, change: VavadoSetting
     );
     emit({ organizationId }, { type: 'settings' });
   });
+}
+
+/** Part of the write in which somebody takes a leaver's seat: they get their share of the new tickets, and none of their rights. */
+export function shareWith({ leaverId, successorId, by }: HandOver): void {
+  const { teamMembershipIds: team } = settingsOf(by.organizationId);
+  if (!team.includes(leaverId)) return;
+  const takers = team.map((id) => (id === leaverId ? successorId : id));
+  changeSettings(by, { teamMembershipIds: [...new Set(takers)] });
 }
 
 /** By whose clocks the organization works. */

@@ -5,11 +5,18 @@ import { closeStreamsOf } from '#server/core/event-streams.ts';
 import { emit } from '#server/core/live-events.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
 import { accountRoute, openRoute, route } from '#server/core/routes.ts';
-import { letGuestIn } from '#server/domains/chat/public/guests.ts';
+import { letGuestIn, showOpenChannels } from '#server/domains/chat/public/guests.ts';
 import { joinOrganization } from '#server/domains/people/public/join-organization.ts';
 import { invitationTokenRule } from '#shared/rules/guests.ts';
 import { announceColleague } from '../announcing.ts';
-import { type InvitationRow, invitation, invitationOf, previewOf, stateOf } from './links.ts';
+import {
+  type InvitationRow,
+  invitation,
+  invitationOf,
+  previewOf,
+  stateOf,
+  withdrawInvitations,
+} from './links.ts';
 
 export const acceptingRoutes = [
   // Whoever has the link learns what it is for, before they sign in.
@@ -66,7 +73,10 @@ function join({ id, organizationId, guest, role }: InvitationRow, userId: string
   for (const { conversationId, hiddenSeq } of channels) {
     letGuestIn(conversationId, joined.membershipId, hiddenSeq);
   }
+  showOpenChannels(joined.membershipId);
   if (joined.isNew) announceColleague(organizationId, joined.membershipId);
   update('invitations', { acceptedById: userId }, sql`id = ${id}`);
+  // Two colleagues may have invited them to the team.
+  if (!guest) withdrawInvitations(organizationId, joined.membershipId, sql`not guest`);
   emit({ organizationId }, { type: 'people' });
 }

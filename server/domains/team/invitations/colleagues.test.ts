@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { run, sql, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
-import { makeConversation } from '#server/domains/chat/public/testing.ts';
+import { makeConversation, say } from '#server/domains/chat/public/testing.ts';
 import type { MessagePage } from '#shared/records/chat.ts';
 import type { InvitationPreview } from '#shared/records/guests.ts';
 import type { Me } from '#shared/records/me.ts';
@@ -69,12 +69,19 @@ test('nobody is announced where the whole team cannot read any more', async () =
 test('a guest who is invited to the team becomes a colleague, and a colleague no guest', async () => {
   const { organizationId, ann, invite } = team();
   const tea = makeConversation([ann], { name: 'tea' });
+  const other = makeConversation([ann], { name: 'other' });
   const gus = stranger('Gus');
   const asGuest = { email: gus.email, channelIds: [tea] };
   await ann.ask('POST', '/guests/invitations', asGuest);
-  const [guestLink] = await linksTo(gus.email);
-  await gus.accept(guestLink);
+  await say(ann, tea, 'Before Gus came');
+  await ann.ask('POST', '/guests/invitations', { ...asGuest, channelIds: [tea, other] });
+  await gus.accept((await linksTo(gus.email)).at(-1));
   expect(await gus.me()).toMatchObject({ varnoGuest: true });
+  const readsAll = async () =>
+    (await gus.ask<MessagePage>('GET', `/chat/conversations/${tea}/messages`)).body.messages.some(
+      ({ text }) => text === 'Before Gus came',
+    );
+  expect(await readsAll()).toBe(false);
   // Sent before he joined the team, and opened later.
   await ann.ask('POST', '/guests/invitations', { ...asGuest, history: 'all' });
   const later = (await linksTo(gus.email)).at(-1);
@@ -88,6 +95,21 @@ test('a guest who is invited to the team becomes a colleague, and a colleague no
   };
   expect(await gus.me()).toMatchObject(colleague);
   expect((await gus.ask('GET', '/tickets')).status).toBe(200);
+  expect(await readsAll()).toBe(true);
   await gus.accept(later);
   expect(await gus.me()).toMatchObject(colleague);
+});
+
+test('whoever is removed does not come back by an older link', async () => {
+  const { ann, invite } = team();
+  const gus = stranger('Gus');
+  const tea = makeConversation([ann], { name: 'tea' });
+  await ann.ask('POST', '/guests/invitations', { email: gus.email, channelIds: [tea] });
+  await invite(gus.email);
+  const [asGuest, asColleague] = await linksTo(gus.email);
+  await gus.accept(asColleague);
+  await ann.ask('DELETE', `/organization/members/${(await gus.me()).membership?.id}`);
+  expect((await gus.accept(asGuest)).status).toBe(404);
+  await gus.accept(asColleague);
+  expect((await gus.me()).organizations.map(({ name }) => name)).toEqual(['Elsewhere']);
 });

@@ -2,7 +2,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
-import { get, sql, update, write } from '#server/core/database.ts';
+import { get, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
 import { notFound } from '#server/core/refusal.ts';
@@ -83,6 +83,18 @@ export function invitationOf(token: string | null): InvitationRow {
   const row = get<InvitationRow>(sql`select * from invitations where tokenHash = ${hashOf(token ?? '')}`);
   if (!row) throw notFound('This invitation is not valid any more. Ask for a new one.');
   return row;
+}
+
+/**
+ * Part of a write: the other invitations that somebody got do nothing any more. Without it, whoever is taken out of the
+ * organization would come back by an older link. `which`: not all of them.
+ */
+export function withdrawInvitations(organizationId: string, membershipId: string, which = sql`true`): void {
+  run(
+    sql`delete from invitations where organizationId = ${organizationId} and acceptedById is null and ${which}
+          and email = (select lower(users.email) from users join memberships on userId = users.id
+            where memberships.id = ${membershipId})`,
+  );
 }
 
 export function stateOf({ acceptedById, expiresAt }: InvitationRow): InvitationPreview['state'] {

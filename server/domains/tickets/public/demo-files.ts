@@ -5,6 +5,7 @@ import sharp from 'sharp';
 import { all, run, sql, update, write } from '#server/core/database.ts';
 import { carryFiles } from '#server/domains/files/public/carriers.ts';
 import { addFile } from '#server/domains/files/public/records.ts';
+import { winterDeck } from '../demo/deck.ts';
 import {
   type Painting,
   paintBoilerDisplay,
@@ -47,6 +48,7 @@ const FILES: Readonly<Record<string, () => Promise<Uint8Array>>> = {
   'Voice note, the joint.m4a': () => recorded('joint.m4a'),
   'Voice note, tomorrow.m4a': () => recorded('tomorrow.m4a'),
   'Before we come.docx': () => recorded('before-we-come.docx'),
+  'Before the first frost.odp': winterDeck,
   'Price list.pdf': () =>
     sheet('Prices from the first of the month', [
       ['Thermostat', 38],

@@ -1,9 +1,13 @@
 /** Tickets of people who leave the team: they stand with nobody, where everyone sees them, until somebody takes them. */
+import { now } from '#server/core/clock.ts';
 import { all, anyOf, sql } from '#server/core/database.ts';
-import type { LeftWork } from '#server/core/domain.ts';
+import type { HandOver, LeftWork } from '#server/core/domain.ts';
+import { dueJob, schedule } from '#server/core/jobs.ts';
 import { takersAmong } from '#server/domains/mail/public/assignment.ts';
 import { assignTicket } from './edits.ts';
 
+/** So many at once. What is left of thousands follows right after, so that nobody else waits for it. */
+const AT_ONCE = 200;
 /** Whoever gets two hundred hears of the first few. */
 const MOST_TOLD = 5;
 
@@ -11,32 +15,69 @@ const isOpen = sql`tickets.status in ('needs_reply', 'waiting')`;
 
 export const leftTickets: LeftWork = {
   leave: (membershipId) => {
-    // The views that hold open tickets: they lead past all that are done.
-    const theirs = all<{ id: string }>(
-      sql`select id from tickets
-          where organizationId = (select organizationId from memberships where memberships.id = ${membershipId})
-            and inboxView in ('needs_reply', 'waiting', 'snoozed', 'automatic', 'deleted')
-            and assigneeId = ${membershipId} and ${isOpen}`,
-    ).map(({ id }) => id);
-    for (const id of theirs) assignTicket(id, null, {});
+    const theirs = openTicketsOf(membershipId);
+    freeTickets(membershipId, theirs);
     return theirs;
   },
   waits: sql`exists (select 1 from tickets
-      where tickets.id = recordId and ${isOpen} and assigneeId is null and deletedAt is null)`,
-  handOver: (ticketIds, { successorId, by }) => {
-    const free = all<{ id: string; mailboxId: string | null }>(
-      sql`select id, mailboxId from tickets where id in ${anyOf(ticketIds)} and ${isOpen} and assigneeId is null and deletedAt is null
-          order by lastMessageAt`,
-    );
-    const closed = new Set(
-      [...new Set(free.map(({ mailboxId }) => mailboxId))].filter(
-        (mailboxId) => takersAmong(mailboxId, [successorId]).length === 0,
-      ),
-    );
-    const possible = free.filter(({ mailboxId }) => !closed.has(mailboxId));
-    for (const [place, { id }] of possible.entries()) {
-      assignTicket(id, successorId, { actorId: by.membershipId }, undefined, { untold: place >= MOST_TOLD });
+      where tickets.id = recordId and ${isOpen} and deletedAt is null
+        and (assigneeId is null or assigneeId = leftWork.membershipId))`,
+  handOver: (ticketIds, over) => {
+    const free = freeAmong(ticketIds, over);
+    for (const [place, id] of free.slice(0, AT_ONCE).entries()) give(id, over, place >= MOST_TOLD);
+    const { leaverId, successorId, by } = over;
+    for (let place = AT_ONCE; place < free.length; place += AT_ONCE) {
+      const some = { ticketIds: free.slice(place, place + AT_ONCE), leaverId, successorId };
+      schedule(giveMore, now(), { ...some, byId: by.membershipId });
     }
-    return possible.map(({ id }) => id);
+    return free;
   },
 };
+
+function openTicketsOf(membershipId: string): string[] {
+  // The views that hold open tickets: they lead past all that are done.
+  const rows = all<{ id: string }>(
+    sql`select id from tickets
+        where organizationId = (select organizationId from memberships where id = ${membershipId} and leftAt is not null)
+          and inboxView in ('needs_reply', 'waiting', 'snoozed', 'automatic', 'deleted')
+          and assigneeId = ${membershipId} and ${isOpen}`,
+  );
+  return rows.map(({ id }) => id);
+}
+
+function freeTickets(membershipId: string, theirs: readonly string[]): void {
+  for (const id of theirs.slice(0, AT_ONCE)) assignTicket(id, null, {});
+  if (theirs.length > AT_ONCE) schedule(freeMore, now(), { membershipId });
+}
+
+/** Nothing for somebody who has come back meanwhile. */
+const freeMore = dueJob('free-left-tickets', ({ membershipId }: { membershipId: string }) =>
+  freeTickets(membershipId, openTicketsOf(membershipId)),
+);
+
+type Seat = Pick<HandOver, 'leaverId' | 'successorId'>;
+
+/** Those that nobody has taken, and that the successor can work with. */
+function freeAmong(ticketIds: readonly string[], { leaverId, successorId }: Seat): string[] {
+  const free = all<{ id: string; mailboxId: string | null }>(
+    sql`select id, mailboxId from tickets
+        where id in ${anyOf(ticketIds)} and ${isOpen} and deletedAt is null
+          and (assigneeId is null or assigneeId = ${leaverId})
+        order by lastMessageAt`,
+  );
+  const mailboxes = new Set(free.map(({ mailboxId }) => mailboxId));
+  const open = new Set([...mailboxes].filter((id) => takersAmong(id, [successorId]).length > 0));
+  return free.flatMap(({ id, mailboxId }) => (open.has(mailboxId) ? [id] : []));
+}
+
+type More = Seat & { ticketIds: readonly string[]; byId: string };
+
+const giveMore = dueJob('give-left-tickets', ({ ticketIds, byId, ...seat }: More) => {
+  for (const id of freeAmong(ticketIds, seat)) give(id, { ...seat, by: { membershipId: byId } }, true);
+});
+
+const give = (
+  id: string,
+  { successorId, by }: Seat & { by: Pick<HandOver['by'], 'membershipId'> },
+  untold: boolean,
+) => assignTicket(id, successorId, { actorId: by.membershipId }, undefined, { untold });

@@ -224,6 +224,10 @@ function createPeerRoom(address: string, { onChange, onLost, onData, onReach }: 
 
   const room: MediaRoom = {
     people: () => [ownPerson(), ...[...others.values()].filter(isThere).map(personOf)],
+    hears: (identity) => {
+      const pairs = pairsWith(identity);
+      return pairs.length > 0 ? pairs.some((pair) => pair.isConnected()) : null;
+    },
     publish: async (source, media, how) => {
       if (!mayPublish(self)) throw new Error('Nothing may be sent from here.');
       outgoing.set(source, { id: crypto.randomUUID(), media, isOn: true, how });

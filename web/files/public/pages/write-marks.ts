@@ -24,7 +24,6 @@ import { shapeSegments } from '#shared/vocabulary/presentation-model.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
 import { lockedPdf } from '../../failure-text.ts';
-import type { PageSource } from '../../pages/page-source.ts';
 import {
   hexToRgb,
   MARK_FIRST_BASELINE,
@@ -38,6 +37,7 @@ import {
   smoothMarkPath,
   type TextMark,
 } from './marks.ts';
+import type { PdfPages } from './pdf.ts';
 
 /** How a page lies in its file: `viewport` of a `PageSource`. */
 export type PageMap = { rotation: number; convertToPdfPoint: (x: number, y: number) => number[] };
@@ -199,17 +199,23 @@ function paint(surface: Surface, mark: PageMark): void {
   return undefined;
 }
 
-/** A copy of a presented PDF with what was drawn on its slides. `pages`: of `openPdfPages`; `state`: the presentation's. */
-export function markedUpSlides(
+/** A copy of a presented PDF with what was drawn on its slides. `doc`: the same PDF, open; `state`: the presentation's. */
+export async function markedUpSlides(
   bytes: ArrayBuffer,
-  pages: readonly PageSource[],
+  doc: Pick<PdfPages, 'count' | 'read'>,
   state: { marks: Readonly<Record<string, readonly SlideMark[]>> },
   name: string,
 ): Promise<File> {
-  const marks = Object.entries(state.marks).flatMap(([slide, drawn]) =>
-    Number(slide) < pages.length ? drawn.flatMap((mark) => asPageMarks(mark, Number(slide))) : [],
-  );
-  const maps = pages.flatMap(({ viewport }) => viewport ?? []);
+  const drawn = Object.entries(state.marks)
+    .map(([slide, marks]) => ({ slide: Number(slide), marks }))
+    .filter(({ slide }) => slide < doc.count);
+  const pages = await Promise.all(drawn.map(({ slide }) => doc.read(slide)));
+  const maps: PageMap[] = [];
+  for (const [place, { slide }] of drawn.entries()) {
+    const map = pages[place]?.viewport;
+    if (map) maps[slide] = map;
+  }
+  const marks = drawn.flatMap(({ slide, marks }) => marks.flatMap((mark) => asPageMarks(mark, slide)));
   return writePdfMarks(bytes, maps, marks, name);
 }
 

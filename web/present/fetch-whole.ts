@@ -1,0 +1,36 @@
+/** So long nothing at all may come: a line can be dead, and the browser would wait for ever. */
+const QUIET_MS = 30_000;
+
+/** What people without an account fetch. A large file may take its time, as long as something of it comes. */
+export async function fetchWhole(
+  address: string,
+  { signal, ...request }: RequestInit = {},
+): Promise<{ status: number; headers: Headers; bytes: ArrayBuffer }> {
+  const lost = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const hear = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => lost.abort(), QUIET_MS);
+  };
+  hear();
+  try {
+    const response = await fetch(address, {
+      cache: 'no-store',
+      ...request,
+      signal: signal ? AbortSignal.any([signal, lost.signal]) : lost.signal,
+    });
+    const { status, headers, body } = response;
+    const heard = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+      transform: (bytes, rest) => {
+        hear();
+        rest.enqueue(bytes);
+      },
+    });
+    return { status, headers, bytes: await new Response(body?.pipeThrough(heard)).arrayBuffer() };
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+export const jsonOf = <Value>(bytes: ArrayBuffer): Value =>
+  JSON.parse(new TextDecoder().decode(bytes)) as Value;

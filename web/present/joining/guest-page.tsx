@@ -1,0 +1,218 @@
+import { type ReactNode, type SubmitEvent, useEffect, useRef, useState } from 'react';
+import { Link, useLocation, useNavigate, useParams } from 'react-router';
+import type { PresentationInfo, PresentationJoin } from '#shared/records/presentations.ts';
+import { presentationPaths } from '#shared/vocabulary/presentations.ts';
+import { isHosted } from '#web/foundation/host.ts';
+import joinForm from '#web/foundation/look/join-form.module.css';
+import { onDemand } from '#web/foundation/on-demand.tsx';
+import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
+import { TextField } from '#web/foundation/ui/fields.tsx';
+import { Loading } from '#web/foundation/ui/loading.tsx';
+import { AuthCard } from '#web/foundation/ui/page.tsx';
+import { translate, useLanguage } from '#web/foundation/words.ts';
+import type { Handover } from '../handover.ts';
+import { askWhatItIs, enter, fetchRenderer, type GuestStep } from './entering.ts';
+
+const FollowScreen = onDemand(async () => (await import('../following/follow-screen.tsx')).FollowScreen);
+
+/** Anybody follows a presentation with its link or code and a name. */
+export function GuestPage() {
+  useLanguage();
+  const { key = '' } = useParams();
+  return <Presentation key={key} linkKey={key} />;
+}
+
+const LOADING: GuestStep = { step: 'loading' };
+const MOST_NAME = 40;
+
+function Presentation({ linkKey }: { linkKey: string }) {
+  const navigate = useNavigate();
+  const handover = useLocation().state as Handover | null;
+  const [now, setNow] = useState<GuestStep>(LOADING);
+  const [tries, setTries] = useState(0);
+  // The desktop app has neither an address bar nor a button that leads back.
+  const back = handover?.back ?? (isHosted() ? '/app' : undefined);
+
+  useEffect(() => {
+    const leaving = new AbortController();
+    const { signal } = leaving;
+    const load = async () => {
+      const next = await askWhatItIs(linkKey, signal);
+      if (!signal.aborted) setNow(next);
+    };
+    void load();
+    return () => leaving.abort();
+    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- each press on "Try again" counts
+  }, [linkKey, tries]);
+  // What follows comes while they type.
+  useEffect(() => {
+    void fetchRenderer();
+    FollowScreen.preload().catch(() => {});
+  }, []);
+
+  const tryAgain = () => {
+    setNow(LOADING);
+    setTries(tries + 1);
+  };
+  const { joining, join } = useJoining(linkKey, (next, name) => {
+    setNow(next);
+    // Whoever loads the page anew, or whose phone dropped it, comes in again under their name.
+    if (next.step === 'follow') void navigate('.', { replace: true, state: { name, back: handover?.back } });
+  });
+  useAutomaticJoin(now.step === 'name', handover, join);
+
+  switch (now.step) {
+    case 'loading':
+      return (
+        <AuthCard title={translate('Join a presentation')}>
+          <Loading label={translate('Loading the presentation…')} />
+        </AuthCard>
+      );
+    case 'name':
+      return <NameStep info={now.info} handover={handover} joining={joining} onJoin={join} />;
+    case 'follow':
+      return <FollowScreen slides={now.slides} back={back} onOver={(how) => setNow({ step: 'over', how })} />;
+    case 'over':
+      return (
+        <EndCard
+          title={
+            now.how === 'left'
+              ? translate('You left the presentation.')
+              : translate('This presentation has ended.')
+          }
+          text={translate('Ask the presenter for a new link or code.')}
+        >
+          {back === undefined ? (
+            <Link to={presentationPaths.join} className={buttonLook({ variant: 'secondary', size: 'lg' })}>
+              {translate('Enter a code')}
+            </Link>
+          ) : (
+            <Link to={back} className={buttonLook({ size: 'lg' })}>
+              {handover?.back ? translate('Back to chat') : translate('Back to Halvo Varno')}
+            </Link>
+          )}
+        </EndCard>
+      );
+    case 'tries':
+      return (
+        <EndCard title={translate('Too many tries')} text={translate('Please wait a minute and try again.')}>
+          <TryAgain onClick={tryAgain} />
+        </EndCard>
+      );
+    case 'error':
+      return (
+        <EndCard
+          title={translate('This presentation could not be opened.')}
+          text={translate('Check your connection and try again.')}
+        >
+          <TryAgain onClick={tryAgain} />
+        </EndCard>
+      );
+    default:
+      return now satisfies never;
+  }
+}
+
+type Joining = { isRunning: boolean; problem: string | null };
+type Join = (name: string, ready?: PresentationJoin) => void;
+
+/** One at a time. What comes after they have left the page is let go. */
+function useJoining(linkKey: string, onStep: (next: GuestStep, name: string) => void) {
+  const [joining, setJoining] = useState<Joining>({ isRunning: false, problem: null });
+  const isRunning = useRef(false);
+  const isHere = useRef(true);
+  useEffect(() => {
+    isHere.current = true;
+    return () => {
+      isHere.current = false;
+    };
+  }, []);
+  const come = async (name: string, ready?: PresentationJoin) => {
+    if (isRunning.current || name === '') return;
+    isRunning.current = true;
+    setJoining({ isRunning: true, problem: null });
+    const answer = await enter(linkKey, name, ready);
+    isRunning.current = false;
+    if (!isHere.current) {
+      if ('step' in answer && answer.step === 'follow') answer.slides.doc.destroy();
+      return;
+    }
+    setJoining({ isRunning: false, problem: 'problem' in answer ? answer.problem : null });
+    if ('step' in answer) onStep(answer, name);
+  };
+  const join: Join = (name, ready) => void come(name, ready);
+  return { joining, join };
+}
+
+/** Members come with their name, and with a place in the room that counts once. */
+function useAutomaticJoin(isAsked: boolean, handover: Handover | null, join: Join): void {
+  const navigate = useNavigate();
+  const hasTried = useRef(false);
+  useEffect(() => {
+    if (!isAsked || !handover?.name || hasTried.current) return;
+    hasTried.current = true;
+    const { join: ready, ...rest } = handover;
+    join(handover.name, ready);
+    if (ready) void navigate('.', { replace: true, state: rest });
+  });
+}
+
+type NameStepProps = {
+  info: PresentationInfo;
+  handover: Handover | null;
+  joining: Joining;
+  onJoin: Join;
+};
+
+function NameStep({ info, handover, joining: { isRunning, problem }, onJoin }: NameStepProps) {
+  const [name, setName] = useState(handover?.name ?? '');
+  const submit = (event: SubmitEvent) => {
+    event.preventDefault();
+    onJoin(name.trim());
+  };
+  return (
+    <AuthCard title={translate('Join a presentation')}>
+      {handover?.name && !problem ? (
+        <Loading label={translate('Joining {title}, presented by {presenter}…', info)} />
+      ) : (
+        <>
+          <p dir="auto">{translate('{title}, presented by {presenter}', info)}</p>
+          <form noValidate className={joinForm.form} onSubmit={submit}>
+            <TextField
+              label={translate('Your name')}
+              placeholder={translate('Your name')}
+              maxLength={MOST_NAME}
+              autoComplete="name"
+              autoFocus
+              value={name}
+              error={problem && <span role="alert">{problem}</span>}
+              onChange={({ target }) => setName(target.value)}
+            />
+            <Button type="submit" size="lg" block busy={isRunning} disabled={name.trim() === ''}>
+              {translate('Join')}
+            </Button>
+          </form>
+        </>
+      )}
+    </AuthCard>
+  );
+}
+
+type EndCardProps = { title: string; text: string; children: ReactNode };
+
+function EndCard({ title, text, children }: EndCardProps) {
+  // It comes in the place of what had the focus.
+  useEffect(() => document.querySelector('h1')?.focus(), []);
+  return (
+    <AuthCard title={title}>
+      <p>{text}</p>
+      {children}
+    </AuthCard>
+  );
+}
+
+const TryAgain = ({ onClick }: { onClick: () => void }) => (
+  <Button variant="secondary" size="lg" onClick={onClick}>
+    {translate('Try again')}
+  </Button>
+);

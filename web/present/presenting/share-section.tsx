@@ -1,0 +1,79 @@
+import { Copy } from 'lucide-react';
+import { formatJoinCode } from '#shared/vocabulary/presentation-model.ts';
+import { nativeHost } from '#web/foundation/host.ts';
+import text from '#web/foundation/look/text.module.css';
+import { IconButton } from '#web/foundation/ui/button.tsx';
+import { Notice } from '#web/foundation/ui/notice.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { InviteTeamButton } from '../inviting/invite-panel.tsx';
+import type { Presenting } from './presenter-session.ts';
+import style from './share-section.module.css';
+
+type ShareSectionProps = { presenting: Presenting; onInvited: () => void };
+
+/** How others come: by code, link or invitation. */
+export function ShareSection({ presenting, onInvited }: ShareSectionProps) {
+  const { presentation, link, shareFailure, room } = presenting;
+  return (
+    <section className={style.share} aria-label={translate('Share')}>
+      {presentation?.liveAvailable && <CodeAndLink code={presentation.code} link={link} />}
+      {presentation && <InviteTeamButton presentationId={presentation.id} onInvited={onInvited} />}
+      {presentation && !presentation.liveAvailable && (
+        <p className={text.muted}>{translate("Live sharing isn't set up on this server.")}</p>
+      )}
+      {!presentation && (
+        <Notice kind="error">{shareFailure ?? translate('Live sharing is not running.')}</Notice>
+      )}
+      {room === 'lost' && (
+        <Notice kind="error">
+          {translate('Live presentations are busy right now. Please try again soon.')}
+        </Notice>
+      )}
+    </section>
+  );
+}
+
+function CodeAndLink({ code, link }: { code: string; link: string | null }) {
+  const toast = useToast();
+  const origin = joinOrigin(link);
+  const copy = async (address: string) => {
+    try {
+      await navigator.clipboard.writeText(address);
+      toast(translate('Link copied'));
+    } catch {
+      toast(translate('The link could not be copied. Select it and copy it by hand.'), 'error');
+    }
+  };
+  return (
+    <>
+      <div className={style.code}>
+        <h3 aria-hidden="true">{translate('Join code')}</h3>
+        <p aria-hidden="true" dir="ltr">
+          {formatJoinCode(code)}
+        </p>
+        <p className={text.hidden}>{translate('Join code {code}', { code: code.split('').join(' ') })}</p>
+        {origin && <p className={text.muted}>{translate('At {origin}/join', { origin })}</p>}
+      </div>
+      {link ? (
+        <div className={style.link}>
+          <span className={text.clip} dir="ltr" title={link}>
+            {link}
+          </span>
+          <IconButton label={translate('Copy link')} icon={<Copy />} onClick={() => void copy(link)} />
+        </div>
+      ) : (
+        <p className={text.muted}>
+          {translate('The link was not kept on this device. People can still join with the code.')}
+        </p>
+      )}
+    </>
+  );
+}
+
+/** Apps have addresses of their own, at which nobody else finds anything. */
+function joinOrigin(link: string | null): string | null {
+  const known = link === null ? null : URL.parse(link);
+  if (known) return known.origin;
+  return !nativeHost && /^https?:$/.test(location.protocol) ? location.origin : null;
+}
