@@ -3,6 +3,8 @@ import type { InChat } from '#web/chat/public/in-chat.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { vavadoSettingsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { hasRecess } from '#web/foundation/switched-off.ts';
+import { hasPlayers } from './dialog/game-place.ts';
 
 export const inChat: InChat = {
   cards: {
@@ -16,11 +18,10 @@ export const inChat: InChat = {
     recess: {
       icon: <Leaf />,
       isShort: true,
-      isUsable: ({ conversation: { kind, self }, inThread }) =>
-        kind !== 'ticket' &&
+      isUsable: ({ conversation, inThread }) =>
         !inThread &&
-        !self &&
-        appQueryCache.getQueryData(vavadoSettingsQuery.queryKey)?.recessGames !== false,
+        hasPlayers(conversation) &&
+        hasRecess(appQueryCache.getQueryData(vavadoSettingsQuery.queryKey)),
       Dialog: onDemand(async () => (await import('./dialog/recess-dialog.tsx')).RecessDialog),
     },
   },

@@ -7,7 +7,7 @@ import { conversationOf } from '#server/domains/chat/public/conversation.ts';
 import { looksAt } from '#server/domains/chat/public/onlookers.ts';
 import { needToWriteIn } from '#server/domains/chat/public/post-text.ts';
 import { settleNews } from '#server/domains/notifications/public/settle-news.ts';
-import { GameRuleError, otherPlayer, type Seat } from '#shared/games/game-rules.ts';
+import { GameRuleError, isDrawTalk, otherPlayer, type Seat } from '#shared/games/game-rules.ts';
 import type { ChatGame } from '#shared/records/games.ts';
 import { applyRule } from '#shared/rules/form.ts';
 import { type GameMoveBody, twoPlayerMoveRules } from '#shared/rules/games.ts';
@@ -77,8 +77,6 @@ export const move = (member: Member, messageId: string, body: GameMoveBody): { g
     }
     return { game: gameFor(member, storedGame(messageId)) };
   });
-
-const isDrawTalk = (given: object) => 'type' in given && String(given.type).startsWith('draw_');
 
 function allowed(apply: () => Position): Position {
   try {

@@ -7,12 +7,17 @@ import { useGame } from './use-game.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 
-const game = (version: number, move = true) => ({ version, can: { move } }) as unknown as ChatGame;
+const game = (version: number, more: object = {}) =>
+  ({ kind: 'xo', me: 0, version, moveCount: version, can: { move: true }, ...more }) as unknown as ChatGame;
 const message = { id: 'm1', parentId: null } as ChatMessage;
 const MOVED_ON = 'The game moved on. Have another look.';
 
 /** `answers`: to the moves, one after the other. The server has the game in version 7. */
-function playing(answers: readonly (() => Response | Promise<Response>)[], now = game(7)) {
+function playing(
+  answers: readonly (() => Response | Promise<Response>)[],
+  now = game(7),
+  initialProps = game(4),
+) {
   const versions: number[] = [];
   vi.stubGlobal('fetch', async (path: string, { body }: { body?: string }) => {
     if (path.endsWith('/game')) return Response.json({ game: now });
@@ -22,7 +27,7 @@ function playing(answers: readonly (() => Response | Promise<Response>)[], now =
     return answer ? await answer() : Response.json({}, { status: 500 });
   });
   const { result, rerender } = renderHook((given: ChatGame) => useGame(message, given), {
-    initialProps: game(4),
+    initialProps,
     wrapper: ({ children }) => (
       <ToastProvider>
         {children}
@@ -59,11 +64,22 @@ test.each([
 });
 
 test('a move whose answer got lost counts when the game has it, and else its player is told', async () => {
-  const { shown, play } = playing([lost, lost], game(5, false));
+  const { shown, play } = playing([lost, lost], game(5));
   await play({ cell: 3 });
   expect([shown(), screen.queryByText(/^Could not reach/)]).toEqual([5, null]);
   await play({ cell: 4 });
   expect(screen.getByText(/^Could not reach/)).toBeTruthy();
+});
+
+test('a pick whose answer got lost is not made in the next round, too', async () => {
+  const rounds = (...picks: readonly unknown[]) => ({
+    kind: 'rps',
+    board: { rounds: picks.map((its) => ({ picks: its })) },
+  });
+  const next = game(5, rounds(['rock', 'paper'], [null, null]));
+  const { versions, shown, play } = playing([stale, accepted(6)], next, game(4, rounds([null, 'hidden'])));
+  await play({ pick: 'rock' });
+  expect([versions, shown(), screen.queryByText(MOVED_ON)]).toEqual([[4], 5, null]);
 });
 
 test('a message that was read before a move takes nothing back', async () => {

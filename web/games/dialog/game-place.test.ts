@@ -22,12 +22,13 @@ test.each([
 
 test('games are played where somebody else can join', () => {
   const isOffered = (conversation: Conversation) =>
-    isForGames({ kind: 'conversation', conversation } as ShareTarget, 'Ann');
+    isForGames({ kind: 'conversation', conversation } as ShareTarget);
   expect(isOffered(talk('direct', [ann, ben]))).toBe(true);
   expect(isOffered(talk('direct', [ann], { self: true }))).toBe(false);
   expect(isOffered(talk('direct', [ann, gus]))).toBe(false);
+  expect(isOffered(talk('channel', []))).toBe(true);
   expect(isOffered(talk('ticket', [ann, ben]))).toBe(false);
-  expect(isForGames({ kind: 'self' } as ShareTarget, 'Ann')).toBe(false);
+  expect(isForGames({ kind: 'self' } as ShareTarget)).toBe(false);
 });
 
 test('an invitation names nobody where only one can take it', () => {

@@ -30,10 +30,9 @@ export function placeIn(
   return { conversation, opponents };
 }
 
-/** Nobody else can join where only the person reads, and guests do not play. */
-export function isForGames(target: ShareTarget, ownId: string | undefined): boolean {
-  if (target.kind !== 'conversation') return target.kind === 'person';
-  const { kind, self, members } = target.conversation;
-  if (kind === 'ticket' || self) return false;
-  return kind !== 'direct' || members.some(({ membershipId, guest }) => membershipId !== ownId && !guest);
-}
+/** Nobody else can join where only the person reads, and guests do not play. Lists of channels leave their people out. */
+export const hasPlayers = ({ kind, members }: Conversation): boolean =>
+  kind === 'channel' || (kind !== 'ticket' && members.filter(({ guest }) => !guest).length > 1);
+
+export const isForGames = (target: ShareTarget): boolean =>
+  target.kind === 'conversation' ? hasPlayers(target.conversation) : target.kind === 'person';

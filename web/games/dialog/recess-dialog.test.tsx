@@ -1,7 +1,9 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { fireEvent, render, screen, waitFor } from '@testing-library/react';
+import type { ComponentProps } from 'react';
 import { MemoryRouter, useLocation } from 'react-router';
 import { afterEach, expect, test, vi } from 'vitest';
+import type { Conversation } from '#shared/records/chat.ts';
 import type { Me } from '#shared/records/me.ts';
 import { MeProvider } from '#web/foundation/me.tsx';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
@@ -29,6 +31,23 @@ const answers: Readonly<Record<string, object>> = {
 
 const Place = () => <output>{useLocation().pathname}</output>;
 
+function openDialog(given: Partial<ComponentProps<typeof RecessDialog>>) {
+  const close = vi.fn();
+  render(
+    <QueryClientProvider client={appQueryCache}>
+      <MeProvider me={me} refresh={async () => {}}>
+        <ToastProvider>
+          <MemoryRouter>
+            <Place />
+            <RecessDialog {...given} onClose={close} />
+          </MemoryRouter>
+        </ToastProvider>
+      </MeProvider>
+    </QueryClientProvider>,
+  );
+  return close;
+}
+
 test('opened without a conversation, it asks where to play, and leads there', async () => {
   const posted: unknown[] = [];
   vi.stubGlobal('fetch', async (path: string, { body }: { body?: string }) => {
@@ -37,19 +56,7 @@ test('opened without a conversation, it asks where to play, and leads there', as
     posted.push(JSON.parse(body ?? ''));
     return Response.json({ id: 'm1', conversationId: 'd1', parentId: null });
   });
-  const close = vi.fn();
-  render(
-    <QueryClientProvider client={appQueryCache}>
-      <MeProvider me={me} refresh={async () => {}}>
-        <ToastProvider>
-          <MemoryRouter>
-            <Place />
-            <RecessDialog kind="sketch" onClose={close} />
-          </MemoryRouter>
-        </ToastProvider>
-      </MeProvider>
-    </QueryClientProvider>,
-  );
+  const close = openDialog({ kind: 'sketch' });
   expect(await screen.findByText('2 minutes of Recess left today')).toBeTruthy();
   const send = screen.getByRole<HTMLButtonElement>('button', { name: 'Send invitation' });
   expect(send.disabled).toBe(true);
@@ -67,4 +74,29 @@ test('opened without a conversation, it asks where to play, and leads there', as
     { game: { kind: 'chess', opponentId: null }, clientKey: expect.stringMatching(/^[0-9a-f]{32}$/) },
   ]);
   expect(await screen.findByText('/app/chat/d1')).toBeTruthy();
+});
+
+test('after a lost answer the same invitation goes again, and a break is another message', async () => {
+  const keys: string[] = [];
+  vi.stubGlobal('fetch', async (path: string, { body }: { body?: string }) => {
+    const asked = path.replace('/api/v1', '');
+    if (!asked.endsWith('/messages')) return Response.json(answers[asked] ?? {});
+    keys.push((JSON.parse(body ?? '') as { clientKey: string }).clientKey);
+    throw new TypeError('offline');
+  });
+  openDialog({ kind: 'chess', conversation: direct as unknown as Conversation });
+  const press = async (name: string, role = 'button') => {
+    const posted = keys.length;
+    const button = await screen.findByRole<HTMLButtonElement>(role, { name });
+    await waitFor(() => expect(button.disabled).toBe(false));
+    fireEvent.click(button);
+    if (role === 'button') await waitFor(() => expect(keys).toHaveLength(posted + 1));
+  };
+  await press('Send invitation');
+  await press('Break', 'tab');
+  await press('Post a break');
+  await press('Play', 'tab');
+  await press('Send invitation');
+  const [first, ofBreak, again] = keys;
+  expect([again === first, ofBreak === first]).toEqual([true, false]);
 });

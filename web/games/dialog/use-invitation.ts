@@ -1,5 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { GameInvitation, GroupGameInvitation, GroupGameOptions } from '#shared/rules/games.ts';
@@ -58,21 +58,15 @@ export function useInvitation(
     options: optionsFor(firstKind),
     place: '',
   });
-  // A second press after a lost answer is the same invitation. Another choice is another one.
-  const [clientKey, setClientKey] = useState(newClientKey);
-  const change = (changed: Partial<Choice>) => {
-    setClientKey(newClientKey());
+  const change = (changed: Partial<Choice>) =>
     setChoice((old) => ({
       ...old,
       ...(changed.kind !== undefined && { options: optionsFor(changed.kind) }),
       ...(changed.place !== undefined && { opponentId: FIRST_TO_JOIN }),
       ...changed,
     }));
-  };
 
-  const targets = given
-    ? []
-    : buildShareTargets(side.data, people, ownId).filter((target) => isForGames(target, ownId));
+  const targets = given ? [] : buildShareTargets(side.data, people, ownId).filter(isForGames);
   const target = targets.find(({ key }) => key === choice.place);
   const chosen = target?.kind === 'conversation' ? target.conversation : undefined;
   const { data: whole } = useWholeConversation(given ? undefined : chosen);
@@ -88,10 +82,18 @@ export function useInvitation(
   // What cannot be played in the place is not chosen any more, also when another place follows.
   if (choice.kind && !isAllowed(choice.kind)) change({ kind: null });
 
+  const keys = useRef(new Map<string, string>());
+  /** A second press after a lost answer is the same invitation. Another choice, or a break, is another one. */
+  const keyOf = (part: InvitationPart): string => {
+    const what = JSON.stringify(part);
+    const clientKey = keys.current.get(what) ?? newClientKey();
+    keys.current.set(what, clientKey);
+    return clientKey;
+  };
   const sending = useMutation({
     mutationFn: async (part: InvitationPart) => {
       const into = given ?? (target && (await resolveShareTarget(target)));
-      if (into) await postCard(into.id, { ...part, clientKey });
+      if (into) await postCard(into.id, { ...part, clientKey: keyOf(part) });
       return into;
     },
     onSuccess: (into) => {

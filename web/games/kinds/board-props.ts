@@ -2,6 +2,7 @@ import type { Seat } from '#shared/games/game-rules.ts';
 import type { GameBoards } from '#shared/records/games.ts';
 import type { TwoPlayerMove } from '#shared/rules/games.ts';
 import type { TwoPlayerKind } from '#shared/vocabulary/games.ts';
+import { translate } from '#web/foundation/words.ts';
 
 /** What the card hands every board. A board never checks or changes the game: it offers moves, and hands one on. */
 export type BoardProps<Kind extends TwoPlayerKind> = {
@@ -27,3 +28,12 @@ export const activeSeat = ({
   canMove,
   busy,
 }: Pick<BoardProps<TwoPlayerKind>, 'me' | 'canMove' | 'busy'>): Seat | null => (canMove && !busy ? me : null);
+
+/** By seat, as the viewer is told of them. */
+export const shownNames = ({
+  me,
+  names: [first, second],
+}: Pick<BoardProps<TwoPlayerKind>, 'me' | 'names'>): readonly [string, string] => [
+  me === 0 ? translate('You') : first,
+  me === 1 ? translate('You') : second,
+];

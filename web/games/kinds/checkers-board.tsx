@@ -67,6 +67,7 @@ export function CheckersBoard({ board, sent, onMove, ...given }: BoardProps<'che
                 cell: `${row + 1},${column + 1}`,
                 piece: piece ? translate(pieceWords[piece]) : translate('empty'),
               }),
+              note: isTarget ? translate('Move here') : undefined,
               ...(pickable.has(square) && { isPicked: square === picked }),
               className: classes((row + column) % 2 === 1 && squares.dark, isTarget && squares.legal),
               onPress: pickable.has(square) || isTarget ? () => press(square) : undefined,

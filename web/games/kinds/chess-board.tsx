@@ -2,10 +2,10 @@ import { useState } from 'react';
 import {
   applyChessMove,
   type ChessState,
-  chessMovesFrom,
   isInCheck,
   isPromotionMove,
   kingSquare,
+  legalChessMoves,
   type ChessPiece as Piece,
 } from '#shared/games/chess.ts';
 import { type ChessPromotion, chessPromotions } from '#shared/vocabulary/games.ts';
@@ -68,12 +68,31 @@ export function ChessBoard({ board, sent, onMove, ...given }: BoardProps<'chess'
   const checked = !move && isInCheck(board, board.turn) ? kingSquare(board, board.turn) : null;
   // Black sits at the bottom for whoever plays it.
   const drawnAt = (square: number) => (me === 1 ? 63 - square : square);
+  const { lastMove } = shown;
+  const isLast = (square: number) => square === lastMove?.from || square === lastMove?.to;
+  /** What colours tell those who see them. */
+  const noteOn = (square: number) =>
+    [
+      isTarget(square) && translate('Move here'),
+      isLast(square) && translate('Last move'),
+      square === checked && translate('Check'),
+    ]
+      .filter(Boolean)
+      .join(', ') || undefined;
   return (
     <>
       <DrawButtons {...given} drawOffer={board.drawOffer} variant="secondary" onMove={onMove} />
       <div className={style.frame}>
         <BoardGrid
           label={translate('Board')}
+          note={
+            lastMove
+              ? translate('Last move: {from} to {to}', {
+                  from: squareName(lastMove.from),
+                  to: squareName(lastMove.to),
+                })
+              : undefined
+          }
           columns={8}
           className={squares.board}
           cells={() =>
@@ -81,13 +100,13 @@ export function ChessBoard({ board, sent, onMove, ...given }: BoardProps<'chess'
               const square = drawnAt(place);
               const piece = shown.board[square] ?? null;
               const from = glides.get(square);
-              const { lastMove } = shown;
               return {
                 label: translate('{square}, {name}', { square: squareName(square), name: pieceName(piece) }),
+                note: noteOn(square),
                 ...(isPickable(square) && { isPicked: square === picked }),
                 className: classes(
                   (Math.floor(square / 8) + square) % 2 === 1 && squares.dark,
-                  (square === lastMove?.from || square === lastMove?.to) && squares.last,
+                  isLast(square) && squares.last,
                   square === checked && squares.checked,
                   isTarget(square) && squares.legal,
                   isTarget(square) && piece && squares.takes,
@@ -140,15 +159,11 @@ type Promotion = { from: number; to: number };
 function usePick(board: ChessState, seat: 0 | 1 | null, onMove: BoardProps<'chess'>['onMove']) {
   const [chosen, setChosen] = useState<number | null>(null);
   const [waiting, setWaiting] = useState<Promotion | null>(null);
-  const own = (square: number) => (seat === null ? [] : chessMovesFrom(board, seat, square));
-  const isPickable = (square: number) => {
-    const piece = board.board[square];
-    return piece != null && isWhite(piece) === (seat === 0) && own(square).length > 0;
-  };
+  const moves = seat === board.turn ? legalChessMoves(board.board, seat, board.castling, board.ep) : [];
+  const pickable = new Set(moves.map(({ from }) => from));
+  const isPickable = (square: number) => pickable.has(square);
   const picked = chosen !== null && isPickable(chosen) ? chosen : null;
-  const targets = new Set(
-    (picked === null ? [] : own(picked)).flatMap((move) => (move.type === 'move' ? move.to : [])),
-  );
+  const targets = new Set(moves.flatMap(({ from, to }) => (from === picked ? to : [])));
   const promotion = waiting && waiting.from === picked && targets.has(waiting.to) ? waiting : null;
 
   const pick = (square: number | null) => {

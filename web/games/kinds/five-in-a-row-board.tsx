@@ -15,9 +15,18 @@ export function FiveInARowBoard({ board, sent, onMove, ...given }: BoardProps<'f
   const { before } = useBefore(shown.board);
   const won = findFiveInARow(shown);
   const isActive = activeSeat(given) !== null;
+  const { last } = shown;
   return (
     <BoardGrid
       label={translate('Board')}
+      note={
+        last === null
+          ? undefined
+          : translate('Last stone: row {row}, column {col}', {
+              row: Math.floor(last / SIZE) + 1,
+              col: (last % SIZE) + 1,
+            })
+      }
       columns={SIZE}
       className={style.board}
       cells={() =>
@@ -27,7 +36,7 @@ export function FiveInARowBoard({ board, sent, onMove, ...given }: BoardProps<'f
             col: (cell % SIZE) + 1,
             state: [translate('black'), translate('white')][seat ?? -1] ?? translate('empty'),
           }),
-          className: classes(cell === shown.last && style.last, won.includes(cell) && style.won),
+          className: classes(cell === last && style.last, won.includes(cell) && style.won),
           onPress: isActive && seat === null ? () => onMove({ cell }) : undefined,
           content: seat !== null && (
             <Disc

@@ -3,7 +3,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import { translate } from '#web/foundation/words.ts';
 import { BoardGrid } from '../grid/board-grid.tsx';
 import { useBefore } from '../grid/use-before.ts';
-import { activeSeat, type BoardProps } from './board-props.ts';
+import { activeSeat, type BoardProps, shownNames } from './board-props.ts';
 import { Disc } from './disc.tsx';
 import style from './four-in-a-row-board.module.css';
 
@@ -17,6 +17,17 @@ export function FourInARowBoard({ board, sent, onMove, ...given }: BoardProps<'f
   const won = fourInARowLine(shown)?.cells ?? [];
   const legal = me !== null && canMove ? fourInARowRules.legalMoves(board, me).map(({ col }) => col) : [];
   const isActive = activeSeat(given) !== null;
+  const names = shownNames(given);
+  /** Whose discs lie there, for whoever does not see them. */
+  const discsIn = (col: number) => {
+    const discs = shown.grid.flatMap((row) => {
+      const seat = row[col] ?? null;
+      return seat === null ? [] : names[seat];
+    });
+    return discs.length === 0
+      ? translate('empty')
+      : translate('From the bottom: {discs}', { discs: discs.join(', ') });
+  };
   return (
     <BoardGrid
       label={translate('Board')}
@@ -27,6 +38,7 @@ export function FourInARowBoard({ board, sent, onMove, ...given }: BoardProps<'f
       cells={() =>
         COLUMNS.map((col) => ({
           label: translate('Column {n}', { n: col + 1 }),
+          note: discsIn(col),
           className: style.column,
           onPress: isActive && legal.includes(col) ? () => onMove({ col }) : undefined,
           content: FROM_THE_TOP.map((row) => {

@@ -13,9 +13,10 @@ const seats = [0, 1] as const;
 const cells = [...Array(100).keys()];
 
 export function HiddenFleetBoard(props: Props) {
-  const { board, me } = props;
+  const { board, me, canMove } = props;
   if (board.phase !== 'placing') return <Battle {...props} />;
-  if (me !== null && board.ships[me] === null) return <FleetPlacingBoard {...props} />;
+  // Who has resigned, say, has nothing to place any more.
+  if (me !== null && canMove && board.ships[me] === null) return <FleetPlacingBoard {...props} />;
   return (
     <ul className={style.placing}>
       {seats.map((seat) => (

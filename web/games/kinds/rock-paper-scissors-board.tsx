@@ -5,7 +5,7 @@ import type { RpsPick, RpsRound } from '#shared/records/games.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import { translate } from '#web/foundation/words.ts';
 import { GameButton } from '../card/game-button.tsx';
-import { activeSeat, type BoardProps } from './board-props.ts';
+import { activeSeat, type BoardProps, shownNames } from './board-props.ts';
 import style from './rock-paper-scissors-board.module.css';
 
 const picks: readonly { pick: RpsPick; label: Word; icon: ReactNode }[] = [
@@ -26,7 +26,7 @@ type Props = BoardProps<'rps'>;
 export function RockPaperScissorsBoard({ board, sent, onMove, ...given }: Props) {
   const { me, finished } = given;
   const { rounds, wins } = board;
-  const names = namesFor(given);
+  const names = shownNames(given);
   const isActive = activeSeat(given) !== null;
   const own = sent?.pick ?? (me === null ? null : rounds.at(-1)?.picks[me]);
   // One that nobody began does not count.
@@ -59,7 +59,8 @@ export function RockPaperScissorsBoard({ board, sent, onMove, ...given }: Props)
           secondWins: wins[1],
         })}
       </p>
-      <ol className={style.rounds}>
+      {/* Here the badge alone does not tell how it went. */}
+      <ol aria-live={me === null ? 'off' : 'polite'} className={style.rounds}>
         {played.map((round, place) => (
           // oxlint-disable-next-line react/no-array-index-key -- a round is known by its number
           <li key={place}>{roundText(round, place + 1, given, names)}</li>
@@ -68,9 +69,6 @@ export function RockPaperScissorsBoard({ board, sent, onMove, ...given }: Props)
     </>
   );
 }
-
-const namesFor = ({ me, names }: Pick<Props, 'me' | 'names'>) =>
-  names.map((name, seat) => (seat === me ? translate('You') : name)) as [string, string];
 
 function roundText(
   { picks: [first, second], winner }: RpsRound,

@@ -9,6 +9,7 @@ import { GameButton } from '../card/game-button.tsx';
 import style from '../card/game-card.module.css';
 import { gameStatus, metaText, resultText } from '../card/game-words.ts';
 import { useGame } from '../card/use-game.ts';
+import { useKeptFocus } from '../card/use-kept-focus.ts';
 import { gameAbout, gameName, recessGameIcons } from '../catalogue.ts';
 import { TwoPlayerGameBoard } from '../kinds/two-player-game-board.tsx';
 import type { GameAction } from '../queries.ts';
@@ -21,23 +22,17 @@ export function GameCard({ card, message }: GameCardProps) {
   const { kind, state } = game;
   const status = gameStatus(game);
   const frame = useRef<HTMLElement>(null);
+  useKeptFocus(frame);
   const Icon = recessGameIcons[kind];
   const result = state === 'finished' ? resultText(game) : undefined;
 
-  /** The button that was pressed may have gone. */
-  const keepFocus = () =>
-    requestAnimationFrame(() => {
-      if (document.activeElement === document.body) frame.current?.focus({ preventScroll: true });
-    });
-  const press = async (action: GameAction, move?: object) => {
-    await act(action, move);
-    keepFocus();
-  };
   return (
     <section
       ref={frame}
       tabIndex={-1}
       aria-label={translate('Game: {name}', { name: translate(gameName(kind)) })}
+      // The list of messages reads out what changes in it: of a game only how it stands.
+      aria-live="off"
       className={classes(
         look.card,
         style.game,
@@ -67,7 +62,7 @@ export function GameCard({ card, message }: GameCardProps) {
           game={game}
           busy={busy}
           sent={sent}
-          onMove={(move) => void press('move', move)}
+          onMove={(move) => void act('move', move)}
         />
       )}
       {result && (
@@ -75,7 +70,7 @@ export function GameCard({ card, message }: GameCardProps) {
           {result}
         </p>
       )}
-      <Actions game={game} busy={busy} onPress={(action) => void press(action)} keepFocus={keepFocus} />
+      <Actions game={game} busy={busy} onPress={(action) => void act(action)} />
     </section>
   );
 }
@@ -84,10 +79,9 @@ type ActionsProps = {
   game: ChatGame;
   busy: boolean;
   onPress: (action: GameAction) => void;
-  keepFocus: () => void;
 };
 
-function Actions({ game: { can, version }, busy, onPress, keepFocus }: ActionsProps): ReactNode {
+function Actions({ game: { can, version }, busy, onPress }: ActionsProps): ReactNode {
   /** The version for which the question stands. */
   const [asksAt, setAsksAt] = useState<number | null>(null);
   const { join, decline, cancel, resign, rematch } = can;
@@ -128,15 +122,7 @@ function Actions({ game: { can, version }, busy, onPress, keepFocus }: ActionsPr
           >
             {translate('Yes, resign')}
           </GameButton>
-          <GameButton
-            variant="ghost"
-            autoFocus
-            off={busy}
-            onClick={() => {
-              setAsksAt(null);
-              keepFocus();
-            }}
-          >
+          <GameButton variant="ghost" autoFocus off={busy} onClick={() => setAsksAt(null)}>
             {translate('Keep playing')}
           </GameButton>
         </>

@@ -9,14 +9,15 @@ import { Badge } from '#web/foundation/ui/badge.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { GameButton } from '../card/game-button.tsx';
 import card from '../card/game-card.module.css';
+import { useKeptFocus } from '../card/use-kept-focus.ts';
 import { gameAbout, gameName, recessGameIcons } from '../catalogue.ts';
+import { useInSight } from '../grid/use-in-sight.ts';
 import style from '../group/group-game.module.css';
 import { GroupGameBoard } from '../group/group-game-board.tsx';
 import { groupStatus, hasScores, playersText } from '../group/group-words.ts';
 import type { GroupAction } from '../group/queries.ts';
 import { onThisClock } from '../group/server-clock.ts';
 import { useGroupGame } from '../group/use-group-game.ts';
-import { useInSight } from '../group/use-in-sight.ts';
 import { useSteadyHeight } from '../group/use-steady-height.ts';
 
 type GroupGameCardProps = Pick<CardProps<GroupGame>, 'card' | 'message'>;
@@ -24,6 +25,7 @@ type GroupGameCardProps = Pick<CardProps<GroupGame>, 'card' | 'message'>;
 /** A game for everybody in the conversation, with what the viewer may do in it now. */
 export function GroupGameCard({ card: given, message }: GroupGameCardProps) {
   const frame = useRef<HTMLElement>(null);
+  useKeptFocus(frame);
   const isInSight = useInSight(frame);
   const { game, act, acting, send } = useGroupGame(message.id, given, isInSight);
   const { kind, life, host, players, can } = game;
@@ -39,13 +41,6 @@ export function GroupGameCard({ card: given, message }: GroupGameCardProps) {
   const Icon = recessGameIcons[kind];
   const hasClock = (kind === 'place' || kind === 'cages') && life === 'playing' && game.endsAt !== null;
 
-  async function press(action: GroupAction) {
-    await act(action);
-    // The button that was pressed may have gone.
-    requestAnimationFrame(() => {
-      if (document.activeElement === document.body) frame.current?.focus({ preventScroll: true });
-    });
-  }
   return (
     <section
       ref={frame}
@@ -96,7 +91,7 @@ export function GroupGameCard({ card: given, message }: GroupGameCardProps) {
           )}
         </Steady>
       )}
-      <Actions game={game} busy={acting !== null} onPress={(action) => void press(action)} />
+      <Actions game={game} busy={acting !== null} onPress={(action) => void act(action)} />
     </section>
   );
 }

@@ -84,6 +84,9 @@ export const withSeat = <Its>([first, second]: readonly [Its, Its], seat: Seat, 
 
 export type DrawTalk = 'draw_offer' | 'draw_accept' | 'draw_decline';
 
+/** Talk about a draw does not count as a move. */
+export const isDrawTalk = (move: object): boolean => 'type' in move && String(move.type).startsWith('draw_');
+
 /**
  * The offer that waits after it, or that the two agreed. An offer does not end the turn: the same seat may still move, and
  * the other may answer.
