@@ -105,6 +105,9 @@ test('numbers come from a file, are updated by the next one, and go where the bo
     await page.keyboard.press('Escape');
     await button(dialog, 'Cancel').last().click();
     await expect(dialog.getByRole('textbox', { name: 'Line, line 1' })).toHaveValue('Coffee');
+    await page.reload();
+    await button(page, 'Numbers').click();
+    await expect(dialog.getByRole('textbox', { name: 'Line, line 1' })).toHaveValue('Coffee');
     await expectAccessible(page);
     await page.keyboard.press('Escape');
     await button(dialog, 'Discard').last().click();

@@ -3,10 +3,13 @@ import type { ReportSheet } from '#shared/boards/reading/report-table.ts';
 import type { BoardUpload, ReportData, ReportSnapshot } from '#shared/records/boards.ts';
 import { kindFromName, splitFileName } from '#shared/vocabulary/files.ts';
 import { ApiError } from '#web/foundation/api.ts';
+import { unsentStore } from '#web/foundation/device/unsent.ts';
+import { useStore } from '#web/foundation/store.ts';
 import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
+import { BegunEarlier } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { boardRequest } from '../board-client.ts';
 import { dayText } from '../public/calendar-months.ts';
@@ -28,7 +31,7 @@ import {
   withOldLines,
 } from './report-cards.ts';
 import { TypeStep } from './type-step.tsx';
-import { tableToType, typedReport } from './typed-table.ts';
+import { type TypedTable, tableToType, typedReport } from './typed-table.ts';
 
 type Props = {
   store: BoardStore;
@@ -39,6 +42,10 @@ type Props = {
   file?: File | undefined;
   onClose: () => void;
 };
+
+/** Lines that somebody types, with what the card says beside them. The device keeps them until they are on the board. */
+type Typed = { table: TypedTable | null; fields: CardFields | null };
+const NOTHING_TYPED: Typed = { table: null, fields: null };
 
 /** What was read of a file; a PDF has no sheets and lies on the board as it is. */
 type ReadFile = { file: File; sheets: readonly ReportSheet[]; first: number };
@@ -59,9 +66,16 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
   const card = asReportCard(item);
   const isWithheld = item?.kind === 'report' && !item.deleted && card === null;
   const byOthersOnly = card !== null && !isHost;
+  const [kept] = useState(() =>
+    unsentStore(`numbers.${store.getState().me?.personId}.${id ?? 'new'}`, NOTHING_TYPED),
+  );
+  const typed = useStore(kept);
+  const isTyped = typed.table !== null || typed.fields !== null;
+  const [wasTyped, setWasTyped] = useState(isTyped);
   const first = (): Step => {
     if (byOthersOnly) return { name: 'about' };
     if (dropped) return { name: 'busy' };
+    if (isTyped) return { name: 'type' };
     if (!card) return { name: 'pick' };
     return { name: card.data.source.kind === 'typed' ? 'type' : 'update' };
   };
@@ -74,12 +88,19 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
   const [error, setError] = useState<string | null>(null);
   const [isBusy, setBusy] = useState(false);
   const [untouched] = useState(() => tableToType(card?.data ?? null));
-  const [table, setTable] = useState(untouched);
+  const table = typed.table ?? untouched;
+  const forgetTyped = () => {
+    setWasTyped(false);
+    kept.set(NOTHING_TYPED);
+  };
   const upload = useUpload(boardKey);
   const { close, question } = useAskToLeave({
-    isChanged: table !== untouched,
+    isChanged: isTyped,
     text: translate('The numbers that you typed are lost.'),
-    onLeave: onClose,
+    onLeave: () => {
+      forgetTyped();
+      onClose();
+    },
   });
 
   const go = (next: Step) => {
@@ -196,8 +217,11 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
         return (
           <TypeStep
             {...common}
+            fields={typed.fields ?? fields}
+            onFields={(fields) => kept.set({ ...typed, fields })}
             table={table}
-            onTable={setTable}
+            onTable={(table) => kept.set({ ...typed, table })}
+            begunEarlier={wasTyped && isTyped && <BegunEarlier onAfresh={forgetTyped} />}
             onLeave={() => go({ name: card ? 'about' : 'pick' })}
             onSave={saveTyped}
           />
@@ -231,14 +255,23 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
   };
 
   function saveTyped(): void {
-    const typed = typedReport(table, card?.data.status?.income);
-    const { title, asOf, visibility } = fields;
-    if (!typed) setError(translate('Type at least one line name.'));
-    else if (card) {
-      const isSame = JSON.stringify(typed.rows) === JSON.stringify(card.data.rows);
+    const report = typedReport(table, card?.data.status?.income);
+    const about = typed.fields ?? fields;
+    if (!report) {
+      setError(translate('Type at least one line name.'));
+      return;
+    }
+    let problem: string | null;
+    if (card) {
+      const isSame = JSON.stringify(report.rows) === JSON.stringify(card.data.rows);
       const history = isSame ? card.data.history : withOldLines(card, personId());
-      change({ ...typed, title: title || card.data.title, asOf, visibility, history });
-    } else add({ ...newCard(fields), ...typed, source: { kind: 'typed' } });
+      const title = about.title || card.data.title;
+      problem = updateReportCard(store, card, { ...report, ...about, title, history });
+    } else {
+      problem = addReportCard(store, { ...newCard(about), ...report, source: { kind: 'typed' } });
+    }
+    if (problem === null) forgetTyped();
+    end(problem);
   }
 
   /** A new card was called like the file. */

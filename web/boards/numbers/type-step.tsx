@@ -1,5 +1,5 @@
 import { Plus, X } from 'lucide-react';
-import { type KeyboardEvent, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, useRef } from 'react';
 import { parseNumber } from '#shared/boards/reading/parse-number.ts';
 import { maxReportColumns, maxReportRows, type ReportFormat } from '#shared/vocabulary/boards.ts';
 import { type Word, wordKey } from '#shared/words.ts';
@@ -34,11 +34,13 @@ type Props = {
   onFields: (fields: CardFields) => void;
   table: TypedTable;
   onTable: (table: TypedTable) => void;
+  /** Why there are lines already. */
+  begunEarlier: ReactNode;
   onLeave: () => void;
   onSave: () => void;
 };
 
-export function TypeStep({ card, fields, onFields, table, onTable, onLeave, onSave }: Props) {
+export function TypeStep({ card, fields, onFields, table, onTable, begunEarlier, onLeave, onSave }: Props) {
   const body = useRef<HTMLTableSectionElement>(null);
   const { columns, rows } = table;
   const changeColumn = (index: number, change: Partial<TypedTable['columns'][number]>) =>
@@ -56,6 +58,7 @@ export function TypeStep({ card, fields, onFields, table, onTable, onLeave, onSa
   return (
     <>
       <p>{translate('One line per row. Leave a number empty if there is none.')}</p>
+      {begunEarlier}
       <CardFieldset fields={fields} onFields={onFields} />
       <div className={style.scroller}>
         <table className={style.typed}>

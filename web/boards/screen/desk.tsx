@@ -102,7 +102,12 @@ export function Desk({ store, boardKey, boardId, publicMode, inCall, children }:
 
   return (
     // oxlint-disable-next-line jsx-a11y/no-static-element-interactions, jsx-a11y/click-events-have-key-events -- stops only what a resting hand presses
-    <div className={style.desk} onClickCapture={ignorePalms} onDragOver={takeFiles} onDrop={drop}>
+    <div
+      className={style.desk}
+      onClickCapture={ignorePalms}
+      onDragOver={(event) => takeFiles(event, mayAddNumbers)}
+      onDrop={drop}
+    >
       <BoardCanvas
         store={store}
         boardKey={boardKey}
@@ -185,9 +190,11 @@ function canEditItemText({ board, me }: BoardStoreState, item: BoardItem | undef
   return mayChangeItem(boardRights({ board, me }), item, me?.personId);
 }
 
-/** Without it, the browser would open the file in the place of the board. */
-function takeFiles(event: DragEvent): void {
-  if (event.dataTransfer.types.includes('Files')) event.preventDefault();
+/** Without it, the browser would open the file in the place of the board. Its pointer tells who cannot drop one here. */
+function takeFiles(event: DragEvent, isWelcome: boolean): void {
+  if (!event.dataTransfer.types.includes('Files')) return;
+  event.preventDefault();
+  event.dataTransfer.dropEffect = isWelcome ? 'copy' : 'none';
 }
 
 /** A report that is dropped on a card is its new one. */

@@ -263,3 +263,29 @@ test('what still waits when one leaves the board goes on to the server', async (
   // Or a page that comes later would send it again.
   expect(localStorage.length).toBe(0);
 });
+
+test('a card whose change is on its way stays whole while others draw', async () => {
+  const report = makeItem('report', 1);
+  server.items = [report, makeItem('note', 2)];
+  const store = await open();
+  store.commit([{ type: 'update', id: idOf(1), patch: { data: { asOf: '2027-01-31' } } }]);
+  store.onOp(told(1, { type: 'move', ids: [idOf(2)], dx: 5, dy: 0 }));
+  expect(store.getState().items.get(idOf(1))?.data).toEqual({ ...report.data, asOf: '2027-01-31' });
+});
+
+test('words that come too late are told to whoever wrote them', async () => {
+  server.items = [makeItem('note', 1)];
+  const store = await open();
+  const { board } = store.getState();
+  store.onBoard({ ...board, finished: { pdfWanted: false, pdfPosted: false, pdfProblem: null } } as never);
+  store.commitLater([{ type: 'update', id: idOf(1), patch: { data: { text: 'Order slates' } } }]);
+  expect(store.getState().error).toContain('“Order slates”');
+});
+
+test('whoever became a host while their page was away gets the numbers for hosts', async () => {
+  const store = await open();
+  server.items = [makeItem('report', 1)];
+  store.onPeople([{ id: ANN, role: 'editor' }] as never);
+  await settle();
+  expect(store.getState().items.size).toBe(1);
+});

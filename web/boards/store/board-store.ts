@@ -180,7 +180,9 @@ export function createBoardStore(key: string) {
       void outbox.sendNext();
       return { inverse: applied.inverse };
     } catch (error) {
-      patch({ error: storeErrorText(error) });
+      // Nobody has the words yet, so they are told to whoever wrote them.
+      const words = wordsIn(ops, get().items).map(({ text }) => `“${text}”`);
+      patch({ error: [storeErrorText(error), ...words].join('\n') });
       return undefined;
     }
   }

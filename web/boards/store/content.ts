@@ -5,7 +5,7 @@
 import { replaceEqualDeep } from '@tanstack/react-query';
 import { applyBoardOp, type BoardContent, type OpResult } from '#shared/boards/apply-op.ts';
 import { inverseOf } from '#shared/boards/invert-op.ts';
-import { sortPages } from '#shared/boards/items.ts';
+import { isLockedReport, sortPages } from '#shared/boards/items.ts';
 import type { BoardItem, BoardMe, BoardOp } from '#shared/records/boards.ts';
 import type { PendingBatch } from './state.ts';
 
@@ -70,6 +70,15 @@ export function withAccepted(
   return draft;
 }
 
+/** Of a card with numbers the server always tells all, while this page sends only what it changes. */
+function withWholeCard(op: BoardOp, items: BoardContent['items']): BoardOp {
+  const item = op.type === 'update' && op.patch.data ? items.get(op.id) : undefined;
+  if (op.type !== 'update' || item?.kind !== 'report') return op;
+  // Meanwhile somebody may have locked it.
+  const data = isLockedReport(item) ? item.data : { ...item.data, ...op.patch.data };
+  return { ...op, patch: { ...op.patch, data } };
+}
+
 /** What people see: the server's content with their own waiting changes. What cannot be applied now is left out. */
 export function withPending(
   server: BoardContent,
@@ -82,7 +91,7 @@ export function withPending(
   const draft = draftOf(server);
   for (const op of waiting) {
     try {
-      putAccepted(draft, op, personId, shown);
+      putAccepted(draft, withWholeCard(op, draft.items), personId, shown);
     } catch {
       // Somebody deleted what it is about. The server will refuse it and say why.
     }

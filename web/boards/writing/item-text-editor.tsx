@@ -54,6 +54,8 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
   const place = useRef<HTMLDivElement>(null);
   const box = useRef<HTMLTextAreaElement>(null);
   const mayWrite = useBoardState(store, (state) => mayWriteOn(state, item));
+  /** The host has finished the board, or lets this person only look from now on. */
+  const isClosed = useBoardState(store, (state) => !mayWriteOn(state, item) && !isHeldBack(state));
   const isOnPage = useBoardState(store, ({ pageId }) => pageId === item.pageId);
   const latest = useRef(text);
   const isOver = useRef(false);
@@ -132,6 +134,10 @@ function Editor({ store, item, onClose, opened, paper }: EditorProps) {
     const isLeft = document.activeElement !== box.current;
     if (mayWrite && (!isOnPage || item.deleted || isLeft)) does.current.save();
   }, [mayWrite, isOnPage, item.deleted]);
+
+  useEffect(() => {
+    if (isClosed) does.current.leave();
+  }, [isClosed]);
 
   const cancel = () => {
     isOver.current = true;
