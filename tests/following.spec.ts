@@ -171,7 +171,7 @@ test('while the server is stopped the room goes on, and everybody else follows o
   const own = await ownServer(server, browser, [ann]);
   const [presenter] = own.pages;
   await presenter.goto(`/app/chat/${talk}`);
-  await button(presenter, 'Open Heat pumps.pdf').click();
+  await presenter.getByRole('button', { name: /^Open Heat pumps/ }).click();
   await button(presenter, 'Present Heat pumps.pdf').click();
   const code = await presenter.getByText(/^[A-Z\d]{3}-[A-Z\d]{3}$/).innerText();
 
