@@ -56,6 +56,17 @@ const talk = {
   tags: FIRST,
 };
 
+/** For boards and help, which would take all of the app's own file along. */
+const controls = {
+  name: (id: string, graph: Graph): string | null =>
+    isNeededBy('web/index.html', id, graph) &&
+    ['web/boards/screen/board-view.tsx', 'web/help.html'].some((page) => isNeededBy(page, id, graph))
+      ? 'controls'
+      : null,
+  test: isNoStart,
+  tags: FIRST,
+};
+
 function modulesFrom(first: string, graph: Graph): ReadonlySet<string> {
   const found = new Set([first]);
   // A set also goes through what is added on the way.
@@ -68,7 +79,7 @@ export const firstFiles = [
   { name: 'libraries', test: /node_modules[\\/](react|@tanstack)/, tags: FIRST },
   neededBy('web/visitors.html', 'basics'),
   neededBy('web/join.html', 'start'),
-  neededBy('web/boards/screen/board-view.tsx', 'controls'),
+  controls,
   neededBy('web/index.html', 'app'),
   talk,
   neededBy('web/help.html', 'help'),

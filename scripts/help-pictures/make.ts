@@ -1,8 +1,8 @@
 /**
  * Takes the pictures and films of the help pages anew, from the app as it was built last:
  *
- *   npx node scripts/help-pictures/make.ts                     all of them
- *   npx node scripts/help-pictures/make.ts create-channel t18  these
+ *   npm run help-pictures                         all of them
+ *   npm run help-pictures -- create-channel t18   these
  */
 import { readFileSync } from 'node:fs';
 import { makeFilms } from './films.ts';

@@ -114,6 +114,26 @@ export function write<Result>(work: () => Result extends PromiseLike<unknown> ? 
 }
 
 /**
+ * Part of a write that the rest does not depend on. When it fails, nothing of it stays, the server's log tells why, and the
+ * write goes on.
+ */
+export function attempt(work: () => void): void {
+  const db = open();
+  const tasks = new Set(afterCommit);
+  db.exec('savepoint attempt');
+  try {
+    work();
+  } catch (error) {
+    // Without room on the disk, the database has taken back the whole write.
+    if (!db.isTransaction) throw error;
+    console.error(error);
+    db.exec('rollback to attempt');
+    afterCommit = tasks;
+  }
+  db.exec('release attempt');
+}
+
+/**
  * Runs the task once the current write is safe on disk, at once outside of one, never after a rollback. The same
  * function given several times runs once.
  */

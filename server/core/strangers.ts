@@ -45,6 +45,9 @@ const ofAll = limitOfNetwork({
 
 type Given<Body, Query, Headers> = { request: Request; body: Body; query: Query; headers: Headers };
 
+/** The longest message of a visitor takes a quarter of it. */
+const MOST_BYTES = 64 * 1024;
+
 /** Like `openRoute`, with its limit, its turn and checked input. Whoever it serves, the handler finds out itself. */
 export function strangerRoute<const Path extends string, Body, Query, Headers>(
   method: Route['method'],
@@ -56,7 +59,7 @@ export function strangerRoute<const Path extends string, Body, Query, Headers>(
     ofAll(request);
     await strangersTurn();
     if (method !== 'GET') refuseOtherSites(request);
-    const body = rules.body && (await readJson(request, rules.maxBytes));
+    const body = rules.body && (await readJson(request, rules.maxBytes ?? MOST_BYTES));
     return handle({
       request,
       path: values,

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { write } from '#server/core/database.ts';
+import { expect, test, vi } from 'vitest';
+import { run, sql, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { openVisitorChat } from '#server/domains/live-chat/public/chats.ts';
 import type { PersonChatNews } from '#shared/records/live-chat.ts';
@@ -174,6 +174,18 @@ test('once a person has answered it is silent, and it never begins where it is o
 
   const off = await company({ enabled: false });
   expect(await off.visit('Do you repair boilers?').hear()).toEqual([]);
+});
+
+test('what a visitor wrote is there when Halvo Qimo stumbles over it', async () => {
+  const { ann, visit, ticketOf } = await company();
+  await ann.ask('PUT', '/live-chat/tree', steps);
+  write(() => run(sql`update chatFlows set tree = '{' where organizationId = ${ann.organizationId}`));
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const visitor = visit('Is anybody there?');
+  expect(log).toHaveBeenCalledOnce();
+  log.mockRestore();
+  expect((await ticketOf(visitor.ticketId)).messages).toMatchObject([{ text: 'Is anybody there?' }]);
+  expect((await visitor.say('Hello?')).status).toBe(200);
 });
 
 test('in closed hours it takes down how to reach the visitor', async () => {

@@ -4,6 +4,7 @@
  */
 import { all, get, insert, sql, update, whenWritten, write } from '#server/core/database.ts';
 import type { VisitorWords } from '#server/core/domain.ts';
+import { onceThereIsRoom } from '#server/core/no-room.ts';
 import {
   hasPersonAnswered,
   liveChatOf,
@@ -141,7 +142,12 @@ export const allAnswered = async (): Promise<void> => {
 };
 
 function answerOwed(ticketId: string): Promise<void> {
-  const answering = underway.get(ticketId) ?? answer(ticketId).finally(() => underway.delete(ticketId));
+  const answering =
+    underway.get(ticketId) ??
+    onceThereIsRoom(() => answer(ticketId))
+      // A visitor's chat never ends the server. It owes the answer until their next words, or the next start.
+      .catch(console.error)
+      .finally(() => underway.delete(ticketId));
   underway.set(ticketId, answering);
   return answering;
 }

@@ -10,6 +10,7 @@ import { type CountryResponse, Reader } from 'mmdb-lib';
 import { now, nowInMs } from '#server/core/clock.ts';
 import { get, sql } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
+import type { LiveChatSettings } from '#shared/records/live-chat.ts';
 
 const A_DAY = 24 * 60 * 60_000;
 const KEPT_MS = 31 * A_DAY;
@@ -19,7 +20,10 @@ let list: Reader<CountryResponse> | undefined;
 let loadedAt = 0;
 let underway: Promise<void> | undefined;
 
-export const isCountryKnown = (): boolean => list !== undefined;
+export function countryCheck(): LiveChatSettings['countryCheck'] {
+  if (list) return 'ok';
+  return settings.countryList === 'none' ? 'off' : 'not_loaded';
+}
 
 /** By its two letters; undefined for addresses that the list does not have, such as those inside of a company. */
 export function countryOf(address: string | undefined): string | undefined {

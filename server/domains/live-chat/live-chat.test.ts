@@ -1,7 +1,9 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
+import { visitorWrote } from '#server/domains/tickets/public/live-chats.ts';
 import type {
   LiveChatSettings,
   PersonChatMessage,
@@ -138,6 +140,35 @@ test('a puzzle opens one chat: repeated it leads there again, guessed or old one
   expect(await ticketsOf(company)).toHaveLength(1);
 });
 
+test('a puzzle that comes again with another company’s widget leads to nothing of that company', async () => {
+  const [first, second] = [await openCompany({ greeting: 'One' }), await openCompany()];
+  const vera = stranger();
+  const proof = await vera.solve(first.widget);
+  const begun = (await vera.begin(first.widget, { proof })).body;
+  expect((await vera.begin(second.widget, { proof, text: 'Hello to you' })).body).toEqual(begun);
+  expect(await ticketsOf(second)).toEqual([]);
+});
+
+test('a long chat comes in parts, and one without end is over', async () => {
+  const company = await openCompany();
+  const vera = stranger();
+  const { token, messages } = (await vera.begin(company.widget)).body;
+  const [row] = await ticketsOf(company);
+  write(() => {
+    for (let n = 1; n < 999; n += 1) visitorWrote(row?.id ?? '', { text: `${n}` });
+  });
+  const read: string[] = [];
+  for (let after = messages[0]?.id; after; ) {
+    // oxlint-disable-next-line no-await-in-loop -- each part begins where the last one ends
+    const { body } = await vera.ask<PersonChatNews>('GET', `/chat?after=${after}`, undefined, token);
+    read.push(...textsOf(body));
+    after = body.messages.at(-1)?.id;
+  }
+  expect(read).toEqual(Array.from({ length: 998 }, (_, n) => `${n + 1}`));
+  const say = () => vera.ask('POST', '/chat/messages', { text: 'More', clientKey: randomUUID() }, token);
+  expect([(await say()).status, (await say()).status]).toEqual([200, 404]);
+});
+
 test('one stranger’s many chats close the door to nobody else', async () => {
   const { widget } = await openCompany();
   const [mallory, vera] = [stranger(), stranger()];
@@ -248,14 +279,15 @@ test('a visitor who comes and leaves makes nobody read the inbox again', async (
 });
 
 test('saving changes what was sent and nothing else', async () => {
-  const { ann, chat } = await openCompany();
+  const { organizationId, ann, chat } = await openCompany();
+  const guest = server.join(organizationId, 'Gil', 'guest');
   expect(chat).toMatchObject({ origins: [SHOP], allowedCountries: null, defaultCountry: 'GB' });
   const save = async (change: object) => (await ann.ask<LiveChatSettings>('PUT', '/live-chat', change)).body;
   await save({ greeting: 'Good day!', assistant: { prices: true } });
   const saved = await save({
     name: 'Service',
     origins: ['shop.example/', 'http://localhost:8080/a?b', SHOP],
-    assistant: { watchers: [ann.membershipId, randomUUID()] },
+    assistant: { watchers: [ann.membershipId, guest.membershipId, randomUUID()] },
   });
   expect(saved).toMatchObject({
     enabled: true,
@@ -264,7 +296,11 @@ test('saving changes what was sent and nothing else', async () => {
     origins: [SHOP, 'http://localhost:8080'],
     assistant: { prices: true, watchers: [ann.membershipId] },
   });
-  const wrong = await ann.ask('PUT', '/live-chat', { name: 'Shop', origins: ['javascript:alert(1)'] });
-  expect(wrong).toMatchObject({ status: 422, body: { error: { details: [{ path: 'origins' }] } } });
+  // The last one would say more in the policy of the chat's page than who may hold it.
+  for (const origin of ['javascript:alert(1)', 'https://a.example;sandbox']) {
+    // oxlint-disable-next-line no-await-in-loop
+    const wrong = await ann.ask('PUT', '/live-chat', { name: 'Shop', origins: [origin] });
+    expect(wrong).toMatchObject({ status: 422, body: { error: { details: [{ path: 'origins' }] } } });
+  }
   expect((await ann.ask('GET', '/live-chat')).body).toEqual(saved);
 });

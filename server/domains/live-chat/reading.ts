@@ -1,5 +1,5 @@
 /** What a visitor reads of their chat. */
-import { all, anyOf, get, sql } from '#server/core/database.ts';
+import { all, anyOf, get, type Sql, sql } from '#server/core/database.ts';
 import type { StoredFile } from '#server/core/files.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
@@ -7,10 +7,12 @@ import type { PersonChatMessage } from '#shared/records/live-chat.ts';
 import { type Chat, chatWithKey } from './public/chats.ts';
 import { widgetOf } from './settings.ts';
 
+export const chatHasEnded = () => notFound('That chat has ended.');
+
 /** Whoever has a chat's key is its visitor. It is gone with the ticket. */
 export function chatOfKey(key: string | null): Chat {
   const chat = key === null ? undefined : chatWithKey(key);
-  if (!chat) throw notFound('That chat has ended.');
+  if (!chat) throw chatHasEnded();
   return chat;
 }
 
@@ -25,16 +27,31 @@ type Row = {
   choices: string | null;
 };
 
+/** A page asks again from the last of them on, and gets the rest of a long chat so. */
+const MOST_AT_ONCE = 100;
+
 /** In the order in which they came here, from the one after `after` on. */
-export function messagesFor({ ticketId, organizationId }: Chat, after?: string): PersonChatMessage[] {
+export const messagesFor = (chat: Chat, after?: string): PersonChatMessage[] =>
+  messagesWhere(
+    chat,
+    sql`rowKey > coalesce(
+          (select rowKey from ticketMessages where ticketId = ${chat.ticketId} and id = ${after}), 0)`,
+  );
+
+export function messageOf(chat: Chat, messageId: string): PersonChatMessage {
+  const [message] = messagesWhere(chat, sql`ticketMessages.id = ${messageId}`);
+  if (!message) throw chatHasEnded();
+  return message;
+}
+
+function messagesWhere({ ticketId, organizationId }: Chat, condition: Sql): PersonChatMessage[] {
   const rows = all<Row>(
     sql`select ticketMessages.id, kind, at, text, byQimo, displayName as author, clientKey, choices
         from ticketMessages
           left join memberships on memberships.id = authorId left join users on users.id = userId
           left join visitorChoices on messageId = ticketMessages.id
-        where ticketId = ${ticketId} and via = 'chat' and rowKey > coalesce(
-          (select rowKey from ticketMessages where ticketId = ${ticketId} and id = ${after}), 0)
-        order by rowKey`,
+        where ticketId = ${ticketId} and via = 'chat' and ${condition}
+        order by rowKey limit ${MOST_AT_ONCE}`,
   );
   if (rows.length === 0) return [];
   const files = filesOf(rows.map(({ id }) => id));

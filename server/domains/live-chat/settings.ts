@@ -4,7 +4,7 @@ import type { Member } from '#server/core/accounts.ts';
 import { get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { settings } from '#server/core/settings.ts';
-import { namedMembers } from '#server/domains/people/public/members.ts';
+import { namedMembers, thoseWho } from '#server/domains/people/public/members.ts';
 import { liveChatAccess } from '#server/domains/qimo/public/access.ts';
 import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { LiveChatSettings } from '#shared/records/live-chat.ts';
@@ -12,7 +12,7 @@ import type { LiveChatAssistant } from '#shared/records/live-chat-assistant.ts';
 import type { LiveChatUpdate } from '#shared/rules/live-chat.ts';
 import { LIVE_CHAT_LIMITS, STANDARD_BUBBLE } from '#shared/vocabulary/live-chat.ts';
 import { countryOfZone } from '#shared/vocabulary/zone-countries.ts';
-import { isCountryKnown } from './countries.ts';
+import { countryCheck } from './countries.ts';
 import { websiteOrigins } from './websites.ts';
 
 /** What people set, whole. */
@@ -95,7 +95,7 @@ export function liveChatSettings({ organizationId }: Pick<Member, 'organizationI
   return {
     ...chosen,
     defaultCountry: homeOf(organizationId),
-    countryCheck: isCountryKnown() ? 'ok' : 'not_loaded',
+    countryCheck: countryCheck(),
     assistant: { access: liveChatAccess(organizationId), ...assistant },
     logoPath: logoPath({ widgetId, logoId }),
     pageUrl: `${settings.url}/lc/${widgetId}`,
@@ -116,9 +116,9 @@ export function changeLiveChat({ organizationId }: Member, change: LiveChatUpdat
   const origins = change.origins && websiteOrigins(change.origins);
   const assistant = change.assistant && { ...before.assistant, ...change.assistant };
   if (assistant) {
-    // People who left while the page was open drop out.
-    const watchers = namedMembers(organizationId, assistant.watchers);
-    assistant.watchers = watchers.map(({ membershipId }) => membershipId);
+    // Whoever left while the page was open drops out, and so do guests, who see no tickets.
+    const watchers = namedMembers(organizationId, assistant.watchers).map(({ membershipId }) => membershipId);
+    assistant.watchers = thoseWho('ticket.view', watchers);
   }
   write(() => {
     const stored = get<{ changed: string }>(

@@ -11,9 +11,9 @@ import { limitOfNetwork, strangerRoute } from '#server/core/strangers.ts';
 import { addRecord, pictureOf, prepareToShow } from '#server/domains/files/public/records.ts';
 import { needStorage } from '#server/domains/files/public/storage.ts';
 import { tellOfChat, visitorWrote } from '#server/domains/tickets/public/live-chats.ts';
+import { atMost } from '#shared/at-most.ts';
 import type {
   BubbleDesign,
-  PersonChatMessage,
   PersonChatNews,
   StartedVisitorChat,
   VisitorPage,
@@ -32,7 +32,7 @@ import { countryOf } from './countries.ts';
 import { visitorIsHere } from './presence.ts';
 import { type Chat, chatWithKey, isOpen, keyFrom, openVisitorChat, tellWords } from './public/chats.ts';
 import { isSolved, newPuzzle } from './puzzles.ts';
-import { chatOfKey, fileInChat, messagesFor } from './reading.ts';
+import { chatHasEnded, chatOfKey, fileInChat, messageOf, messagesFor } from './reading.ts';
 import { countriesOf, logoOf, logoPath, type Widget, widgetWith } from './settings.ts';
 import { untilNews } from './waiting.ts';
 import { isShownOn } from './websites.ts';
@@ -52,6 +52,11 @@ const limitBytes = limitOfNetwork({
   withinMs: 60 * 60_000,
   message: 'Too many files from your network. Please try again in an hour.',
 });
+
+/** A small picture can be as much work as a large one. */
+const COUNTED_BYTES = 1024 * 1024;
+/** One after the other, so that the team's own pictures never wait for those of strangers. */
+const inTurn = atMost(1);
 
 /** Browsers keep a design for five minutes, so that a website's next pages do not ask again. */
 const DESIGN_KEPT = 'private, max-age=300';
@@ -116,11 +121,13 @@ export const visitorRoutes = [
         if (!(await isSolved(proof))) throw unsolved();
       }
       const { organizationId } = widget;
-      const { ticketId, token } = write(() =>
+      const { token } = write(() =>
         openVisitorChat({ organizationId, ...person, text, page, answers, clientKey, puzzle }),
       );
-      visitorIsHere(ticketId);
-      return { token, messages: messagesFor({ ticketId, organizationId }) };
+      // The same puzzle leads to the same chat, also when it comes with another organization's widget.
+      const chat = chatOfKey(token);
+      visitorIsHere(chat.ticketId);
+      return { token, messages: messagesFor(chat) };
     },
   ),
 
@@ -159,7 +166,8 @@ export const visitorRoutes = [
         throw new Refusal(415, 'kind', 'Only pictures and PDFs can be sent here.');
       }
       limitMessages(request);
-      limitBytes(request, Number(request.headers.get('content-length')) || VISITOR_FILE_MAX_BYTES);
+      const size = Number(request.headers.get('content-length')) || VISITOR_FILE_MAX_BYTES;
+      limitBytes(request, Math.max(size, COUNTED_BYTES));
       needRoom(chat);
       const { organizationId, ticketId } = chat;
       const content = uploadOf(request, VISITOR_FILE_MAX_BYTES);
@@ -171,7 +179,7 @@ export const visitorRoutes = [
         const attachments = [{ fileId: file.id, name: file.name, size: file.size }];
         return { fileId: file.id, messageId: takeWords(chat, { text: '', clientKey, attachments }) };
       });
-      await prepareToShow(kept.fileId);
+      await inTurn(() => prepareToShow(kept.fileId));
       write(() => tellOfChat(ticketId));
       return { message: messageOf(chat, kept.messageId) };
     },
@@ -210,26 +218,27 @@ const sentAs = ({ ticketId }: Chat, clientKey: string | undefined): string | und
     sql`select id from ticketMessages where ticketId = ${ticketId} and kind = 'in' and clientKey = ${clientKey}`,
   )?.id;
 
+/** The team's page shows a ticket whole. For its visitor, a chat that is longer has ended, and a new one begins. */
+const MOST_MESSAGES = 1000;
+
 /** Part of a write. */
 function takeWords(chat: Chat, message: Parameters<typeof visitorWrote>[1]): string {
+  const ticket = get<{ messageCount: number }>(
+    sql`select messageCount from tickets where id = ${chat.ticketId}`,
+  );
+  if ((ticket?.messageCount ?? 0) >= MOST_MESSAGES) throw chatHasEnded();
   const messageId = visitorWrote(chat.ticketId, message);
   tellWords({ ...chat, messageId, text: message.text, first: false });
   return messageId;
 }
 
-function messageOf(chat: Chat, messageId: string): PersonChatMessage {
-  const message = messagesFor(chat).find(({ id }) => id === messageId);
-  if (!message) throw notFound('That chat has ended.');
-  return message;
-}
-
-/** A visitor is told nothing of the organization's storage. */
+/** A visitor is told nothing of the organization's storage. Trying again would not help them. */
 function needRoom(chat: Chat): void {
   try {
     needStorage(chat);
   } catch {
     throw new Refusal(
-      507,
+      413,
       'no_room',
       'Files cannot be sent here at the moment. Please describe it in words.',
     );

@@ -6,7 +6,9 @@ import { onLoopback, settings } from '#server/core/settings.ts';
 export function websiteOrigins(typed: readonly string[]): string[] {
   const origins = typed.map((line) => {
     const url = URL.parse(/^[a-z][a-z\d+.-]*:\/\//i.test(line) ? line : `https://${line}`);
-    if (url && /^https?:$/.test(url.protocol) && !url.username) return url.origin;
+    // Some marks may stand in a host's name that mean something in the policy of the chat's page.
+    const isOne = url && /^https?:$/.test(url.protocol) && !url.username && /^[\w.:[\]-]+$/.test(url.host);
+    if (isOne) return url.origin;
     throw new Refusal(
       422,
       'invalid',

@@ -12,7 +12,7 @@ import type { Unsent, VisitorChatActions } from './visitor-chat.ts';
 import style from './visitor-page.module.css';
 
 type ChatScreenProps = {
-  chat: Pick<VisitorChatActions, 'store' | 'write' | 'say' | 'sendFiles' | 'drop' | 'chatToken'>;
+  chat: Pick<VisitorChatActions, 'store' | 'write' | 'say' | 'sendFiles' | 'takeBack' | 'chatToken'>;
 };
 
 export function ChatScreen({ chat }: ChatScreenProps) {
@@ -65,7 +65,14 @@ export function ChatScreen({ chat }: ChatScreenProps) {
           />
         ))}
         {unsent.map((one) => (
-          <Underway key={one.clientKey} unsent={one} onDrop={() => chat.drop(one.clientKey)} />
+          <Underway
+            key={one.clientKey}
+            unsent={one}
+            onTakeBack={() => {
+              chat.takeBack(one.clientKey);
+              box.current?.focus();
+            }}
+          />
         ))}
         {choices.length > 0 && (
           <div className={style.chips}>
@@ -156,10 +163,10 @@ function Message({ message: { from, text, files }, who, chatToken }: MessageProp
 
 function Underway({
   unsent: { text, file, problem, isRefused },
-  onDrop,
+  onTakeBack,
 }: {
   unsent: Unsent;
-  onDrop: () => void;
+  onTakeBack: () => void;
 }) {
   const state = problem ? translate('Not sent yet. Trying again…') : translate('Sending…');
   return (
@@ -169,8 +176,8 @@ function Underway({
         isRefused ? (
           <span role="alert">
             {problem}{' '}
-            <button type="button" className={style.again} onClick={onDrop}>
-              {translate('Remove')}
+            <button type="button" className={style.again} onClick={onTakeBack}>
+              {file ? translate('Remove') : translate('Edit')}
             </button>
           </span>
         ) : (

@@ -53,7 +53,7 @@ function sampleChat() {
     prepare: nothing,
     say: nothing,
     sendFiles: nothing,
-    drop: nothing,
+    takeBack: nothing,
     chatToken: () => '',
   };
 }

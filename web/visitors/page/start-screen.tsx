@@ -124,6 +124,9 @@ function missingIn({ askName, askEmail, questions }: VisitorPage, details: Detai
 const isShown = ({ questions }: VisitorPage, path: string): boolean =>
   ['name', 'email', ...questions.map(({ id }) => `answers.${id}`)].includes(path);
 
+/** The preview shows links while they are being typed, and the address of half a link breaks the page. */
+const placeOf = (link: string): string => /^https:\/\/([^/?#]+)/i.exec(link)?.[1] ?? link;
+
 type QuestionProps = {
   question: PreChatQuestion;
   problem: string | undefined;
@@ -152,7 +155,7 @@ function Question({ question, problem: error, value, onChange }: QuestionProps) 
               <>
                 {' '}
                 <a href={link} target="_blank" rel="noopener noreferrer" className={style.link}>
-                  {new URL(link).hostname}
+                  {placeOf(link)}
                 </a>
               </>
             )}

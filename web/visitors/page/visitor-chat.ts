@@ -64,7 +64,8 @@ export function openVisitorChat(widget: string, website: string | undefined) {
   let proof = kept.proof ?? null;
   let solving: Promise<VisitorProof> | undefined;
   let following: AbortController | undefined;
-  let isSending = false;
+  /** Whether words, and whether files, are on their way. */
+  const underway = { words: false, files: false };
 
   store.subscribe(() => keepDraft());
   function keepDraft(): void {
@@ -78,14 +79,16 @@ export function openVisitorChat(widget: string, website: string | undefined) {
     else frameStorage.set(draftName, JSON.stringify(draft));
   }
 
+  const readPage = () => helpJson<VisitorPage>(`/api/lc/w/${widget}`);
+
   async function load(): Promise<void> {
     change({ phase: 'loading' });
     try {
-      const page = await helpJson<VisitorPage>(`/api/lc/w/${widget}`);
+      const page = await readPage();
       const isBegun = token !== null || store.get().unsent.length > 0;
       change({ page, phase: isBegun ? 'chat' : 'start' });
       if (token !== null) follow(token);
-      void deliver();
+      deliver();
     } catch (error) {
       change({ phase: statusOf(error) === 404 ? 'closed' : 'lost' });
     }
@@ -121,19 +124,15 @@ export function openVisitorChat(widget: string, website: string | undefined) {
     });
   }
 
-  /** Its ticket was erased. What has not arrived is there for a new chat. */
+  /** Its ticket was erased, or it grew too long. What has not arrived is there for a new chat. */
   function end(): void {
     following?.abort();
     following = undefined;
+    // Another tab may have begun the next one.
+    if (frameStorage.get(keyName) === token) frameStorage.remove(keyName);
     token = null;
     proof = null;
-    frameStorage.remove(keyName);
-    store.set((chat) => ({
-      ...chat,
-      phase: 'ended',
-      unsent: [],
-      text: [...chat.unsent.map(({ text }) => text), chat.text].filter(Boolean).join('\n'),
-    }));
+    store.set((chat) => ({ ...chat, phase: 'ended', ...withWordsBack(chat) }));
   }
 
   const changeUnsent = (key: string, part: Partial<Unsent>) =>
@@ -142,22 +141,34 @@ export function openVisitorChat(widget: string, website: string | undefined) {
       unsent: chat.unsent.map((one) => (one.clientKey === key ? { ...one, ...part } : one)),
     }));
 
-  async function deliver(): Promise<void> {
-    if (isSending) return;
-    isSending = true;
+  /** Words never wait for a photo, which can take minutes. */
+  function deliver(): void {
+    void deliverAll('words');
+    void deliverAll('files');
+  }
+
+  async function deliverAll(what: 'words' | 'files'): Promise<void> {
+    if (underway[what]) return;
+    underway[what] = true;
     for (;;) {
-      const next = store.get().unsent.find(({ isRefused }) => !isRefused);
-      if (!next) break;
+      const next = store
+        .get()
+        .unsent.find(({ file, isRefused }) => !isRefused && !file === (what === 'words'));
+      // A chat begins with words.
+      if (!next || (next.file && token === null)) break;
+      const before = token;
       try {
         // oxlint-disable-next-line no-await-in-loop -- in their order
         await send(next);
       } catch (error) {
+        // It has begun or ended meanwhile.
+        if (token !== before) continue;
         if (token !== null && statusOf(error) === 404) {
           end();
           break;
         }
         if (isFinal(error) && token === null) {
-          backToStart(next, error);
+          backToStart(error);
           break;
         }
         const problem = error instanceof Error ? error.message : '';
@@ -166,7 +177,7 @@ export function openVisitorChat(widget: string, website: string | undefined) {
         if (!isFinal(error)) await waitOrAbort(RETRY_MS, new AbortController().signal);
       }
     }
-    isSending = false;
+    underway[what] = false;
   }
 
   async function send({ clientKey, text, file }: Unsent): Promise<void> {
@@ -186,6 +197,7 @@ export function openVisitorChat(widget: string, website: string | undefined) {
       }));
       arrived(answer.messages);
       follow(token);
+      deliver();
     } else if (file) {
       arrived([await sendFile(token, file, clientKey)]);
     } else {
@@ -193,12 +205,23 @@ export function openVisitorChat(widget: string, website: string | undefined) {
     }
   }
 
+  function solve(): Promise<VisitorProof> {
+    solving ??= solvePuzzle(widget).catch((error: unknown) => {
+      // The next attempt asks for another one.
+      solving = undefined;
+      throw error;
+    });
+    return solving;
+  }
+
   /** The same answer to the same puzzle leads to the same chat, however often it is sent. */
   async function begin(text: string, isSecondTry = false): Promise<StartedVisitorChat> {
-    proof ??= await (solving ??= solvePuzzle(widget));
+    proof ??= await solve();
     keepDraft();
-    const { details } = store.get();
-    const json: StartVisitorChat = { ...details, text, page: website, proof };
+    const { details, page } = store.get();
+    // What they typed while it was still asked for could be refused, and they would not see where.
+    const email = page?.askEmail === 'off' ? '' : details.email;
+    const json: StartVisitorChat = { ...details, email, text, page: website, proof };
     try {
       return await helpJson<StartedVisitorChat>(`/api/lc/w/${widget}/chats`, { method: 'POST', json });
     } catch (error) {
@@ -214,14 +237,20 @@ export function openVisitorChat(widget: string, website: string | undefined) {
     }
   }
 
-  function backToStart({ text, clientKey }: Unsent, error: HelpError): void {
+  function backToStart({ details, message }: HelpError): void {
+    // It leads to the words with which it was sent, and those can change now.
+    proof = null;
     store.set((chat) => ({
       ...chat,
       phase: 'start',
-      unsent: chat.unsent.filter((one) => one.clientKey !== clientKey),
-      text: [text, chat.text].filter(Boolean).join('\n'),
-      refused: { path: error.details[0]?.path ?? '', message: error.message },
+      ...withWordsBack(chat),
+      refused: { path: details[0]?.path ?? '', message },
     }));
+    // The team may ask for something else than when this page was loaded.
+    readPage().then(
+      (page) => change({ page }),
+      () => {},
+    );
   }
 
   return {
@@ -229,11 +258,7 @@ export function openVisitorChat(widget: string, website: string | undefined) {
     load,
     /** Somebody is about to write. */
     prepare: () => {
-      if (token !== null || proof || solving) return;
-      solving = solvePuzzle(widget);
-      solving.catch(() => {
-        solving = undefined;
-      });
+      if (token === null && !proof) solve().catch(() => {});
     },
     write: (text: string) => change({ text }),
     fillIn: (details: Partial<Details>) =>
@@ -248,21 +273,37 @@ export function openVisitorChat(widget: string, website: string | undefined) {
         text: words === chat.text ? '' : chat.text,
         unsent: [...chat.unsent, { clientKey: newClientKey(), text }],
       }));
-      void deliver();
+      deliver();
     },
     sendFiles: (files: readonly File[]) => {
       const more = files.map((file) => ({ clientKey: newClientKey(), text: '', file }));
       store.set((chat) => ({ ...chat, unsent: [...chat.unsent, ...more] }));
-      void deliver();
+      deliver();
     },
-    /** Of what was refused. */
-    drop: (key: string) =>
-      store.set((chat) => ({ ...chat, unsent: chat.unsent.filter(({ clientKey }) => clientKey !== key) })),
+    /** Takes back what was refused. Its words can be changed then. */
+    takeBack: (key: string) =>
+      store.set((chat) => {
+        const refused = chat.unsent.filter(({ clientKey }) => clientKey === key);
+        return {
+          ...chat,
+          unsent: chat.unsent.filter((one) => !refused.includes(one)),
+          text: joined(refused, chat.text),
+        };
+      }),
     startAgain: () => change({ phase: 'start', messages: [] }),
     /** For pictures and files in the chat, which ask with it. */
     chatToken: () => token ?? '',
   };
 }
+
+const joined = (unsent: readonly Unsent[], text: string): string =>
+  [...unsent.map((one) => one.text), text].filter(Boolean).join('\n');
+
+/** Words that have not arrived come back to the text box. Files wait until a chat has begun. */
+const withWordsBack = ({ unsent, text }: VisitorChat): Pick<VisitorChat, 'unsent' | 'text'> => ({
+  unsent: unsent.filter(({ file }) => file),
+  text: joined(unsent, text),
+});
 
 async function sendFile(token: string, file: File, clientKey: string): Promise<PersonChatMessage> {
   const { message } = await helpJson<{ message: PersonChatMessage }>('/api/lc/chat/files', {

@@ -18,8 +18,8 @@ export type LiveChatSettings = {
   allowedCountries: string[] | null;
   /** The organization's own. */
   defaultCountry: string;
-  /** `not_loaded`: the server cannot tell yet where a visitor is, and lets everyone in. */
-  countryCheck: 'ok' | 'not_loaded';
+  /** `not_loaded`: the server cannot tell yet where a visitor is, and lets everyone in. `off`: it never will. */
+  countryCheck: 'ok' | 'not_loaded' | 'off';
   askName: AskMode;
   askEmail: AskMode;
   questions: PreChatQuestion[];

@@ -2,9 +2,9 @@
 import { createHash, createHmac, randomUUID } from 'node:crypto';
 import { fromAreas } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
-import { get, insert, sql } from '#server/core/database.ts';
+import { attempt, get, insert, sql } from '#server/core/database.ts';
 import type { VisitorWords } from '#server/core/domain.ts';
-import { everyoneWho, namedMembers } from '#server/domains/people/public/members.ts';
+import { everyoneWho, thoseWho } from '#server/domains/people/public/members.ts';
 import { liveChatAccess } from '#server/domains/qimo/public/access.ts';
 import { settingsOf, timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
 import {
@@ -88,9 +88,9 @@ export function openVisitorChat({
   return { ticketId, number: ticket?.number ?? 0, token };
 }
 
-/** Lets whoever answers by itself hear what a visitor wrote. */
+/** Lets whoever answers by itself hear what a visitor wrote. Their words are there for the team even when that fails. */
 export function tellWords(words: VisitorWords): void {
-  for (const [, take] of fromAreas('takeVisitorWords')) take(words);
+  for (const [, take] of fromAreas('takeVisitorWords')) attempt(() => take(words));
 }
 
 /** Halvo Qimo's words, on the ticket and on the visitor's page. `choices`: buttons that answer for the visitor. */
@@ -124,7 +124,7 @@ export function noteDetail(
 /** A hot lead: those who watch for them are told, or else the Owners and Administrators. */
 export function passToTeam({ ticketId, organizationId }: Chat, reason: ChatHandOver['reason']): void {
   const { watchers } = widgetOf(organizationId).assistant;
-  const present = namedMembers(organizationId, watchers).map(({ membershipId }) => membershipId);
+  const present = thoseWho('ticket.view', watchers);
   handToTeam(ticketId, reason, present.length > 0 ? present : everyoneWho('varno.manage', organizationId));
 }
 

@@ -16,7 +16,8 @@ type LiveChatAiAnswersSectionProps = {
 /** Whether Halvo Qimo answers the website's visitors, and what it may do there. Saved with the page. */
 export function LiveChatAiAnswersSection({ assistant, onChange }: LiveChatAiAnswersSectionProps) {
   const { access, enabled, prices, afterHours, watchers } = assistant;
-  const people = usePeople().data ?? [];
+  // Guests see no tickets, so they would be told nothing.
+  const people = (usePeople().data ?? []).filter(({ guest }) => !guest);
   const disabled = access !== 'ok';
   const change = (part: Partial<LiveChatAssistant>) => onChange({ ...assistant, ...part });
   return (

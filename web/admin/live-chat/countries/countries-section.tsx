@@ -1,5 +1,6 @@
 import { X } from 'lucide-react';
 import { useRef } from 'react';
+import type { LiveChatSettings } from '#shared/records/live-chat.ts';
 import { GEO_CREDIT } from '#shared/vocabulary/live-chat.ts';
 import { COUNTRIES } from '#shared/vocabulary/zone-countries.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -16,8 +17,7 @@ type LiveChatCountriesSectionProps = {
   chosen: readonly string[];
   /** The organization has saved a choice before. */
   hasChosen: boolean;
-  /** `not_loaded`: the server cannot tell yet where a visitor is. */
-  countryCheck: string;
+  countryCheck: LiveChatSettings['countryCheck'];
   onChange: (chosen: string[]) => void;
 };
 
@@ -89,6 +89,11 @@ export function LiveChatCountriesSection({
           {translate(
             'The country list is not loaded on this server yet, so every visitor can chat for now. It loads itself; check again later.',
           )}
+        </Notice>
+      )}
+      {countryCheck === 'off' && (
+        <Notice kind="info">
+          {translate('This server does not look up where visitors are, so every visitor can chat.')}
         </Notice>
       )}
       <p className={text.small}>
