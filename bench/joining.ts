@@ -10,7 +10,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { type Browser, chromium, type Page } from '@playwright/test';
+import { type Browser, chromium } from '@playwright/test';
 import { closeDatabase, openDatabase } from '#server/core/database.ts';
 import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
@@ -21,13 +21,12 @@ import type { BoardShareState, JoinedBoard, OpenedBoard } from '#shared/records/
 import { launchOptions } from '../tests/support/chromium.ts';
 import { startServer } from '../tests/support/server.ts';
 import { monitoring, sinceLast } from '../tests/support/server-monitor.ts';
+import { markWhen, openSlowPhone, timeFromJoining, whenMarked } from '../tests/support/slow-phone.ts';
 
 const RUNS = 5;
 const CROWD = 100;
 const CROWD_MS = 10_000;
 const LETTERS = 120;
-/** So long somebody takes to type a code and a name. */
-const TYPING_MS = 4000;
 
 const data = mkdtempSync(join(tmpdir(), 'varno-bench-'));
 const server = await startServer(data, monitoring);
@@ -58,50 +57,16 @@ const { key: hostKey } = await ask<OpenedBoard>('POST', `/api/v1/boards/${small}
 await ask('PATCH', `/api/j/${hostKey}/board`, { visitorMode: 'notes' });
 const { code } = await ask<BoardShareState>('POST', `/api/v1/boards/${small}/share`, { code: 'new' });
 
-/** Marks the moment at which something is on the screen. */
-const markWhen = (page: Page, name: string, selector: string) =>
-  page.addInitScript(
-    ([name = '', selector = '']) => {
-      const watcher = new MutationObserver(() => {
-        if (!document.querySelector(selector)) return;
-        watcher.disconnect();
-        // The frame after next begins once this one is on the screen.
-        requestAnimationFrame(() => requestAnimationFrame(() => performance.mark(name)));
-      });
-      watcher.observe(document, { childList: true, subtree: true, attributes: true });
-    },
-    [name, selector],
-  );
-async function whenMarked(page: Page, name: string): Promise<number> {
-  await page.waitForFunction((name) => performance.getEntriesByName(name).length > 0, name);
-  return page.evaluate((name) => performance.getEntriesByName(name)[0]?.startTime ?? 0, name);
-}
-
 async function joinOnPhone(browser: Browser): Promise<{ canType: number; seesBoard: number }> {
-  const context = await browser.newContext({ viewport: { width: 390, height: 780 }, hasTouch: true });
-  const page = await context.newPage();
-  const devTools = await context.newCDPSession(page);
-  await devTools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
-  const bytesPerSecond = (1.6 * 1_000_000) / 8;
-  await devTools.send('Network.emulateNetworkConditions', {
-    offline: false,
-    latency: 50,
-    downloadThroughput: bytesPerSecond,
-    uploadThroughput: bytesPerSecond,
-  });
+  const page = await openSlowPhone(browser);
   await markWhen(page, 'can-type', 'input');
   await markWhen(page, 'sees-board', '.board-stage[data-view]:not([data-items-count="0"])');
   await page.goto(`${server.address}/lumra-join`);
   const canType = await whenMarked(page, 'can-type');
   await page.getByRole('textbox', { name: 'Code on the screen' }).fill(code ?? '');
   await page.getByRole('textbox', { name: 'Your name on the board' }).fill('Vera');
-  await pause(TYPING_MS);
-  const pressed = await page.evaluate(() => {
-    document.querySelector<HTMLButtonElement>('button[type="submit"]')?.click();
-    return performance.now();
-  });
-  const seesBoard = (await whenMarked(page, 'sees-board')) - pressed;
-  await context.close();
+  const seesBoard = await timeFromJoining(page, 'sees-board');
+  await page.context().close();
   return { canType, seesBoard };
 }
 

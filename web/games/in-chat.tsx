@@ -3,6 +3,7 @@ import type { InChat } from '#web/chat/public/in-chat.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { vavadoSettingsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { hasRecess } from '#web/foundation/switched-off.ts';
 import { hasPlayers } from './dialog/game-place.ts';
 
 export const inChat: InChat = {
@@ -20,7 +21,7 @@ export const inChat: InChat = {
       isUsable: ({ conversation, inThread }) =>
         !inThread &&
         hasPlayers(conversation) &&
-        appQueryCache.getQueryData(vavadoSettingsQuery.queryKey)?.recessGames !== false,
+        hasRecess(appQueryCache.getQueryData(vavadoSettingsQuery.queryKey)),
       Dialog: onDemand(async () => (await import('./dialog/recess-dialog.tsx')).RecessDialog),
     },
   },

@@ -1,6 +1,7 @@
 import { ArrowLeft, Minimize } from 'lucide-react';
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
+import { keepAwake } from '#web/foundation/device/keep-awake.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { useStore, useStorePart } from '#web/foundation/store.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
@@ -27,6 +28,8 @@ export function FollowScreen({ slides, back, onOver }: FollowScreenProps) {
   const { join, doc } = slides;
   const [follower] = useState(() => createFollower(join));
   useEffect(() => follower.start(), [follower]);
+  // Nobody touches a phone on which they only look and listen.
+  useEffect(keepAwake, []);
   useEffect(() => () => doc.destroy(), [doc]);
   const over = useStorePart(follower.following, ({ over }) => over);
   useEffect(() => {

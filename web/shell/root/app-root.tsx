@@ -36,13 +36,17 @@ const DownloadPage = onDemand(async () => (await import('../download/download-pa
 
 export function AppRoot() {
   return (
-    <Routes>
-      {pagesAlone.map(({ path, Page }) => (
-        <Route key={path} path={path} element={<Page me={null} refresh={async () => {}} />} />
-      ))}
-      <Route path="/download" element={<DownloadPage />} />
-      <Route path="*" element={<AppWithPerson />} />
-    </Routes>
+    <>
+      {/* Also for colleagues who follow a presentation: a notification that they press leads to its place. */}
+      <NavigateRequestListener />
+      <Routes>
+        {pagesAlone.map(({ path, Page }) => (
+          <Route key={path} path={path} element={<Page me={null} refresh={async () => {}} />} />
+        ))}
+        <Route path="/download" element={<DownloadPage />} />
+        <Route path="*" element={<AppWithPerson />} />
+      </Routes>
+    </>
   );
 }
 
@@ -56,7 +60,6 @@ function AppWithPerson() {
   return (
     <>
       {hasOutbox && <DevBanner />}
-      <NavigateRequestListener />
       <AppRoutes signedIn={signedIn} refresh={refresh} />
     </>
   );
