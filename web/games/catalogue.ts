@@ -2,7 +2,9 @@
 import {
   ArrowDownUp,
   Bean,
+  Brain,
   Brush,
+  CalendarDays,
   CaseSensitive,
   ChessKnight,
   CircleDot,
@@ -18,6 +20,7 @@ import {
   LayoutGrid,
   type LucideIcon,
   PartyPopper,
+  Rows4,
   Scissors,
   Ship,
   Shuffle,
@@ -100,6 +103,19 @@ export const recessCategories: readonly RecessCategory[] = [
     kinds: ['trivia', 'truths', 'sketch'],
   },
 ];
+
+/** Without games: what is there each day for the person alone. */
+export const dailyRecessCategory: Omit<RecessCategory, 'kinds'> = {
+  id: 'daily',
+  title: wordKey('Daily'),
+  blurb: wordKey('One a day, just for you'),
+  Icon: CalendarDays,
+};
+/** `id`: after `recess-` the name of its place on the Recess page. */
+export const dailyRecessPuzzles = [
+  { id: 'daily-ladder', name: wordKey('Daily Word Ladder'), Icon: Rows4 },
+  { id: 'warmup', name: wordKey('Brain Warm-up'), Icon: Brain },
+] as const;
 
 export const categoryOf = (kind: GameKind | null): RecessCategory | undefined =>
   recessCategories.find(({ kinds }) => kind !== null && kinds.includes(kind));

@@ -1,11 +1,4 @@
-import { useNavigate } from 'react-router';
+import { useGoBack } from '#web/foundation/go-back.ts';
 
 /** Back to where one came from, or to the boards. */
-export function useLeaveBoard(): () => void {
-  const navigate = useNavigate();
-  return () => {
-    const { idx = 0 } = (window.history.state ?? {}) as { idx?: number };
-    if (idx > 0) void navigate(-1);
-    else void navigate('/app/lumra', { replace: true });
-  };
-}
+export const useLeaveBoard = (): (() => void) => useGoBack('/app/lumra');

@@ -1,16 +1,18 @@
-/** Keeps the screen on, where the browser can. Returns what lets it go dark again. */
+/** Keeps the screen from going dark, where the browser can. Answers what lets it again. */
 export function keepAwake(): () => void {
   let isWanted = true;
   let lock: WakeLockSentinel | null = null;
+  const hasLock = () => lock !== null && !lock.released;
+  // The browser takes the lock away while nobody sees the page.
   const ask = async () => {
-    if (!isWanted || document.hidden || (lock && !lock.released)) return;
-    // Not in every browser.
-    lock = (await (navigator as Partial<Navigator>).wakeLock?.request('screen').catch(() => null)) ?? null;
-    if (!isWanted) void lock?.release();
+    if (document.hidden || hasLock()) return;
+    const given = await (navigator as Partial<Navigator>).wakeLock?.request('screen').catch(() => null);
+    if (!given) return;
+    if (isWanted && !hasLock()) lock = given;
+    else await given.release();
   };
-  const askAgain = () => void ask();
+  const askAgain = () => void ask().catch(() => {});
   askAgain();
-  // It is taken away whenever the page is out of sight.
   document.addEventListener('visibilitychange', askAgain);
   return () => {
     isWanted = false;

@@ -14,6 +14,16 @@ type TabsProps<Value extends string> = {
   label: string;
 };
 
+/** So much of the next tab shows, too. */
+const PEEK = 28;
+
+/** On a narrow screen they do not all fit. The page itself stays where it is: they may stand far below. */
+function bringInto(list: Element, tab: Element): void {
+  const [room, its] = [list.getBoundingClientRect(), tab.getBoundingClientRect()];
+  const hidden = Math.min(0, its.left - PEEK - room.left) || Math.max(0, its.right + PEEK - room.right);
+  if (hidden !== 0) list.scrollLeft += hidden;
+}
+
 /** The caller draws the panel of the chosen tab with the id `panel-` and its value. */
 export function Tabs<Value extends string>({ tabs, value, onChange, label }: TabsProps<Value>) {
   // What is shown may have no tab. The keyboard then reaches the first.
@@ -22,9 +32,8 @@ export function Tabs<Value extends string>({ tabs, value, onChange, label }: Tab
 
   const list = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    // On a narrow screen they do not all fit.
     const tab = list.current?.querySelector(`[id="tab-${value}"]`);
-    tab?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' });
+    if (list.current && tab) bringInto(list.current, tab);
   }, [value]);
 
   function moveByArrow(event: KeyboardEvent<HTMLElement>) {

@@ -1,4 +1,5 @@
 import { useEffect, useId, useRef, useState } from 'react';
+import { useNavigate } from 'react-router';
 import { classes } from '#web/foundation/look/classes.ts';
 import { prefersReducedMotion } from '#web/foundation/look/reduced-motion.ts';
 import text from '#web/foundation/look/text.module.css';
@@ -6,16 +7,18 @@ import { RadioChoices } from '#web/foundation/ui/fields.tsx';
 import { translate } from '#web/foundation/words.ts';
 import {
   categoryOf,
+  dailyRecessCategory,
+  dailyRecessPuzzles,
   type GameKind,
   gameAbout,
   gameName,
   gamePlayersText,
   isGroupGame,
-  type RecessCategory,
   recessCategories,
   recessGameIcons,
 } from '../catalogue.ts';
-import { RecessCategoryHead, RecessIcon } from '../recess-icon.tsx';
+import { RecessIcon } from '../recess-icon.tsx';
+import { CategoryTiles, Tile } from '../tiles.tsx';
 import { GroupOptions } from './group-options.tsx';
 import style from './play-tab.module.css';
 import { RecessPlaceNote } from './recess-place-note.tsx';
@@ -25,7 +28,7 @@ import { FIRST_TO_JOIN, type Invitation } from './use-invitation.ts';
 const ALL = 'all';
 
 /** Picks a game, and whom to play it with. */
-export function PlayTab({ invitation, firstKind }: RecessTabProps) {
+export function PlayTab({ invitation, firstKind, onClose }: RecessTabProps) {
   const { choice, change, isAllowed, place } = invitation;
   const { kind } = choice;
   const [shownId, setShownId] = useState<string>(categoryOf(kind)?.id ?? ALL);
@@ -33,7 +36,7 @@ export function PlayTab({ invitation, firstKind }: RecessTabProps) {
     .map((category) => ({ ...category, kinds: category.kinds.filter(isAllowed) }))
     .filter(({ kinds }) => kinds.length > 0);
   const chips = [{ id: ALL, title: translate('All') }].concat(
-    categories.map(({ id, title }) => ({ id, title: translate(title) })),
+    [...categories, dailyRecessCategory].map(({ id, title }) => ({ id, title: translate(title) })),
   );
   // A category may have nothing left for the place that was chosen.
   const shown = chips.some(({ id }) => id === shownId) ? shownId : ALL;
@@ -51,13 +54,21 @@ export function PlayTab({ invitation, firstKind }: RecessTabProps) {
         {categories
           .filter(({ id }) => shown === ALL || id === shown)
           .map((category) => (
-            <Category
-              key={category.id}
-              category={category}
-              picked={kind}
-              onPick={(picked) => change({ kind: picked })}
-            />
+            <CategoryTiles key={category.id} category={category}>
+              {category.kinds.map((one) => (
+                <Tile
+                  key={one}
+                  Icon={recessGameIcons[one]}
+                  tone={category.id}
+                  name={translate(gameName(one))}
+                  about={gamePlayersText(one)}
+                  aria-pressed={one === kind}
+                  onClick={() => change({ kind: one })}
+                />
+              ))}
+            </CategoryTiles>
           ))}
+        {(shown === ALL || shown === dailyRecessCategory.id) && <DailyPuzzles onClose={onClose} />}
       </fieldset>
       <Picked kind={kind} isFirst={kind === firstKind} />
       {kind && isGroupGame(kind) ? (
@@ -75,29 +86,24 @@ export function PlayTab({ invitation, firstKind }: RecessTabProps) {
   );
 }
 
-type CategoryProps = {
-  category: RecessCategory;
-  picked: GameKind | null;
-  onPick: (kind: GameKind) => void;
-};
-
-function Category({ category, picked, onPick }: CategoryProps) {
-  const headingId = useId();
+function DailyPuzzles({ onClose }: Pick<RecessTabProps, 'onClose'>) {
+  const navigate = useNavigate();
   return (
-    <section aria-labelledby={headingId} className={style.category}>
-      <RecessCategoryHead category={category} headingId={headingId} />
-      <div className={style.tiles}>
-        {category.kinds.map((kind) => (
-          <button key={kind} type="button" aria-pressed={kind === picked} onClick={() => onPick(kind)}>
-            <RecessIcon Icon={recessGameIcons[kind]} tone={category.id} size="sm" />
-            <span>
-              <b>{translate(gameName(kind))}</b>
-              <small>{gamePlayersText(kind)}</small>
-            </span>
-          </button>
-        ))}
-      </div>
-    </section>
+    <CategoryTiles category={dailyRecessCategory}>
+      {dailyRecessPuzzles.map(({ id, name, Icon }) => (
+        <Tile
+          key={id}
+          Icon={Icon}
+          tone="daily"
+          name={translate(name)}
+          about={translate('On the Recess page')}
+          onClick={() => {
+            onClose();
+            void navigate(`/app/recess#recess-${id}`);
+          }}
+        />
+      ))}
+    </CategoryTiles>
   );
 }
 

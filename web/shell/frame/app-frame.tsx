@@ -35,29 +35,31 @@ export function AppFrame() {
   const { SupportBanner, OneTimeCodesBar, LockScreenCallsBanner } = parts;
   return (
     <>
-      <SkipLink main={main} />
+      <div data-frame className={style.frame}>
+        <SkipLink main={main} />
+        <Layout marks={classes(isFocused && 'phone-focus', isSharing && 'phone-bare')} isNarrow={isNarrow}>
+          <div className={style.column}>
+            <TopBar />
+            <main ref={main} id="main" tabIndex={-1} className={style.main}>
+              <div className={style.banners}>
+                {SupportBanner && <SupportBanner />}
+                {OneTimeCodesBar && !isGuest && <OneTimeCodesBar />}
+                {LockScreenCallsBanner && <LockScreenCallsBanner />}
+              </div>
+              {isGuest && !isOpenToGuests(pathname) ? (
+                <ReplaceRedirect to="/app" />
+              ) : (
+                <ScreenErrorBoundary resetKey={pathname}>
+                  <Outlet />
+                </ScreenErrorBoundary>
+              )}
+            </main>
+            {!isNarrow && !isFocused && !isSharing && !isGuest && <CornerLauncher />}
+          </div>
+        </Layout>
+        <PhoneBottomBar />
+      </div>
       <Jump />
-      <Layout marks={classes(isFocused && 'phone-focus', isSharing && 'phone-bare')} isNarrow={isNarrow}>
-        <div className={style.column}>
-          <TopBar />
-          <main ref={main} id="main" tabIndex={-1} className={style.main}>
-            <div className={style.banners}>
-              {SupportBanner && <SupportBanner />}
-              {OneTimeCodesBar && !isGuest && <OneTimeCodesBar />}
-              {LockScreenCallsBanner && <LockScreenCallsBanner />}
-            </div>
-            {isGuest && !isOpenToGuests(pathname) ? (
-              <ReplaceRedirect to="/app" />
-            ) : (
-              <ScreenErrorBoundary resetKey={pathname}>
-                <Outlet />
-              </ScreenErrorBoundary>
-            )}
-          </main>
-          {!isNarrow && !isFocused && !isSharing && !isGuest && <CornerLauncher />}
-        </div>
-      </Layout>
-      <PhoneBottomBar />
       <FrameCompanions />
       <FrameDialogs />
     </>

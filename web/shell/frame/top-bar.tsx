@@ -1,6 +1,7 @@
 import { ChevronDown, Search } from 'lucide-react';
 import { type MouseEvent, useEffect, useState } from 'react';
 import { Link, useLocation, useNavigate } from 'react-router';
+import { isFirstEntry } from '#web/foundation/go-back.ts';
 import { effectiveTheme, useAppearance } from '#web/foundation/look/appearance.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
@@ -119,6 +120,3 @@ function useYouToggle() {
     },
   };
 }
-
-/** The router numbers the entries of a tab's history. */
-const isFirstEntry = () => !((history.state as { idx?: number } | null)?.idx ?? 0);

@@ -1,0 +1,54 @@
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
+import { createPortal } from 'react-dom';
+import { classes } from '../look/classes.ts';
+import { markPage } from '../look/mark-page.ts';
+import style from './window-layer.module.css';
+
+type WindowLayerProps = {
+  label: string;
+  /** One of the looks in `tokens.css`, where it has one of its own. */
+  theme?: string;
+  className?: string;
+  onLeave: () => void;
+  children: ReactNode;
+};
+
+/**
+ * A page that has the whole window to itself. The frame is behind it and out of reach meanwhile. It is no dialog of the
+ * platform: calls that ring, toasts and dialogs stand before it.
+ */
+export function WindowLayer({ label, theme, className, onLeave, children }: WindowLayerProps) {
+  const ref = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    const frame = document.querySelector<HTMLElement>('[data-frame]');
+    const letPageMove = markPage('behind-dialog');
+    if (frame) frame.inert = true;
+    return () => {
+      letPageMove();
+      if (frame) frame.inert = false;
+    };
+  }, []);
+  useEffect(() => {
+    const heading = ref.current?.querySelector<HTMLElement>('h1');
+    (heading ?? ref.current)?.focus({ preventScroll: true });
+  }, []);
+  return createPortal(
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- how one leaves it
+    <section
+      ref={ref}
+      role="dialog"
+      aria-label={label}
+      data-theme={theme}
+      tabIndex={-1}
+      className={classes(style.layer, className)}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape' || event.defaultPrevented) return;
+        event.preventDefault();
+        onLeave();
+      }}
+    >
+      {children}
+    </section>,
+    document.body,
+  );
+}
