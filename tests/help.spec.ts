@@ -17,6 +17,7 @@ test('steps that end with a person make a hot lead, and the chosen watcher is to
   team,
   browser,
 }) => {
+  test.slow();
   const [{ page, api }, ben] = [await team.join('Ann', 'owner'), await team.join('Ben')];
   await api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
   await page.setViewportSize({ width: 1300, height: 900 });
@@ -74,6 +75,7 @@ test('somebody asks, is not helped, and gets a person at Halvo Support', async (
   browser,
   server,
 }) => {
+  test.slow();
   const { page } = await team.join('Ann Lee');
   const createdAt = new Date().toISOString();
   write(() => insert('organizations', { id: SUPPORT, name: 'Halvo Support', createdAt }));

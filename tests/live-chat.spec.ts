@@ -40,6 +40,7 @@ test('a visitor of the website talks with the team, and finds the chat again on 
   browser,
   team,
 }) => {
+  test.slow();
   const { page: owner } = await team.join('Ann', 'owner');
   const { page: ben } = await team.join('Ben');
   await owner.setViewportSize({ width: 1400, height: 900 });

@@ -126,7 +126,9 @@ test('whoever has to confirm who they are comes back to the form that they fille
   await form.getByLabel('Sign-in email').fill('bea.brook@mail.example');
   await form.getByLabel('Temporary password').fill('four cups of tea');
   await form.getByRole('button', { name: 'Add and get a temporary password' }).click();
-  await form.getByRole('button', { name: 'Confirm with Halvo Account' }).click();
+  const confirm = form.getByRole('button', { name: 'Confirm with Halvo Account' });
+  await expect(confirm).toBeFocused();
+  await confirm.click();
   await page.getByRole('button', { name: 'Yes, it is me' }).click();
   await expect(page).toHaveURL(/\/app\/team$/);
   await expect(form.getByLabel('Name')).toHaveValue('Bea Brook');

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { ApiError } from '#web/foundation/api.ts';
 import { askSignIn } from '#web/foundation/host.ts';
 import text from '#web/foundation/look/text.module.css';
@@ -14,18 +15,25 @@ type ReauthNoticeProps = {
   confirmLabel?: string;
 };
 
-/** Tells why something failed. Where the sign-in is too old for it, it leads to a fresh one. */
+/**
+ * Tells why something failed. Where the sign-in is too old for it, it leads to a fresh one, and takes the focus as errors do: it
+ * may stand far above the button that was pressed.
+ */
 export function ReauthNotice({
   error,
   why,
   returnTo,
   confirmLabel = translate('Confirm with Halvo Account'),
 }: ReauthNoticeProps) {
+  const way = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    if (error) way.current?.focus();
+  }, [error]);
   if (!(error instanceof ApiError && error.code === 'reauth_required')) return <ErrorNotice error={error} />;
   return (
     <Notice kind="warn">
       {why}{' '}
-      <button type="button" className={text.link} onClick={() => askSignIn('reauth', returnTo)}>
+      <button ref={way} type="button" className={text.link} onClick={() => askSignIn('reauth', returnTo)}>
         {confirmLabel}
       </button>
     </Notice>

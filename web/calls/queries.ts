@@ -12,6 +12,7 @@ import type { FileInfo } from '#shared/records/files.ts';
 import type { Me } from '#shared/records/me.ts';
 import type { callSoundRule, callVideoRule, JoinCall, PresentInCall } from '#shared/rules/calls.ts';
 import { apiRequest, queryString, uploadFile, wasRefused } from '#web/foundation/api.ts';
+import type { CallAlerts } from '#web/foundation/host/phone-calls.ts';
 import { nativeHost, varnoDesktop } from '#web/foundation/host.ts';
 
 const LIVE_EVERY_MS = 15_000;
@@ -118,6 +119,15 @@ export const screensQuery = queryOptions({
   gcTime: 0,
   retry: false,
   refetchOnWindowFocus: false,
+});
+
+/** What the phone around the page lets calls do. */
+export const callAlertsQuery = queryOptions({
+  queryKey: ['varno', 'call-alerts'],
+  meta: { staleOn: {} },
+  queryFn: async (): Promise<CallAlerts | null> => (await nativeHost?.calls?.alerts?.()) ?? null,
+  staleTime: 60_000,
+  retry: false,
 });
 
 /** Makes the organization the active one, if it is another. Answers whether it was. */

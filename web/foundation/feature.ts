@@ -71,6 +71,8 @@ export type FrameParts = Partial<{
   UpdatePrompt: ComponentType;
   /** Tells those who took a break together that it is over. */
   BreakReminder: ComponentType;
+  /** The file that the person presents, whatever else they open. */
+  PresenterHost: ComponentType;
   IncomingCall: ComponentType;
   CallWaiting: ComponentType;
   HeldCallBar: ComponentType;

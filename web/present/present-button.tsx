@@ -1,14 +1,9 @@
 import { Presentation } from 'lucide-react';
-import { useState } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
 import { useSaveMarkedCopy } from '#web/files/public/pages/save-marked-copy.ts';
-import { onDemand } from '#web/foundation/on-demand.tsx';
 import { Button, IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
-
-const PresenterDialog = onDemand(
-  async () => (await import('./presenting/presenter-dialog.tsx')).PresenterDialog,
-);
+import { presented } from './presented.ts';
 
 type PresentButtonProps = {
   file: FileInfo;
@@ -18,26 +13,18 @@ type PresentButtonProps = {
 
 /** Presents a file to everybody who follows live. */
 export function PresentButton({ file, inChat = false }: PresentButtonProps) {
-  const [isOpen, setOpen] = useState(false);
   const saveCopy = useSaveMarkedCopy();
   const look = {
     'aria-label': translate('Present {name}', { name: file.name }),
     title: translate('Present'),
     icon: <Presentation />,
-    onClick: () => setOpen(true),
+    onClick: () => presented.set({ file, saveCopy: (copy) => saveCopy(copy) }),
   };
-  return (
-    <>
-      {inChat ? (
-        <Button {...look} variant="secondary" size="sm">
-          {translate('Present')}
-        </Button>
-      ) : (
-        <IconButton {...look} label={look['aria-label']} />
-      )}
-      {isOpen && (
-        <PresenterDialog file={file} saveCopy={(copy) => saveCopy(copy)} onClose={() => setOpen(false)} />
-      )}
-    </>
+  return inChat ? (
+    <Button {...look} variant="secondary" size="sm">
+      {translate('Present')}
+    </Button>
+  ) : (
+    <IconButton {...look} label={look['aria-label']} />
   );
 }

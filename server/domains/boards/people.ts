@@ -1,7 +1,7 @@
 /** Who is on a board, and the keys by which their pages reach it. */
 import { createHash, randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
-import { all, get, insert, run, sql } from '#server/core/database.ts';
+import { all, get, insert, run, type Sql, sql } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import type { BoardPerson } from '#shared/records/boards.ts';
 import type { BoardRole, PersonKind } from '#shared/vocabulary/boards.ts';
@@ -75,12 +75,13 @@ export function personOfKey(key: string): OnBoard {
   return person;
 }
 
-/** Whether a member leads the board. */
-export const isHostOf = ({ membershipId }: Pick<Member, 'membershipId'>, boardId: string): boolean =>
-  get(
-    sql`select 1 from boardPeople
-        where boardId = ${boardId} and membershipId = ${membershipId} and role = 'host' and removedAt is null`,
-  ) !== undefined;
+/** A condition on the table `boards`: the member leads it. */
+export const isLedBy = ({ membershipId }: Pick<Member, 'membershipId'>): Sql =>
+  sql`exists (select 1 from boardPeople where boardPeople.boardId = boards.id
+        and membershipId = ${membershipId} and role = 'host' and removedAt is null)`;
+
+export const isHostOf = (member: Pick<Member, 'membershipId'>, boardId: string): boolean =>
+  get(sql`select 1 from boards where id = ${boardId} and ${isLedBy(member)}`) !== undefined;
 
 /** Everyone who has been on the board and may come back. */
 export function peopleOf(boardId: string): Omit<BoardPerson, 'present' | 'me'>[] {

@@ -61,7 +61,8 @@ test('a page that is turned too late takes nobody’s place', async () => {
   await present(ann, { kind: 'file', fileId, page: 2 });
   expect(await presenting()).toMatchObject({ kind: 'file', page: 2 });
   await present(ben, { kind: 'screen' });
-  const late = await present(ann, { kind: 'file', fileId, page: 3 });
+  await present(ann, { kind: 'file', fileId, page: 3 });
+  const late = await present(ann, { kind: 'file', fileId, page: 0, turns: true });
   expect(late.body.presenting).toMatchObject({ kind: 'screen', by: ben.membershipId });
 });
 

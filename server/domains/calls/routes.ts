@@ -189,7 +189,7 @@ function prepareFile({ member }: Reached, { fileId }: PresentInCall): Promise<'r
 /** Part of a write. The person may have left while their file was made ready. */
 function presentWhat(
   { call: { id }, member }: Reached,
-  { kind, fileId, boardId, page = 0, pages }: PresentInCall,
+  { kind, fileId, boardId, page = 0, pages, turns = page > 0 }: PresentInCall,
 ): void {
   const call = callRow(id);
   if (!call) return;
@@ -201,7 +201,7 @@ function presentWhat(
     const now = presentingIn(call);
     const isTheirs = now?.by === by && now.fileId === fileId;
     // A page that is turned too late takes nobody's place.
-    if (page > 0 && !isTheirs) return;
+    if (turns && !isTheirs) return;
     if (isTheirs && now.page === page) return;
     present(call, { by, kind, fileId, page, ...(pages !== undefined && { pages }) });
   } else {

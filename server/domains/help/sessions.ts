@@ -29,14 +29,13 @@ export function sessionOfKey(key: string | null): SessionRow {
   return session;
 }
 
-/** The same one again for whoever has not asked anything yet, as when the answer to the first attempt was lost. */
+/**
+ * The one that is there already, as when the answer to the first attempt was lost, or another window has begun it: Halvo
+ * Support may be answering there. Only `endSession` ends it.
+ */
 export function startForMember(member: Member, app: string | undefined): HelpSession {
   const { organizationId, membershipId, userId } = member;
   return write(() => {
-    const earlier = get<{ id: string }>(
-      sql`select id from helpSessions where membershipId = ${membershipId}`,
-    );
-    if (earlier && turnsOf(earlier.id).length > 0) endSession(earlier.id);
     const person = get<{ name: string; email: string }>(
       sql`select displayName as name, email from users where id = ${userId}`,
     );

@@ -23,9 +23,9 @@ import { joinPresentationRule } from '#shared/rules/presentations.ts';
 import { isJoinCode } from '#shared/vocabulary/presentation-model.ts';
 import { memberIdentity } from '#shared/vocabulary/presentations.ts';
 import { hashOf, newKey } from './keys.ts';
-import { OVER, type PresentationRow, presentationWhere, wasCode } from './presentations.ts';
+import { type PresentationRow, presentationWhere, wasCode } from './presentations.ts';
 import { comeIn, openRoomStream, passSignals, placeOfKey, ROOM_PATH } from './room.ts';
-import { stateAnswer, stateOf } from './states.ts';
+import { OVER, stateAnswer, stateOf } from './states.ts';
 
 /** A member who came by a card. */
 type Viewer = { membershipId: string; sessionId: string };

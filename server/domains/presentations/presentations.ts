@@ -18,7 +18,7 @@ import {
 import { PRESENTER_AWAY_MS } from '#shared/vocabulary/presentations.ts';
 import { hashOf, newKey } from './keys.ts';
 import { closeRoomSoon } from './room.ts';
-import { forgetState, keepState } from './states.ts';
+import { forgetState, keepState, OVER } from './states.ts';
 
 export type PresentationRow = {
   id: string;
@@ -34,8 +34,6 @@ export type PresentationRow = {
   heardAt: string;
   endedAt: string | null;
 };
-
-export const OVER = 'This presentation has ended.';
 
 /** For its presenter, while it runs. */
 export const ownPresentation = recordOf<PresentationRow>(

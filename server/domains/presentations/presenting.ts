@@ -79,9 +79,9 @@ export const presentingRoutes = [
     'POST',
     '/presentations/:presentation/open-mic',
     { can: 'everyone', sees, body: openMicRule },
-    ({ presentation: { id }, body: { on } }) => {
+    async ({ presentation: { id }, body: { on } }) => {
+      await letSpeak(id, null, on);
       write(() => update('presentations', { openMic: on }, sql`id = ${id}`));
-      return letSpeak(id, null, on);
     },
   ),
   route('DELETE', '/presentations/:presentation', { can: 'everyone', sees }, ({ presentation: { id } }) =>

@@ -184,13 +184,13 @@ function later(ms: number, work: () => void): void {
 
 /** Pages come back to the places that they had before the server stopped. Returns what ends it. */
 export function openRooms(): () => void {
-  const left = all<Pick<Place, 'id' | 'presentationId'> & { endedAt: string | null }>(
+  const places = all<Pick<Place, 'id' | 'presentationId'> & { endedAt: string | null }>(
     sql`select presentationPlaces.id, presentationId, endedAt
-        from presentationPlaces join presentations on presentations.id = presentationId where gone is null`,
+        from presentationPlaces join presentations on presentations.id = presentationId`,
   );
-  for (const { id, presentationId } of left) leaveUnlessBack(id, presentationId, COMING_WITHIN_MS);
-  for (const id of new Set(left.flatMap((place) => (place.endedAt ? place.presentationId : []))))
-    closeRoomSoon(id);
+  const ended = places.filter(({ endedAt }) => endedAt !== null).map((place) => place.presentationId);
+  for (const id of new Set(ended)) closeRoomSoon(id);
+  for (const { id, presentationId } of places) leaveUnlessBack(id, presentationId, COMING_WITHIN_MS);
   return () => {
     for (const timer of timers) clearTimeout(timer);
     timers.clear();

@@ -6,6 +6,7 @@ import { createHash } from 'node:crypto';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 import { get, run, sql, whenWritten } from '#server/core/database.ts';
+import { notFound } from '#server/core/refusal.ts';
 import type { PresentationState } from '#shared/rules/presentations.ts';
 
 type Ready = { etag: string; text: Buffer<ArrayBuffer>; packed: Promise<Buffer<ArrayBuffer>> };
@@ -30,9 +31,16 @@ export function forgetState(presentationId: string): void {
   whenWritten(() => ready.delete(presentationId));
 }
 
-const textOf = (presentationId: string): string =>
-  get<{ state: string }>(sql`select state from presentationStates where presentationId = ${presentationId}`)
-    ?.state ?? '{}';
+export const OVER = 'This presentation has ended.';
+
+function textOf(presentationId: string): string {
+  const row = get<{ state: string }>(
+    sql`select state from presentationStates where presentationId = ${presentationId}`,
+  );
+  // It may end while somebody comes.
+  if (!row) throw notFound(OVER);
+  return row.state;
+}
 
 export const stateOf = (presentationId: string): PresentationState =>
   JSON.parse(textOf(presentationId)) as PresentationState;

@@ -127,6 +127,23 @@ test('the new tickets of a mailbox go to the successor too', async () => {
   expect(await next('Spoons')).toMatchObject({ name: 'Dan' });
 });
 
+test('what others said after somebody had left is not given on as theirs', async () => {
+  const { ann, ben, cleo, dan, direct, group, handOver, former } = await left();
+  passTime(1);
+  await say(ben, group, 'Now that Cleo has left');
+  await ann.ask('DELETE', `/organization/members/${ben.membershipId}`);
+  const waits = (await former()).map(({ name, conversations }) => [name, conversations]);
+  expect(Object.fromEntries(waits)).toEqual({ Ben: 2, Cleo: 1 });
+  expect((await handOver(dan)).body).toMatchObject({ conversations: 1 });
+  const reads = async (id: string) => (await dan.ask('GET', `/chat/conversations/${id}/messages`)).status;
+  expect([await reads(direct), await reads(group)]).toEqual([200, 404]);
+  await ann.ask('POST', `/team/former/${ben.membershipId}/handover`, { toMembershipId: dan.membershipId });
+  expect(await reads(group)).toBe(200);
+  expect((await former()).find(({ membershipId }) => membershipId === cleo.membershipId)?.conversations).toBe(
+    0,
+  );
+});
+
 test('where the leaver was named for new tickets, the successor is', async () => {
   const organizationId = server.organization();
   const join = (name: string, role?: 'owner') => server.join(organizationId, name, role);

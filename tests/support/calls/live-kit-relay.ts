@@ -75,6 +75,7 @@ export function passOn(): void {
   function join(sid: string, room: string): void {
     const [pub, sub] = [new RTCPeerConnection(), new RTCPeerConnection()];
     const channel = sub.createDataChannel('_reliable');
+    channel.addEventListener('open', () => void window.toServer(sid, { active: true }));
     sub.createDataChannel('_lossy', { ordered: false, maxRetransmits: 0 });
     const [sent, names, streams] = [new Map(), new Map(), new Map()];
     const place = { sid, room, pub, sub, channel, sent, names, streams, isOffering: false, isStale: false };

@@ -48,12 +48,16 @@ export async function openLiveKit(browser: Browser) {
   await page.exposeFunction('toServer', (sid: string, news: Record<string, never>) => {
     const place = places.get(sid);
     if (!place) return;
-    const { answer, id, offer, candidate, target, ended, data, speaking } = news;
+    const { answer, id, offer, candidate, target, ended, data, speaking, active } = news;
     if (answer) tell(place, { case: 'answer', value: { type: 'answer', sdp: answer, id } });
     if (offer) tell(place, { case: 'offer', value: { type: 'offer', sdp: offer } });
     if (candidate) {
       const to = target === 'pub' ? SignalTarget.PUBLISHER : SignalTarget.SUBSCRIBER;
       tell(place, { case: 'trickle', value: { candidateInit: candidate, target: to } });
+    }
+    if (active) {
+      place.info.state = ParticipantInfo_State.ACTIVE;
+      tellOf(place);
     }
     if (speaking) {
       for (const hearer of [place, ...others(place)]) {
@@ -105,7 +109,7 @@ export async function openLiveKit(browser: Browser) {
       identity,
       name,
       permission,
-      state: ParticipantInfo_State.ACTIVE,
+      state: ParticipantInfo_State.JOINED,
     });
     const place = { sid, room, info, line };
     places.set(sid, place);

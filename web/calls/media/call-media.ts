@@ -220,7 +220,8 @@ export async function connectCall({ nativeAudio = false, phone, ...options }: Ca
     canPlayAudio: () => nativeAudio || sounds.canPlay(),
     restartMic: () => microphone.restart(),
     markMic: (on: boolean) => {
-      if (!isClosed) room.setAttributes({ mic: on ? '1' : '0' });
+      // Told again at the next change.
+      if (!isClosed) room.setAttributes({ mic: on ? '1' : '0' }).catch(() => {});
     },
     /** After the person has touched the page. */
     startAudio: async () => {

@@ -74,7 +74,9 @@ export async function joinLiveKitRoom(
   room.on(RoomEvent.DataReceived, (bytes, from, _kind, topic) => {
     if (from && topic && !isClosed) onData(from.identity, topic, bytes);
   });
-  room.on(RoomEvent.ParticipantActive, ({ identity }) => isClosed || onReach(identity));
+  room.on(RoomEvent.ParticipantConnected, (participant) => {
+    void participant.waitUntilActive().then(() => isClosed || onReach(participant.identity));
+  });
   // The service itself repeats nothing that was said while the line was broken.
   room.on(RoomEvent.Reconnected, () => {
     for (const identity of isClosed ? [] : room.remoteParticipants.keys()) onReach(identity);
@@ -136,9 +138,7 @@ export async function joinLiveKitRoom(
       if (reliable) sending = sending.then(publish);
       else void publish();
     },
-    setAttributes: (attributes) => {
-      self.setAttributes(attributes).catch(() => {});
-    },
+    setAttributes: (attributes) => self.setAttributes(attributes),
     stats: async (identity, source) => {
       const track = identity === self.identity ? own(source)?.track : theirs(identity, source)?.track;
       const report = await track?.getRTCStatsReport();

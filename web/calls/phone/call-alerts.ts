@@ -1,17 +1,10 @@
 /** Whether this phone lets calls ring, and show while it is locked. Phones that always do tell nothing of it. */
-import { queryOptions, useQuery } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import type { CallAlerts } from '#web/foundation/host/phone-calls.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
-
-const callAlertsQuery = queryOptions({
-  queryKey: ['varno', 'call-alerts'],
-  meta: { staleOn: {} },
-  queryFn: async (): Promise<CallAlerts | null> => (await nativeHost?.calls?.alerts?.()) ?? null,
-  staleTime: 60_000,
-  retry: false,
-});
+import { callAlertsQuery } from '../queries.ts';
 
 /** Null until it is known, and where there is nothing to know. */
 export function useCallAlerts(): CallAlerts | null {

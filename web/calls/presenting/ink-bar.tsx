@@ -35,7 +35,8 @@ export const CallInkBar = ({ ink, onInk, onClear, onDone }: CallInkBarProps) => 
     <Button variant="secondary" size="sm" onClick={onClear}>
       {translate('Clear')}
     </Button>
-    <Button size="sm" onClick={onDone}>
+    {/* The button that brought these has gone with the focus on it. */}
+    <Button size="sm" autoFocus onClick={onDone}>
       {translate('Done')}
     </Button>
   </ToolBar>

@@ -1,5 +1,13 @@
 import { ChevronLeft, ChevronRight, Pencil } from 'lucide-react';
-import { type PointerEvent, useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
+import {
+  type PointerEvent,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useRef,
+  useState,
+} from 'react';
 import type { Call } from '#shared/records/calls.ts';
 import { useStageZoom } from '#web/files/public/slides/stage-zoom.ts';
 import { isWriting } from '#web/foundation/is-writing.ts';
@@ -39,8 +47,8 @@ export function CallPresentStage({
   const Board = presenting?.kind === 'board' ? callBoards?.Board : undefined;
   const [stage, setStage] = useState<HTMLElement | null>(null);
   const [ink, setInk] = useState<Ink>(DEFAULT_INK);
-  /** The file on which one draws: on another one the tools are put away. */
-  const [drawnOn, setDrawnOn] = useState<string>();
+  /** The file on which one draws: on another one the tools are put away. Null once they were put away by hand. */
+  const [drawnOn, setDrawnOn] = useState<string | null>();
   const isDrawing = mine && fileId !== undefined && drawnOn === fileId && calls.canDraw();
 
   const asked = useStore(askedPage);
@@ -50,16 +58,17 @@ export function CallPresentStage({
   const onPages = useCallback((fileId: string, pages: number) => setCounted({ fileId, pages }), []);
   const last = pages ? pages - 1 : Number.POSITIVE_INFINITY;
 
-  const { view, reset, style: zoomed } = useStageZoom(stage, !isDrawing && !Board);
-  // oxlint-disable-next-line react/exhaustive-effect-dependencies -- another page shows whole again
-  useEffect(() => reset(), [reset, fileId, page]);
+  const [isZoomed, setZoomed] = useState(false);
+  const [resets, setResets] = useState(0);
 
   const turnTo = (wanted: number) => {
     const next = Math.max(0, Math.min(last, wanted));
     if (next !== page) void calls.turnPage(next);
   };
-  usePageKeys(stage, mine && fileId !== undefined, (step) => turnTo(Math.min(page, last) + step));
+  usePageKeys(mine && fileId !== undefined, (step) => turnTo(Math.min(page, last) + step));
   const tap = useTap(toggleControls);
+  const putAway = useCallback(() => setDrawnOn(null), []);
+  useEscape(isDrawing, putAway);
 
   return (
     <section className={style.presenting}>
@@ -75,7 +84,7 @@ export function CallPresentStage({
             ink={ink}
             onInk={setInk}
             onClear={() => calls.mark({ t: 'clear', slide: Math.min(page, last) })}
-            onDone={() => setDrawnOn(undefined)}
+            onDone={putAway}
           />
         ) : (
           <span className={style.actions}>
@@ -84,14 +93,15 @@ export function CallPresentStage({
                 variant="secondary"
                 size="sm"
                 icon={<Pencil />}
+                autoFocus={drawnOn === null}
                 aria-label={translate('Draw on the page')}
                 onClick={() => setDrawnOn(fileId)}
               >
                 {translate('Draw')}
               </Button>
             )}
-            {view && (
-              <Button variant="secondary" size="sm" onClick={reset}>
+            {isZoomed && (
+              <Button variant="secondary" size="sm" onClick={() => setResets(resets + 1)}>
                 {translate('Reset zoom')}
               </Button>
             )}
@@ -107,25 +117,59 @@ export function CallPresentStage({
         {Board && presenting ? (
           <Board presenting={presenting} mine={mine} />
         ) : (
-          <div className={style.layer} style={zoomed}>
-            {fileId !== undefined ? (
-              <PresentedFile
-                key={fileId}
-                callId={call.id}
-                fileId={fileId}
-                page={page}
-                ink={isDrawing ? ink : null}
-                onPages={onPages}
-              />
-            ) : mine ? (
-              <ReadyCard title={translate('You are sharing your screen')} />
-            ) : (
-              <RemoteScreenVideo identity={identity} />
-            )}
-          </div>
+          <Zoomable
+            stage={stage}
+            isOn={!isDrawing}
+            shown={[identity, fileId, page, resets].join(' ')}
+            onZoomed={setZoomed}
+          >
+            {(closeness) =>
+              fileId !== undefined ? (
+                <PresentedFile
+                  key={fileId}
+                  callId={call.id}
+                  fileId={fileId}
+                  page={page}
+                  ink={isDrawing ? ink : null}
+                  closeness={closeness}
+                  onPages={onPages}
+                />
+              ) : mine ? (
+                <ReadyCard title={translate('You are sharing your screen')} />
+              ) : (
+                <RemoteScreenVideo identity={identity} />
+              )
+            }
+          </Zoomable>
         )}
       </div>
     </section>
+  );
+}
+
+type ZoomableProps = {
+  stage: HTMLElement | null;
+  isOn: boolean;
+  /** When it changes, the whole shows again. */
+  shown: string;
+  onZoomed: (isZoomed: boolean) => void;
+  children: (closeness: number) => ReactNode;
+};
+
+/** Apart from the stage around it: it draws itself anew at every movement. */
+function Zoomable({ stage, isOn, shown, onZoomed, children }: ZoomableProps) {
+  const { view, reset, style: zoomed, closeness } = useStageZoom(stage, isOn);
+  const isZoomed = view !== null;
+  // oxlint-disable-next-line react/exhaustive-effect-dependencies -- something else shows whole again
+  useEffect(() => reset(), [reset, shown]);
+  useEffect(() => {
+    onZoomed(isZoomed);
+    return () => onZoomed(false);
+  }, [isZoomed, onZoomed]);
+  return (
+    <div className={style.layer} style={zoomed}>
+      {children(closeness)}
+    </div>
   );
 }
 
@@ -158,14 +202,17 @@ function PageBar({ page, pages, onTurn }: PageBarProps) {
   );
 }
 
-function usePageKeys(stage: HTMLElement | null, isOn: boolean, turn: (step: 1 | -1) => void): void {
+/** Over the call, which is a dialog itself. */
+const hasSheet = () => document.querySelector('dialog[open] dialog[open]') !== null;
+
+function usePageKeys(isOn: boolean, turn: (step: 1 | -1) => void): void {
   const press = useEffectEvent((event: KeyboardEvent) => {
     showControls();
     const step = PAGE_KEYS[event.key];
     const isShortcut = event.ctrlKey || event.metaKey || event.altKey;
     // In an open sheet the arrows lead to its choices.
-    const hasSheet = stage?.closest('dialog')?.querySelector('dialog[open]');
-    if (!isOn || !step || isShortcut || event.defaultPrevented || hasSheet || isWriting(event.target)) return;
+    if (!isOn || !step || isShortcut || event.defaultPrevented || hasSheet() || isWriting(event.target))
+      return;
     event.preventDefault();
     turn(step);
   });
@@ -174,6 +221,22 @@ function usePageKeys(stage: HTMLElement | null, isOn: boolean, turn: (step: 1 | 
     addEventListener('keydown', listener);
     return () => removeEventListener('keydown', listener);
   }, []);
+}
+
+/** Puts the tools away; only the next press makes the call small. */
+function useEscape(isOn: boolean, leave: () => void): void {
+  useEffect(() => {
+    if (!isOn) return undefined;
+    const listener = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || hasSheet()) return;
+      event.preventDefault();
+      event.stopPropagation();
+      leave();
+    };
+    // Before the dialog around it.
+    addEventListener('keydown', listener, { capture: true });
+    return () => removeEventListener('keydown', listener, { capture: true });
+  }, [isOn, leave]);
 }
 
 function useTap(onTap: () => void) {

@@ -30,11 +30,13 @@ type PresentedFileProps = {
   page: number;
   /** What the presenter draws with; null while they do not. */
   ink: Ink | null;
+  /** How many times larger it shows because the stage is zoomed. */
+  closeness: number;
   onPages: (fileId: string, pages: number) => void;
 };
 
 export const PresentedFile = memo(function PresentedFile(props: PresentedFileProps) {
-  const { callId, fileId, page, ink, onPages } = props;
+  const { callId, fileId, page, ink, closeness, onPages } = props;
   const [tries, setTries] = useState(0);
   const content = usePresented(callId, fileId, tries);
   const doc = content.kind === 'pdf' ? content.doc : null;
@@ -83,6 +85,7 @@ export const PresentedFile = memo(function PresentedFile(props: PresentedFilePro
               {...shown}
               doc={content.doc}
               index={slide}
+              closeness={closeness}
               label={translate('Page {n} of {of}', { n: slide + 1, of: content.doc.count })}
             />
           ) : (

@@ -70,7 +70,7 @@ export type MediaRoom = {
    */
   send: (topic: string, bytes: Uint8Array, options: { reliable: boolean; to?: readonly string[] }) => void;
   /** What everybody may know of oneself. */
-  setAttributes: (attributes: Readonly<Record<string, string>>) => void;
+  setAttributes: (attributes: Readonly<Record<string, string>>) => Promise<void>;
   /** What the browser measures of a track, once for each connection that carries it. */
   stats: (identity: string, source: TrackSource) => Promise<readonly RTCStatsReport[]>;
   /** Nothing is heard of it afterwards. */

@@ -34,8 +34,11 @@ import type { CallLayout } from './layout.ts';
 
 const MOST_IN_ROW = 4;
 
+/** The same key, also when it is called something else: the focus stays on it. */
+type RowKey = CallKeyProps & { id: string };
+
 /** Up to four keys stand in one row, more of them in two. */
-export function ControlRows({ keys }: { keys: readonly CallKeyProps[] }) {
+export function ControlRows({ keys }: { keys: readonly RowKey[] }) {
   const columns = keys.length <= MOST_IN_ROW ? keys.length : Math.ceil(keys.length / 2);
   const rows = [keys.slice(0, columns), keys.slice(columns)].filter((row) => row.length > 0);
   const names = [translate('Call controls'), translate('More call controls')];
@@ -48,8 +51,8 @@ export function ControlRows({ keys }: { keys: readonly CallKeyProps[] }) {
       className={style.row}
       style={{ gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
     >
-      {row.map((key) => (
-        <CallKey key={key.word} {...key} />
+      {row.map(({ id, ...key }) => (
+        <CallKey key={id} {...key} />
       ))}
     </div>
   ));
@@ -86,9 +89,10 @@ export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKe
   const isPresenting = call.presenting?.by === call.identity;
   const hasPhoneScreen = calls.canShareNative();
   const options = moreOptions(state, layout, isWide, onSpeakerView);
-  const key = (when: boolean, its: () => CallKeyProps): CallKeyProps[] => (when ? [its()] : []);
-  const keys: CallKeyProps[] = [
+  const key = (when: boolean, its: () => RowKey): RowKey[] => (when ? [its()] : []);
+  const keys: RowKey[] = [
     {
+      id: 'mic',
       label: micOn ? translate('Mute') : translate('Unmute'),
       word: micOn ? translate('Mute') : translate('Unmute'),
       pressed: !micOn,
@@ -96,6 +100,7 @@ export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKe
       onPress: () => void calls.setMic(!micOn),
     },
     ...key(isNativeApp(), () => ({
+      id: 'speaker',
       label: isSpeakerOn ? translate('Speaker on') : translate('Speaker off'),
       word: translate('Speaker'),
       pressed: isSpeakerOn,
@@ -103,6 +108,7 @@ export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKe
       onPress: () => calls.setSpeaker(!isSpeakerOn),
     })),
     {
+      id: 'camera',
       label: cameraOn ? translate('Turn camera off') : translate('Turn camera on'),
       word: translate('Camera'),
       pressed: cameraOn,
@@ -110,12 +116,14 @@ export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKe
       onPress: () => void calls.setCamera(!cameraOn),
     },
     ...key(!isGuest && !lockScreen, () => ({
+      id: 'people',
       label: translate('Add people'),
       word: translate('Add people'),
       icon: <UserRoundPlus />,
       onPress: () => open('people'),
     })),
     ...key(!lockScreen, () => ({
+      id: 'present',
       label: isPresenting
         ? translate('Stop presenting')
         : hasPhoneScreen
@@ -130,6 +138,7 @@ export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKe
       },
     })),
     ...key(calls.canShareScreen(), () => ({
+      id: 'screen',
       label: screenOn ? translate('Stop sharing') : translate('Share screen'),
       word: screenOn ? translate('Stop sharing') : translate('Share screen'),
       pressed: screenOn,
@@ -137,12 +146,14 @@ export function CallKeys({ call, state, layout, onSpeakerView, onSheet }: CallKe
       onPress: share,
     })),
     ...key(options.length > 0 || isWide, () => ({
+      id: 'more',
       label: translate('More options'),
       word: translate('More'),
       icon: <Ellipsis />,
       onPress: () => open('more'),
     })),
     {
+      id: 'end',
       label: translate('Leave call'),
       word: translate('End'),
       tone: 'end',

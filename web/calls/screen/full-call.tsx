@@ -79,7 +79,12 @@ export function FullCall({ call, onMinimize }: FullCallProps) {
     >
       <div
         data-theme="ink"
-        className={classes(style.call, isPresenting && !isBoard && style.presenting, isHidden && style.quiet)}
+        className={classes(
+          style.call,
+          isPresenting && style.presenting,
+          isPresenting && !isBoard && style.fading,
+          isHidden && style.quiet,
+        )}
         style={callTileColours(seed)}
       >
         <h2 id={titleId} className={text.hidden}>

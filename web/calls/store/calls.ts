@@ -97,7 +97,7 @@ export const calls = {
   hold: () => putOnHold(),
   resumeParked,
   swap: resumeParked,
-  endParked,
+  endParked: () => endParked(),
   answerWaiting,
   declineWaiting,
   merge,

@@ -4,7 +4,7 @@ import { callStore } from '#web/foundation/call-state.ts';
 import { mergeCalls, readCall, readOwnCall } from '../queries.ts';
 import { afterCall, endCall } from './ending.ts';
 import { accept, isBusy, makeActive } from './joining.ts';
-import { dropParked, endParked, HOLD_ENDED, putOnHold } from './parking.ts';
+import { dropParked, HOLD_ENDED, putOnHold } from './parking.ts';
 import { decline } from './ringing.ts';
 import { applyCall, change, isInCall } from './session.ts';
 
@@ -68,5 +68,3 @@ afterCall.goOn = () => {
   if (parked) void resumeParked();
   else if (waiting) change({ waiting: null, phase: 'incoming', call: waiting, endedReason: null });
 };
-
-export { endParked };

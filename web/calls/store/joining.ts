@@ -23,7 +23,16 @@ import {
   wantsSpeaker,
 } from './phone.ts';
 import { stopPhoneScreen } from './presenting.ts';
-import { change, finished, isCurrent, isStillIn, NOT_CONNECTED, placeOf, session } from './session.ts';
+import {
+  applyCall,
+  change,
+  finished,
+  isCurrent,
+  isStillIn,
+  NOT_CONNECTED,
+  placeOf,
+  session,
+} from './session.ts';
 import { checkSoundOf } from './sound.ts';
 
 export type StartOptions = { video?: boolean; ring?: readonly string[] };
@@ -279,7 +288,10 @@ async function connectAnew(callId: string): Promise<void> {
     return;
   }
   session.media = media;
-  change({ call, screenOn: false });
+  // What has changed while it connected is newer than that answer: the marks hang on what is presented.
+  applyCall(call);
+  const { call: known } = callStore.get();
+  change({ call: known && { ...known, live: call.live }, screenOn: false });
   askForMarks();
   tellPhone((phone) => phone.connected({ callId, ...(call.deviceKey && { deviceKey: call.deviceKey }) }));
   const { micOn } = callStore.get();

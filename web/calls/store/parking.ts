@@ -93,11 +93,11 @@ export function dropParked(callId: string, { notice, phoneKnows = false }: Dropp
   change({ parked: null, ...(notice && { notice }) });
 }
 
-export function endParked(): void {
+export function endParked({ phoneKnows = false } = {}): void {
   const { parked } = callStore.get();
   if (!parked) return;
   leaveCall(parked, true).catch(() => {});
-  dropParked(parked.callId);
+  dropParked(parked.callId, { phoneKnows });
 }
 
 export async function lookAtParked(): Promise<void> {

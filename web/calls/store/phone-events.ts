@@ -1,11 +1,12 @@
 /** What the phone around the page tells of calls: people answer, hold and end them on its own call screen, too. */
 import { callStore } from '#web/foundation/call-state.ts';
 import type { PhoneSound } from '#web/foundation/host/phone-calls.ts';
+import { keepMuted } from './choices.ts';
 import { endCall } from './ending.ts';
 import { resumeParked } from './holding.ts';
 import { accept, checkWhetherGone } from './joining.ts';
 import { setMic } from './media.ts';
-import { dropParked, putOnHold } from './parking.ts';
+import { endParked, putOnHold } from './parking.ts';
 import { stopScreen } from './presenting.ts';
 import { decline, ring } from './ringing.ts';
 import { change, isInCall, isStillIn, session } from './session.ts';
@@ -29,9 +30,12 @@ export const phoneEvents = {
   },
 
   nativeMicChanged: async (on: boolean): Promise<void> => {
-    if (!isInCall() || callStore.get().micOn === on) return;
-    if (session.isNative) change({ micOn: on });
-    else await setMic(on);
+    const { call, micOn } = callStore.get();
+    if (!call || !isInCall() || micOn === on) return;
+    if (session.isNative) {
+      keepMuted(call.id, !on);
+      change({ micOn: on });
+    } else await setMic(on);
   },
 
   nativeHeld: async (callId: string, on: boolean): Promise<void> => {
@@ -55,7 +59,7 @@ export const phoneEvents = {
   nativeEnded: (callId: string, declined: boolean): void => {
     const { call, phase, parked, waiting } = callStore.get();
     const phoneKnows = true;
-    if (parked?.callId === callId) dropParked(callId, { phoneKnows });
+    if (parked?.callId === callId) endParked({ phoneKnows });
     else if (declined) decline(callId, { phoneKnows });
     // One that waits goes on waiting: somebody else's phone has stopped ringing.
     else if (waiting?.id !== callId && call?.id === callId && phase !== 'idle') {

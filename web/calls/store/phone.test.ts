@@ -83,6 +83,8 @@ test('the phone puts calls on hold, takes them back and changes them', async () 
   expect(shown()).toEqual(['live', 'first', undefined, 'second']);
   calls.nativeEnded(idOf('second'), false);
   expect([shown()[3], told.filter((one) => one === 'ended')]).toEqual([undefined, []]);
+  // Nobody goes on waiting for them there.
+  expect(server.asked.at(-1)).toBe('POST second/leave');
   await rest();
 });
 
@@ -101,14 +103,16 @@ test('where the phone carries the sound, the page sends none', async () => {
   await rest();
 });
 
-test('a phone that walks out of its network comes back to the call', async () => {
+test('a phone that walks out of its network comes back to the call, and to what it presents', async () => {
   await accept('first');
+  await calls.presentBoard(idOf('board'));
   server.isDown = true;
   media[0]?.options.onLost('lost');
   await vi.advanceTimersByTimeAsync(500);
   server.isDown = false;
   await vi.advanceTimersByTimeAsync(2000);
   expect([callStore.get().phase, media.length]).toEqual(['live', 2]);
+  expect(callStore.get().call).toMatchObject({ presenting: {}, live: {} });
   await rest();
 });
 

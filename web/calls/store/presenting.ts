@@ -158,7 +158,7 @@ export async function turnPage(page: number): Promise<void> {
     if (wanted === null || !call || !file) break;
     // What fails leaves the page as everybody else has it.
     // oxlint-disable-next-line no-await-in-loop
-    await present(call.id, { kind: 'file', fileId: file.fileId, page: wanted }).catch(() => {});
+    await present(call.id, { kind: 'file', fileId: file.fileId, page: wanted, turns: true }).catch(() => {});
     if (askedPage.get() === wanted) break;
   }
   isTurning = false;

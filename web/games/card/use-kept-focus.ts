@@ -9,20 +9,22 @@ export function useKeptFocus(card: RefObject<HTMLElement | null>): void {
     const frame = card.current;
     if (!frame) return undefined;
     let held: Node | null = null;
-    const take = ({ target }: FocusEvent) => {
-      held = target as Node;
-    };
-    // Some browsers tell of this, too, when the element itself goes.
-    const leave = () =>
-      queueMicrotask(() => {
-        if (held?.isConnected && !frame.contains(document.activeElement)) held = null;
-      });
     const watcher = new MutationObserver(() => {
       if (!held || held.isConnected) return;
       held = null;
       if (document.activeElement === document.body) frame.focus({ preventScroll: true });
     });
-    watcher.observe(frame, { childList: true, subtree: true });
+    const take = ({ target }: FocusEvent) => {
+      held = target as Node;
+      watcher.observe(frame, { childList: true, subtree: true });
+    };
+    // Some browsers tell of this, too, when the element itself goes.
+    const leave = () =>
+      queueMicrotask(() => {
+        if (!held?.isConnected || frame.contains(document.activeElement)) return;
+        held = null;
+        watcher.disconnect();
+      });
     frame.addEventListener('focusin', take);
     frame.addEventListener('focusout', leave);
     return () => {

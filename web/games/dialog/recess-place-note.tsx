@@ -21,7 +21,7 @@ export function RecessPlaceNote({ place: { conversation } }: { place: GamePlace 
       {isChannel
         ? translate('Posted in #{title}; everyone there can watch.', { title })
         : translate('Posted in this conversation; everyone there can watch.')}
-      {' · '}
+      <br />
       <GuestReaders guests={guests} />
     </p>
   );

@@ -58,7 +58,8 @@ function Round({ round, n, me, names }: RoundProps) {
       <div className={style.pegs}>
         <Pegs code={code ?? HIDDEN} />
       </div>
-      <ol className={style.guesses}>
+      {/* Who guesses waits for the hints, and the badge does not tell them. */}
+      <ol aria-live={me === null ? 'off' : 'polite'} className={style.guesses}>
         {guesses.map(({ code: guess, exact, colour }, place) => (
           // oxlint-disable-next-line react/no-array-index-key -- a guess is known by its number
           <li key={place} className={style.pegs}>

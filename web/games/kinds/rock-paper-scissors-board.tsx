@@ -59,7 +59,8 @@ export function RockPaperScissorsBoard({ board, sent, onMove, ...given }: Props)
           secondWins: wins[1],
         })}
       </p>
-      <ol className={style.rounds}>
+      {/* Here the badge alone does not tell how it went. */}
+      <ol aria-live={me === null ? 'off' : 'polite'} className={style.rounds}>
         {played.map((round, place) => (
           // oxlint-disable-next-line react/no-array-index-key -- a round is known by its number
           <li key={place}>{roundText(round, place + 1, given, names)}</li>

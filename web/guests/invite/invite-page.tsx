@@ -51,7 +51,7 @@ function Invitation({ token, me, refresh }: Visitor & { token: string }) {
     },
     onSuccess: () => navigate('/app'),
   });
-  if (guest.isPending) return <SkeletonRows rows={2} />;
+  if (guest.isPending || (!invitation && !error)) return <SkeletonRows rows={2} />;
   const join = (
     <Button size="lg" block busy={joining.isPending} onClick={() => joining.mutate()}>
       {translate('Join as {email}', { email: me?.user.email ?? '' })}

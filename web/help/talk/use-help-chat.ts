@@ -90,12 +90,15 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
 
   async function write(words: string, chatToken: string): Promise<void> {
     const key = keyFor(words);
+    const written = talk.current;
     setSending(words);
     try {
       const message = await sendPersonChat(chatToken, words, key);
+      if (written !== talk.current) return;
       arrived();
       setOwn((others) => [...others, message]);
     } catch (error) {
+      if (written !== talk.current) return;
       giveBack(words);
       if (helpErrorStatus(error) === 404) dispatch({ type: 'ended', note: ENDED });
       else dispatch({ type: 'ask-failed', note: helpErrorText(error) });
@@ -217,6 +220,7 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
       setTold([]);
       setOwn([]);
       setToken(null);
+      setSending(null);
       arrived();
       dispatch({ type: 'restart' });
     },

@@ -15,7 +15,6 @@ vi.mock('#web/calls/public/media-room.ts', async (original) => ({
     return {
       people: () => people,
       send: (topic, bytes, options) => sent.push({ topic, bytes, ...options }),
-      setAttributes: () => {},
       publish: async () => {},
       turn: async () => {},
       close: () => {},

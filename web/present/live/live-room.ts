@@ -121,7 +121,10 @@ export async function connectLive(options: LiveRoomOptions) {
     if (!may && micOn) {
       micOn = false;
       stopMeter();
-      microphone.turn(false).catch(() => {});
+      // Services take back what was sent, so the next time it is sent anew.
+      microphone.close();
+      room.unpublish('microphone').catch(() => {});
+      microphone = newMicrophone();
     }
   }
 
@@ -145,7 +148,8 @@ export async function connectLive(options: LiveRoomOptions) {
       } else if (topic === meetingChatTopic && isJoined) takeChat(from, bytes);
     },
   });
-  const microphone = createMicrophone(room, { deviceId: undefined, onChange: changed });
+  const newMicrophone = () => createMicrophone(room, { deviceId: undefined, onChange: changed });
+  let microphone = newMicrophone();
   isJoined = true;
   couldSpeak = canSpeak();
 
@@ -164,11 +168,8 @@ export async function connectLive(options: LiveRoomOptions) {
     for (const piece of pieces) room.send(presentationTopic, piece, options);
   }
 
-  let attributes: Readonly<Record<string, string>> = {};
-  function tell(attribute: string, isOn: boolean): void {
-    if (isClosed || isPresenter) return;
-    attributes = { ...attributes, [attribute]: isOn ? '1' : '' };
-    room.setAttributes(attributes);
+  async function tell(attribute: string, isOn: boolean): Promise<void> {
+    if (!isClosed && !isPresenter) await room.setAttributes({ [attribute]: isOn ? '1' : '' });
   }
 
   function stopMeter(): void {
@@ -191,8 +192,8 @@ export async function connectLive(options: LiveRoomOptions) {
     publishTo: (message: PresentationMessage, identities: readonly string[]) =>
       send(message, true, identities),
     participants: viewers,
-    setHand: async (on: boolean) => tell(handAttribute, on),
-    setWantsCopy: async (on: boolean) => tell(copyAttribute, on),
+    setHand: (on: boolean) => tell(handAttribute, on),
+    setWantsCopy: (on: boolean) => tell(copyAttribute, on),
     canSpeak,
     /** Nobody hands one's own lines back. */
     sendChat: (text: string) => {

@@ -16,6 +16,7 @@ import {
   type PresentationMessage,
   type PresentationState,
 } from '#shared/vocabulary/presentation-model.ts';
+import { MOST_LISTENERS } from '#shared/vocabulary/presentations.ts';
 import type { PdfPages } from '#web/files/public/pages/pdf.ts';
 import { ApiError, wasRefused } from '#web/foundation/api.ts';
 import { keepAwake } from '#web/foundation/device/keep-awake.ts';
@@ -187,7 +188,7 @@ export function openPresenterSession(file: PresentedFile, { onOver }: SessionOpt
     const id = idOf();
     if (!id || isEnded) return;
     try {
-      const { ended, reason } = await sendHeartbeat(id, store.get().listeners);
+      const { ended, reason } = await sendHeartbeat(id, Math.min(store.get().listeners, MOST_LISTENERS));
       if (!ended) return;
       closeAsEnded(
         reason === 'quota'
@@ -215,6 +216,8 @@ export function openPresenterSession(file: PresentedFile, { onOver }: SessionOpt
         onReach: (identity) => room?.publishTo({ t: 'state', state: store.get().state }, [identity]),
         onLost: (why) => {
           lose();
+          // Ended from elsewhere, or for another reason that the server knows.
+          if (why === 'ended') void beat();
           if (why !== 'moved' || signal.aborted) return;
           // That window has the slides now, and this one must not turn them back.
           isEnded = true;

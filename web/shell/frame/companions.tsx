@@ -14,6 +14,7 @@ const COMPANIONS = [
   'CallScreen',
   'UpdatePrompt',
   'BreakReminder',
+  'PresenterHost',
   'IncomingCall',
   'CallWaiting',
   'HeldCallBar',

@@ -68,6 +68,8 @@ export const presentInCallRule = z.object({
   boardId: id.optional(),
   page: z.int().min(0).max(5000).optional(),
   pages: z.int().min(1).max(5000).optional(),
+  /** It is presented already, and only another page shows. */
+  turns: z.boolean().optional(),
 });
 export type PresentInCall = z.output<typeof presentInCallRule>;
 

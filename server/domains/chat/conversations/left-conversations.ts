@@ -25,8 +25,12 @@ export const leftChannels: LeftWork = {
   },
 };
 
-/** Notes to oneself are nobody else’s, and so is a conversation in which others go on. */
-const isOver = sql`conversations.kind in ('direct', 'group') and conversations.lastMessageAt is not null
+/**
+ * Notes to oneself are nobody else’s, and so is a conversation in which others go on, or went on until they left, too: what
+ * they said there was not for this leaver.
+ */
+const isOver = (leaverId: Sql | string) => sql`conversations.kind in ('direct', 'group')
+    and conversations.lastMessageAt <= (select leftAt from memberships as leaver where leaver.id = ${leaverId})
     and 1 < (select count(*) from conversationMembers as its where its.conversationId = conversations.id and not handedOver)
     and 1 >= (select count(*) from conversationMembers as its join members on members.id = its.membershipId
       where its.conversationId = conversations.id and not handedOver)`;
@@ -37,10 +41,10 @@ export const leftConversations: LeftWork = {
       sql`select id from conversations join conversationMembers on conversationId = id
           where membershipId = ${membershipId} and kind in ('direct', 'group')`,
     ),
-  waits: sql`exists (select 1 from conversations where conversations.id = recordId and ${isOver})`,
+  waits: sql`exists (select 1 from conversations where conversations.id = recordId and ${isOver(sql`leftWork.membershipId`)})`,
   handOver: (conversationIds, over) => {
     const given = idsOf(
-      sql`select id from conversations where id in ${anyOf(conversationIds)} and ${isOver}`,
+      sql`select id from conversations where id in ${anyOf(conversationIds)} and ${isOver(over.leaverId)}`,
     );
     for (const id of given) {
       run(
@@ -86,12 +90,11 @@ export function returnToChat({ membershipId, guest, leftAt }: Returning): void {
   );
   run(
     sql`delete from conversationMembers as theirs where membershipId = ${membershipId}
-          and (exists (select 1 from conversations where id = conversationId and kind = 'channel'
-              and (${guest} or not private or exists (select 1 from conversationMembers as others
+          and exists (select 1 from conversations where id = conversationId
+            and case kind when 'group' then lastMessageAt > ${leftAt}
+              when 'channel' then ${guest} or not private or exists (select 1 from conversationMembers as others
                 join members on members.id = others.membershipId
-                where others.conversationId = conversations.id and others.membershipId <> theirs.membershipId)))
-            or exists (select 1 from conversations join messages on messages.conversationId = conversations.id
-              where conversations.id = theirs.conversationId and conversations.kind = 'group' and at > ${leftAt}))`,
+                where others.conversationId = conversations.id and others.membershipId <> theirs.membershipId) end)`,
   );
   for (const id of theirs) {
     const gone = readers.filter(({ conversationId }) => conversationId === id);

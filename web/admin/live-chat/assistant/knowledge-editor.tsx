@@ -16,27 +16,31 @@ import style from './assistant.module.css';
 import { saveKnowledge, useSavedKnowledge } from './queries.ts';
 import { refill } from './refill.ts';
 
-const NOTHING: readonly KnowledgeRow[] = [];
+type Rows = readonly KnowledgeRow[];
+const NOTHING: Rows = [];
 
 /** Questions with their answers, and a price list, from which Halvo Qimo answers visitors. Saved by itself. */
 export function LiveChatKnowledgeEditor() {
   const saved = useSavedKnowledge();
-  const [edited, setEdited] = useState<readonly KnowledgeRow[]>();
+  /** `before`: the rows when editing began. */
+  const [edited, setEdited] = useState<{ rows: Rows; before: Rows }>();
   const toast = useToast();
-  const rows = edited ?? saved.data?.items ?? NOTHING;
+  const known = saved.data?.items ?? NOTHING;
+  const { rows, before } = edited ?? { rows: known, before: known };
   const isFull = rows.length >= LIVE_CHAT_LIMITS.knowledge;
   const lacksWords = rows.some(isUnfinished);
   const saving = useMutation({
-    mutationFn: async (sent: readonly KnowledgeRow[]) => ({
+    mutationFn: async (sent: Rows) => ({
       sent,
-      saved: await saveKnowledge(sent.map(trimmedRow)),
+      saved: await saveKnowledge(sent.map(trimmedRow), before),
     }),
     onSuccess: (answer) => {
-      setEdited((now = answer.sent) => refill(now, answer));
+      setEdited((now) => ({ rows: refill(now?.rows ?? answer.sent, answer), before: answer.saved }));
       toast(translate('Saved'));
     },
   });
-  const parts = { rows, isFull: isFull || !saved.data, onChange: setEdited };
+  const onChange = (next: Rows) => setEdited({ rows: next, before });
+  const parts = { rows, isFull: isFull || !saved.data, onChange };
   return (
     <section className={classes(panel.panel, panel.form)}>
       <h2>{translate('What Halvo Qimo knows')}</h2>
@@ -70,9 +74,9 @@ type Kind = KnowledgeRow['kind'];
 type RowsOfKindProps = {
   kind: Kind;
   title: string;
-  rows: readonly KnowledgeRow[];
+  rows: Rows;
   isFull: boolean;
-  onChange: (rows: readonly KnowledgeRow[]) => void;
+  onChange: (rows: Rows) => void;
 };
 
 function RowsOfKind({ kind, title, rows, isFull, onChange }: RowsOfKindProps) {

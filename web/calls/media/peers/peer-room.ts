@@ -271,7 +271,7 @@ function createPeerRoom(address: string, { onChange, onLost, onData, onReach }: 
         if (!to || to.includes(pair.place.identity)) pair.send(packed, reliable);
       }
     },
-    setAttributes: (changes) => {
+    setAttributes: async (changes) => {
       attributes = { ...attributes, ...changes };
       tellState();
     },

@@ -44,6 +44,8 @@ const ERASER_REACH = 8;
 /** The hand that holds a pen rests on the screen before and after it. */
 const PALM_MS = 1500;
 const HIGHLIGHT = { width: 4, alpha: 0.35 };
+/** Nobody takes a wider line, which only a very wide picture asks for. */
+const WIDEST = 200;
 
 type Gesture = { pointerId: number; isTouch: boolean; slide: number; spotOf: (at: At) => Spot | null } & (
   | { kind: 'stroke'; mark: SlideMark; batch: PointBatch }
@@ -263,7 +265,7 @@ function spotOn(
 type Drawn = Exclude<SlideInkTool, 'eraser' | 'laser'>;
 
 function newMark(tool: Drawn, color: string, pageWidth: number, x: number, y: number): SlideMark {
-  const line = Math.max(0.1, tenth((3 * pageWidth) / 1000));
+  const line = clamp(tenth((3 * pageWidth) / 1000), 0.1, WIDEST / HIGHLIGHT.width);
   const stroke = { id: newMarkId(), color, width: line, alpha: 1, pts: [x, y] };
   if (tool === 'pen') return stroke;
   if (tool === 'highlight')

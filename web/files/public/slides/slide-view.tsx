@@ -43,6 +43,8 @@ type SlideViewProps = Shown & {
   black?: boolean;
   /** In the page's units; without it the whole page shows. */
   view?: ZoomView | null | undefined;
+  /** How many times larger it shows because of what lies around it. It is drawn that much sharper. */
+  closeness?: number;
 };
 
 const NO_MARKS: readonly SlideMark[] = [];
@@ -53,6 +55,7 @@ export function SlideView({
   index,
   black = false,
   view,
+  closeness = 1,
   marks = NO_MARKS,
   laser,
   ...shown
@@ -62,7 +65,7 @@ export function SlideView({
   const place = useFitted(source);
   const paper = useRef<HTMLDivElement>(null);
   const zoom = view && view.z > 1 ? view : null;
-  const sharpness = zoom ? Math.min(4, Math.ceil(2 * zoom.z) / 2) : 1;
+  const sharpness = Math.min(4, Math.ceil(2 * closeness * (zoom?.z ?? 1)) / 2);
   const drawn = useDrawnPage(paper, page, place.width, sharpness);
   const state = page === null ? 'failed' : drawn;
   if (!source) return null;

@@ -1,18 +1,27 @@
-/** Zooming what a stage shows with fingers, double taps and the wheel. Nothing is drawn anew: it only moves. */
+/** Zooming what a stage shows with fingers, double taps and the wheel. Nothing is drawn anew meanwhile: it only moves. */
 import { type CSSProperties, useCallback, useEffect, useRef, useState } from 'react';
+import { useSettled } from '#web/foundation/use-settled.ts';
 import { MOST_STAGE_ZOOM, panView, pinchView, toggleTapZoom, wheelView, type ZoomView } from './zoom-view.ts';
 
 const DOUBLE_TAP = { ms: 350, pixels: 30 };
 /** After a double tap browsers tell of a double click as well. */
 const TOUCHED_MS = 800;
 const NEVER = Number.NEGATIVE_INFINITY;
+const REST_MS = 400;
 
-/** `style` is for what lies on the stage, and moves it. Another stage, or one that is switched off, shows the whole. */
-export function useStageZoom(
-  stage: HTMLElement | null,
-  isOn: boolean,
-): { view: ZoomView | null; reset: () => void; style: CSSProperties | undefined } {
+type Zoomed = {
+  view: ZoomView | null;
+  reset: () => void;
+  /** For what lies on the stage: it moves that. */
+  style: CSSProperties | undefined;
+  /** How many times larger it shows, as of the last rest: for whoever can draw it sharper then. */
+  closeness: number;
+};
+
+/** Another stage, or one that is switched off, shows the whole. */
+export function useStageZoom(stage: HTMLElement | null, isOn: boolean): Zoomed {
   const [view, setView] = useState<ZoomView | null>(null);
+  const [rested] = useSettled(view, REST_MS);
   const zoom = useRef<StageZoom>(null);
   useEffect(() => {
     if (!stage || !isOn) return undefined;
@@ -24,10 +33,14 @@ export function useStageZoom(
     };
   }, [stage, isOn]);
   const reset = useCallback(() => zoom.current?.reset(), []);
-  const style = view
-    ? { transform: `scale(${view.z}) translate(${-view.x}px, ${-view.y}px)`, transformOrigin: '0 0' }
-    : undefined;
-  return { view, reset, style };
+  if (!view) return { view, reset, style: undefined, closeness: 1 };
+  const style = {
+    transform: `scale(${view.z}) translate(${-view.x}px, ${-view.y}px)`,
+    transformOrigin: '0 0',
+    // The browser moves one picture of it, and makes a sharp one at rest.
+    willChange: view === rested ? undefined : 'transform',
+  };
+  return { view, reset, style, closeness: rested?.z ?? 1 };
 }
 
 type StageZoom = { reset: () => void; stop: () => void };

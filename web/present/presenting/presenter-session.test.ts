@@ -1,0 +1,122 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Presentation } from '#shared/records/presentations.ts';
+import { initialPresentationState, type PresentationState } from '#shared/vocabulary/presentation-model.ts';
+import { ApiError } from '#web/foundation/api.ts';
+import * as queries from '../queries.ts';
+import { openPresenterSession, type PresentedFile } from './presenter-session.ts';
+import { remember, rememberedFor } from './remembered.ts';
+
+vi.mock('../queries.ts');
+vi.mock('../fetch-whole.ts', () => ({
+  fetchWhole: async () => ({ status: 200, bytes: new ArrayBuffer(8) }),
+}));
+vi.mock('#web/files/public/pages/pdf.ts', () => ({
+  openPdfPages: async () => ({ count: 4, at: () => undefined, read: vi.fn(), destroy: vi.fn() }),
+}));
+
+const server = vi.mocked(queries);
+const deck: PresentedFile = { id: 'deck', name: 'Frost.pdf', kind: 'pdf' };
+const gone = new ApiError(404, 'not_found', 'This presentation has ended.');
+const lost = new ApiError(0, 'network', 'No network.');
+const running = (id: string, state: Partial<PresentationState> = {}): Presentation => ({
+  id,
+  code: 'ABCDEF',
+  live: null,
+  liveAvailable: true,
+  startedAt: new Date().toISOString(),
+  state: { ...initialPresentationState, ...state },
+});
+const states = () => server.saveState.mock.calls.map(([, { slide }]) => slide);
+
+let over: string[];
+let open: ReturnType<typeof openPresenterSession>[];
+const present = async (file = deck) => {
+  const session = openPresenterSession(file, { onOver: (message) => over.push(message) });
+  open.push(session);
+  await vi.advanceTimersByTimeAsync(10);
+  return session;
+};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  over = [];
+  open = [];
+  server.saveState.mockResolvedValue();
+  server.readPeople.mockResolvedValue({ people: [] });
+  server.sendHeartbeat.mockResolvedValue({ ended: false });
+  server.startPresentation.mockResolvedValue({ ...running('new'), link: 'https://varno.example/p/key' });
+});
+afterEach(() => {
+  for (const session of open) session.release();
+  vi.clearAllTimers();
+  vi.useRealTimers();
+  vi.resetAllMocks();
+  remember(deck.id, null);
+});
+
+test('a file goes on where this device left off: same code, last slide at most, downloads forbidden again', async () => {
+  remember(deck.id, { id: 'old', link: 'https://varno.example/p/old' });
+  // One answer gets lost.
+  server.readPresentation.mockRejectedValueOnce(lost);
+  const before = { slide: 9, black: true, copyAllowed: true, openMic: true, view: { x: 0, y: 0, z: 2 } };
+  server.readPresentation.mockResolvedValue(running('old', before));
+  const session = await present();
+  const state = { slide: 3, black: true, marks: {}, openMic: true };
+  expect(session.store.get()).toMatchObject({ link: 'https://varno.example/p/old', state });
+  expect(session.store.get().state).toEqual(state);
+  expect(server.saveState.mock.calls).toEqual([['old', state]]);
+  expect(server.startPresentation).not.toHaveBeenCalled();
+
+  session.goToSlide(4);
+  expect(states()).toEqual([3]);
+  session.goToSlide(0);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(states()).toEqual([3, 0]);
+});
+
+test('what is over on the server begins anew, and what ends there ends here', async () => {
+  remember(deck.id, { id: 'old', link: null });
+  server.readPresentation.mockRejectedValue(gone);
+  const session = await present();
+  expect(rememberedFor(deck.id)).toEqual({ id: 'new', link: 'https://varno.example/p/key' });
+  server.sendHeartbeat.mockRejectedValueOnce(lost);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(over).toEqual([]);
+  server.sendHeartbeat.mockResolvedValue({ ended: true, reason: 'quota' });
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(over).toEqual(['This vavado has used its live presentation minutes for this month.']);
+  expect(rememberedFor(deck.id)).toBeNull();
+  session.goToSlide(2);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(server.saveState).not.toHaveBeenCalled();
+});
+
+test('a page that was closed while it began leaves one presentation, which the next one goes on with', async () => {
+  const start = Promise.withResolvers<Presentation>();
+  server.startPresentation.mockReturnValue(start.promise);
+  const session = await present();
+  session.release();
+  start.resolve(running('late'));
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(rememberedFor(deck.id)).toEqual({ id: 'late', link: null });
+  expect(server.sendHeartbeat).not.toHaveBeenCalled();
+});
+
+test('without the server the slides can still be shown, and a long wait survives a lost answer', async () => {
+  server.prepareSlides.mockResolvedValueOnce({ status: 'pending' }).mockRejectedValueOnce(lost);
+  server.prepareSlides.mockResolvedValue({ status: 'ready', notes: ['Say hello'] });
+  server.startPresentation.mockRejectedValue(lost);
+  const session = await present({ ...deck, kind: 'pptx' });
+  expect(session.store.get().phase).toBe('preparing');
+  await vi.advanceTimersByTimeAsync(4010);
+  expect(session.store.get()).toMatchObject({
+    phase: 'presenting',
+    presentation: null,
+    shareFailure: 'No network.',
+    notes: ['Say hello'],
+  });
+  session.goToSlide(1);
+  expect(session.store.get().state.slide).toBe(1);
+  await session.end();
+  expect(server.endForEveryone).not.toHaveBeenCalled();
+});
