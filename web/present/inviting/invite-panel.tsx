@@ -24,10 +24,15 @@ import style from './invite-panel.module.css';
 type InviteProps = { presentationId: string; onInvited: () => void };
 
 export function InviteTeamButton(props: InviteProps) {
-  const [isOpen, setOpen] = useState(false);
-  if (isOpen) return <InvitePanel {...props} onClose={() => setOpen(false)} />;
+  const [shown, setShown] = useState<'button' | 'panel' | 'button again'>('button');
+  if (shown === 'panel') return <InvitePanel {...props} onClose={() => setShown('button again')} />;
   return (
-    <Button variant="secondary" icon={<UserPlus />} onClick={() => setOpen(true)}>
+    <Button
+      variant="secondary"
+      icon={<UserPlus />}
+      autoFocus={shown === 'button again'}
+      onClick={() => setShown('panel')}
+    >
       {translate('Invite the team')}
     </Button>
   );
