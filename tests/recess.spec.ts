@@ -228,4 +228,9 @@ test('each sound can be heard, none is too loud, and its way to the speakers is 
     await expect(page).toHaveURL('/app/recess');
     await page.goto('/app/recess/breathe');
   }
+  // Wherever the focus is.
+  await expect(page.getByRole('heading', { name: 'Breathe' })).toBeFocused();
+  await page.locator(':focus').blur();
+  await page.keyboard.press('Escape');
+  await expect(page).toHaveURL('/app/recess');
 });

@@ -166,6 +166,7 @@ function FileSheet({ call, onClose, onBoards }: CallFilePickerProps & { onBoards
         disabled={isBusy}
         onPick={present}
       />
+      {list.isFetchNextPageError && <ErrorNotice error={list.error} />}
       {list.hasNextPage && (
         <Button
           variant="secondary"
