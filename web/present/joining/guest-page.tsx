@@ -11,7 +11,7 @@ import { Loading } from '#web/foundation/ui/loading.tsx';
 import { AuthCard } from '#web/foundation/ui/page.tsx';
 import { translate, useLanguage } from '#web/foundation/words.ts';
 import { backLabel, type Handover } from '../handover.ts';
-import { askWhatItIs, enter, fetchRenderer, type GuestStep } from './entering.ts';
+import { askWhatItIs, enter, fetchRenderer, type GuestStep, MOST_NAME } from './entering.ts';
 
 const FollowScreen = onDemand(async () => (await import('../following/follow-screen.tsx')).FollowScreen);
 
@@ -23,7 +23,6 @@ export function GuestPage() {
 }
 
 const LOADING: GuestStep = { step: 'loading' };
-const MOST_NAME = 40;
 
 function Presentation({ linkKey }: { linkKey: string }) {
   const navigate = useNavigate();
@@ -59,7 +58,7 @@ function Presentation({ linkKey }: { linkKey: string }) {
     // Whoever loads the page anew, or whose phone dropped it, comes in again under their name.
     if (next.step === 'follow') void navigate('.', { replace: true, state: { name, back: handover?.back } });
   });
-  useAutomaticJoin(now.step === 'name', handover, join);
+  useAutomaticJoin(now.step === 'name' ? tries : null, handover, join);
 
   switch (now.step) {
     case 'loading':
@@ -144,13 +143,13 @@ function useJoining(linkKey: string, onStep: (next: GuestStep, name: string) => 
   return { joining, join };
 }
 
-/** Members come with their name, and with a place in the room that counts once. */
-function useAutomaticJoin(isAsked: boolean, handover: Handover | null, join: Join): void {
+/** Members come with their name, and with a place in the room that counts once. Each of the person's tries joins once. */
+function useAutomaticJoin(attempt: number | null, handover: Handover | null, join: Join): void {
   const navigate = useNavigate();
-  const hasTried = useRef(false);
+  const tried = useRef<number>(null);
   useEffect(() => {
-    if (!isAsked || !handover?.name || hasTried.current) return;
-    hasTried.current = true;
+    if (attempt === null || !handover?.name || tried.current === attempt) return;
+    tried.current = attempt;
     const { join: ready, ...rest } = handover;
     join(handover.name, ready);
     if (ready) void navigate('.', { replace: true, state: rest });
