@@ -127,7 +127,11 @@ test('members come by the invitation that they read, and not any more once they 
   const self = { identity: `m-${gus.membershipId}`, name: 'Gus' };
   expect(await peopleFrom(await come(hers.key, 'Gus', gus))).toMatchObject([{ name: 'Ann' }, self]);
   const passedOn = await peopleFrom(await come(hers.key, 'Zoe', ben));
-  expect(passedOn).toMatchObject([{ name: 'Ann' }, self, { identity: expect.stringMatching(/^g-/), name: 'Zoe' }]);
+  expect(passedOn).toMatchObject([
+    { name: 'Ann' },
+    self,
+    { identity: expect.stringMatching(/^g-/), name: 'Zoe' },
+  ]);
 
   const remind = () => ann.ask('POST', `${path}/nudge`, { membershipId: ben.membershipId });
   expect([(await remind()).status, (await remind()).status]).toEqual([204, 429]);

@@ -65,10 +65,15 @@ function Presentation({ linkKey }: { linkKey: string }) {
       return (
         <AuthCard title={translate('Join a presentation')}>
           <Loading label={translate('Loading the presentation…')} />
+          <WayBack to={back} />
         </AuthCard>
       );
     case 'name':
-      return <NameStep info={now.info} handover={handover} joining={joining} onJoin={join} />;
+      return (
+        <NameStep info={now.info} handover={handover} joining={joining} onJoin={join}>
+          <WayBack to={back} />
+        </NameStep>
+      );
     case 'follow':
       return <FollowScreen slides={now.slides} back={back} onOver={(how) => setNow({ step: 'over', how })} />;
     case 'over':
@@ -96,6 +101,7 @@ function Presentation({ linkKey }: { linkKey: string }) {
       return (
         <EndCard title={translate('Too many tries')} text={translate('Please wait a minute and try again.')}>
           <TryAgain onClick={tryAgain} />
+          <WayBack to={back} />
         </EndCard>
       );
     case 'error':
@@ -105,6 +111,7 @@ function Presentation({ linkKey }: { linkKey: string }) {
           text={translate('Check your connection and try again.')}
         >
           <TryAgain onClick={tryAgain} />
+          <WayBack to={back} />
         </EndCard>
       );
     default:
@@ -161,9 +168,10 @@ type NameStepProps = {
   handover: Handover | null;
   joining: Joining;
   onJoin: Join;
+  children: ReactNode;
 };
 
-function NameStep({ info, handover, joining: { isRunning, problem }, onJoin }: NameStepProps) {
+function NameStep({ info, handover, joining: { isRunning, problem }, onJoin, children }: NameStepProps) {
   const [name, setName] = useState(handover?.name ?? '');
   const submit = (event: SubmitEvent) => {
     event.preventDefault();
@@ -193,7 +201,18 @@ function NameStep({ info, handover, joining: { isRunning, problem }, onJoin }: N
           </form>
         </>
       )}
+      {children}
     </AuthCard>
+  );
+}
+
+/** Whoever came from the app is never stuck here. */
+function WayBack({ to }: { to: string | undefined }) {
+  if (to === undefined) return null;
+  return (
+    <Link to={to} className={buttonLook({ variant: 'ghost' })}>
+      {backLabel(to)}
+    </Link>
   );
 }
 
