@@ -88,8 +88,12 @@ export function openVisitorChat({
   return { ticketId, number: ticket?.number ?? 0, token };
 }
 
-/** Lets whoever answers by itself hear what a visitor wrote. Their words are there for the team even when that fails. */
+/**
+ * Lets whoever answers by itself hear what a visitor wrote, unless the team took it for spam. Their words are there for the
+ * team even when that fails.
+ */
 export function tellWords(words: VisitorWords): void {
+  if (get(sql`select 1 from tickets where id = ${words.ticketId} and status = 'spam'`)) return;
   for (const [, take] of fromAreas('takeVisitorWords')) attempt(() => take(words));
 }
 
