@@ -49,6 +49,9 @@ test('a guest and a colleague follow, through a room that breaks and a presenter
   await expect(ann.page.getByText('1 listening')).toBeVisible({ timeout: 15_000 });
 
   await button(ann.page, 'Invite the team').click();
+  // Escape leaves the panel, and not the presentation.
+  await ann.page.keyboard.press('Escape');
+  await ann.page.keyboard.press('Enter');
   await ann.page.getByRole('checkbox', { name: 'winter' }).check();
   await expectAccessible(ann.page);
   await button(ann.page, 'Invite 1').click();
