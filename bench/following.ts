@@ -65,6 +65,7 @@ async function openPresenter(): Promise<{ page: Page; code: string }> {
   await context.addCookies([{ name: SESSION_COOKIE, value: ann.token, url: server.address }]);
   const page = await context.newPage();
   await page.goto(`${server.address}/app/chat/${channel}`);
+  await page.getByRole('button', { name: /^Open Heat pumps/ }).click();
   await page.getByRole('button', { name: 'Present Heat pumps.pdf' }).click();
   const code = await page.getByText(/^[A-Z\d]{3}-[A-Z\d]{3}$/).innerText();
   return { page, code };

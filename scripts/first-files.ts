@@ -48,6 +48,14 @@ const isForVisitorsOnly = (id: string, graph: Graph) =>
   isNeededBy('web/visitors.html', id, graph) &&
   !['web/index.html', 'web/join.html'].some((page) => isNeededBy(page, id, graph));
 
+/** What people at work need too. Else they would load the pages for joining along with it. */
+const start = {
+  name: (id: string, graph: Graph): string | null =>
+    ['web/index.html', 'web/join.html'].every((page) => isNeededBy(page, id, graph)) ? 'start' : null,
+  test: isNoStart,
+  tags: FIRST,
+};
+
 /** What the pages of the website's chat and of help share: help would take all of it into its own file. */
 const talk = {
   name: (id: string, graph: Graph): string | null =>
@@ -78,9 +86,10 @@ export const firstFiles = [
   { name: 'react', test: /node_modules[\\/](react|react-dom|scheduler)[\\/]/, tags: FIRST },
   { name: 'libraries', test: /node_modules[\\/](react|@tanstack)/, tags: FIRST },
   neededBy('web/visitors.html', 'basics'),
-  neededBy('web/join.html', 'start'),
+  start,
   controls,
   neededBy('web/index.html', 'app'),
+  neededBy('web/join.html', 'joining'),
   talk,
   neededBy('web/help.html', 'help'),
 ];

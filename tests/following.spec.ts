@@ -3,10 +3,11 @@ import type { APIRequestContext, Page } from '@playwright/test';
 import { build, type PreviewServer, preview } from 'vite';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import type { FileInfo } from '#shared/records/files.ts';
-import type { Presentation } from '#shared/records/presentations.ts';
+import type { Presentation, PresentationJoin } from '#shared/records/presentations.ts';
 import { formatJoinCode, type PresentationMessage } from '#shared/vocabulary/presentation-model.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { withDevices } from './support/calls/devices.ts';
+import { ownServer } from './support/own-server.ts';
 import { makeSlides } from './support/slides.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
@@ -155,6 +156,49 @@ test('a member who follows in a second window keeps the slides in the first, and
   await ann.api.delete(talk.path);
   await ben.page.getByRole('link', { name: 'Back to chat' }).click();
   await expect(ben.page.getByText('Ann is hosting a meeting').first()).toBeVisible();
+});
+
+test('while the server is stopped the room goes on, and everybody else follows once it is back', async ({
+  team,
+  server,
+  browser,
+}) => {
+  const ann = await team.join('Ann');
+  const talk = makeConversation([ann], { name: 'heating' });
+  const file = await upload(ann.api, 'Heat pumps.pdf');
+  const message = { text: '', fileIds: [file.id], clientKey: crypto.randomUUID() };
+  await ann.api.post(`/api/v1/chat/conversations/${talk}/messages`, { data: message });
+  const own = await ownServer(server, browser, [ann]);
+  const [presenter] = own.pages;
+  await presenter.goto(`/app/chat/${talk}`);
+  await presenter.getByRole('button', { name: /^Open Heat pumps/ }).click();
+  await button(presenter, 'Present Heat pumps.pdf').click();
+  const code = await presenter.getByText(/^[A-Z\d]{3}-[A-Z\d]{3}$/).innerText();
+
+  const come = async (name: string, hasRoom: boolean) => {
+    const page = await presenter.context().newPage();
+    await page.route('**/join', async (route) => {
+      const response = await route.fetch();
+      const { live, ...join } = (await response.json()) as PresentationJoin;
+      await route.fulfill({ response, json: hasRoom ? { ...join, live } : join });
+    });
+    await page.goto(`/p/${code.replace('-', '')}`);
+    await page.getByLabel('Your name').fill(name);
+    await button(page, 'Join').click();
+    await expect(slide(page, 1)).toBeVisible();
+    return page;
+  };
+  const [zoe, max] = [await come('Zoe', true), await come('Max', false)];
+  await expect(max.getByText("Sound isn't available for this presentation.")).toBeVisible();
+  await expect(presenter.getByText('1 listening')).toBeVisible();
+
+  await own.kill();
+  await button(presenter, 'Next').click();
+  await expect(slide(zoe, 2)).toBeVisible();
+  await own.start();
+  await expect(slide(max, 2)).toBeVisible();
+  await expect(button(zoe, 'Raise hand')).toBeVisible();
+  await own.end();
 });
 
 test('second screens show what the presenter does', async ({ team }) => {

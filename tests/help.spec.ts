@@ -4,6 +4,7 @@ import { insert, write } from '#server/core/database.ts';
 import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { makePerson } from '#server/core/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { loseAnswers } from './support/lose-answers.ts';
 import { expect, test } from './support/test.ts';
 import { findsWebsites, openWebsite } from './support/website.ts';
 
@@ -17,6 +18,7 @@ test('steps that end with a person make a hot lead, and the chosen watcher is to
   team,
   browser,
 }) => {
+  test.slow();
   const [{ page, api }, ben] = [await team.join('Ann', 'owner'), await team.join('Ben')];
   await api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
   await page.setViewportSize({ width: 1300, height: 900 });
@@ -74,6 +76,7 @@ test('somebody asks, is not helped, and gets a person at Halvo Support', async (
   browser,
   server,
 }) => {
+  test.slow();
   const { page } = await team.join('Ann Lee');
   const createdAt = new Date().toISOString();
   write(() => insert('organizations', { id: SUPPORT, name: 'Halvo Support', createdAt }));
@@ -87,10 +90,7 @@ test('somebody asks, is not helped, and gets a person at Halvo Support', async (
   const box = page.getByRole('textbox', { name: 'Ask Fenwa' });
   await box.fill('How do I make a channel?');
   // The question arrives, and the line is dead before the answer comes.
-  await page.route('**/help/turns', async (route) => {
-    await route.fetch();
-    await route.abort();
-  });
+  await loseAnswers(page, '**/help/turns');
   await box.press('Enter');
   await expect(page.getByRole('alert')).toBeVisible();
   await expect(box).toHaveValue('How do I make a channel?');

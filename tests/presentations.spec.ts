@@ -49,6 +49,9 @@ test('a guest and a colleague follow, through a room that breaks and a presenter
   await expect(ann.page.getByText('1 listening')).toBeVisible({ timeout: 15_000 });
 
   await button(ann.page, 'Invite the team').click();
+  // Escape leaves the panel, and not the presentation.
+  await ann.page.keyboard.press('Escape');
+  await ann.page.keyboard.press('Enter');
   await ann.page.getByRole('checkbox', { name: 'winter' }).check();
   await expectAccessible(ann.page);
   await button(ann.page, 'Invite 1').click();
@@ -58,16 +61,19 @@ test('a guest and a colleague follow, through a room that breaks and a presenter
   await shows(ben.page, 1);
   await expect(ann.page.getByText('2 listening')).toBeVisible({ timeout: 15_000 });
 
-  await button(ann.page, 'Next').click();
+  // A remote control, whatever has the focus.
+  await ann.page.keyboard.press('PageDown');
   await Promise.all([guest, ben.page].map((page) => shows(page, 2, 2000)));
 
   // Somebody else takes his place in the room, as a media service that fails would.
   const key = new URL(ben.page.url()).pathname.split('/').at(-1);
   await ben.api.post(`/api/p/${key}/join`, { data: { name: 'Ben' } });
   await expect(ben.page.getByText('Sound has stopped. The slides still follow.')).toBeVisible();
-  // A remote control, whatever has the focus.
-  await ann.page.keyboard.press('PageDown');
+  await button(ann.page, 'Next').click();
   await Promise.all([guest, ben.page].map((page) => shows(page, 3, 3000)));
+  await button(ann.page, 'Next').click();
+  await expect(button(ann.page, 'Previous')).toBeFocused();
+  await ann.page.keyboard.press('PageUp');
 
   await button(ann.page, 'Close the presenter view').click();
   await button(ann.page, 'Present Frost.odp').click();

@@ -96,7 +96,8 @@ test('everyone sees the document, what is drawn on it, and the page that is turn
   await expect(dot).toHaveCount(1);
   await expect(dot).toHaveCount(0);
   await mouse.up();
-  await button(ann.page, 'Done').click();
+  // It puts the tools away, and leaves the call as large as it is.
+  await ann.page.keyboard.press('Escape');
 
   // Both presses come before the first answer.
   await button(ann.page, 'Next page').evaluate((next) => {

@@ -6,6 +6,7 @@ import { memberOf } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
 import { all, sql } from '#server/core/database.ts';
 import { openTestServer, type TestPerson } from '#server/core/testing.ts';
+import { makeItem } from '#shared/boards/testing.ts';
 import { makeBoard } from './boards/public/make-board.ts';
 import { makeConversation, say } from './chat/public/testing.ts';
 import { makeMailbox } from './mail/public/testing.ts';
@@ -60,11 +61,29 @@ test('an export holds what its reader can read, and not what colleagues keep to 
     { text: 'closed: its e-mail' },
   );
   makeTicket(organizationId, {}, { text: 'open: an e-mail' });
+  const numbers = (visibility: 'hosts' | 'members', line: string) => (place: { pageId: string }) => [
+    makeItem('report', 1, { ...place, data: { visibility, rows: [{ key: 'a', cells: [line, 1] }] } }),
+  ];
+  makeBoard({
+    organizationId,
+    title: 'Budget',
+    format: 'blank',
+    hostId: ben.membershipId,
+    pages: [{ title: '', items: numbers('members', 'open: numbers') }],
+  });
+  makeBoard({
+    organizationId,
+    title: 'Wages',
+    format: 'blank',
+    hostId: ben.membershipId,
+    pages: [{ title: '', items: numbers('hosts', 'closed: numbers for hosts') }],
+  });
   const text = JSON.stringify(sheetsFor(owner).flatMap((rowsOf) => all<object>(rowsOf)));
   expect(text.match(/(?:open|closed): [^"]+/g)?.toSorted()).toEqual([
     'open: a channel',
     'open: an e-mail',
     'open: between the two of us',
+    'open: numbers',
   ]);
 });
 

@@ -3,6 +3,7 @@
  * The address may choose the look: `?theme=ink&textSize=larger&density=compact&motion=still&dir=rtl`.
  */
 import '#web/foundation/look/look.css';
+import '#web/foundation/look/fonts.css';
 import { QueryClientProvider } from '@tanstack/react-query';
 import {
   Bookmark,

@@ -1,5 +1,6 @@
 /** Shows any e-mail, also such as the server would never hand out, in a page without the app's own protection. */
 import '#web/foundation/look/look.css';
+import '#web/foundation/look/fonts.css';
 import { type ComponentProps, useEffect, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { setDeviceLook, startAppearance } from '#web/foundation/look/appearance.ts';

@@ -18,10 +18,12 @@ export const inChat: InChat = {
     recess: {
       icon: <Leaf />,
       isShort: true,
-      isUsable: ({ conversation, inThread }) =>
-        !inThread &&
-        hasPlayers(conversation) &&
-        hasRecess(appQueryCache.getQueryData(vavadoSettingsQuery.queryKey)),
+      isUsable: ({ conversation, inThread }) => {
+        const settings = appQueryCache.getQueryData(vavadoSettingsQuery.queryKey);
+        // One can breathe alone.
+        const hasUse = hasPlayers(conversation) || settings?.recessBreathe !== false;
+        return !inThread && conversation.kind !== 'ticket' && hasUse && hasRecess(settings);
+      },
       Dialog: onDemand(async () => (await import('./dialog/recess-dialog.tsx')).RecessDialog),
     },
   },

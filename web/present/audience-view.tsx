@@ -29,6 +29,10 @@ export function AudienceView({ doc, state, laser, title, fullscreenButton = true
     document.title = title;
     wake();
   }, [title, wake]);
+  // Most presenters go on to the next one: it is read before they do.
+  useEffect(() => {
+    if (slide + 1 < doc.count) doc.read(slide + 1).catch(() => {});
+  }, [doc, slide]);
   return (
     <main
       ref={region}

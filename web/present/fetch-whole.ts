@@ -8,17 +8,16 @@ export async function fetchWhole(
 ): Promise<{ status: number; headers: Headers; bytes: ArrayBuffer }> {
   const lost = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
+  const end = () => lost.abort();
   const hear = () => {
     clearTimeout(timer);
-    timer = setTimeout(() => lost.abort(), QUIET_MS);
+    timer = setTimeout(end, QUIET_MS);
   };
   hear();
+  if (signal?.aborted) end();
+  signal?.addEventListener('abort', end);
   try {
-    const response = await fetch(address, {
-      cache: 'no-store',
-      ...request,
-      signal: signal ? AbortSignal.any([signal, lost.signal]) : lost.signal,
-    });
+    const response = await fetch(address, { cache: 'no-store', ...request, signal: lost.signal });
     const { status, headers, body } = response;
     const heard = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
       transform: (bytes, rest) => {
@@ -29,6 +28,7 @@ export async function fetchWhole(
     return { status, headers, bytes: await new Response(body?.pipeThrough(heard)).arrayBuffer() };
   } finally {
     clearTimeout(timer);
+    signal?.removeEventListener('abort', end);
   }
 }
 

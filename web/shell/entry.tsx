@@ -1,4 +1,5 @@
 import '#web/foundation/look/look.css';
+import '#web/foundation/look/fonts.css';
 import { askNavigate, varnoDesktop } from '#web/foundation/host.ts';
 import { openNews } from '#web/foundation/openers.ts';
 import { startPages } from '#web/foundation/start-pages.tsx';

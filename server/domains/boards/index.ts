@@ -40,7 +40,7 @@ import { keyedRoute } from './keyed-route.ts';
 import { linkRoutes } from './links.ts';
 import { listRoutes } from './list.ts';
 import { openBoardStream, takeOff, tellPresence } from './live.ts';
-import { placesOf } from './people.ts';
+import { isLedBy, placesOf } from './people.ts';
 import { peopleFor, tellPeople } from './present.ts';
 import { snapshotFor } from './snapshot.ts';
 import { boardTables } from './tables.ts';
@@ -70,6 +70,15 @@ export const domain: Domain = {
             left join boardItems on boardItems.boardId = boards.id and pageId = boardPages.id
               and not deleted and item ->> '$.data.text' <> ''
           where ${visibleBoards(reader)} order by boards.createdAt, position`,
+    'Numbers on boards': (reader) =>
+      sql`select boards.title as board, item ->> '$.data.title' as card, item ->> '$.data.asOf' as asOf,
+            line.value ->> '$.cells[0]' as line,
+            item ->> ('$.data.columns[' || cell.key || '].name') as heading, cell.value as number
+          from boards join boardItems on boardId = boards.id
+            join json_each(item, '$.data.rows') as line join json_each(line.value, '$.cells') as cell
+          where boardItems.kind = 'report' and not deleted and cell.key > 0 and ${visibleBoards(reader)}
+            and (item ->> '$.data.visibility' <> 'hosts' or ${isLedBy(reader)})
+          order by boards.createdAt, boardItems.rowid, line.key, cell.key`,
   },
   notExported: ['boardPeople', 'boardKeys', 'boardBatches', 'boardEntrances', 'boardLinks'],
   atEnd: {

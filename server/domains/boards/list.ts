@@ -9,6 +9,7 @@ import { newBoardRule } from '#shared/rules/boards.ts';
 import { type BoardRow, finishOf, visibleBoards } from './boards.ts';
 import { presentOn } from './live.ts';
 import { newBoard } from './new-board.ts';
+import { isLedBy } from './people.ts';
 
 export const listRoutes = [
   route('GET', '/boards', {}, ({ member }) => boardsFor(member)),
@@ -21,11 +22,10 @@ type Row = Pick<BoardSummary, 'id' | 'title' | 'format' | 'finishedAt' | 'finish
   Pick<BoardRow, 'pdf' | 'finishTo' | 'draftOf'> & { isHost: number };
 
 function boardsFor(member: Member): BoardList {
-  const { membershipId, permissions } = member;
+  const { permissions } = member;
   const rows = all<Row>(
     sql`select boards.id, title, format, finishedAt, displayName as finishedByName, updatedAt, pdf, finishTo, draftOf,
-          exists (select 1 from boardPeople where boardId = boards.id and membershipId = ${membershipId}
-            and role = 'host' and removedAt is null) as isHost
+          ${isLedBy(member)} as isHost
         from boards left join memberships on memberships.id = finishedById left join users on users.id = userId
         where ${visibleBoards(member)} order by updatedAt desc, boards.id`,
   );

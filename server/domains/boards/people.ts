@@ -1,7 +1,8 @@
 /** Who is on a board, and the keys by which their pages reach it. */
-import { createHash, randomUUID } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
-import { all, get, insert, run, sql } from '#server/core/database.ts';
+import { all, get, insert, run, type Sql, sql } from '#server/core/database.ts';
+import { hashOf } from '#server/core/keys.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import type { BoardPerson } from '#shared/records/boards.ts';
 import type { BoardRole, PersonKind } from '#shared/vocabulary/boards.ts';
@@ -46,9 +47,6 @@ const nextColour = (boardId: string): number =>
   get<{ count: number }>(sql`select count(*) as count from boardPeople where boardId = ${boardId}`)?.count ??
   0;
 
-/** Keys, codes and links are looked up by it, and open nothing for whoever reads the database. */
-export const hashOf = (key: string): string => createHash('sha256').update(key).digest('hex');
-
 /** Part of a write: the key opens the board for this person, until their session ends if they have one. */
 export function keepKey(key: string, personId: string, sessionId: string | null): void {
   run(
@@ -75,12 +73,13 @@ export function personOfKey(key: string): OnBoard {
   return person;
 }
 
-/** Whether a member leads the board. */
-export const isHostOf = ({ membershipId }: Pick<Member, 'membershipId'>, boardId: string): boolean =>
-  get(
-    sql`select 1 from boardPeople
-        where boardId = ${boardId} and membershipId = ${membershipId} and role = 'host' and removedAt is null`,
-  ) !== undefined;
+/** A condition on the table `boards`: the member leads it. */
+export const isLedBy = ({ membershipId }: Pick<Member, 'membershipId'>): Sql =>
+  sql`exists (select 1 from boardPeople where boardPeople.boardId = boards.id
+        and membershipId = ${membershipId} and role = 'host' and removedAt is null)`;
+
+export const isHostOf = (member: Pick<Member, 'membershipId'>, boardId: string): boolean =>
+  get(sql`select 1 from boards where id = ${boardId} and ${isLedBy(member)}`) !== undefined;
 
 /** Everyone who has been on the board and may come back. */
 export function peopleOf(boardId: string): Omit<BoardPerson, 'present' | 'me'>[] {

@@ -9,7 +9,7 @@ import type { GameOutcome } from '#shared/records/games.ts';
 import type { TwoPlayerKind } from '#shared/vocabulary/games.ts';
 import { addGame } from './inviting.ts';
 import { mayMove, rulesOf } from './kinds.ts';
-import { countResult } from './standings/count-result.ts';
+import { addToTally, countResult } from './standings/count-result.ts';
 import { monthBefore } from './standings/scoreboard.ts';
 
 type DemoGame = {
@@ -95,7 +95,10 @@ function writeStandings({ organizationId, idOf }: DemoTeam): void {
   const month = monthBefore(todayOf(organizationId).slice(0, 7));
   for (const [kind, winners] of Object.entries(lastMonth)) {
     for (const [name, wins] of Object.entries(winners)) {
-      insert('gameTallies', { organizationId, month, kind, membershipId: idOf(name), wins });
+      addToTally(
+        { organizationId, month, kind: kind as TwoPlayerKind, membershipId: idOf(name) },
+        { wins, draws: 0, losses: 0 },
+      );
     }
   }
 }

@@ -41,7 +41,7 @@ export const domain: Domain = {
     'Game results': ({ organizationId }) =>
       sql`select month, kind, ${memberName(sql`membershipId`)} as player, wins, draws, losses, rating
           from gameTallies left join gameRatings using (organizationId, membershipId, kind)
-          where organizationId = ${organizationId} order by month, kind, player`,
+          where organizationId = ${organizationId} and month <> '' order by month, kind, player`,
   },
   notExported: ['playTime'],
   routes: [

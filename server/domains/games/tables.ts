@@ -59,4 +59,9 @@ export const gameTables: TableChanges = {
     rating integer not null,
     primary key (membershipId, kind)
   ) strict, without rowid;`,
+  // Under no month: whoever asks for all time need not wait until years are added up.
+  'standings of all time': `
+  insert into gameTallies
+    select organizationId, '', kind, membershipId, sum(wins), sum(draws), sum(losses)
+    from gameTallies group by organizationId, kind, membershipId;`,
 };

@@ -85,7 +85,9 @@ test('a question has one answer however often it comes, and who is not helped ge
     ['person', 'I will have a look.'],
   ]);
 
-  // Somebody who asked already and starts anew has an empty chat.
+  // A window that was open before knows nothing of it, and ends nothing.
+  expect((await start()).body).toMatchObject({ id, state: 'person', token });
+  expect((await ann.ask('DELETE', '/help/session')).status).toBe(204);
   expect((await start()).body.turns).toEqual([]);
 });
 

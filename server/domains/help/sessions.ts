@@ -1,8 +1,9 @@
 /** A person's talk with the help assistant: a member's is found by who they are, a visitor's by the key on their page. */
-import { randomBytes, randomUUID } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { hashOf, newKey } from '#server/core/keys.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import type { HelpAnswered, HelpSession, HelpTurn } from '#shared/records/help.ts';
 import type { NewVisitorHelp } from '#shared/rules/help.ts';
@@ -10,7 +11,7 @@ import { findAnswer } from './answering.ts';
 import { articleOf } from './articles.ts';
 import { hasSupport, keyToChat, ticketNumberOf } from './hand-over.ts';
 import { shotsOf, videosOf } from './material.ts';
-import { ASSISTANT, hashOf, type SessionRow, type TurnRow } from './tables.ts';
+import { ASSISTANT, type SessionRow, type TurnRow } from './tables.ts';
 
 const noChat = () => notFound('That chat has ended.');
 
@@ -29,14 +30,13 @@ export function sessionOfKey(key: string | null): SessionRow {
   return session;
 }
 
-/** The same one again for whoever has not asked anything yet, as when the answer to the first attempt was lost. */
+/**
+ * The one that is there already, as when the answer to the first attempt was lost, or another window has begun it: Halvo
+ * Support may be answering there. Only `endSession` ends it.
+ */
 export function startForMember(member: Member, app: string | undefined): HelpSession {
   const { organizationId, membershipId, userId } = member;
   return write(() => {
-    const earlier = get<{ id: string }>(
-      sql`select id from helpSessions where membershipId = ${membershipId}`,
-    );
-    if (earlier && turnsOf(earlier.id).length > 0) endSession(earlier.id);
     const person = get<{ name: string; email: string }>(
       sql`select displayName as name, email from users where id = ${userId}`,
     );
@@ -55,7 +55,7 @@ export function startForVisitor({ firstName, lastName, email, page }: NewVisitor
   session: HelpSession;
   token: string;
 } {
-  const token = randomBytes(32).toString('base64url');
+  const token = newKey();
   return write(() => {
     run(sql`delete from helpSessions where lastAt < ${fromNow(-KEPT_MS)} and ticketId is null`);
     const name = `${firstName} ${lastName}`;

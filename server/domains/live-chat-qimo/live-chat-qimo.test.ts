@@ -172,6 +172,12 @@ test('once a person has answered it is silent, and it never begins where it is o
   await visitor.say('Do you repair boilers?');
   expect(await visitor.hear()).toEqual([]);
 
+  const spam = visit('Do you repair boilers?');
+  await spam.hear();
+  write(() => run(sql`update tickets set status = 'spam' where id = ${spam.ticketId}`));
+  await spam.say('Do you repair boilers?');
+  expect(await spam.hear()).toEqual([]);
+
   const off = await company({ enabled: false });
   expect(await off.visit('Do you repair boilers?').hear()).toEqual([]);
 });

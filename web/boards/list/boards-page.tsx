@@ -82,7 +82,8 @@ function Boards({ isOn }: { isOn: boolean }) {
         {tv.code && (
           <Notice kind="info">
             {translate('Pick a board to show on the TV with code {code}.', {
-              code: formatBoardCode(tv.code),
+              // On one line.
+              code: formatBoardCode(tv.code).replace(' ', '\u00A0'),
             })}{' '}
             <Button variant="ghost" size="sm" onClick={tv.forget}>
               {translate('Cancel')}

@@ -9,6 +9,7 @@ import { useAskToLeave } from '#web/foundation/ui/ask-to-leave.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { BegunEarlier } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { boardRequest } from '../board-client.ts';
@@ -94,6 +95,7 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
     kept.set(NOTHING_TYPED);
   };
   const upload = useUpload(boardKey);
+  const toast = useToast();
   const { close, question } = useAskToLeave({
     isChanged: isTyped,
     text: translate('The numbers that you typed are lost.'),
@@ -288,7 +290,9 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
       return;
     }
     const copy = { asOf, at: new Date().toISOString(), by: personId(), rows };
-    setError(updateReportCard(store, card, { kept: [copy, ...kept] }));
+    const problem = updateReportCard(store, card, { kept: [copy, ...kept] });
+    setError(problem);
+    if (problem === null) toast(translate('A copy of these numbers is kept.'));
   }
 
   const isWide = step.name === 'type' || step.name === 'version';

@@ -64,7 +64,21 @@ export function addReportCard(store: BoardStore, data: ReportData): string | nul
     return translate('You cannot add numbers to this board right now.');
   }
   store.select([item.id]);
+  lookAt(store, item);
   return null;
+}
+
+const READABLE_ZOOM = 0.5;
+const CLOSE_ZOOM = 0.75;
+/** On each side, in screen pixels. */
+const SIDE = 16;
+
+/** Where one sees a whole page, a card is a speck. */
+function lookAt(store: BoardStore, { x, y, w }: BoardItem): void {
+  if (store.getState().viewport.z >= READABLE_ZOOM) return;
+  const width = document.querySelector('.board-stage')?.clientWidth ?? innerWidth;
+  const z = Math.min(CLOSE_ZOOM, (width - 2 * SIDE) / w);
+  store.setViewport({ x: x + w / 2 - width / 2 / z, y: y - NEW_CARD.y / z, z });
 }
 
 export function updateReportCard(

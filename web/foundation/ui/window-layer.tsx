@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { classes } from '../look/classes.ts';
 import { markPage } from '../look/mark-page.ts';
@@ -28,12 +28,22 @@ export function WindowLayer({ label, theme, className, onLeave, children }: Wind
       if (frame) frame.inert = false;
     };
   }, []);
+  const leave = useEffectEvent(onLeave);
+  // Wherever the focus is: what stood before the layer, such as a call that rang, takes it along.
+  useEffect(() => {
+    const leaveByKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.defaultPrevented) return;
+      event.preventDefault();
+      leave();
+    };
+    document.addEventListener('keydown', leaveByKey);
+    return () => document.removeEventListener('keydown', leaveByKey);
+  }, []);
   useEffect(() => {
     const heading = ref.current?.querySelector<HTMLElement>('h1');
     (heading ?? ref.current)?.focus({ preventScroll: true });
   }, []);
   return createPortal(
-    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- how one leaves it
     <section
       ref={ref}
       role="dialog"
@@ -41,11 +51,6 @@ export function WindowLayer({ label, theme, className, onLeave, children }: Wind
       data-theme={theme}
       tabIndex={-1}
       className={classes(style.layer, className)}
-      onKeyDown={(event) => {
-        if (event.key !== 'Escape' || event.defaultPrevented) return;
-        event.preventDefault();
-        onLeave();
-      }}
     >
       {children}
     </section>,

@@ -38,7 +38,7 @@ test.each([
   expect(loadBreathePrefs()).toEqual(prefs);
 });
 
-/** A canvas that only notes how often a frame was painted on it. */
+/** A canvas that only notes how often it rained on it: above the ground, and on it. */
 function paper() {
   let frames = 0;
   const nothing = new Proxy({}, { get: () => () => nothing, set: () => true });
@@ -46,8 +46,8 @@ function paper() {
     {},
     {
       get: (_, name) => {
-        if (name === 'drawImage') frames += 1;
-        return () => nothing;
+        if (name === 'stroke') frames += 0.5;
+        return name === 'canvas' ? { width: 1, height: 1 } : () => nothing;
       },
       set: () => true,
     },
@@ -73,7 +73,7 @@ test.each([60, 120, 144])('on a screen of %s frames a second a scene moves as fa
 
 test('where nothing may move, there is one picture, and another one for another size', () => {
   const { canvas, frames } = paper();
-  const stop = drawBreathingScene(canvas, 'ocean', true);
+  const stop = drawBreathingScene(canvas, 'rain', true);
   expect(frames()).toBe(1);
   window.dispatchEvent(new Event('resize'));
   expect(frames()).toBe(2);

@@ -34,7 +34,8 @@ const hasOwnMove = (now: ChatGame, seen: ChatGame) => (ownMoves(now) ?? 0) > (ow
 
 /** Whether the game has what was asked, though no answer said so. */
 function hasCounted({ action, move, seen }: Underway, now: ChatGame): boolean {
-  if (!move) return !now.can[action];
+  // An invitation that is gone may be somebody else's game.
+  if (!move) return !now.can[action] && (action !== 'join' || now.me !== null);
   if (isDrawTalk(move)) return now.version > seen.version;
   return ownMoves(seen) === null ? now.moveCount > seen.moveCount : hasOwnMove(now, seen);
 }

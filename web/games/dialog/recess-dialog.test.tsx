@@ -20,7 +20,8 @@ const me = {
   membership: { id: 'ann', permissions: [] },
   organizations: [],
 } as unknown as Me;
-const direct = { id: 'd1', kind: 'direct', title: 'Ben', members: [], self: false };
+const members = [{ membershipId: 'ann' }, { membershipId: 'ben', name: 'Ben' }];
+const direct = { id: 'd1', kind: 'direct', title: 'Ben', members, self: false };
 const answers: Readonly<Record<string, object>> = {
   '/chat/sidebar': { channels: [], direct: [], myWork: { notifications: 0 } },
   '/people': { data: [{ membershipId: 'ben', name: 'Ben', guest: false }] },
@@ -99,4 +100,11 @@ test('after a lost answer the same invitation goes again, and a break is another
   await press('Send invitation');
   const [first, ofBreak, again] = keys;
   expect([again === first, ofBreak === first]).toEqual([true, false]);
+});
+
+test('where nobody else can join, one can still breathe', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({ recessGames: true, recessBreathe: true }));
+  openDialog({ conversation: { ...direct, members: members.slice(0, 1) } as unknown as Conversation });
+  expect(await screen.findByRole('button', { name: 'Start breathing' })).toBeTruthy();
+  expect(screen.queryByRole('button', { name: 'Send invitation' })).toBeNull();
 });

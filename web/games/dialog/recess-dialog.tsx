@@ -9,6 +9,7 @@ import { Tabs } from '#web/foundation/ui/tabs.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { GameKind } from '../catalogue.ts';
 import { RecessTimeLeft } from '../time/recess-time.tsx';
+import { hasPlayers } from './game-place.ts';
 import { recessTabs } from './recess-tabs.ts';
 import { type Invitation, partOf, useInvitation } from './use-invitation.ts';
 
@@ -26,7 +27,8 @@ export function RecessDialog({ conversation, onClose, kind }: RecessDialogProps)
   const firstKind = kind ?? null;
   const invitation = useInvitation(conversation, firstKind, onClose);
   const { choice, isOneToOne, canPost, isSending, error, send } = invitation;
-  const tabs = recessTabs.filter(({ isOn }) => isOn(settings));
+  const canPlay = !conversation || hasPlayers(conversation);
+  const tabs = recessTabs.filter(({ isOn, isPosting }) => isOn(settings) && (canPlay || !isPosting));
   const [chosen, setChosen] = useState<string>();
   const tab = tabs.find(({ value }) => value === chosen) ?? tabs[0];
   const close = () => {

@@ -141,7 +141,7 @@ test('answers that came while the line was down stand before one’s own newer w
     });
   });
   show(api({ read: async () => ({ ...session, state: 'person', ticketNumber: 7 }) }));
-  await screen.findByText(/Halvo Support has it/);
+  await waitFor(() => expect(polls).toHaveLength(1));
   await act(async () => answerPoll([message('1', 'visitor', 'It broke')]));
   await waitFor(() => expect(polls).toHaveLength(2));
   const area = await box();
@@ -153,4 +153,26 @@ test('answers that came while the line was down stand before one’s own newer w
   await act(async () => answerPoll([message('2', 'person', 'On it'), message('3', 'visitor', 'Hello?')]));
   const log = within(screen.getByRole('log')).getAllByText(/It broke|On it|Hello\?/);
   expect(log.map(({ textContent }) => textContent)).toEqual(['It broke', 'On it', 'Hello?']);
+});
+
+test('whoever looks at the tutorials first finds the form as they left it', async () => {
+  const video = {
+    id: 't01',
+    title: 'A look around',
+    seconds: 60,
+    poster: 'a.jpg',
+    src: 'a.mp4',
+    captions: 'a.vtt',
+  };
+  const client = api({
+    mode: 'web',
+    read: async () => null,
+    videos: async () => ({ series: [{ id: 'first', title: 'First steps', videos: [video] }] }),
+  });
+  render(<HelpChat mode="web" owner="visitor" api={client} slug={null} onArticle={() => {}} />);
+  type(await screen.findByRole('textbox', { name: 'First name' }), 'Val');
+  fireEvent.click(await screen.findByRole('button', { name: 'Watch tutorials' }));
+  expect(screen.getByText('A look around')).toBeTruthy();
+  fireEvent.click(screen.getByRole('button', { name: 'Back to chat' }));
+  expect(screen.getByRole<HTMLInputElement>('textbox', { name: 'First name' }).value).toBe('Val');
 });

@@ -90,17 +90,17 @@ export function HelpChat({
           {onClose && <IconButton icon={<X />} label={translate('Close help')} onClick={onClose} />}
         </header>
       )}
-      {showsTutorials && tutorials ? (
+      {showsTutorials && tutorials && (
         <div className={style.tutorials}>
           <TutorialsCard api={api} list={tutorials} />
         </div>
-      ) : (
-        <Log chat={chat} name={name} onArticle={onArticle}>
-          {screen === 'consent' && info && (
-            <HelpStartForm mode={mode} person={person} onLeave={onLeave} onStart={chat.start} />
-          )}
-        </Log>
       )}
+      {/* What somebody has begun to fill in there stays. */}
+      <Log chat={chat} name={name} onArticle={onArticle} isHidden={showsTutorials}>
+        {screen === 'consent' && info && (
+          <HelpStartForm mode={mode} person={person} onLeave={onLeave} onStart={chat.start} />
+        )}
+      </Log>
       {!showsTutorials && (screen === 'ai' || screen === 'person') && <Dock chat={chat} name={name} />}
       {slug && <ArticleSheet slug={slug} api={api} onOpen={onArticle} onClose={() => onArticle(null)} />}
     </div>
@@ -113,14 +113,15 @@ function Log({
   chat,
   name,
   onArticle,
+  isHidden,
   children,
-}: PartProps & Pick<HelpChatProps, 'onArticle'> & { children: React.ReactNode }) {
+}: PartProps & Pick<HelpChatProps, 'onArticle'> & { isHidden: boolean; children: React.ReactNode }) {
   const { state, messages } = chat;
   const { screen, turns, pending, retrying, info } = state;
   const { log, onPicture } = useLogPlace(state, messages.length + (chat.sending ? 1 : 0));
   const isTalk = screen === 'ai' || screen === 'person' || screen === 'ended';
   return (
-    <div ref={log} className={style.place} onLoadCapture={onPicture}>
+    <div ref={log} className={style.place} hidden={isHidden} onLoadCapture={onPicture}>
       <ChatLog aria-label={translate('Messages')} className={style.log}>
         {screen === 'loading' && <Loading label={translate('Loading…')} />}
         {screen === 'unavailable' && (

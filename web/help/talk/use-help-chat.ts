@@ -90,12 +90,15 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
 
   async function write(words: string, chatToken: string): Promise<void> {
     const key = keyFor(words);
+    const written = talk.current;
     setSending(words);
     try {
       const message = await sendPersonChat(chatToken, words, key);
+      if (written !== talk.current) return;
       arrived();
       setOwn((others) => [...others, message]);
     } catch (error) {
+      if (written !== talk.current) return;
       giveBack(words);
       if (helpErrorStatus(error) === 404) dispatch({ type: 'ended', note: ENDED });
       else dispatch({ type: 'ask-failed', note: helpErrorText(error) });
@@ -194,17 +197,20 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
     },
     askPerson: async () => {
       if (isHandingOver) return;
+      const asked = talk.current;
       setHandingOver(true);
       try {
         const answer = await api.askPerson();
-        if (session) api.keepChatToken(session.id, answer.token);
-        setToken(session && api.chatToken(session.id));
-        dispatch({ type: 'handed-off', ticketNumber: answer.ticketNumber });
+        if (asked === talk.current) {
+          if (session) api.keepChatToken(session.id, answer.token);
+          setToken(session && api.chatToken(session.id));
+          dispatch({ type: 'handed-off', ticketNumber: answer.ticketNumber });
+        }
       } catch (error) {
         const unreached = translate('Could not reach Halvo Support. Email {email}.', {
           email: SUPPORT_EMAIL,
         });
-        dispatch({ type: 'ask-failed', note: helpErrorText(error, unreached) });
+        if (asked === talk.current) dispatch({ type: 'ask-failed', note: helpErrorText(error, unreached) });
       }
       setHandingOver(false);
     },
@@ -217,6 +223,7 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
       setTold([]);
       setOwn([]);
       setToken(null);
+      setSending(null);
       arrived();
       dispatch({ type: 'restart' });
     },

@@ -7,6 +7,7 @@ import { useStore, useStorePart } from '#web/foundation/store.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { AudienceView } from '../audience-view.tsx';
+import { backLabel } from '../handover.ts';
 import { SibboNotice } from '../live/sibbo-notice.tsx';
 import style from './follow-screen.module.css';
 import { createFollower, type Follower, type Following, type Slides } from './follower.ts';
@@ -111,7 +112,7 @@ function Heading({ follower, title, back }: HeadingProps) {
     <div className={style.heading}>
       {back !== undefined && (
         <IconButton
-          label={translate('Back to chat')}
+          label={backLabel(back)}
           icon={<ArrowLeft className="icon-flip" />}
           onClick={() => void navigate(back)}
         />

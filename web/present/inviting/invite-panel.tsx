@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { UserPlus } from 'lucide-react';
-import { useState } from 'react';
+import { type KeyboardEvent, useState } from 'react';
 import { MOST_INVITED } from '#shared/vocabulary/presentations.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { ConversationIcon, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
@@ -24,10 +24,15 @@ import style from './invite-panel.module.css';
 type InviteProps = { presentationId: string; onInvited: () => void };
 
 export function InviteTeamButton(props: InviteProps) {
-  const [isOpen, setOpen] = useState(false);
-  if (isOpen) return <InvitePanel {...props} onClose={() => setOpen(false)} />;
+  const [shown, setShown] = useState<'button' | 'panel' | 'button again'>('button');
+  if (shown === 'panel') return <InvitePanel {...props} onClose={() => setShown('button again')} />;
   return (
-    <Button variant="secondary" icon={<UserPlus />} onClick={() => setOpen(true)}>
+    <Button
+      variant="secondary"
+      icon={<UserPlus />}
+      autoFocus={shown === 'button again'}
+      onClick={() => setShown('panel')}
+    >
       {translate('Invite the team')}
     </Button>
   );
@@ -85,8 +90,16 @@ export function InvitePanel({ presentationId, onInvited, onClose }: InviteProps 
     channels: (channels ?? []).filter(({ title }) => isWanted(title)),
     people: (people ?? []).filter(({ name }) => isWanted(name)),
   };
+  /** It leaves the panel, and not the whole presentation behind it. */
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    if (typed) setTyped('');
+    else onClose();
+  }
   return (
-    <section aria-label={translate('Invite the team')} className={style.panel}>
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- how one leaves it
+    <section aria-label={translate('Invite the team')} className={style.panel} onKeyDown={onKeyDown}>
       <p className={text.muted}>{translate('They get a message from you with Join. No code to type.')}</p>
       <input
         type="search"

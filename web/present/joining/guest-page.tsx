@@ -10,7 +10,7 @@ import { TextField } from '#web/foundation/ui/fields.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { AuthCard } from '#web/foundation/ui/page.tsx';
 import { translate, useLanguage } from '#web/foundation/words.ts';
-import type { Handover } from '../handover.ts';
+import { backLabel, type Handover } from '../handover.ts';
 import { askWhatItIs, enter, fetchRenderer, type GuestStep } from './entering.ts';
 
 const FollowScreen = onDemand(async () => (await import('../following/follow-screen.tsx')).FollowScreen);
@@ -88,7 +88,7 @@ function Presentation({ linkKey }: { linkKey: string }) {
             </Link>
           ) : (
             <Link to={back} className={buttonLook({ size: 'lg' })}>
-              {handover?.back ? translate('Back to chat') : translate('Back to Halvo Varno')}
+              {backLabel(back)}
             </Link>
           )}
         </EndCard>

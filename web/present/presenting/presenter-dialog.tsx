@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
-import { formatElapsed, presenterKeyAction } from '#shared/vocabulary/presentation-model.ts';
+import { useEffect, useEffectEvent, useId, useLayoutEffect, useRef, useState } from 'react';
+import { formatElapsed } from '#shared/vocabulary/presentation-model.ts';
 import { slideDeckKinds } from '#shared/vocabulary/presentations.ts';
 import type { PdfPages } from '#web/files/public/pages/pdf.ts';
 import { SlideView } from '#web/files/public/slides/slide-view.tsx';
@@ -18,6 +18,7 @@ import { EndQuestion } from './end-question.tsx';
 import style from './presenter-dialog.module.css';
 import { openPresenterSession, type PresentedFile, type PresenterSession } from './presenter-session.ts';
 import { ShareSection } from './share-section.tsx';
+import { usePresenterKeys } from './use-presenter-keys.ts';
 
 type PresenterDialogProps = {
   file: PresentedFile;
@@ -59,30 +60,19 @@ function Presenter({ file, session, saveCopy, onClose, labelId }: PresenterProps
   const { phase, failure, doc, state, presentation, since, listeners } = presenting;
   const [isEnding, setEnding] = useState(false);
   const content = useRef<HTMLDivElement>(null);
-  // The keys of remote controls count from the start.
+  // No button is pressed by mistake.
   useEffect(() => content.current?.focus(), []);
 
-  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
-    const { key, target, currentTarget, altKey, ctrlKey, metaKey } = event;
-    if (
-      !doc ||
-      altKey ||
-      ctrlKey ||
-      metaKey ||
-      event.defaultPrevented ||
-      isTakenBy(target, currentTarget, key)
-    )
-      return;
+  usePresenterKeys(content, (action) => {
+    if (!doc) return false;
     const steps = { prev: state.slide - 1, next: state.slide + 1, first: 0, last: doc.count - 1 };
-    const action = presenterKeyAction(key);
-    if (!action || !(action in steps)) return;
-    event.preventDefault();
+    if (!(action in steps)) return false;
     session.goToSlide(steps[action as keyof typeof steps]);
-  }
+    return true;
+  });
 
   return (
-    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- whatever has the focus, the slides hear the keys
-    <div ref={content} tabIndex={-1} className={style.content} onKeyDown={onKeyDown}>
+    <div ref={content} tabIndex={-1} className={style.content}>
       <header className={style.bar}>
         <h2 id={labelId} className={text.clip} title={file.name}>
           <span className={text.hidden}>{translate('Presenting {name}', { name: file.name })}</span>
@@ -170,13 +160,6 @@ function Notes({ note = '' }: { note: string | undefined }) {
 const slideLabel = ({ count: total }: PdfPages, slide: number) =>
   translate('Slide {n} of {total}', { n: slide + 1, total });
 
-/** What somebody types, ticks or presses is no step; neither is what they do in a question on top. */
-function isTakenBy(target: EventTarget, content: Element, key: string): boolean {
-  if (!(target instanceof Element) || target.closest('dialog') !== content.closest('dialog')) return true;
-  if (target.closest('input, textarea, select, [contenteditable]')) return true;
-  return (key === 'Enter' || key === ' ') && target.closest('button, a') !== null;
-}
-
 type StepsProps = { doc: PdfPages; slide: number; onGo: (slide: number) => void };
 
 function Steps({ doc, slide, onGo }: StepsProps) {
@@ -184,12 +167,12 @@ function Steps({ doc, slide, onGo }: StepsProps) {
   const next = useRef<HTMLButtonElement>(null);
   const isFirst = slide === 0;
   const isLast = slide >= doc.count - 1;
-  const go = (to: number) => {
-    onGo(to);
-    // A button that has had its last press lets go of the focus.
-    if (to === 0) next.current?.focus();
-    if (to === doc.count - 1) previous.current?.focus();
-  };
+  // A button that has had its last press hands the focus to the other one.
+  useLayoutEffect(() => {
+    const { activeElement: used } = document;
+    if (isLast && used === next.current) previous.current?.focus();
+    if (isFirst && used === previous.current) next.current?.focus();
+  }, [isFirst, isLast]);
   return (
     <nav className={style.steps}>
       <Button
@@ -198,12 +181,12 @@ function Steps({ doc, slide, onGo }: StepsProps) {
         size="lg"
         icon={<ChevronLeft />}
         disabled={isFirst}
-        onClick={() => go(slide - 1)}
+        onClick={() => onGo(slide - 1)}
       >
         {translate('Previous')}
       </Button>
       <p role="status">{slideLabel(doc, slide)}</p>
-      <Button ref={next} size="lg" disabled={isLast} onClick={() => go(slide + 1)}>
+      <Button ref={next} size="lg" disabled={isLast} onClick={() => onGo(slide + 1)}>
         {translate('Next')}
         <ChevronRight />
       </Button>

@@ -52,7 +52,8 @@ export function SlideWindowPage() {
   );
 }
 
-const isAsLargeAsScreen = () => innerWidth >= screen.width && innerHeight >= screen.height;
+/** Where screens are scaled, the sizes are rounded. */
+const isAsLargeAsScreen = () => innerWidth >= screen.width - 1 && innerHeight >= screen.height - 1;
 const followSize = (tell: () => void) => {
   addEventListener('resize', tell);
   return () => removeEventListener('resize', tell);

@@ -3,6 +3,7 @@
  * screen, the app around them would take too long to come.
  */
 import '#web/foundation/look/look.css';
+import '#web/foundation/look/fonts.css';
 import { useEffect } from 'react';
 import { Route, Routes } from 'react-router';
 import { joinPaths, tvPath } from '#shared/vocabulary/boards.ts';

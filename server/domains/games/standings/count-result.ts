@@ -6,6 +6,9 @@ import type { TwoPlayerKind } from '#shared/vocabulary/games.ts';
 
 type Played = { organizationId: string; kind: TwoPlayerKind; hostId: string; opponentId: string | null };
 
+/** Stands in place of a month. */
+export const ALL_TIME = '';
+
 const FIRST_RATING = 1000;
 /** The most that one game adds or takes. */
 const MOST_GAINED = 32;
@@ -18,12 +21,13 @@ export function countResult({ organizationId, kind, hostId, opponentId }: Played
   const month = todayOf(organizationId).slice(0, 7);
   const players = [hostId, opponentId] as const;
   for (const seat of [0, 1] as const) {
-    const [won, drawn, lost] = [winner === seat, winner === null, winner === otherPlayer(seat)];
-    run(
-      sql`insert into gameTallies (organizationId, month, kind, membershipId, wins, draws, losses)
-          values (${organizationId}, ${month}, ${kind}, ${players[seat]}, ${won}, ${drawn}, ${lost})
-          on conflict do update set wins = wins + excluded.wins, draws = draws + excluded.draws,
-            losses = losses + excluded.losses`,
+    addToTally(
+      { organizationId, month, kind, membershipId: players[seat] },
+      {
+        wins: Number(winner === seat),
+        draws: Number(winner === null),
+        losses: Number(winner === otherPlayer(seat)),
+      },
     );
   }
 
@@ -41,6 +45,24 @@ export function countResult({ organizationId, kind, hostId, opponentId }: Played
     run(
       sql`insert into gameRatings values (${players[seat]}, ${kind}, ${organizationId}, ${ratings[seat]})
           on conflict do update set rating = excluded.rating`,
+    );
+  }
+}
+
+type Player = { organizationId: string; month: string; kind: TwoPlayerKind; membershipId: string };
+type Results = { wins: number; draws: number; losses: number };
+
+/** Part of a write: counts in the month, such as 2026-11, and for all time. */
+export function addToTally(
+  { organizationId, month, kind, membershipId }: Player,
+  { wins, draws, losses }: Results,
+): void {
+  for (const when of [month, ALL_TIME]) {
+    run(
+      sql`insert into gameTallies (organizationId, month, kind, membershipId, wins, draws, losses)
+          values (${organizationId}, ${when}, ${kind}, ${membershipId}, ${wins}, ${draws}, ${losses})
+          on conflict do update set wins = wins + excluded.wins, draws = draws + excluded.draws,
+            losses = losses + excluded.losses`,
     );
   }
 }

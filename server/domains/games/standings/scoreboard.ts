@@ -5,6 +5,8 @@ import type { Scoreboard, ScoreboardRow } from '#shared/records/recess.ts';
 import type { ScoreboardQuery } from '#shared/rules/games.ts';
 import { TWO_PLAYER_KINDS, type TwoPlayerKind } from '#shared/vocabulary/games.ts';
 
+import { ALL_TIME } from './count-result.ts';
+
 /** Whoever shares the last rank is listed too. */
 const LISTED_RANKS = 10;
 
@@ -19,17 +21,13 @@ export function scoreboardFor(
 ): Scoreboard {
   const month = todayOf(organizationId).slice(0, 7);
   const lastMonth = monthBefore(month);
-  const ended = {
-    month: sql`month = ${month}`,
-    last: sql`month = ${lastMonth}`,
-    all: sql`true`,
-  }[period];
+  const ended = { month, last: lastMonth, all: ALL_TIME }[period];
   const champions = championsOf(organizationId, lastMonth);
   const standing = all<Row>(
     sql`with standing as (
           select membershipId, ${RANK} as rank, sum(wins) as wins, sum(draws) as draws, sum(losses) as losses
           from gameTallies join members on members.id = membershipId
-          where gameTallies.organizationId = ${organizationId} and ${ended}
+          where gameTallies.organizationId = ${organizationId} and month = ${ended}
             and ${kind === 'all' ? sql`true` : sql`kind = ${kind}`}
           group by membershipId)
         select standing.*, displayName as name, rating

@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { Plus } from 'lucide-react';
-import { useId, useRef, useState } from 'react';
+import { useId, useRef } from 'react';
 import type { KnowledgeRow } from '#shared/records/live-chat-assistant.ts';
 import { KNOWLEDGE_ANSWER_MAX, LIVE_CHAT_LIMITS } from '#shared/vocabulary/live-chat.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -11,36 +11,45 @@ import { TextArea, TextField } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './assistant.module.css';
 import { saveKnowledge, useSavedKnowledge } from './queries.ts';
 import { refill } from './refill.ts';
 
-const NOTHING: readonly KnowledgeRow[] = [];
+type Rows = readonly KnowledgeRow[];
+const NOTHING: Rows = [];
+/** `before`: the rows when editing began. */
+const NOT_EDITED: { rows?: Rows; before?: Rows } = {};
 
 /** Questions with their answers, and a price list, from which Halvo Qimo answers visitors. Saved by itself. */
 export function LiveChatKnowledgeEditor() {
   const saved = useSavedKnowledge();
-  const [edited, setEdited] = useState<readonly KnowledgeRow[]>();
+  const { form, store, wasWritten, clear } = useUnsentForm('live-chat-knowledge', NOT_EDITED);
   const toast = useToast();
-  const rows = edited ?? saved.data?.items ?? NOTHING;
+  const known = saved.data?.items ?? NOTHING;
+  const { rows = known, before = known } = form;
   const isFull = rows.length >= LIVE_CHAT_LIMITS.knowledge;
   const lacksWords = rows.some(isUnfinished);
   const saving = useMutation({
-    mutationFn: async (sent: readonly KnowledgeRow[]) => ({
+    mutationFn: async (sent: Rows) => ({
       sent,
-      saved: await saveKnowledge(sent.map(trimmedRow)),
+      saved: await saveKnowledge(sent.map(trimmedRow), before),
     }),
     onSuccess: (answer) => {
-      setEdited((now = answer.sent) => refill(now, answer));
+      const { rows: now = answer.sent } = store.get();
+      if (now === answer.sent) clear();
+      else store.set({ rows: refill(now, answer), before: answer.saved });
       toast(translate('Saved'));
     },
   });
-  const parts = { rows, isFull: isFull || !saved.data, onChange: setEdited };
+  const onChange = (next: Rows) => store.set({ rows: next, before });
+  const parts = { rows, isFull: isFull || !saved.data, onChange };
   return (
     <section className={classes(panel.panel, panel.form)}>
       <h2>{translate('What Halvo Qimo knows')}</h2>
       <ErrorNotice error={saved.error ?? saving.error} />
+      {wasWritten && <BegunEarlier onAfresh={clear} />}
       {saved.isPending && <SkeletonRows rows={2} />}
       <RowsOfKind {...parts} kind="qa" title={translate('Questions and answers')} />
       <RowsOfKind {...parts} kind="price" title={translate('Price list')} />
@@ -70,9 +79,9 @@ type Kind = KnowledgeRow['kind'];
 type RowsOfKindProps = {
   kind: Kind;
   title: string;
-  rows: readonly KnowledgeRow[];
+  rows: Rows;
   isFull: boolean;
-  onChange: (rows: readonly KnowledgeRow[]) => void;
+  onChange: (rows: Rows) => void;
 };
 
 function RowsOfKind({ kind, title, rows, isFull, onChange }: RowsOfKindProps) {

@@ -3,6 +3,7 @@ import type { KnowledgeRow, SavedChatFlow } from '#shared/records/live-chat-assi
 import type { LiveChatFlow } from '#shared/vocabulary/chat-flow.ts';
 import { apiRequest } from '#web/foundation/api.ts';
 import { showAnswer } from '#web/foundation/query-cache.ts';
+import { withTheirs } from './refill.ts';
 
 // Whoever has an editor open goes on with what they have, whatever a colleague saves: no event reads it again.
 const flowQuery = queryOptions({
@@ -10,10 +11,11 @@ const flowQuery = queryOptions({
   meta: { staleOn: {} },
   queryFn: () => apiRequest<SavedChatFlow>('GET', '/live-chat/tree'),
 });
+const readKnowledge = () => apiRequest<{ items: KnowledgeRow[] }>('GET', '/live-chat/knowledge');
 const knowledgeQuery = queryOptions({
   queryKey: ['varno', 'live-chat', 'knowledge'],
   meta: { staleOn: {} },
-  queryFn: () => apiRequest<{ items: KnowledgeRow[] }>('GET', '/live-chat/knowledge'),
+  queryFn: readKnowledge,
 });
 
 export const useSavedFlow = () => useQuery(flowQuery);
@@ -25,7 +27,13 @@ export async function saveFlow(tree: LiveChatFlow): Promise<SavedChatFlow> {
   return answer;
 }
 
-export async function saveKnowledge(items: readonly KnowledgeRow[]): Promise<KnowledgeRow[]> {
+/** `before`: the rows when editing began. What colleagues have saved since then stays. */
+export async function saveKnowledge(
+  edited: readonly KnowledgeRow[],
+  before: readonly KnowledgeRow[],
+): Promise<KnowledgeRow[]> {
+  const { items: theirs } = await readKnowledge();
+  const items = withTheirs(edited, { before, theirs });
   const answer = await apiRequest<{ items: KnowledgeRow[] }>('PUT', '/live-chat/knowledge', { items });
   await showAnswer(knowledgeQuery, answer);
   return answer.items;

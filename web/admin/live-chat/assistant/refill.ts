@@ -1,12 +1,38 @@
+/** Lists that one person edits for a while, and others too. Entries are told apart by their ids. */
+type Entry = { id: string };
+
 /**
- * The list in an editor once its save was answered: each entry as the server has it, but for those that somebody changed,
- * added or removed while the answer was on its way. Those stay as they are.
+ * The list in an editor once its save was answered: each entry as the server has it, and those of colleagues. What somebody
+ * changed, added or removed while the answer was on its way stays as they have it.
  */
-export function refill<Entry extends { id: string }>(
-  now: readonly Entry[],
-  { sent, saved }: { sent: readonly Entry[]; saved: readonly Entry[] },
-): Entry[] {
+export function refill<One extends Entry>(
+  now: readonly One[],
+  { sent, saved }: { sent: readonly One[]; saved: readonly One[] },
+): One[] {
   const unchanged = new Set(sent);
   const answers = new Map(saved.map((entry) => [entry.id, entry]));
-  return now.map((entry) => (unchanged.has(entry) ? (answers.get(entry.id) ?? entry) : entry));
+  const known = new Set([...now, ...sent].map(({ id }) => id));
+  return [
+    ...now.flatMap((entry) => (unchanged.has(entry) ? (answers.get(entry.id) ?? []) : entry)),
+    ...saved.filter(({ id }) => !known.has(id)),
+  ];
+}
+
+/**
+ * What to save of an edited list. `before`: the list when editing began; `theirs`: what colleagues have made of it by now,
+ * which holds wherever this person touched nothing.
+ */
+export function withTheirs<One extends Entry>(
+  edited: readonly One[],
+  { before, theirs }: { before: readonly One[]; theirs: readonly One[] },
+): One[] {
+  const earlier = new Map(before.map((entry) => [entry.id, JSON.stringify(entry)]));
+  const others = new Map(theirs.map((entry) => [entry.id, entry]));
+  const ids = new Set(edited.map(({ id }) => id));
+  return [
+    ...edited.flatMap((entry) =>
+      earlier.get(entry.id) === JSON.stringify(entry) ? (others.get(entry.id) ?? []) : entry,
+    ),
+    ...theirs.filter(({ id }) => !ids.has(id) && !earlier.has(id)),
+  ];
 }

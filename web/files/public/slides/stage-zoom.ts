@@ -7,7 +7,7 @@ const DOUBLE_TAP = { ms: 350, pixels: 30 };
 /** After a double tap browsers tell of a double click as well. */
 const TOUCHED_MS = 800;
 const NEVER = Number.NEGATIVE_INFINITY;
-const REST_MS = 250;
+const REST_MS = 400;
 
 type Zoomed = {
   view: ZoomView | null;

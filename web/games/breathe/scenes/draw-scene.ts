@@ -16,19 +16,15 @@ export function drawBreathingScene(
   const context = canvas.getContext('2d');
   if (!context) return () => {};
   const scene = scenes[name];
-  // What stands still is painted once, and copied into each frame.
+  // What stands still is painted once. Painting all of a large screen in each frame is too much without a graphics card.
   const ground = document.createElement('canvas');
   const began = performance.now();
-  let paper: Paper = { context, w: 1, h: 1 };
+  let paper: Paper = { context, w: 1, h: 1, clear: () => {} };
   let particles: Particle[] = [];
   let due = 0;
   let asked = 0;
 
-  const draw = () => {
-    const { w, h } = paper;
-    context.drawImage(ground, 0, 0, w, h);
-    scene.draw(paper, particles, { seconds: (performance.now() - began) / 1000, isStill });
-  };
+  const draw = () => scene.draw(paper, particles, { seconds: (performance.now() - began) / 1000, isStill });
   // Things move by so much a frame: on a quick screen they would rain twice as fast.
   const drawInTime = (time: number) => {
     asked = requestAnimationFrame(drawInTime);
@@ -37,10 +33,22 @@ export function drawBreathingScene(
     draw();
   };
   const measure = () => {
-    paper = { context, ...windowSize() };
-    for (const one of [canvas, ground]) fit(one, paper);
+    const size = windowSize();
+    const ratio = window.devicePixelRatio || 1;
     const painter = ground.getContext('2d');
+    for (const one of [context, painter]) if (one) fit(one, size, ratio);
+    // In whole pixels of the screen, or its edges would blur.
+    const clear = (x: number, y: number, width: number, height: number) => {
+      const [left, top] = [Math.max(0, Math.floor(x * ratio)), Math.max(0, Math.floor(y * ratio))];
+      const wide = Math.min(ground.width, Math.ceil((x + width) * ratio)) - left;
+      const high = Math.min(ground.height, Math.ceil((y + height) * ratio)) - top;
+      if (wide <= 0 || high <= 0) return;
+      const place = [left / ratio, top / ratio, wide / ratio, high / ratio] as const;
+      context.drawImage(ground, left, top, wide, high, ...place);
+    };
+    paper = { context, ...size, clear };
     if (painter) scene.paintGround({ ...paper, context: painter });
+    clear(0, 0, size.w, size.h);
     particles = seed(scene, paper);
     if (isStill) draw();
   };
@@ -60,11 +68,11 @@ function windowSize(): { w: number; h: number } {
 }
 
 /** As many pixels as the screen has there, and drawn on in the window's own units. */
-function fit(canvas: HTMLCanvasElement, { w, h }: Paper): void {
-  const ratio = window.devicePixelRatio || 1;
-  canvas.width = Math.round(w * ratio);
-  canvas.height = Math.round(h * ratio);
-  canvas.getContext('2d')?.scale(ratio, ratio);
+function fit(context: CanvasRenderingContext2D, { w, h }: { w: number; h: number }, ratio: number): void {
+  context.canvas.width = Math.round(w * ratio);
+  context.canvas.height = Math.round(h * ratio);
+  context.scale(ratio, ratio);
+  context.imageSmoothingEnabled = false;
 }
 
 const seed = (scene: Scene, paper: Paper): Particle[] =>

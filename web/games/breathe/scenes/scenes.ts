@@ -1,7 +1,13 @@
 /** What each scene looks like. Sizes are fractions of the window's, or its own units. */
 import type { BreathingScene } from '../breathing.ts';
 
-export type Paper = { context: CanvasRenderingContext2D; w: number; h: number };
+export type Paper = {
+  context: CanvasRenderingContext2D;
+  w: number;
+  h: number;
+  /** Shows again what stands still there. Each frame begins so wherever the one before has painted. */
+  clear: (x: number, y: number, width: number, height: number) => void;
+};
 
 /** `s` is its size, `r` an angle or where it is in its swing, `v` its speed. */
 export type Particle = { x: number; y: number; s: number; r: number; v: number; colour: string };
@@ -15,7 +21,7 @@ export type Scene = {
   seed?: (paper: Paper, index: number) => Partial<Particle>;
   /** What stands still. */
   paintGround: (paper: Paper) => void;
-  /** What moves, one step on, and what lies over it. */
+  /** What moves, one step on. */
   draw: (paper: Paper, particles: readonly Particle[], clock: Clock) => void;
 };
 
@@ -60,11 +66,12 @@ const fillWave = (paper: Paper, colour: string, { base, amplitude, period, phase
 
 /** Stars stay where they are and twinkle. */
 function drawStars(
-  { context }: Paper,
+  { context, clear }: Paper,
   stars: readonly Particle[],
   colour: string,
   lightOf: (star: Particle) => number,
 ) {
+  for (const { x, y, s } of stars) clear(x - s - 1, y - s - 1, 2 * s + 2, 2 * s + 2);
   context.fillStyle = colour;
   for (const star of stars) {
     context.globalAlpha = lightOf(star);
@@ -84,7 +91,8 @@ const leaves: Scene = {
       context.ellipse(0.5 * w, 1.05 * h, 0.8 * w, 0.25 * h, 0, 0, TURN);
     });
   },
-  draw: ({ context, w, h }, particles, { seconds, isStill }) => {
+  draw: ({ context, w, h, clear }, particles, { seconds, isStill }) => {
+    for (const { x, y, s } of particles) clear(x - 9 * s - 1, y - 9 * s - 1, 18 * s + 2, 18 * s + 2);
     for (const leaf of particles) {
       if (!isStill) {
         leaf.y += 0.6 * leaf.v;
@@ -108,6 +116,8 @@ const ocean: Scene = {
     fill(context, 'rgb(255 244 214 / 0.9)', () => circle(context, 0.86 * w, 0.14 * h, 0.07 * Math.min(w, h)));
   },
   draw: (paper, _, { seconds, isStill }) => {
+    // Each wave covers all that is below its line.
+    paper.clear(0, 0.45 * paper.h - 8, paper.w, 16);
     for (const [band, colour] of WAVES.entries()) {
       const shift = isStill ? 0 : (0.25 + 0.1 * band) * seconds;
       const base = (0.45 + 0.13 * band) * paper.h;
@@ -121,24 +131,39 @@ const ocean: Scene = {
   },
 };
 
+const WET = 0.88;
+
 const rain: Scene = {
   count: 140,
-  paintGround: (paper) => paintSky(paper, '#2c3e50', '#4c6274'),
-  draw: ({ context, w, h }, particles, { isStill }) => {
-    context.beginPath();
-    for (const drop of particles) {
-      if (!isStill) {
+  paintGround: (paper) => {
+    const { context, w, h } = paper;
+    paintSky(paper, '#2c3e50', '#4c6274');
+    fill(context, 'rgb(20 30 40 / 0.6)', () => context.rect(0, WET * h, w, (1 - WET) * h));
+  },
+  draw: ({ context, w, h, clear }, particles, { isStill }) => {
+    for (const { x, y, s } of particles) clear(x - 3, y - 1, 4, 12 * s + 2);
+    if (!isStill) {
+      for (const drop of particles) {
         drop.y += 6 * drop.v + 3;
         drop.x -= 1;
         if (drop.y > h) Object.assign(drop, { x: within(0, w + 40), y: -10 });
       }
-      context.moveTo(drop.x, drop.y);
-      context.lineTo(drop.x - 2, drop.y + 12 * drop.s);
     }
-    context.lineWidth = 1;
-    context.strokeStyle = 'rgb(200 220 235 / 0.45)';
-    context.stroke();
-    fill(context, 'rgb(20 30 40 / 0.6)', () => context.rect(0, 0.88 * h, w, 0.12 * h));
+    // The ground lies over the rain, and shows it darker.
+    for (const [colour, isOnGround] of [
+      ['rgb(200 220 235 / 0.45)', false],
+      ['rgb(92 106 118 / 0.45)', true],
+    ] as const) {
+      context.beginPath();
+      for (const { x, y, s } of particles) {
+        if (y > WET * h !== isOnGround) continue;
+        context.moveTo(x, y);
+        context.lineTo(x - 2, y + 12 * s);
+      }
+      context.lineWidth = 1;
+      context.strokeStyle = colour;
+      context.stroke();
+    }
   },
 };
 
@@ -146,15 +171,20 @@ const night: Scene = {
   count: 120,
   seed: ({ h }) => ({ y: within(0, 0.75 * h) }),
   paintGround: (paper) => {
+    const { context, w, h } = paper;
     paintSky(paper, '#0b1026', '#2b2350');
+    fill(context, '#f4ecd2', () => circle(context, 0.25 * w, 0.25 * h, 0.07 * h));
     fillBelow(paper, '#141029', 20, (x) => 0.82 * paper.h - 18 * Math.sin(x / 90) - 6 * Math.sin(x / 37));
   },
   draw: (paper, particles, { seconds, isStill }) => {
-    const { context, w, h } = paper;
-    drawStars(paper, particles, '#ffffff', ({ v, r }) =>
-      isStill ? 0.7 : 0.4 + 0.5 * Math.abs(Math.sin(seconds * v + r)),
+    const { w, h } = paper;
+    const isBehindMoon = ({ x, y }: Particle) => Math.hypot(x - 0.25 * w, y - 0.25 * h) < 0.07 * h + 3;
+    drawStars(
+      paper,
+      particles.filter((star) => !isBehindMoon(star)),
+      '#ffffff',
+      ({ v, r }) => (isStill ? 0.7 : 0.4 + 0.5 * Math.abs(Math.sin(seconds * v + r))),
     );
-    fill(context, '#f4ecd2', () => circle(context, 0.25 * w, 0.25 * h, 0.07 * h));
   },
 };
 
@@ -199,7 +229,8 @@ const stream: Scene = {
     context.restore();
     fill(context, '#5f98ad', () => context.rect(0, 0.75 * h, w, 0.25 * h));
   },
-  draw: ({ context, w }, particles, { isStill }) => {
+  draw: ({ context, w, clear }, particles, { isStill }) => {
+    for (const { x, y, s } of particles) clear(x - 1, y - 1, 14 * s + 2, 2);
     context.beginPath();
     for (const ripple of particles) {
       if (!isStill) {
@@ -218,18 +249,25 @@ const stream: Scene = {
 const snow: Scene = {
   count: 160,
   seed: () => ({ s: within(1, 3), v: within(0.3, 0.8) }),
-  paintGround: (paper) => paintSky(paper, '#2c3e5a', '#8aa2bf'),
-  draw: ({ context, w, h }, particles, { seconds, isStill }) => {
+  paintGround: (paper) => {
+    const { context, w, h } = paper;
+    paintSky(paper, '#2c3e5a', '#8aa2bf');
+    fill(context, 'rgb(240 246 252 / 0.95)', () => context.rect(0, 0.88 * h, w, 0.12 * h));
+  },
+  draw: ({ context, w, h, clear }, particles, { seconds, isStill }) => {
+    // Wherever it was in its swing.
+    for (const { x, y, s } of particles) clear(x - 9 - s, y - s - 1, 18 + 2 * s, 2 * s + 2);
     fill(context, 'rgb(255 255 255 / 0.9)', () => {
       for (const [index, flake] of particles.entries()) {
         if (!isStill) {
           flake.y += flake.v;
           if (flake.y > h + 5) Object.assign(flake, { x: within(0, w), y: -5 });
         }
+        // On the ground it is snow like all the other.
+        if (flake.y > 0.88 * h) continue;
         circle(context, flake.x + 8 * Math.sin(seconds / 1.5 + index), flake.y, flake.s);
       }
     });
-    fill(context, 'rgb(240 246 252 / 0.95)', () => context.rect(0, 0.88 * h, w, 0.12 * h));
   },
 };
 
@@ -246,9 +284,20 @@ const campfire: Scene = {
     v: within(0.3, 0.9),
     colour: campfireColours[index % campfireColours.length],
   }),
-  paintGround: (paper) => paintSky(paper, '#0d0a14', '#2a1810'),
+  paintGround: (paper) => {
+    paintSky(paper, '#0d0a14', '#2a1810');
+    fillWave(paper, '#120c0a', { base: 0.84 * paper.h, amplitude: 6, period: 110, phase: 0 });
+  },
   draw: (paper, particles, { seconds, isStill }) => {
-    const { context, w, h } = paper;
+    const { context, w, h, clear } = paper;
+    // The glow, and the sparks above it.
+    const reach = Math.max(0.36 * h, 0.06 * w + 8);
+    const lit = [w / 2 - reach, 0.1 * h, 2 * reach, 0.9 * h] as const;
+    clear(...lit);
+    context.save();
+    context.beginPath();
+    context.rect(...lit);
+    context.clip();
     const flicker = Math.sin(seconds / 2);
     const radius = (h / 3) * (1 + 0.04 * flicker);
     const glow = context.createRadialGradient(w / 2, FIRE * h, 0, w / 2, FIRE * h, radius);
@@ -267,7 +316,7 @@ const campfire: Scene = {
         circle(context, spark.x + 4 * Math.sin(seconds / 1.2 + spark.r), spark.y, spark.s),
       );
     }
-    context.globalAlpha = 1;
+    context.restore();
   },
 };
 

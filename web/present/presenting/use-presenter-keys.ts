@@ -1,0 +1,34 @@
+import { type RefObject, useEffect, useEffectEvent } from 'react';
+import { type PresenterAction, presenterKeyAction } from '#shared/vocabulary/presentation-model.ts';
+
+/**
+ * The keys of the presenter and of remote controls, whatever has the focus in the dialog that `content` stands in. `onAction`
+ * answers whether it did something.
+ */
+export function usePresenterKeys(
+  content: RefObject<Element | null>,
+  onAction: (action: PresenterAction) => boolean,
+): void {
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    const { key, altKey, ctrlKey, metaKey, defaultPrevented } = event;
+    const action = presenterKeyAction(key);
+    const dialog = content.current?.closest('dialog');
+    if (!action || !dialog || altKey || ctrlKey || metaKey || defaultPrevented) return;
+    if (!isTaken(event, dialog) && onAction(action)) event.preventDefault();
+  });
+  useEffect(() => {
+    const hear = (event: KeyboardEvent) => press(event);
+    document.addEventListener('keydown', hear);
+    return () => document.removeEventListener('keydown', hear);
+  }, []);
+}
+
+/** What somebody types, ticks or presses is no step; neither is what they do in a question on top. */
+function isTaken({ target, key }: KeyboardEvent, dialog: Element): boolean {
+  if (!(target instanceof Element)) return true;
+  // What had the focus is gone, so the page itself gets the keys.
+  if (target === document.body) return dialog.querySelector('dialog[open]') !== null;
+  if (target.closest('dialog') !== dialog) return true;
+  if (target.closest('input, textarea, select, [contenteditable]')) return true;
+  return (key === 'Enter' || key === ' ') && target.closest('button, a') !== null;
+}
