@@ -157,8 +157,7 @@ test('what was drawn in the last moment of a round still comes onto the paper', 
   const start = sketchRules.begin({ ...given(), players: ['ann', 'ben', 'cleo'] });
   const [drawer = '', next = ''] = start.state.drawers;
   const stroke: GroupMove<'sketch'> = { type: 'stroke', strokes: [{ c: 'k', w: 2, p: [1, 1] }] };
-  const draw = (play: typeof start, player: string) =>
-    sketchRules.move(play, player, stroke, 1);
+  const draw = (play: typeof start, player: string) => sketchRules.move(play, player, stroke, 1);
   const pause = draw(draw(sketchRules.timeUp(start, 1), drawer), next);
   expect(sketchRules.view(pause, next).strokes).toHaveLength(1);
   expect(() => draw(sketchRules.timeUp(pause, 2), drawer)).toThrow('not your turn');
