@@ -1,8 +1,9 @@
 /** People, organizations, memberships and sessions: who a request comes from. */
-import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import type { MemberRole, Permission } from '#shared/vocabulary/membership.ts';
 import { fromNow, now } from './clock.ts';
 import { get, insert, run, sql, write } from './database.ts';
+import { hashOf, newKey } from './keys.ts';
 import { permissionsOf } from './permissions.ts';
 
 export const accounts = {
@@ -87,7 +88,7 @@ export function startSession(
   authenticator = false,
   recentAuthUntil: string | null = fromNow(RECENT_SIGN_IN_MS),
 ): string {
-  const token = randomBytes(32).toString('base64url');
+  const token = newKey();
   write(() =>
     insert('sessions', {
       id: randomUUID(),
@@ -142,5 +143,3 @@ export function memberById(membershipId: string | null): Member | undefined {
   );
   return person && memberOf({ ...person, sessionId: '', authenticator: false });
 }
-
-const hashOf = (token: string) => createHash('sha256').update(token).digest('hex');

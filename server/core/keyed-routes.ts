@@ -3,7 +3,15 @@
  * session there, so these routes serve whoever has one. `personOf` tells who that is, or throws a `Refusal`.
  */
 import { readJson } from './requests/bodies.ts';
-import { checked, openRoute, type PathValues, type Route, type Rules, refuseOtherSites } from './routes.ts';
+import {
+  type Input,
+  inputOf,
+  openRoute,
+  type PathValues,
+  type Route,
+  type Rules,
+  refuseOtherSites,
+} from './routes.ts';
 import { nextTurn } from './turns.ts';
 
 export const keyedRoutes =
@@ -12,14 +20,7 @@ export const keyedRoutes =
     method: Route['method'],
     path: Path,
     rules: Rules<Body, Query, Headers>,
-    handle: (input: {
-      person: Person;
-      path: PathValues<Path>;
-      body: Body;
-      query: Query;
-      headers: Headers;
-      request: Request;
-    }) => unknown,
+    handle: (input: Input<Body, Query, Headers> & { person: Person; path: PathValues<Path> }) => unknown,
   ): Route => {
     const answer = async (request: Request, values: { key: string } & PathValues<Path>) => {
       await nextTurn();
@@ -28,14 +29,7 @@ export const keyedRoutes =
       personOf(values.key);
       const body = rules.body && (await readJson(request, rules.maxBytes));
       // Nothing is awaited from here to the handler, so whoever has the key now still has it there.
-      return handle({
-        person: personOf(values.key),
-        path: values,
-        body: checked(rules.body, body),
-        query: checked(rules.query, rules.query && Object.fromEntries(new URL(request.url).searchParams)),
-        headers: checked(rules.headers, rules.headers && Object.fromEntries(request.headers)),
-        request,
-      });
+      return handle({ person: personOf(values.key), path: values, ...inputOf(request, rules, body) });
     };
     return openRoute(method, `${root}/:key${path}`, answer as never);
   };

@@ -1,5 +1,5 @@
-import { randomBytes } from 'node:crypto';
 import { nowInMs } from './clock.ts';
+import { newKey } from './keys.ts';
 
 /** Keeps each value for a while under a secret that nobody can guess. Whoever brings the secret gets it once. */
 export function oneTimeValues<Value>(lifeMs: number) {
@@ -15,7 +15,7 @@ export function oneTimeValues<Value>(lifeMs: number) {
         if (expires > nowInMs()) break;
         kept.delete(secret);
       }
-      const secret = randomBytes(32).toString('base64url');
+      const secret = newKey();
       kept.set(secret, { value, expires: nowInMs() + lifeMs });
       return secret;
     },

@@ -34,9 +34,10 @@ export type Rules<Body, Query, Headers> = {
   query?: z.ZodType<Query>;
   /** By their lower-case names. */
   headers?: z.ZodType<Headers>;
-  /** What is new in each answer and makes it no other one, such as the time. */
-  apartFrom?: string;
 };
+
+/** What it brought, once the rules were met. */
+export type Input<Body, Query, Headers> = { body: Body; query: Query; headers: Headers; request: Request };
 
 /**
  * Makes of one value in a path what the handler needs: the record of which it is the id, if the person may reach that.
@@ -57,12 +58,7 @@ type Permitted<Does extends Method> = Does extends 'GET'
 
 type Given<Sees, Body, Query, Headers> = {
   [Name in keyof Sees]: Sees[Name] extends Finder<infer Found, never> ? Found : never;
-} & {
-  body: Body;
-  query: Query;
-  headers: Headers;
-  request: Request;
-};
+} & Input<Body, Query, Headers>;
 
 /** What a route asks of the person. */
 type Access = {
@@ -70,6 +66,9 @@ type Access = {
   guests?: boolean;
   sees?: Record<string, Finder<unknown, never>>;
 };
+
+/** `apartFrom`: what is new in each answer and makes it no other one, such as the time. */
+type Answered = { apartFrom?: string };
 
 export type Route = {
   method: Method;
@@ -93,7 +92,9 @@ export function route<
 >(
   method: Does,
   path: Path,
-  needs: Permitted<Does> & { guests?: boolean; sees?: Sees } & Declared<Path> & Rules<Body, Query, Headers>,
+  needs: Permitted<Does> & { guests?: boolean; sees?: Sees } & Declared<Path> &
+    Rules<Body, Query, Headers> &
+    Answered,
   handle: (given: Given<Sees, Body, Query, Headers> & { member: Member }) => unknown,
 ): Route {
   const { can = 'everyone', guests = false }: Access = needs;
@@ -184,11 +185,11 @@ export function refuseOtherSites(request: Request): void {
 function apiRoute<Who, Handed>(
   method: Method,
   path: string,
-  needs: Access & Rules<unknown, unknown, unknown>,
+  needs: Access & Rules<unknown, unknown, unknown> & Answered,
   admit: (account: Account) => Who,
   handle: (who: Who, given: Handed) => unknown,
 ): Route {
-  const { sees = {}, ...rules } = needs;
+  const { sees = {}, apartFrom, ...rules } = needs;
   const answer = (request: Request, values: Record<string, string>) =>
     answering(async () => {
       await nextTurn();
@@ -202,12 +203,9 @@ function apiRoute<Who, Handed>(
       ]);
       const answer = await handle(who, {
         ...Object.fromEntries(found),
-        body: checked(rules.body, body),
-        query: checked(rules.query, rules.query && Object.fromEntries(new URL(request.url).searchParams)),
-        headers: checked(rules.headers, rules.headers && Object.fromEntries(request.headers)),
-        request,
+        ...inputOf(request, rules, body),
       } as Handed);
-      return method === 'GET' ? unlessKnown(request, answer, rules.apartFrom) : answer;
+      return method === 'GET' ? unlessKnown(request, answer, apartFrom) : answer;
     });
   const named = (request: Request, values: Record<string, string>) =>
     namingChange(request.headers.get('x-varno-change'), () => answer(request, values));
@@ -262,3 +260,15 @@ export function checked<Value>(rule: z.ZodType<Value> | undefined, value: unknow
   const paths = result.failures.map(({ path }) => path);
   throw new Refusal(422, 'invalid', result.failures[0]?.message ?? 'That is not valid.', paths);
 }
+
+/** `body`: as it was read. */
+export const inputOf = <Body, Query, Headers>(
+  request: Request,
+  rules: Rules<Body, Query, Headers>,
+  body: unknown,
+): Input<Body, Query, Headers> => ({
+  body: checked(rules.body, body),
+  query: checked(rules.query, rules.query && Object.fromEntries(new URL(request.url).searchParams)),
+  headers: checked(rules.headers, rules.headers && Object.fromEntries(request.headers)),
+  request,
+});

@@ -11,7 +11,15 @@ import { steadyInMs } from './clock.ts';
 import { Refusal } from './refusal.ts';
 import { readJson } from './requests/bodies.ts';
 import { callerAddress, networkOf } from './requests/callers.ts';
-import { checked, openRoute, type PathValues, type Route, type Rules, refuseOtherSites } from './routes.ts';
+import {
+  type Input,
+  inputOf,
+  openRoute,
+  type PathValues,
+  type Route,
+  type Rules,
+  refuseOtherSites,
+} from './routes.ts';
 import { strangersTurn } from './turns.ts';
 
 type Limit = { most: number; withinMs: number; message: string };
@@ -43,8 +51,6 @@ const ofAll = limitOfNetwork({
   message: 'Too many requests come from your network. Wait a moment.',
 });
 
-type Given<Body, Query, Headers> = { request: Request; body: Body; query: Query; headers: Headers };
-
 /** The longest message of a visitor takes a quarter of it. */
 const MOST_BYTES = 64 * 1024;
 
@@ -53,19 +59,13 @@ export function strangerRoute<const Path extends string, Body, Query, Headers>(
   method: Route['method'],
   path: Path,
   rules: Rules<Body, Query, Headers>,
-  handle: (given: Given<Body, Query, Headers> & { path: PathValues<Path> }) => unknown,
+  handle: (given: Input<Body, Query, Headers> & { path: PathValues<Path> }) => unknown,
 ): Route {
   return openRoute(method, path, async (request, values) => {
     ofAll(request);
     await strangersTurn();
     if (method !== 'GET') refuseOtherSites(request);
     const body = rules.body && (await readJson(request, rules.maxBytes ?? MOST_BYTES));
-    return handle({
-      request,
-      path: values,
-      body: checked(rules.body, body),
-      query: checked(rules.query, rules.query && Object.fromEntries(new URL(request.url).searchParams)),
-      headers: checked(rules.headers, rules.headers && Object.fromEntries(request.headers)),
-    });
+    return handle({ path: values, ...inputOf(request, rules, body) });
   });
 }

@@ -53,7 +53,6 @@ export async function deleteBoard(boardId: string): Promise<void> {
 export async function approveBoard(boardId: string, conversationId: string | null): Promise<void> {
   await apiRequest('POST', `/boards/${boardId}/approve`, { conversationId });
   void readBoardsAgain();
-  void appQueryCache.invalidateQueries({ queryKey: ['varno', 'sibbo'] });
 }
 
 /** `toGuests`: the person was asked whether guests may see the numbers that are for members. */

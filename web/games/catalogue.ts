@@ -57,7 +57,7 @@ export function gamePlayersText(kind: GameKind): string {
     : translate('{minutes} min · {min} to {max}', { minutes, min, max });
 }
 
-/** `tone`: of the tokens `--games-…`. */
+/** `id` also names its tone, one of the tokens `--games-…`. */
 export type RecessCategory = {
   id: 'boards' | 'duels' | 'math' | 'words' | 'party' | 'daily';
   title: Word;

@@ -50,7 +50,6 @@ export function createApp(domains: readonly Domain[], pages: string) {
     c.header('content-security-policy', pagePolicy(pageSources(), holders));
     c.header('x-content-type-options', 'nosniff');
     c.header('referrer-policy', 'same-origin');
-    // The names of built files hold their content's hash.
     if (c.res.ok) c.header('cache-control', keptFor(c.req.path));
   });
   // Browsers run no script whose type they are not told, and this one has no ending.

@@ -3,6 +3,7 @@ import { createHmac, randomBytes } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { all, get, run, sql, whenWritten, write } from '#server/core/database.ts';
+import { hashOf } from '#server/core/keys.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { callerAddress } from '#server/core/requests/callers.ts';
 import { wrongCodes } from '#server/core/wrong-codes.ts';
@@ -13,7 +14,7 @@ import { boardRow } from './boards.ts';
 import { boardBehind } from './entrances.ts';
 import { limits } from './limits.ts';
 import { changeReader, isPresentOn } from './live.ts';
-import { addPerson, addTv, addVisitor, hashOf, keepKey } from './people.ts';
+import { addPerson, addTv, addVisitor, keepKey } from './people.ts';
 import { tellPeople } from './present.ts';
 import { makeRoomForScreen } from './tvs.ts';
 

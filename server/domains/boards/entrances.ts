@@ -1,13 +1,13 @@
 /** The code and the link by which people without an account come to a board. */
-import { randomBytes, randomInt } from 'node:crypto';
+import { randomInt } from 'node:crypto';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, run, sql } from '#server/core/database.ts';
+import { hashOf, newKey } from '#server/core/keys.ts';
 import { seal, unseal } from '#server/core/secrets.ts';
 import { settings } from '#server/core/settings.ts';
 import type { BoardShareState } from '#shared/records/boards.ts';
 import type { ShareSettings } from '#shared/rules/boards.ts';
 import { boardCodeAlphabet } from '#shared/vocabulary/boards.ts';
-import { hashOf } from './people.ts';
 
 type Kind = 'code' | 'link';
 
@@ -16,7 +16,6 @@ const CODE_LIFE_MS = 24 * 60 * 60_000;
 
 export const newCode = (): string =>
   Array.from({ length: CODE_LENGTH }, () => boardCodeAlphabet[randomInt(boardCodeAlphabet.length)]).join('');
-const newLinkKey = () => randomBytes(32).toString('base64url');
 
 /** The board that a code or the key of a link leads to. */
 export const boardBehind = (entrance: string): string | undefined =>
@@ -52,7 +51,7 @@ export function changeEntrances(boardId: string, { code, link }: Pick<ShareSetti
           where boardId = ${boardId} and kind = 'code'`,
     );
   } else if (code === 'off') close(boardId, 'code');
-  if (link === 'new' || (link === 'on' && !before.link)) put(boardId, 'link', newLinkKey(), null);
+  if (link === 'new' || (link === 'on' && !before.link)) put(boardId, 'link', newKey(), null);
   else if (link === 'off') close(boardId, 'link');
 }
 

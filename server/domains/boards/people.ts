@@ -1,7 +1,8 @@
 /** Who is on a board, and the keys by which their pages reach it. */
-import { createHash, randomUUID } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { all, get, insert, run, type Sql, sql } from '#server/core/database.ts';
+import { hashOf } from '#server/core/keys.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import type { BoardPerson } from '#shared/records/boards.ts';
 import type { BoardRole, PersonKind } from '#shared/vocabulary/boards.ts';
@@ -45,9 +46,6 @@ export function addTv(boardId: string, broughtById: string | null): string {
 const nextColour = (boardId: string): number =>
   get<{ count: number }>(sql`select count(*) as count from boardPeople where boardId = ${boardId}`)?.count ??
   0;
-
-/** Keys, codes and links are looked up by it, and open nothing for whoever reads the database. */
-export const hashOf = (key: string): string => createHash('sha256').update(key).digest('hex');
 
 /** Part of a write: the key opens the board for this person, until their session ends if they have one. */
 export function keepKey(key: string, personId: string, sessionId: string | null): void {

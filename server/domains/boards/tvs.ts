@@ -2,9 +2,9 @@
  * Screens that show a board without anybody signing in on them. A screen shows a code and asks again and again what came
  * of it; a member who types the code on their own device puts a board there.
  */
-import { randomBytes } from 'node:crypto';
 import { nowInMs } from '#server/core/clock.ts';
 import { run, sql, write } from '#server/core/database.ts';
+import { newKey } from '#server/core/keys.ts';
 import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import { callerAddress, networkOf } from '#server/core/requests/callers.ts';
 import { wrongCodes } from '#server/core/wrong-codes.ts';
@@ -46,7 +46,7 @@ export function startPairing(request: Request): TvPairing {
   const taken = new Set([...pairings.values()].map(({ code }) => code));
   let pairCode = newCode();
   while (taken.has(pairCode)) pairCode = newCode();
-  const pairKey = randomBytes(32).toString('base64url');
+  const pairKey = newKey();
   pairings.set(pairKey, { code: pairCode, expires: nowInMs() + LIFE_MS, network });
   return { pairKey, pairCode };
 }
@@ -75,7 +75,7 @@ export function putOnTv(person: OnBoard, pairCode: string): void {
     wrong.note(membershipId);
     throw notFound('No screen shows this code. Codes change every 10 minutes and work once.');
   }
-  const key = randomBytes(32).toString('base64url');
+  const key = newKey();
   write(() => {
     makeRoomForScreen(boardId);
     keepKey(key, addTv(boardId, membershipId), null);

@@ -2,10 +2,10 @@
  * The devices on which people are in their calls. Each has a key, which stands for its place there and takes the place of the
  * session: a call goes on while the person works in another organization. It ends with the session.
  */
-import { createHash, randomBytes } from 'node:crypto';
 import { type Account, type Member, memberOf } from '#server/core/accounts.ts';
 import { fromNow } from '#server/core/clock.ts';
 import { get, insert, run, sql } from '#server/core/database.ts';
+import { hashOf, newKey } from '#server/core/keys.ts';
 import { Refusal } from '#server/core/refusal.ts';
 
 export type CallDevice = {
@@ -21,8 +21,6 @@ export type CallDevice = {
 
 const KEPT_MS = 24 * 60 * 60_000;
 
-const hashOf = (key: string) => createHash('sha256').update(key).digest('hex');
-
 /** Part of a write: somebody is in the call on this device, and on no other one. Answers its key. */
 export function addDevice(
   { sessionId }: Account,
@@ -34,7 +32,7 @@ export function addDevice(
         where exists (select 1 from calls where calls.id = callId and endedAt < ${fromNow(-KEPT_MS)})`,
   );
   removeDevices(place.callId, place.membershipId, 'moved');
-  const key = randomBytes(32).toString('base64url');
+  const key = newKey();
   insert('callDevices', { ...place, sessionId, keyHash: hashOf(key) });
   return key;
 }

@@ -3,13 +3,14 @@
  * team reads what was asked before, and answers in its own inbox.
  */
 import { get, sql, update, write } from '#server/core/database.ts';
+import { hashOf } from '#server/core/keys.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { seal, unseal } from '#server/core/secrets.ts';
 import { settings } from '#server/core/settings.ts';
 import { liveChatOf, openVisitorChat } from '#server/domains/live-chat/public/chats.ts';
 import { addEarlierWords } from '#server/domains/tickets/public/live-chats.ts';
 import type { HelpHandedOver } from '#shared/records/help.ts';
-import { ASSISTANT, hashOf, type SessionRow, type TurnRow } from './tables.ts';
+import { ASSISTANT, type SessionRow, type TurnRow } from './tables.ts';
 
 export const hasSupport = (): boolean =>
   get(sql`select 1 from organizations where id = ${settings.supportOrganization}`) !== undefined;

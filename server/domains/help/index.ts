@@ -85,8 +85,8 @@ export const domain: Domain = {
   // What people ask Fenwa is theirs.
   notExported: ['helpSessions', 'helpTurns'],
   demo: writeDemoSupport,
-  pages: ['/help', '/help/a/:slug'].map((path) => ({
-    path: path as '/help',
+  pages: (['/help', '/help/a/:slug'] as const).map((path) => ({
+    path,
     file: 'help.html',
     holders: () => ['*'],
   })),

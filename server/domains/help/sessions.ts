@@ -1,8 +1,9 @@
 /** A person's talk with the help assistant: a member's is found by who they are, a visitor's by the key on their page. */
-import { randomBytes, randomUUID } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { hashOf, newKey } from '#server/core/keys.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import type { HelpAnswered, HelpSession, HelpTurn } from '#shared/records/help.ts';
 import type { NewVisitorHelp } from '#shared/rules/help.ts';
@@ -10,7 +11,7 @@ import { findAnswer } from './answering.ts';
 import { articleOf } from './articles.ts';
 import { hasSupport, keyToChat, ticketNumberOf } from './hand-over.ts';
 import { shotsOf, videosOf } from './material.ts';
-import { ASSISTANT, hashOf, type SessionRow, type TurnRow } from './tables.ts';
+import { ASSISTANT, type SessionRow, type TurnRow } from './tables.ts';
 
 const noChat = () => notFound('That chat has ended.');
 
@@ -54,7 +55,7 @@ export function startForVisitor({ firstName, lastName, email, page }: NewVisitor
   session: HelpSession;
   token: string;
 } {
-  const token = randomBytes(32).toString('base64url');
+  const token = newKey();
   return write(() => {
     run(sql`delete from helpSessions where lastAt < ${fromNow(-KEPT_MS)} and ticketId is null`);
     const name = `${firstName} ${lastName}`;

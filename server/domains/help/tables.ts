@@ -1,9 +1,4 @@
-import { createHash } from 'node:crypto';
-
 export const ASSISTANT = { name: 'Fenwa' };
-
-/** What is kept of a key. */
-export const hashOf = (key: string): string => createHash('sha256').update(key).digest('hex');
 
 export type SessionRow = {
   id: string;

@@ -17,7 +17,8 @@ const KEPT_MS = 31 * A_DAY;
 const PATIENCE_MS = 10 * 60_000;
 
 let list: Reader<CountryResponse> | undefined;
-let loadedAt = 0;
+/** When it was renewed last. */
+let renewedAt = 0;
 let underway: Promise<void> | undefined;
 
 export function countryCheck(): LiveChatSettings['countryCheck'] {
@@ -59,7 +60,7 @@ export function loadCountryList(): Promise<void> {
 async function load(): Promise<void> {
   const { countryList: source } = settings;
   const isUsed = get(sql`select 1 from liveChatSettings where json_extract(changed, '$.enabled')`);
-  if (source === 'none' || !isUsed || (list && loadedAt > nowInMs() - KEPT_MS)) return;
+  if (source === 'none' || !isUsed || (list && renewedAt > nowInMs() - KEPT_MS)) return;
   const file = /^https?:/i.test(source) ? join(settings.data, 'countries.mmdb') : source;
   const writtenAt = await stat(file).then(
     ({ mtimeMs }) => mtimeMs,
@@ -71,7 +72,8 @@ async function load(): Promise<void> {
     await (writtenAt === undefined ? fetching : fetching.catch(console.warn));
   }
   list = new Reader<CountryResponse>(await readFile(file));
-  loadedAt = nowInMs();
+  // An old one that was kept is still as old: tomorrow it is tried again.
+  renewedAt = file === source ? nowInMs() : (await stat(file)).mtimeMs;
 }
 
 async function fetchList(address: string, file: string): Promise<void> {

@@ -1,7 +1,7 @@
 /** How an organization has set its website's chat up: what differs from the defaults is stored as it was sent. */
 import { randomInt, randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
-import { get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { get, insert, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { settings } from '#server/core/settings.ts';
 import { namedMembers, thoseWho } from '#server/domains/people/public/members.ts';
@@ -112,7 +112,7 @@ export const countriesOf = ({ organizationId, allowedCountries }: Widget): reado
   allowedCountries ?? [homeOf(organizationId)];
 
 export function changeLiveChat({ organizationId }: Member, change: LiveChatUpdate): void {
-  const { widgetId: _, organizationId: __, logoId: ___, ...before } = widgetOf(organizationId);
+  const before = widgetOf(organizationId);
   const origins = change.origins && websiteOrigins(change.origins);
   const assistant = change.assistant && { ...before.assistant, ...change.assistant };
   if (assistant) {
@@ -140,12 +140,9 @@ type Logo = { logo: Uint8Array; bubbleLogo: Uint8Array };
 /** Null takes it away. */
 export function changeLogo({ organizationId }: Member, logo: Logo | null): void {
   widgetOf(organizationId);
-  const { logo: large, bubbleLogo: small } = logo ?? { logo: null, bubbleLogo: null };
+  const change = logo ? { ...logo, logoId: randomUUID() } : { logo: null, bubbleLogo: null, logoId: null };
   write(() => {
-    run(
-      sql`update liveChatSettings set logoId = ${logo && randomUUID()}, logo = ${large}, bubbleLogo = ${small}
-          where organizationId = ${organizationId}`,
-    );
+    update('liveChatSettings', change, sql`organizationId = ${organizationId}`);
     emit({ organizationId }, { type: 'settings' });
   });
 }

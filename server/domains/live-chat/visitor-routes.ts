@@ -9,7 +9,7 @@ import { uploadOf } from '#server/core/requests/bodies.ts';
 import { callerAddress } from '#server/core/requests/callers.ts';
 import { limitOfNetwork, strangerRoute } from '#server/core/strangers.ts';
 import { addRecord, pictureOf, prepareToShow } from '#server/domains/files/public/records.ts';
-import { needStorage } from '#server/domains/files/public/storage.ts';
+import { isStorageFull } from '#server/domains/files/public/storage.ts';
 import { tellOfChat, visitorWrote } from '#server/domains/tickets/public/live-chats.ts';
 import { atMost } from '#shared/at-most.ts';
 import type {
@@ -233,14 +233,7 @@ function takeWords(chat: Chat, message: Parameters<typeof visitorWrote>[1]): str
 }
 
 /** A visitor is told nothing of the organization's storage. Trying again would not help them. */
-function needRoom(chat: Chat): void {
-  try {
-    needStorage(chat);
-  } catch {
-    throw new Refusal(
-      413,
-      'no_room',
-      'Files cannot be sent here at the moment. Please describe it in words.',
-    );
-  }
+function needRoom({ organizationId }: Chat): void {
+  if (!isStorageFull(organizationId)) return;
+  throw new Refusal(413, 'no_room', 'Files cannot be sent here at the moment. Please describe it in words.');
 }

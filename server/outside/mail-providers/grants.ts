@@ -1,7 +1,8 @@
 /** What people have allowed, and the codes and tokens that stand for it. */
-import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, write } from '#server/core/database.ts';
+import { hashOf, newKey } from '#server/core/keys.ts';
 import { oneTimeValues } from '#server/core/one-time.ts';
 import { readForm } from '#server/core/requests/bodies.ts';
 import type { ConsentProvider } from '#shared/vocabulary/mailboxes.ts';
@@ -64,7 +65,7 @@ function allowed(form: URLSearchParams) {
     visit?.challenge === createHash('sha256').update(verifier).digest('base64url');
   if (!visit || !isSame) return undefined;
   const { provider, account, scopes } = visit;
-  const lasting = randomBytes(32).toString('base64url');
+  const lasting = newKey();
   const grant: Grant = { id: randomUUID(), provider, account, scopes, at: now() };
   write(() => insert('standInGrants', { ...grant, tokenHash: hashOf(lasting) }));
   return { grant, lasting };
@@ -93,8 +94,6 @@ export const withdraw = (which: string): void =>
       sql`delete from standInGrants where id = ${which} or tokenHash = ${hashOf(which)} or account = ${which}`,
     );
   });
-
-const hashOf = (token: string) => createHash('sha256').update(token).digest('hex');
 
 /** Not signed: whoever asks got it from here. */
 const idTokenOf = (email: string) =>

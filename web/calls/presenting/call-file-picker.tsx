@@ -5,6 +5,7 @@ import type { Call } from '#shared/records/calls.ts';
 import type { ChatFile } from '#shared/records/chat.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import { isPresentable, PRESENTABLE_PICTURE_KINDS } from '#shared/vocabulary/calls.ts';
+import { useBoardsEnabled } from '#web/boards/public/boards.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { isNativeApp } from '#web/foundation/host.ts';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
@@ -26,14 +27,12 @@ import style from './call-file-picker.module.css';
 export const PRESENT_ACCEPT = '.pdf,.ppt,.pptx,.odp,.doc,.docx,.xls,.xlsx,.csv,image/*';
 const QUIET_MS = 250;
 
-const useBoardsEnabled = callBoards?.useIsOn ?? (() => false);
-
 type CallFilePickerProps = { call: Call; onClose: () => void };
 
 /** What one could show everybody: a file of one's chats, one of this device, a photo, a board. */
 export function CallFilePicker({ call, onClose }: CallFilePickerProps) {
   const [isOnBoards, setOnBoards] = useState(false);
-  if (isOnBoards && callBoards) {
+  if (isOnBoards) {
     return (
       <CallSheet title={translate('Choose a Lumra board to present')} onClose={onClose} full>
         <callBoards.Picker call={call} onDone={onClose} />

@@ -44,7 +44,7 @@ export function CallPresentStage({
 }: CallPresentStageProps) {
   const { presenting } = call;
   const fileId = presenting?.kind === 'file' ? presenting.fileId : undefined;
-  const Board = presenting?.kind === 'board' ? callBoards?.Board : undefined;
+  const Board = presenting?.kind === 'board' ? callBoards.Board : undefined;
   const [stage, setStage] = useState<HTMLElement | null>(null);
   const [ink, setInk] = useState<Ink>(DEFAULT_INK);
   /** The file on which one draws: on another one the tools are put away. Null once they were put away by hand. */

@@ -8,6 +8,7 @@ import { useStore, useStorePart } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
+import { waitOrAbort } from '#web/foundation/wait-or-abort.ts';
 import { translate } from '#web/foundation/words.ts';
 import { fetchPresented } from '../queries.ts';
 import { callLaser, callMarks, mark } from '../store/marks.ts';
@@ -60,7 +61,6 @@ export const PresentedFile = memo(function PresentedFile(props: PresentedFilePro
   };
   switch (content.kind) {
     case 'loading':
-    case 'preparing':
       return (
         <div className={style.waiting}>
           <Loading label={translate('Getting the file ready…')} />
@@ -97,9 +97,7 @@ export const PresentedFile = memo(function PresentedFile(props: PresentedFilePro
 });
 
 type Content =
-  | { kind: 'loading' | 'preparing' | 'failed' }
-  | { kind: 'pdf'; doc: PdfPages }
-  | { kind: 'picture'; bitmap: ImageBitmap };
+  { kind: 'loading' | 'failed' } | { kind: 'pdf'; doc: PdfPages } | { kind: 'picture'; bitmap: ImageBitmap };
 
 const LOADING: Content = { kind: 'loading' };
 
@@ -111,7 +109,7 @@ function usePresented(callId: string, fileId: string, tries: number): Content {
     const { signal } = leaving;
     let release = () => {};
     const load = async () => {
-      const bytes = await fetchBytes(callId, fileId, signal, () => setContent({ kind: 'preparing' }));
+      const bytes = await fetchBytes(callId, fileId, signal);
       const opened = await openBytes(bytes);
       release = () => (opened.kind === 'pdf' ? opened.doc.destroy() : opened.bitmap.close());
       if (signal.aborted) release();
@@ -130,20 +128,14 @@ function usePresented(callId: string, fileId: string, tries: number): Content {
   return content;
 }
 
-async function fetchBytes(
-  callId: string,
-  fileId: string,
-  signal: AbortSignal,
-  onPreparing: () => void,
-): Promise<ArrayBuffer> {
+async function fetchBytes(callId: string, fileId: string, signal: AbortSignal): Promise<ArrayBuffer> {
   for (;;) {
     // oxlint-disable-next-line no-await-in-loop -- one try after the other
     const response = await fetchPresented(callId, fileId, signal);
     if (response.ok) return response.arrayBuffer();
     if (response.status !== 409) throw new Error('The file is not there.');
-    onPreparing();
     // oxlint-disable-next-line no-await-in-loop
-    await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+    await waitOrAbort(ASK_AGAIN_MS, signal);
   }
 }
 
@@ -154,9 +146,7 @@ export function isPdfBytes(bytes: ArrayBuffer): boolean {
   return PDF_BEGINS.every((byte, at) => byte === first[at]);
 }
 
-async function openBytes(
-  bytes: ArrayBuffer,
-): Promise<Exclude<Content, { kind: 'loading' | 'preparing' | 'failed' }>> {
+async function openBytes(bytes: ArrayBuffer): Promise<Exclude<Content, { kind: 'loading' | 'failed' }>> {
   if (!isPdfBytes(bytes)) return { kind: 'picture', bitmap: await createImageBitmap(new Blob([bytes])) };
   const { openPdfPages } = await import('#web/files/public/pages/pdf.ts');
   return { kind: 'pdf', doc: await openPdfPages(bytes) };

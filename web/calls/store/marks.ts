@@ -150,7 +150,11 @@ let rules: ReturnType<typeof loadRules> | undefined;
 /** What others send. Whatever makes no sense, or is not the presenter's, is left out. */
 export async function takeMark(from: string, bytes: Uint8Array): Promise<void> {
   if (bytes.length > MOST_BYTES) return;
-  const check = await (rules ??= loadRules());
+  const check = await (rules ??= loadRules()).catch(() => {
+    // The next message fetches them again.
+    rules = undefined;
+  });
+  if (!check) return;
   let message: CallMarkMessage;
   try {
     const read = check(JSON.parse(new TextDecoder().decode(bytes)));

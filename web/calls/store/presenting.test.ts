@@ -14,7 +14,7 @@ import {
   mark,
   takeMark,
 } from './marks.ts';
-import { askedPage, presentFile, turnPage } from './presenting.ts';
+import { askedPage, presentFile, stopPresenting, turnPage } from './presenting.ts';
 import { applyCall, session } from './session.ts';
 
 const server = vi.hoisted(() => ({
@@ -129,6 +129,13 @@ test('a file that is made ready is asked for until it is there, and not after th
 
   server.present = () => Promise.reject(new ApiError(422, 'not_shown', 'This file could not be opened.'));
   await expect(presentFile(file, new AbortController().signal)).rejects.toThrow('could not be opened');
+});
+
+test('whoever cannot take their file away again is told', async () => {
+  show(ann);
+  server.present = () => Promise.reject(new TypeError('offline'));
+  await stopPresenting();
+  expect([now()?.by, callStore.get().notice]).toEqual([ann, 'That did not work. Try again.']);
 });
 
 const blank: CallMarks = { file, pages: {}, over: new Set() };

@@ -6,11 +6,13 @@ import { wasRefused } from '#web/foundation/api.ts';
 import { callStore } from '#web/foundation/call-state.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { createStore } from '#web/foundation/store.ts';
+import { waitOrAbort } from '#web/foundation/wait-or-abort.ts';
 import { askScreenAccess, presentInCall } from '../queries.ts';
 import { phoneCalls, tellPhone } from './phone.ts';
 import { change, isCurrent, session, takePresenting } from './session.ts';
 
 const SCREEN_NOTICE = wordKey('The screen could not be shared.');
+const STILL_SHOWN = wordKey('That did not work. Try again.');
 const ASK_AGAIN_MS = 1500;
 const READY_WITHIN_MS = 60_000;
 
@@ -84,7 +86,10 @@ export async function stopPresenting(): Promise<void> {
   if (!call) return;
   if (screenOn) await endSharing();
   change({ screenOn: false });
-  await present(call.id, { kind: null }).catch(() => {});
+  await present(call.id, { kind: null }).catch(() => {
+    // Nobody sees the screen any more, but a file or a board stays where it is.
+    if (!screenOn && isCurrent(call.id)) change({ notice: STILL_SHOWN });
+  });
 }
 
 /** Whoever presents after the person takes the place of their screen. */
@@ -129,7 +134,7 @@ export async function presentFile(fileId: string, signal: AbortSignal): Promise<
     if (answer?.status === 'ready' || !isCurrent(call.id)) return;
     if (Date.now() > until) throw new Error('It is not ready.');
     // oxlint-disable-next-line no-await-in-loop
-    await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+    await waitOrAbort(ASK_AGAIN_MS, signal);
     if (signal.aborted) return;
   }
 }

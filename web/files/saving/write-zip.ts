@@ -1,5 +1,4 @@
 /** ZIP archives of files as they are: pictures and videos do not get smaller. */
-
 import { uniqueFileNames } from '#shared/texts/file-names.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';

@@ -1,6 +1,5 @@
 /** What a game says of itself: who plays, whose move it is and how it ended. */
-import type { GameReason, Seat } from '#shared/games/game-rules.ts';
-import { otherPlayer } from '#shared/games/game-rules.ts';
+import { type GameReason, otherPlayer, type Seat } from '#shared/games/game-rules.ts';
 import type { ChatGame, GameOutcome } from '#shared/records/games.ts';
 import { type Word, wordKey } from '#shared/words.ts';
 import type { Tone } from '#web/foundation/ui/badge.tsx';

@@ -25,7 +25,7 @@ export async function finishLadder(climb: { day: string; steps: readonly string[
   appQueryCache.setQueryData(dailyLadderQuery.queryKey, (ladder) =>
     ladder?.day === climb.day ? { ...ladder, result: ladder.result ?? { done: true, steps } } : ladder,
   );
-  await appQueryCache.invalidateQueries(dailyLadderQuery);
+  void appQueryCache.invalidateQueries(dailyLadderQuery);
 }
 
 export const postLadder = (post: { day: string; conversationId: string }): Promise<void> =>

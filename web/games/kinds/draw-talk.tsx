@@ -1,5 +1,4 @@
-import type { DrawTalk } from '#shared/games/game-rules.ts';
-import { otherPlayer, type Seat } from '#shared/games/game-rules.ts';
+import { type DrawTalk, otherPlayer, type Seat } from '#shared/games/game-rules.ts';
 import { translate } from '#web/foundation/words.ts';
 import { GameButton } from '../card/game-button.tsx';
 import style from './draw-talk.module.css';

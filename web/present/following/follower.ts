@@ -301,7 +301,8 @@ export function createFollower(join: PresentationJoin) {
       return attempt(
         async (room) => {
           await room.setMic(isOn);
-          return { micIsOn: room.micOn() };
+          // They know by now that they may.
+          return { micIsOn: room.micOn(), mayNowSpeak: false };
         },
         isOn
           ? translate('The microphone could not be turned on. Check that this site may use it.')

@@ -1,9 +1,10 @@
 /** Live chats for the areas that begin them or answer in them. What changes something is part of a write. */
-import { createHash, createHmac, randomUUID } from 'node:crypto';
+import { createHmac, randomUUID } from 'node:crypto';
 import { fromAreas } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { attempt, get, insert, sql } from '#server/core/database.ts';
 import type { VisitorWords } from '#server/core/domain.ts';
+import { hashOf } from '#server/core/keys.ts';
 import { everyoneWho, thoseWho } from '#server/domains/people/public/members.ts';
 import { liveChatAccess } from '#server/domains/qimo/public/access.ts';
 import { settingsOf, timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
@@ -25,8 +26,6 @@ export type Chat = { ticketId: string; organizationId: string };
 /** The chat of whoever brings this key, which only its visitor has. */
 export const chatWithKey = (key: string): Chat | undefined =>
   get<Chat>(sql`select ticketId, organizationId from visitorChats where keyHash = ${hashOf(key)}`);
-
-const hashOf = (key: string): string => createHash('sha256').update(key).digest('hex');
 
 /** Made from something that nobody else knows, so that a request that comes again leads to the same chat. */
 export const keyFrom = (clientKey: string): string =>

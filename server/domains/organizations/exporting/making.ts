@@ -1,6 +1,6 @@
 /** Has exports made, one after the other, each in a thread of its own: nobody at work notices. */
 import { rm, statfs } from 'node:fs/promises';
-import { memberOf } from '#server/core/accounts.ts';
+import { memberById } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
 import { databaseFile, get, sql, update } from '#server/core/database.ts';
 import { note } from '#server/core/no-room.ts';
@@ -83,20 +83,20 @@ async function needRoom({ organizationId }: ExportRow): Promise<void> {
 }
 
 /** With the rights that its reader has now. */
-function planFor({ id, organizationId, membershipId }: ExportRow): ExportPlan {
-  const person = get<{ userId: string; name: string; organization: string }>(
-    sql`select userId, displayName as name, organizations.name as organization
+function planFor({ id, membershipId }: ExportRow): ExportPlan {
+  const reader = memberById(membershipId);
+  if (!reader?.permissions.includes('organization.delete'))
+    throw new Error('Who asked for it is no Owner any more.');
+  const about = get<ExportPlan['about']>(
+    sql`select organizations.name as organization, displayName as reader
         from members join users on users.id = userId join organizations on organizations.id = organizationId
         where members.id = ${membershipId}`,
   );
-  const reader = person && memberOf({ ...person, organizationId, sessionId: '', authenticator: true });
-  if (!reader?.permissions.includes('organization.delete'))
-    throw new Error('Who asked for it is no Owner any more.');
   return {
     database: databaseFile(),
     data: settings.data,
     target: zipOf(id),
-    about: { organization: person?.organization ?? '', reader: person?.name ?? '' },
+    about: about ?? { organization: '', reader: '' },
     sheets: fromAreas('exports').flatMap(([, sheets]) =>
       Object.entries(sheets).map(([name, rowsFor]) => ({ name, rows: rowsFor(reader) })),
     ),

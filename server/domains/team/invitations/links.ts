@@ -1,8 +1,9 @@
 /** The link of an invitation: whoever has it learns what it is for, and its reader joins with it. */
-import { createHash, randomBytes } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { get, run, sql, update, write } from '#server/core/database.ts';
+import { hashOf } from '#server/core/keys.ts';
 import { emit } from '#server/core/live-events.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
 import { notFound } from '#server/core/refusal.ts';
@@ -76,8 +77,6 @@ export async function sendAgain(member: Member, row: InvitationRow, role = row.r
     emit({ organizationId: member.organizationId }, { type: 'people' });
   });
 }
-
-const hashOf = (token: string) => createHash('sha256').update(token).digest('hex');
 
 export function invitationOf(token: string | null): InvitationRow {
   const row = get<InvitationRow>(sql`select * from invitations where tokenHash = ${hashOf(token ?? '')}`);
