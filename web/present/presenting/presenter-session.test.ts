@@ -1,3 +1,4 @@
+/* oxlint-disable no-await-in-loop -- what people do comes one after the other */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Presentation } from '#shared/records/presentations.ts';
 import { initialPresentationState, type PresentationState } from '#shared/vocabulary/presentation-model.ts';
@@ -100,6 +101,19 @@ test('a page that was closed while it began leaves one presentation, which the n
   await vi.advanceTimersByTimeAsync(120_000);
   expect(rememberedFor(deck.id)).toEqual({ id: 'late', link: null });
   expect(server.sendHeartbeat).not.toHaveBeenCalled();
+});
+
+test('the last slide is saved after the page was closed, unless the file is open again', async () => {
+  for (const isOpenAgain of [false, true]) {
+    const session = await present();
+    server.saveState.mockClear().mockRejectedValueOnce(lost);
+    session.goToSlide(2);
+    session.release();
+    server.readPresentation.mockResolvedValue(running('new', { slide: 1 }));
+    if (isOpenAgain) await present();
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(states()).toEqual(isOpenAgain ? [2, 1] : [2, 2]);
+  }
 });
 
 test('without the server the slides can still be shown, and a long wait survives a lost answer', async () => {

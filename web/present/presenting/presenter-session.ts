@@ -80,6 +80,9 @@ const LAST_WORDS_MS = 3000;
 
 export const ENDED = () => translate('This presentation has ended.');
 
+/** The newest session of each file: what an older one still saves must not turn its slides back. */
+const newest = new Map<string, AbortSignal>();
+
 /** How each change is kept: at once, or together with others that come right after it. */
 const SAVES: { [Kind in PresentationMessage['t']]?: 'now' | 'soon' } = {
   slide: 'now',
@@ -110,6 +113,7 @@ export function openPresenterSession(file: PresentedFile, { onOver }: SessionOpt
   const releases: (() => void)[] = [];
   const leaving = new AbortController();
   const { signal } = leaving;
+  newest.set(file.id, signal);
   let bytes: ArrayBuffer | null = null;
   let room: LiveRoom | null = null;
   let channel: ReturnType<typeof openPresentationChannel> | null = null;
@@ -134,7 +138,7 @@ export function openPresenterSession(file: PresentedFile, { onOver }: SessionOpt
 
   const saver = createStateSaver(async () => {
     const id = idOf();
-    if (!id || isEnded) return true;
+    if (!id || isEnded || newest.get(file.id) !== signal) return true;
     try {
       await saveState(id, store.get().state);
       return true;

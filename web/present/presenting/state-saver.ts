@@ -5,13 +5,15 @@
 
 const APART_MS = 1000;
 const AGAIN_MS = 3000;
+/** Once the presenter has left. Others still look at what this leaves behind. */
+const LAST_TRIES = 5;
 
 export type StateSaver = {
   /** At once, or right after the save that is on its way. */
   now: () => void;
   /** Within a second, together with what else changes until then. */
   soon: () => void;
-  /** What is not saved yet is sent once more, and then nothing any more. */
+  /** What is not saved yet is sent, a few times if it has to be, and then nothing any more. */
   close: () => void;
 };
 
@@ -22,6 +24,7 @@ export function createStateSaver(save: () => Promise<boolean>): StateSaver {
   let isSaving = false;
   let isChanged = false;
   let isClosed = false;
+  let triesLeft = Number.POSITIVE_INFINITY;
 
   async function send(): Promise<void> {
     clearTimeout(timer);
@@ -33,7 +36,9 @@ export function createStateSaver(save: () => Promise<boolean>): StateSaver {
       isChanged = false;
       lastAt = Date.now();
       // oxlint-disable-next-line no-await-in-loop -- one after the other
-      if (!(await save()) && !isClosed && !isChanged) wait(AGAIN_MS);
+      if ((await save()) || isChanged || triesLeft === 0) continue;
+      triesLeft -= 1;
+      wait(AGAIN_MS);
     }
     isSaving = false;
   }
@@ -51,6 +56,7 @@ export function createStateSaver(save: () => Promise<boolean>): StateSaver {
     close: () => {
       if (isClosed) return;
       isClosed = true;
+      triesLeft = LAST_TRIES;
       if (timer !== undefined) void send();
     },
   };
