@@ -3,6 +3,7 @@ import sharp from 'sharp';
 import { makeOrganization, makePerson, makeUser } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { loseAnswers } from './support/lose-answers.ts';
 import { expect, test } from './support/test.ts';
 
 test.use({ timezoneId: 'Europe/Paris' });
@@ -20,10 +21,7 @@ test('who is in no team sets up a vavado, also when the answer is lost, and is a
   await expect(page.getByLabel('Time zone')).toHaveValue('Europe/Paris');
   await page.keyboard.type('Ledger Lane Accounting');
   await expectAccessible(page);
-  await page.route('**/api/v1/organizations', async (route) => {
-    await route.fetch();
-    await route.abort();
-  });
+  await loseAnswers(page, '**/api/v1/organizations');
   await page.getByRole('button', { name: 'Start' }).click();
   await expect(page.getByRole('alert')).toContainText('Could not reach');
   await page.unroute('**/api/v1/organizations');

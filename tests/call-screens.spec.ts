@@ -1,6 +1,7 @@
 /** A call goes on while people work. */
 import { expectAccessible } from './support/accessible.ts';
 import { withDevices } from './support/calls/devices.ts';
+import { directWith } from './support/direct-with.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
 test.use(withDevices);
@@ -13,8 +14,7 @@ test('whoever works on during a call sees the others in a corner, and mutes them
   team,
 }) => {
   const [ann, ben] = [await team.join('Ann'), await team.join('Ben')];
-  const data = { membershipIds: [ben.membershipId] };
-  const { id } = (await (await ann.api.post('/api/v1/chat/direct', { data })).json()) as { id: string };
+  const id = await directWith(ann, ben);
   await Promise.all([ann.page.goto(`/app/chat/${id}`), ben.page.goto('/app')]);
   await button(ann, 'Start a call').click();
   await button(ben, 'Accept').click();

@@ -2,6 +2,8 @@
 import type { Locator } from '@playwright/test';
 import { expectAccessible } from './support/accessible.ts';
 import { withDevices } from './support/calls/devices.ts';
+import { directWith } from './support/direct-with.ts';
+import { loseAnswers } from './support/lose-answers.ts';
 import { ownServer } from './support/own-server.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
@@ -12,10 +14,8 @@ test.describe.configure({ timeout: 240_000 });
 const button = ({ page }: Colleague, name: string): Locator =>
   page.getByRole('button', { name, exact: true });
 
-async function talkTo({ api, page }: Colleague, ...others: Colleague[]): Promise<void> {
-  const data = { membershipIds: others.map(({ membershipId }) => membershipId) };
-  const { id } = (await (await api.post('/api/v1/chat/direct', { data })).json()) as { id: string };
-  await page.goto(`/app/chat/${id}`);
+async function talkTo(person: Colleague, ...others: Colleague[]): Promise<void> {
+  await person.page.goto(`/app/chat/${await directWith(person, ...others)}`);
 }
 
 test('a second caller is answered while the first one holds, and two calls become one', async ({
@@ -68,21 +68,12 @@ test('a second caller is answered while the first one holds, and two calls becom
 
 test('a call outlives its server, and a late answer to it', async ({ team, server, browser }) => {
   const people = [await team.join('Ann'), await team.join('Ben')] as const;
-  const [{ api }, { membershipId }] = people;
-  const data = { membershipIds: [membershipId] };
-  const { id } = (await (await api.post('/api/v1/chat/direct', { data })).json()) as { id: string };
+  const id = await directWith(...people);
   const own = await ownServer(server, browser, people);
   const [ann, ben] = own.pages;
   await Promise.all(own.pages.map((page) => page.goto(`/app/chat/${id}`)));
   // The first answer is lost on its way, and only one call rings.
-  await ann.route(
-    '**/api/v1/calls',
-    async (route) => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
+  await loseAnswers(ann, '**/api/v1/calls', { times: 1 });
   await ann.getByRole('button', { name: 'Start a call' }).click();
   await ben.getByRole('button', { name: 'Accept' }).click();
   await ben.getByRole('button', { name: 'Mute' }).click();

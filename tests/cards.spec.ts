@@ -5,6 +5,7 @@ import { write } from '#server/core/database.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { draftMeetingTasks, postMeetingTasks } from '#server/domains/work/public/meeting-tasks.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { loseAnswers } from './support/lose-answers.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
@@ -33,10 +34,7 @@ test('/poll asks, three people vote, and an answer that got lost makes no second
 
   // It arrives, and nobody hears of it.
   const posting = `**/conversations/${id}/messages`;
-  await ann.route(posting, async (route) => {
-    await route.fetch();
-    await route.abort();
-  });
+  await loseAnswers(ann, posting);
   await button(ann, 'Send poll').click();
   await expect(dialog.getByRole('alert')).toContainText('Could not reach');
   await ann.unroute(posting);

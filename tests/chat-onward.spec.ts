@@ -4,6 +4,7 @@ import { get, sql, write } from '#server/core/database.ts';
 import { addMessage } from '#server/domains/chat/public/add-message.ts';
 import { makeConversation, talk } from '#server/domains/chat/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { loseAnswers } from './support/lose-answers.ts';
 import { expect, test } from './support/test.ts';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
@@ -38,14 +39,7 @@ test('a message goes to several places, once each, and stops where it cannot', a
   await ann.api.patch(`/api/v1/chat/conversations/${old}`, { data: { archived: true } });
 
   // The message arrives, but not the answer that says so.
-  await page.route(
-    '**/forward',
-    async (route) => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
+  await loseAnswers(page, '**/forward', { times: 1 });
   await button(page, 'Forward to 3').click();
   await expect(dialog.getByRole('alert')).toBeVisible();
   await button(page, 'Forward to 3').click();

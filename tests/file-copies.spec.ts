@@ -1,11 +1,10 @@
 /** What the server makes of files with programs of others, and what strangers' files do not get out of that. */
 import { execFileSync } from 'node:child_process';
-import { once } from 'node:events';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import type { FileInfo, PdfCopy, PlayInfo } from '#shared/records/files.ts';
+import { listenAnywhere } from './support/ports.ts';
 import { needProgram } from './support/programs.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
@@ -70,9 +69,8 @@ test('a document becomes pages, without what it names on the computer and in its
   const network = createServer((request, answer) => {
     asked.push(request.url ?? '');
     answer.end();
-  }).listen(0, '127.0.0.1');
-  await once(network, 'listening');
-  const { port } = network.address() as AddressInfo;
+  });
+  const port = await listenAnywhere(network);
   const secret = testInfo.outputPath('secret.png');
   await sharp({ create: { width: 50, height: 50, channels: 3, background: 'red' } }).toFile(secret);
   const pictures = `<img src="file://${secret}"><img src="http://127.0.0.1:${port}/here">`;

@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test';
 import { run, sql, write } from '#server/core/database.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { loseAnswers } from './support/lose-answers.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
@@ -43,10 +44,7 @@ test('chess, by keyboard alone, to the shortest mate', async ({ team }) => {
   await expectAccessible(ann.page);
 
   // The invitation arrives, and nobody hears of it. The second press is the same one.
-  await ann.page.route('**/messages', async (route) => {
-    await route.fetch();
-    await route.abort();
-  });
+  await loseAnswers(ann.page, '**/messages');
   await button(ann.page, 'Send invitation').click();
   await expect(dialog.getByRole('alert')).toContainText('Could not reach');
   await ann.page.unroute('**/messages');

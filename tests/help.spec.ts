@@ -4,6 +4,7 @@ import { insert, write } from '#server/core/database.ts';
 import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { makePerson } from '#server/core/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { loseAnswers } from './support/lose-answers.ts';
 import { expect, test } from './support/test.ts';
 import { findsWebsites, openWebsite } from './support/website.ts';
 
@@ -89,10 +90,7 @@ test('somebody asks, is not helped, and gets a person at Halvo Support', async (
   const box = page.getByRole('textbox', { name: 'Ask Fenwa' });
   await box.fill('How do I make a channel?');
   // The question arrives, and the line is dead before the answer comes.
-  await page.route('**/help/turns', async (route) => {
-    await route.fetch();
-    await route.abort();
-  });
+  await loseAnswers(page, '**/help/turns');
   await box.press('Enter');
   await expect(page.getByRole('alert')).toBeVisible();
   await expect(box).toHaveValue('How do I make a channel?');

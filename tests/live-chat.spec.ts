@@ -1,6 +1,7 @@
 /** From the line on a website to the conversation with its visitor. */
 import type { Browser, Page } from '@playwright/test';
 import { expectAccessible } from './support/accessible.ts';
+import { loseAnswers } from './support/lose-answers.ts';
 import { expect, test } from './support/test.ts';
 import { findsWebsites, openWebsite } from './support/website.ts';
 
@@ -170,10 +171,7 @@ test('words that were on their way when the visitor went to the next page arrive
   const { snippet: line } = (await saved.json()) as { snippet: string };
   const visitor = await visit(browser, shop);
   // It reaches the server, and its answer does not come back.
-  await visitor.route('**/chats', async (route) => {
-    await route.fetch();
-    await route.abort();
-  });
+  await loseAnswers(visitor, '**/chats');
   await bubbleOn(visitor).click();
   const chat = chatOn(visitor);
   await chat.getByRole('textbox', { name: /^Your message to/ }).fill('Is anybody there?');

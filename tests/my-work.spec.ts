@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { loseAnswers } from './support/lose-answers.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
 async function post({ api }: Colleague, conversationId: string, message: object): Promise<{ id: string }> {
@@ -42,10 +43,7 @@ test('a mention comes by itself, opens its thread and is off the list; what some
   await expect(page.getByLabel('Task', { exact: true })).toHaveValue('Buy tea and milk');
   await page.getByLabel('Steps').fill('Green\n\n Black ');
   // The answer is lost on its way, and then its writer thinks of a better word.
-  await page.route('**/api/v1/tasks', async (route) => {
-    await route.fetch();
-    await route.abort();
-  });
+  await loseAnswers(page, '**/api/v1/tasks');
   await page.getByRole('button', { name: 'Add task' }).click();
   await expect(page.getByRole('alert')).toContainText('Could not reach');
   await expectAccessible(page);

@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { loseAnswers } from './support/lose-answers.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
 const post = ({ api }: Colleague, conversationId: string, text: string, more = {}) =>
@@ -40,10 +41,7 @@ test('a card takes the answer while others come, and an answer that got lost goe
 
   // The server gets it, and its answer gets lost.
   const sending = `**/conversations/${direct}/messages`;
-  await ann.page.route(sending, async (route) => {
-    await route.fetch();
-    await route.abort();
-  });
+  await loseAnswers(ann.page, sending);
   await box.press('Enter');
   await expect(ann.page.getByText('That did not work. Try again.')).toBeVisible();
   await expect(box).toHaveValue('Since this morning');

@@ -6,6 +6,7 @@ import { startGame } from '#server/domains/games/public/start-game.ts';
 import { wayUp } from '#server/domains/recess/public/testing.ts';
 import type { DailyLadder } from '#shared/records/recess.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { loseAnswers } from './support/lose-answers.ts';
 import { expect, test } from './support/test.ts';
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
@@ -38,10 +39,7 @@ test('somebody climbs the ladder with a wrong step, and colleagues read how far 
   await enter(way[2]);
 
   // It arrives, and nobody hears of it. The second press finds it done.
-  await page.route('**/daily/ladder', async (route) => {
-    await route.fetch();
-    await route.abort();
-  });
+  await loseAnswers(page, '**/daily/ladder');
   await button(page, 'Finish').click();
   await expect(ladder.getByRole('alert')).toContainText('Could not reach');
   await page.unroute('**/daily/ladder');

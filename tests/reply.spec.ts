@@ -4,6 +4,7 @@ import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { loseAnswers } from './support/lose-answers.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
 const email = (page: Page) => page.getByRole('textbox', { name: 'Your email' });
@@ -81,14 +82,7 @@ test('a reply outlives its page and a colleague’s draft, and goes once though 
   await expectAccessible(page);
 
   // The server took it; only its answer never arrived.
-  await page.route(
-    '**/messages',
-    async (route) => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
+  await loseAnswers(page, '**/messages', { times: 1 });
   const send = composer(page).getByRole('button', { name: 'Send email' });
   await send.click();
   await expect(composer(page).getByRole('alert')).toContainText('Check your connection');

@@ -4,6 +4,7 @@ import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { loseAnswers } from './support/lose-answers.ts';
 import { expect, test } from './support/test.ts';
 
 const receive = async (api: APIRequestContext, mailboxId: string, subject: string, more = {}) => {
@@ -123,14 +124,7 @@ test('a ticket is put off, comes back with its customer, and is told of in a cha
   await sheet.getByLabel('Where').selectOption('#boilers');
   await sheet.getByLabel('Add a note').fill('Seen this before?');
   // The answer is lost; the second press does not share it twice.
-  await page.route(
-    '**/api/v1/chat/conversations/*/messages',
-    async (route) => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
+  await loseAnswers(page, '**/api/v1/chat/conversations/*/messages', { times: 1 });
   await sheet.getByRole('button', { name: 'Share' }).click();
   await expect(sheet.getByRole('alert')).toBeVisible();
   await expectAccessible(page);

@@ -1,6 +1,6 @@
 /** Films what happens on a page: what Chromium draws goes to ffmpeg, each picture for as long as it stood. */
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Locator, Page } from '@playwright/test';
@@ -24,7 +24,6 @@ const FRAMES_A_SECOND = 15;
 /** Writes `<file>.mp4`, `.jpg` and `.vtt`. Answers how many seconds it takes. */
 export async function film(page: Page, file: string, play: (on: Filmed) => Promise<void>): Promise<number> {
   const folder = mkdtempSync(join(tmpdir(), 'varno-film-'));
-  mkdirSync(folder, { recursive: true });
   const drawn: Drawn[] = [];
   const captions: Caption[] = [];
   await addPointer(page);

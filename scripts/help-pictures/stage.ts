@@ -23,7 +23,6 @@ export type Stage = {
 export async function openStage(): Promise<Stage> {
   const data = mkdtempSync(join(tmpdir(), 'varno-pictures-'));
   const server = await startServer(data, {
-    VARNO_COUNTRY_LIST: 'none',
     // As on a server in use: e-mail can be forwarded here.
     VARNO_CHANNEL_MAIL_DOMAIN: 'in.halvo.example',
   });

@@ -1,11 +1,10 @@
 /** A packaged app finds a new version where its makers put it, fetches it, and is that version when it starts again. */
 import { createHash } from 'node:crypto';
-import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { listenAnywhere } from '../support/ports.ts';
 import { expect, test } from './support/desktop.ts';
 
 test('a new version is fetched when somebody asks for it, and takes the old oneâ€™s place', async ({
@@ -24,9 +23,8 @@ test('a new version is fetched when somebody asks for it, and takes the old oneâ
   };
   const server = createServer(({ url = '' }, answer) => {
     answer.end(feed[url.replace(/\?.*/, '')]);
-  }).listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
+  });
+  const port = await listenAnywhere(server);
   writeFileSync(
     join(resources, 'app-update.yml'),
     `provider: generic\nurl: http://127.0.0.1:${port}\nupdaterCacheDirName: varno-updater\n`,

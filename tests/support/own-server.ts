@@ -1,10 +1,10 @@
 import { cpSync, mkdtempSync, rmSync } from 'node:fs';
-import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Browser, Page } from '@playwright/test';
 import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
+import { freePort } from './ports.ts';
 import { startServer, type TestServer } from './server.ts';
 import type { Colleague } from './test.ts';
 
@@ -42,14 +42,4 @@ export async function ownServer<const People extends readonly Colleague[]>(
       rmSync(data, { recursive: true, force: true });
     },
   };
-}
-
-/** A server that comes back has to be found where it was. */
-function freePort(): Promise<number> {
-  return new Promise((resolve) => {
-    const probe = createServer().listen(0, '127.0.0.1', () => {
-      const address = probe.address();
-      probe.close(() => resolve(typeof address === 'object' && address ? address.port : 0));
-    });
-  });
 }

@@ -5,7 +5,13 @@
 import { cpSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type APIRequestContext, type Browser, test as base, type Page } from '@playwright/test';
+import {
+  type APIRequestContext,
+  type Browser,
+  type BrowserContext,
+  test as base,
+  type Page,
+} from '@playwright/test';
 import { closeDatabase, openDatabase } from '#server/core/database.ts';
 import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
@@ -58,7 +64,16 @@ export const test = base.extend<
   baseURL: ({ server }, use) => use(server.address),
   team: async ({ browser, server }, use) => {
     const organizationId = makeOrganization();
-    await use({ join: (name, role = 'staff') => joinTeam(browser, server, organizationId, name, role) });
+    const contexts: BrowserContext[] = [];
+    await use({
+      join: async (name, role = 'staff') => {
+        const colleague = await joinTeam(browser, server, organizationId, name, role);
+        contexts.push(colleague.page.context());
+        return colleague;
+      },
+    });
+    // Left open, their pages would go on asking the server while the next tests run.
+    await Promise.all(contexts.map((context) => context.close()));
     server.resetClock();
   },
 });

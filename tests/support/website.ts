@@ -1,8 +1,7 @@
 /** A website of somebody else's, with whatever stands in its pages. Its names lead to this computer. */
-import { once } from 'node:events';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { launchOptions } from './chromium.ts';
+import { listenAnywhere } from './ports.ts';
 
 /** A browser that finds it under the names of `.example`. */
 export const findsWebsites = {
@@ -20,8 +19,6 @@ export async function openWebsite(page: () => string): Promise<Website> {
       `<!doctype html><html lang="en"><title>Boilers</title><main><h1>Boilers</h1></main>${page()}</html>`,
     );
   });
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
+  const port = await listenAnywhere(server);
   return { port, close: () => server.close() };
 }

@@ -20,6 +20,8 @@ export function useUnsentForm<Form extends object>(place: string, start: Form) {
   const form = useStore(store);
   const isStart = JSON.stringify(form) === JSON.stringify(start);
   const [wasWritten, setWasWritten] = useState(!isStart);
+  // What is written after that is new.
+  if (wasWritten && isStart) setWasWritten(false);
   const keys = unsentStore(`key.${keptAs}`, { ofChanged: '' });
   const { ofChanged } = useStore(keys);
   const [ofStart, setOfStart] = useState(newClientKey);
@@ -32,13 +34,12 @@ export function useUnsentForm<Form extends object>(place: string, start: Form) {
     clientKey: ofChanged || ofStart,
     /** Once it was sent, or to begin again. */
     clear: () => {
-      setWasWritten(false);
       setOfStart(newClientKey());
       keys.set({ ofChanged: '' });
       store.set(start);
     },
     /** It was begun when the sheet was open before. */
-    wasWritten: wasWritten && !isStart,
+    wasWritten,
     /** For what is kept beside it, such as files. */
     store,
     keptAs,

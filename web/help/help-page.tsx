@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useNavigate, useParams } from 'react-router';
+import { useGoBack } from '#web/foundation/go-back.ts';
 import { nativeHost, varnoDesktop } from '#web/foundation/host.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
@@ -18,6 +19,7 @@ import { useFillHeight } from './use-fill-height.ts';
 export function HelpPage() {
   const { slug = null } = useParams();
   const navigate = useNavigate();
+  const leave = useGoBack('/app');
   const { user, membership } = useMe().me;
   const isGuest = useIsGuest();
   const { place, height } = useFillHeight();
@@ -37,7 +39,7 @@ export function HelpPage() {
           appName={nativeHost?.platform ?? (varnoDesktop ? 'desktop' : 'web')}
           slug={slug}
           onArticle={(next) => void navigate(next ? `/app/help/a/${next}` : '/app/help', { replace: true })}
-          onLeave={() => void navigate(-1)}
+          onLeave={leave}
         />
       </div>
       {!isGuest && (

@@ -1,17 +1,19 @@
-/** So long nothing at all may come: a line can be dead, and the browser would wait for ever. */
 const QUIET_MS = 30_000;
 
-/** What people without an account fetch. A large file may take its time, as long as something of it comes. */
+/**
+ * What people without an account fetch. A large file may take its time, as long as something of it comes. `quietMs`: so long
+ * nothing at all may come. A line can be dead, and the browser would wait for ever.
+ */
 export async function fetchWhole(
   address: string,
-  { signal, ...request }: RequestInit = {},
+  { signal, quietMs = QUIET_MS, ...request }: RequestInit & { quietMs?: number } = {},
 ): Promise<{ status: number; headers: Headers; bytes: ArrayBuffer }> {
   const lost = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const end = () => lost.abort();
   const hear = () => {
     clearTimeout(timer);
-    timer = setTimeout(end, QUIET_MS);
+    timer = setTimeout(end, quietMs);
   };
   hear();
   if (signal?.aborted) end();

@@ -1,5 +1,4 @@
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { accountOfToken, endSession } from '#server/core/accounts.ts';
 import { moveClock } from '#server/core/clock.ts';
@@ -12,6 +11,7 @@ import type { Call, CallBeat, CallCard, LiveCall, RingablePeople } from '#shared
 import type { MessagePage } from '#shared/records/chat.ts';
 import type { RoomEvent } from '#shared/records/media-rooms.ts';
 import type { NotificationItem } from '#shared/records/notifications.ts';
+import { listenAnywhere } from '../../../tests/support/ports.ts';
 import { endWhatIsOver } from './minding.ts';
 
 const server = openTestServer();
@@ -160,12 +160,12 @@ test('a media service is told who is out of a call without having left it', asyn
     }
     response.setHeader('content-type', 'application/json').end('{}');
   });
-  await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve));
+  const port = await listenAnywhere(service);
   // The calls of other tests are no business of this service.
   pass(300_000);
   pass(300_000);
   const before = settings.liveKit;
-  const url = `ws://127.0.0.1:${(service.address() as AddressInfo).port}`;
+  const url = `ws://127.0.0.1:${port}`;
   settings.liveKit = { url, key: 'key', secret: 'a secret of 32 letters at least.' };
   try {
     const call = await start(ann, talk(ann, ben, cat));

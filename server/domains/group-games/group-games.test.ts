@@ -176,7 +176,9 @@ test('the vavado asks its own questions, in a mixed order, and is told when it h
   ]);
   const question = { question: ' Who makes tea? ', answers: ['Ann', 'Ben', 'Cleo', 'Gus'], correct: 0 };
   expect((await ben.ask('GET', '/recess/trivia-questions')).status).toBe(403);
-  await ann.ask('POST', '/recess/trivia-questions', question);
+  // The same once more, because its answer was lost.
+  const sent = { ...question, clientKey: randomUUID() };
+  for (let tries = 0; tries < 2; tries++) await ann.ask('POST', '/recess/trivia-questions', sent);
   expect((await ann.ask('POST', '/recess/trivia-questions', { ...question, question: '  ' })).status).toBe(
     422,
   );
@@ -240,7 +242,7 @@ test('a break pairs up who comes, and two who press two games play one', async (
   const { body: message } = await ben.ask<ChatMessage>('GET', `/chat/messages/${started[0]}`);
   expect(message.game).toMatchObject({ kind: 'xo', state: 'playing', me: 1 });
   expect((await act(cleo, 'play', { kind: 'xo' })).status).toBe(409);
-  await act(ben, 'leave');
+  for (let presses = 0; presses < 2; presses++) expect((await act(ben, 'leave')).status).toBe(200);
   expect((await see(cleo)).view?.partner).toBe(ann.membershipId);
 
   const next = await cleo.listen();

@@ -41,7 +41,10 @@ export const act = (member: Member, messageId: string, action: GroupAction): Ans
     const game = storedGame(messageId);
     const { me, can } = groupGameFor(member, messageId);
     // A second press, or one whose answer got lost.
-    const isDone = (action === 'join' && me) || (action === 'start' && game.life === 'playing');
+    const isDone =
+      (action === 'join' && me) ||
+      (action === 'leave' && !me) ||
+      (action === 'start' && game.life === 'playing');
     if (!isDone) {
       if (!can[action]) throw me || action === 'join' ? movedOn() : forbidden();
       actions[action](game, member);

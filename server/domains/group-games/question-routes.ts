@@ -1,11 +1,11 @@
 /** The vavado's own questions for Vavado Trivia. Only those who are in charge see them: others would know the answers. */
 import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
-import { all, insert, run, sql, update, write } from '#server/core/database.ts';
+import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
 import { route } from '#server/core/routes.ts';
 import type { TriviaQuestion } from '#shared/records/group-games.ts';
-import { triviaQuestionChangeRule, triviaQuestionRule } from '#shared/rules/games.ts';
+import { newTriviaQuestionRule, triviaQuestionChangeRule } from '#shared/rules/games.ts';
 
 const question = recordOf(sql`triviaQuestions`, ofOrganization, 'This question is not here any more.');
 
@@ -22,11 +22,16 @@ export const questionRoutes = [
   route(
     'POST',
     '/recess/trivia-questions',
-    { can: 'varno.manage', body: triviaQuestionRule },
+    { can: 'varno.manage', body: newTriviaQuestionRule },
     ({ member, body }) =>
       write(() => {
-        const answers = JSON.stringify(body.answers);
         const { organizationId } = member;
+        const { clientKey = null } = body;
+        const isThere = get(
+          sql`select 1 from triviaQuestions where organizationId = ${organizationId} and clientKey = ${clientKey}`,
+        );
+        if (isThere) return;
+        const answers = JSON.stringify(body.answers);
         insert('triviaQuestions', { ...body, id: randomUUID(), organizationId, answers, createdAt: now() });
       }),
   ),

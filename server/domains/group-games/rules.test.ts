@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { GroupGameOptions } from '#shared/rules/games.ts';
+import type { GroupGameOptions, GroupMove } from '#shared/rules/games.ts';
 import { generalQuestions } from './channel/general-questions.ts';
 import { isRight, sketchRules } from './channel/sketch-rules.ts';
 import { sketchWords } from './channel/sketch-words.ts';
@@ -33,6 +33,7 @@ test('a puzzle is won by whoever fills it first, and shows its solution to nobod
     );
   const solved = fill(start, 'ann', 5);
   expect(cagesRules.view(solved, 'ann')).toMatchObject({ done: true, solution: null });
+  expect(cagesRules.move(solved, 'ann', { type: 'set', cell: 0, value: 0 }, 6)).toBe(solved);
   expect(cagesRules.view(solved, 'ben')).toMatchObject({
     done: false,
     solution: null,
@@ -152,6 +153,16 @@ test('everyone draws once; when the drawer leaves, the next one has the turn', (
   expect(sketchRules.timeUp(last, 5).isOver).toBe(true);
 });
 
+test('what was drawn in the last moment of a round still comes onto the paper', () => {
+  const start = sketchRules.begin({ ...given(), players: ['ann', 'ben', 'cleo'] });
+  const [drawer = '', next = ''] = start.state.drawers;
+  const stroke: GroupMove<'sketch'> = { type: 'stroke', strokes: [{ c: 'k', w: 2, p: [1, 1] }] };
+  const draw = (play: typeof start, player: string) => sketchRules.move(play, player, stroke, 1);
+  const pause = draw(draw(sketchRules.timeUp(start, 1), drawer), next);
+  expect(sketchRules.view(pause, next).strokes).toHaveLength(1);
+  expect(() => draw(sketchRules.timeUp(pause, 2), drawer)).toThrow('not your turn');
+});
+
 test('a guess is right with other words around it, and not inside of another word', () => {
   const guesses = ['Hot-Dog!', 'hotdog', 'two hot dogs', 'hot', 'dog', 'shot dogma'];
   expect(guesses.filter((guess) => isRight(guess, 'hot dog'))).toEqual([
@@ -160,6 +171,14 @@ test('a guess is right with other words around it, and not inside of another wor
     'two hot dogs',
   ]);
   expect(isRight('education', 'cat')).toBe(false);
+  // Whoever reads these knows the word.
+  const telling = [
+    ['a hotdog', 'hot dog'],
+    ['strawberries?', 'strawberry'],
+    ['knives', 'knife'],
+    ['one grape', 'grapes'],
+  ] as const;
+  expect(telling.filter(([guess, word]) => !isRight(guess, word))).toEqual([]);
 });
 
 test('questions and words fit, and none comes twice', () => {

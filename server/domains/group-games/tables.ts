@@ -31,4 +31,7 @@ export const groupGameTables: TableChanges = {
     createdAt text not null
   ) strict;
   create index triviaQuestionsOf on triviaQuestions (organizationId, createdAt);`,
+  'a trivia question that is sent twice is there once': `
+  alter table triviaQuestions add column clientKey text;
+  create unique index triviaQuestionKeys on triviaQuestions (organizationId, clientKey);`,
 };

@@ -1,12 +1,19 @@
 /** People who follow a presentation: by its code or link, or as members by the card on a message that they read. */
 import { randomBytes } from 'node:crypto';
-import type { Member } from '#server/core/accounts.ts';
+import { accountOfToken, type Member } from '#server/core/accounts.ts';
 import { get, insert, sql, write } from '#server/core/database.ts';
 import { keyedRoutes } from '#server/core/keyed-routes.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { readJson } from '#server/core/requests/bodies.ts';
 import { callerAddress, networkOf } from '#server/core/requests/callers.ts';
-import { checked, type Finder, openRoute, refuseOtherSites, route } from '#server/core/routes.ts';
+import {
+  checked,
+  type Finder,
+  openRoute,
+  refuseOtherSites,
+  route,
+  sessionToken,
+} from '#server/core/routes.ts';
 import { unseal } from '#server/core/secrets.ts';
 import { strangersTurn } from '#server/core/turns.ts';
 import { wrongCodes } from '#server/core/wrong-codes.ts';
@@ -57,6 +64,10 @@ function joinedWith(key: string, request: Request): Followed {
   if (isCode && !wasCode(key)) wrong.note(network);
   throw notFound(OVER);
 }
+
+/** The address of their page may be passed on, and must not let somebody else in under their name. */
+const isTheirs = ({ sessionId }: Viewer, request: Request): boolean =>
+  accountOfToken(sessionToken(request) ?? '')?.sessionId === sessionId;
 
 const nameOf = ({ organizationId }: PresentationRow, membershipId: string): string =>
   namedMembers(organizationId, [membershipId])[0]?.name ?? '';
@@ -116,13 +127,13 @@ export const followingRoutes = [
     refuseOtherSites(request);
     const { name } = checked(joinPresentationRule, await readJson(request));
     const { presentation, viewer } = joinedWith(key, request);
-    if (viewer) {
+    if (viewer && isTheirs(viewer, request)) {
       const { membershipId, sessionId } = viewer;
       const identity = memberIdentity(membershipId);
       return joinFor(presentation, { key, identity, name: nameOf(presentation, membershipId), sessionId });
     }
-    // Codes are guessed at, so those who have come do not depend on them any more.
-    const linkKey = isJoinCode(key) ? (unseal(presentation.link) ?? key) : key;
+    // Codes are guessed at, and members leave the team: those who have come depend on neither.
+    const linkKey = unseal(presentation.link) ?? key;
     const identity = `g-${randomBytes(9).toString('base64url')}`;
     return joinFor(presentation, { key: linkKey, identity, name, sessionId: null });
   }),

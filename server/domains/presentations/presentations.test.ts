@@ -43,10 +43,11 @@ async function present(
   const { body } = await who.ask<Presentation>('POST', '/presentations', about);
   return { ...body, path: `/presentations/${body.id}`, linkKey: body.link?.split('/p/')[1] ?? '' };
 }
-const send = (path: string, body: object, method = 'POST') =>
-  server.fetch(path, { method, headers: { 'x-ketto-request': '1' }, body: JSON.stringify(body) });
-const come = async (key: string, name = 'Zoe') =>
-  (await (await send(`/api/p/${key}/join`, { name })).json()) as PresentationJoin;
+const come = async (key: string, name = 'Zoe', who?: Asking) => {
+  const headers = { 'x-ketto-request': '1', ...(who && { authorization: `Bearer ${who.token}` }) };
+  const request = { method: 'POST', headers, body: JSON.stringify({ name }) };
+  return (await (await server.fetch(`/api/p/${key}/join`, request)).json()) as PresentationJoin;
+};
 const statusOf = async (path: string) => (await server.fetch(path)).status;
 const cardIn = async ({ ask }: Asking, id: string) =>
   (await ask<MessagePage>('GET', `/chat/conversations/${id}/messages`)).body.messages.findLast(
@@ -122,8 +123,15 @@ test('members come by the invitation that they read, and not any more once they 
   const { body: hers } = await viewer(gus);
   expect(hers).toMatchObject({ name: 'Gus', join: { state: state(0) } });
   expect(await statusOf(hers.join.stateUrl)).toBe(200);
-  // The page was loaded anew: they are still themselves.
-  expect((await come(hers.key, 'Somebody else')).live).toBeDefined();
+  // The page was loaded anew: they are still themselves. Whoever got its address from them is not.
+  const self = { identity: `m-${gus.membershipId}`, name: 'Gus' };
+  expect(await peopleFrom(await come(hers.key, 'Gus', gus))).toMatchObject([{ name: 'Ann' }, self]);
+  const passedOn = await peopleFrom(await come(hers.key, 'Zoe', ben));
+  expect(passedOn).toMatchObject([
+    { name: 'Ann' },
+    self,
+    { identity: expect.stringMatching(/^g-/), name: 'Zoe' },
+  ]);
 
   const remind = () => ann.ask('POST', `${path}/nudge`, { membershipId: ben.membershipId });
   expect([(await remind()).status, (await remind()).status]).toEqual([204, 429]);
@@ -150,8 +158,14 @@ test('it ends ten minutes after the presenter was last heard of, and has its fil
   expect(await statusOf(fileUrl)).toBe(200);
   passTime(9 * 60_000);
   expect((await ann.ask('POST', `${path}/heartbeat`, { listeners: 1 })).body).toEqual({ ended: false });
-  passTime(9 * 60_000);
-  await vi.waitFor(() => expect(statusOf(fileUrl)).resolves.toBe(200));
+  // The page was closed, and opens again in the last minute.
+  passTime(9.2 * 60_000);
+  const left = await present(ben);
+  passTime(0.5 * 60_000);
+  expect((await ann.ask('GET', path)).status).toBe(200);
+  passTime(9.7 * 60_000);
+  await vi.waitFor(async () => expect(await statusOf(`/api/p/${left.linkKey}`)).toBe(404));
+  expect(await statusOf(fileUrl)).toBe(200);
   passTime(61_000);
   await vi.waitFor(async () => expect(await statusOf(fileUrl)).toBe(404));
   expect((await ann.ask('POST', `${path}/heartbeat`, { listeners: 1 })).status).toBe(404);
@@ -167,6 +181,15 @@ async function enter({ url, token }: PresentationLive): Promise<Room> {
       JSON.parse(/data: (.+)/.exec((await reader?.read())?.value ?? '')?.[1] ?? '{}') as RoomEvent,
     leave: async () => reader?.cancel(),
   };
+}
+
+async function peopleFrom({ live }: PresentationJoin) {
+  if (!live) throw new Error('There is no room.');
+  const { next, leave } = await enter(live);
+  await next();
+  const event = await next();
+  await leave();
+  return event.type === 'people' ? event.people : [];
 }
 
 test('the room has twelve places; who speaks there, the presenter decides', async () => {

@@ -51,9 +51,11 @@ export const presentingRoutes = [
       return { ...started, link: `${settings.url}/p/${linkKey}` };
     },
   ),
-  route('GET', '/presentations/:presentation', { sees }, ({ member, presentation }) =>
-    presentationFor(member, presentation),
-  ),
+  route('GET', '/presentations/:presentation', { sees }, ({ member, presentation }) => {
+    // They go on, perhaps in its last minute.
+    write(() => hearPresenter(sql`id = ${presentation.id}`));
+    return presentationFor(member, presentation);
+  }),
   route(
     'PUT',
     '/presentations/:presentation/state',

@@ -2,6 +2,7 @@
 import type { BrowserContext } from '@playwright/test';
 import { build, type PreviewServer, preview } from 'vite';
 import type { CallState } from '#web/foundation/call-state.ts';
+import { directWith } from '../direct-with.ts';
 import { type Colleague, expect, test } from '../test.ts';
 
 /** `prepare`: what a context needs to reach the media. */
@@ -35,8 +36,7 @@ export function testMedia(prepare: (context: BrowserContext) => Promise<void> = 
         .map(({ name, micOn, cameraOn, screenSid }) => [name, [micOn, cameraOn, screenSid !== null]]),
     );
   const call = async (caller: Colleague, ...others: Colleague[]) => {
-    const data = { membershipIds: others.map(({ membershipId }) => membershipId) };
-    const { id } = (await (await caller.api.post('/api/v1/chat/direct', { data })).json()) as { id: string };
+    const id = await directWith(caller, ...others);
     await caller.page.evaluate((id) => window.inCall.calls.start(id), id);
     for (const { page } of others) {
       await page.waitForFunction(() => window.inCall.callStore.get().phase === 'incoming');

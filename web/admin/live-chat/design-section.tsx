@@ -52,7 +52,7 @@ export function LiveChatDesignSection({ form, logoPath, problems, onEdit }: Live
       step={1}
       label={label}
       error={problems[name]}
-      value={Number.isNaN(bubble[name]) ? '' : bubble[name]}
+      value={Number.isFinite(bubble[name]) ? bubble[name] : ''}
       onChange={({ target }) => editBubble({ [name]: target.valueAsNumber })}
     />
   );

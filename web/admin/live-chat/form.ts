@@ -66,20 +66,24 @@ export const withEdits = (edits: Edits, more: Edits): Edits => ({
   ...(more.assistant && { assistant: { ...edits.assistant, ...more.assistant } }),
 });
 
+export const changedParts = <Values extends object>(
+  values: Values,
+  before: Partial<Values> = {},
+): Partial<Values> =>
+  Object.fromEntries(
+    Object.entries(values).filter(([name, value]) => before[name as keyof Values] !== value),
+  ) as Partial<Values>;
+
 /** What was edited since the others were sent. */
 export function editsSince(now: Edits, sent: Edits): Edits {
-  const since = <Values extends object>(values: Values, before: Partial<Values> = {}) =>
-    Object.fromEntries(
-      Object.entries(values).filter(([name, value]) => before[name as keyof Values] !== value),
-    ) as Partial<Values>;
   const { bubble = {}, window = {}, assistant = {}, ...fields } = now;
   const groups = {
-    bubble: since(bubble, sent.bubble),
-    window: since(window, sent.window),
-    assistant: since(assistant, sent.assistant),
+    bubble: changedParts(bubble, sent.bubble),
+    window: changedParts(window, sent.window),
+    assistant: changedParts(assistant, sent.assistant),
   };
   const left = Object.entries(groups).filter(([, parts]) => Object.keys(parts).length > 0);
-  return { ...since(fields, sent), ...Object.fromEntries(left) };
+  return { ...changedParts(fields, sent), ...Object.fromEntries(left) };
 }
 
 /** As it is saved. */

@@ -15,6 +15,7 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { LiveChatAiAnswersSection } from './assistant/ai-answers-section.tsx';
 import { LiveChatFlowEditor } from './assistant/flow-editor.tsx';
@@ -22,6 +23,7 @@ import { LiveChatKnowledgeEditor } from './assistant/knowledge-editor.tsx';
 import { LiveChatCountriesSection } from './countries/countries-section.tsx';
 import { LiveChatDesignSection } from './design-section.tsx';
 import {
+  changedParts,
   checkLiveChatDesign,
   designOf,
   type Edits,
@@ -37,6 +39,8 @@ import { saveLiveChat, useLiveChat } from './queries.ts';
 import { checkPreChatQuestions } from './questions.ts';
 import { PreChatQuestionsSection } from './questions-section.tsx';
 import { WebsiteCard } from './website-card.tsx';
+
+const NO_EDITS: Edits = {};
 
 const isForbidden = (error: unknown) => error instanceof ApiError && error.status === 403;
 
@@ -68,9 +72,9 @@ const Failure = ({ error }: { error: unknown }) =>
 function LiveChatSetUp({ record }: { record: LiveChatSettings }) {
   const toast = useToast();
   const isPhone = usePhoneLayout() || isNativeApp();
-  const [edits, setEdits] = useState<Edits>({});
+  const { form: edits, store, wasWritten, clear } = useUnsentForm('live-chat', NO_EDITS);
   const [showsProblems, setShowsProblems] = useState(false);
-  const edit = (more: Edits) => setEdits((before) => withEdits(before, more));
+  const edit = (more: Edits) => store.set((before) => withEdits(before, more));
   const form = formOf(record, edits);
   const designProblems = checkLiveChatDesign(designOf(form));
   const questionProblems = checkPreChatQuestions(form.questions);
@@ -79,7 +83,7 @@ function LiveChatSetUp({ record }: { record: LiveChatSettings }) {
     mutationFn: async (sent: Edits) => saveLiveChat(updateFrom(record, sent)),
     onSuccess: (_, sent) => {
       // What was typed meanwhile stays.
-      setEdits((now) => editsSince(now, sent));
+      store.set((now) => editsSince(now, sent));
       setShowsProblems(false);
       toast(translate('Saved'));
     },
@@ -102,6 +106,7 @@ function LiveChatSetUp({ record }: { record: LiveChatSettings }) {
           }}
         >
           <Failure error={saving.error} />
+          {wasWritten && <BegunEarlier onAfresh={clear} />}
           <ChatCard form={form} onEdit={edit} />
           <LiveChatCountriesSection
             chosen={form.countries}
@@ -112,7 +117,7 @@ function LiveChatSetUp({ record }: { record: LiveChatSettings }) {
           {record.assistant && (
             <LiveChatAiAnswersSection
               assistant={{ ...record.assistant, ...form.assistant }}
-              onChange={(next) => edit({ assistant: changedParts(form.assistant, next) })}
+              onChange={(next) => edit({ assistant: changedParts(next, form.assistant) })}
             />
           )}
           {isPhone ? (
@@ -168,11 +173,6 @@ function LiveChatSetUp({ record }: { record: LiveChatSettings }) {
 
 function keepEnter(event: KeyboardEvent) {
   if (event.key === 'Enter' && event.target instanceof HTMLInputElement) event.preventDefault();
-}
-
-function changedParts<Values extends object>(before: Partial<Values>, next: Values): Partial<Values> {
-  const changed = Object.entries(next).filter(([name, value]) => before[name as keyof Values] !== value);
-  return Object.fromEntries(changed) as Partial<Values>;
 }
 
 type ChatCardProps = { form: LiveChatForm; onEdit: (edits: Edits) => void };

@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { Plus, SquareKanban } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { Call } from '#shared/records/calls.ts';
 import { openBoardForCall, useBoards } from '#web/boards/public/boards.ts';
 import { NewBoard } from '#web/boards/public/new-board.tsx';
@@ -18,11 +18,19 @@ import style from './call-file-picker.module.css';
 export function CallBoardPicker({ call, onDone }: { call: Call; onDone: () => void }) {
   const { data: list, error } = useBoards(true);
   const [isMaking, setMaking] = useState(false);
+  const isHere = useRef(true);
+  useEffect(() => {
+    isHere.current = true;
+    return () => {
+      isHere.current = false;
+    };
+  }, []);
   const presenting = useMutation({
     mutationFn: async (boardId: string) => {
       // The presenter's own view then begins at once.
       await openBoardForCall(boardId);
-      await calls.presentBoard(boardId);
+      // Whoever has closed the sheet meanwhile has called it off.
+      if (isHere.current) await calls.presentBoard(boardId);
     },
     onSuccess: onDone,
   });

@@ -1,6 +1,6 @@
 import { Camera, Images, Settings, Video } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { secondsText } from '#web/foundation/compose/voice-notes.ts';
+import { minutesText } from '#web/foundation/countdown.tsx';
 import type { PhotoAccess, RecentPhoto } from '#web/foundation/host/phone-host.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -41,7 +41,7 @@ export function RecentPhotos({ access, photos, picked, isBusy, onCamera, onAsk, 
       )}
       {photos.map((photo, index) => {
         const place = picked.indexOf(photo.id) + 1;
-        const length = photo.seconds !== undefined && secondsText(Math.floor(photo.seconds));
+        const length = photo.seconds !== undefined && minutesText(Math.floor(photo.seconds));
         const label = [
           photo.video ? translate('Video') : translate('Photo'),
           photo.video && length,

@@ -1,7 +1,7 @@
 import { Play } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { MAX_VIDEO_BYTES } from '#shared/vocabulary/files.ts';
-import { secondsText } from '#web/foundation/compose/voice-notes.ts';
+import { minutesText } from '#web/foundation/countdown.tsx';
 import { formatFileSize } from '#web/foundation/format.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -20,7 +20,7 @@ type TrimVideoProps = {
   onSend: (range: TrimRange) => void;
 };
 
-const clock = (ms: number) => secondsText(Math.floor(ms / 1000));
+const clock = (ms: number) => minutesText(Math.floor(ms / 1000));
 /** So close to its end it begins anew. */
 const AT_END_MS = 50;
 

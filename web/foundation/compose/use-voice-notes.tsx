@@ -1,5 +1,6 @@
 import { AudioLines, Check, Trash2 } from 'lucide-react';
 import { type MouseEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { minutesText } from '../countdown.tsx';
 import { IconButton } from '../ui/button.tsx';
 import { translate } from '../words.ts';
 import style from './compose-box.module.css';
@@ -8,7 +9,6 @@ import {
   canRecordVoiceNotes,
   microphoneErrorText,
   type NoteRecording,
-  secondsText,
   startRecording,
 } from './voice-notes.ts';
 
@@ -90,7 +90,7 @@ export function useVoiceNotes(
           }}
         />
         <i className={style.recording} />
-        <time>{secondsText(seconds)}</time>
+        <time>{minutesText(seconds)}</time>
         <span role="status">{translate('Recording a voice note')}</span>
         <IconButton
           ref={done}

@@ -56,9 +56,6 @@ export function voiceNoteFileName(at: Date, extension: string): string {
   return `Voice note ${year}-${month}-${day} ${hour}.${minute}.${extension}`;
 }
 
-export const secondsText = (seconds: number): string =>
-  `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
-
 /** Why there is no recording. */
 export function microphoneErrorText(error: unknown): string {
   switch ((error as Error).name) {

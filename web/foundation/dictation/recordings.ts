@@ -1,5 +1,5 @@
 /** What browsers record of a dictation, and what is told when that fails. */
-import { secondsText } from '../compose/voice-notes.ts';
+import { minutesText } from '../countdown.tsx';
 import { errorText } from '../ui/errors.ts';
 import { translate } from '../words.ts';
 import { canRecord } from './record-sound.ts';
@@ -30,7 +30,7 @@ export const pickRecordingType = (): string | undefined =>
   canRecord() ? RECORDING_TYPES.find((type) => MediaRecorder.isTypeSupported(type)) : undefined;
 
 /** 7.9 is "0:07". */
-export const clockText = (seconds: number): string => secondsText(Math.floor(seconds));
+export const clockText = (seconds: number): string => minutesText(Math.floor(seconds));
 
 /** Why nobody can dictate just now. */
 export function microphoneErrorText(error: unknown): string {

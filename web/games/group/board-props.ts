@@ -7,7 +7,6 @@ import type { Arrival } from './use-group-game.ts';
 
 export type BoardProps<Kind extends GroupGameKind> = {
   view: NonNullable<GroupGameOf<Kind>['view']>;
-  messageId: string;
   /** The viewer's membership id; null for those who only watch. */
   me: string | null;
   canMove: boolean;

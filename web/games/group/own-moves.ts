@@ -1,9 +1,11 @@
 /** What somebody pressed shows at once, before the server has it. */
-import type { GroupGame } from '#shared/records/group-games.ts';
+import type { GroupGame, SketchStroke } from '#shared/records/group-games.ts';
 import type { GroupMove } from '#shared/rules/games.ts';
 import type { GroupGameKind } from '#shared/vocabulary/games.ts';
 
 export type AnyMove = GroupMove<GroupGameKind>;
+
+const CLEAR_PAPER: SketchStroke[] = [];
 
 export function withOwnMove(game: GroupGame, move: AnyMove): GroupGame {
   if (!game.view) return game;
@@ -17,6 +19,9 @@ export function withOwnMove(game: GroupGame, move: AnyMove): GroupGame {
   }
   if (game.kind === 'truths' && 'choice' in move) {
     return { ...game, view: { ...game.view, myVote: game.view.myVote ?? move.choice } };
+  }
+  if (game.kind === 'sketch' && move.type === 'clear') {
+    return { ...game, view: { ...game.view, strokes: CLEAR_PAPER } };
   }
   return game;
 }

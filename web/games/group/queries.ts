@@ -48,14 +48,22 @@ const triviaQuestionsQuery = queryOptions({
 export const useTriviaQuestions = () => useQuery(triviaQuestionsQuery);
 const readQuestionsAgain = () => appQueryCache.invalidateQueries(triviaQuestionsQuery);
 
-/** Without an id it is a new one. */
-export async function saveTriviaQuestion(question: Omit<TriviaQuestion, 'id'>, id?: string): Promise<void> {
-  if (id) await apiRequest('PATCH', `/recess/trivia-questions/${id}`, question);
-  else await apiRequest('POST', '/recess/trivia-questions', question);
-  await readQuestionsAgain();
-}
+type WrittenQuestion = Omit<TriviaQuestion, 'id'>;
 
-export async function deleteTriviaQuestion(id: string): Promise<void> {
-  await apiRequest('DELETE', `/recess/trivia-questions/${id}`);
-  await readQuestionsAgain();
+export const addTriviaQuestion = (question: WrittenQuestion & { clientKey: string }) =>
+  changeQuestions('POST', '/recess/trivia-questions', question);
+
+export const changeTriviaQuestion = (id: string, question: WrittenQuestion) =>
+  changeQuestions('PATCH', `/recess/trivia-questions/${id}`, question);
+
+export const deleteTriviaQuestion = (id: string) =>
+  changeQuestions('DELETE', `/recess/trivia-questions/${id}`);
+
+/** The list is read again also after a failure: only the answer may be lost, or somebody else was faster. */
+async function changeQuestions(...request: Parameters<typeof apiRequest>): Promise<void> {
+  try {
+    await apiRequest(...request);
+  } finally {
+    await readQuestionsAgain();
+  }
 }

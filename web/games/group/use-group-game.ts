@@ -25,6 +25,14 @@ export const newestGame = (...games: readonly (GroupGame | undefined)[]): GroupG
 
 const isStale = (error: unknown) => error instanceof ApiError && error.status === 409;
 
+/** Strokes may be on their way longer than their drawer had the turn. */
+const isLate = (error: unknown, { type }: AnyMove) =>
+  isStale(error) || (type === 'stroke' && error instanceof ApiError && error.code === 'not_your_turn');
+
+const RETRY_MS = 500;
+/** The server counts a second one, too. Strokes go again by themselves. */
+const NOT_REPEATED: readonly AnyMove['type'][] = ['hint', 'undo', 'stroke'];
+
 /** The newest state of the game that the page knows, and how the person acts in it. */
 export function useGroupGame(messageId: string, given: GroupGame, isInSight: boolean) {
   const [answered, setAnswered] = useState(given);
@@ -81,16 +89,20 @@ export function useGroupGame(messageId: string, given: GroupGame, isInSight: boo
     return sending;
   }
 
-  async function deliver(version: number, move: AnyMove): Promise<Arrival> {
+  /** Once more when the answer is lost: what had arrived counts once, and its player need not wonder. */
+  async function deliver(version: number, move: AnyMove, isRepeated = false): Promise<Arrival> {
     try {
       take(await sendGroupMove(messageId, version, move));
       return 'taken';
     } catch (error) {
-      if (isStale(error)) {
+      if (isLate(error, move)) {
         void refetch();
         return 'late';
       }
-      // Strokes are sent again by themselves.
+      if (!wasRefused(error) && !isRepeated && !NOT_REPEATED.includes(move.type)) {
+        await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+        return await deliver(version, move, true);
+      }
       if (move.type !== 'stroke' || wasRefused(error)) tellFailure(error);
       return wasRefused(error) ? 'refused' : 'lost';
     }

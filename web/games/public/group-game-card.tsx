@@ -79,7 +79,6 @@ export function GroupGameCard({ card: given, message }: GroupGameCardProps) {
         <Steady>
           <GroupGameBoard
             {...{ game, me, left, names, send }}
-            messageId={message.id}
             conversationId={message.conversationId}
             canMove={can.move && me !== null}
             isOver={life === 'finished'}

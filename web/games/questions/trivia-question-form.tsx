@@ -9,7 +9,7 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { saveTriviaQuestion } from '../group/queries.ts';
+import { addTriviaQuestion, changeTriviaQuestion } from '../group/queries.ts';
 
 /** `correct`: the value of the radio button. */
 type TriviaForm = { question: string; answers: readonly string[]; correct: string };
@@ -42,7 +42,7 @@ type TriviaQuestionFormProps = {
 /** What is typed is kept with its question until it is saved or cancelled. */
 export function TriviaQuestionForm({ question, error, onError, onClose }: TriviaQuestionFormProps) {
   const place = `trivia-question.${question?.id ?? 'new'}`;
-  const { form, change, clear } = useUnsentForm(place, question ? formOf(question) : EMPTY);
+  const { form, change, clear, clientKey } = useUnsentForm(place, question ? formOf(question) : EMPTY);
   const [isSaving, setSaving] = useState(false);
   const toast = useToast();
 
@@ -57,7 +57,8 @@ export function TriviaQuestionForm({ question, error, onError, onClose }: Trivia
         answers: form.answers.map((answer) => answer.trim()),
         correct: Number(form.correct),
       };
-      await saveTriviaQuestion(written, question?.id);
+      if (question) await changeTriviaQuestion(question.id, written);
+      else await addTriviaQuestion({ ...written, clientKey });
       toast(question ? translate('Question saved.') : translate('Question added.'));
       clear();
       onClose();

@@ -197,17 +197,20 @@ export function useHelpChat({ api, owner, page, appName, onNews }: Given) {
     },
     askPerson: async () => {
       if (isHandingOver) return;
+      const asked = talk.current;
       setHandingOver(true);
       try {
         const answer = await api.askPerson();
-        if (session) api.keepChatToken(session.id, answer.token);
-        setToken(session && api.chatToken(session.id));
-        dispatch({ type: 'handed-off', ticketNumber: answer.ticketNumber });
+        if (asked === talk.current) {
+          if (session) api.keepChatToken(session.id, answer.token);
+          setToken(session && api.chatToken(session.id));
+          dispatch({ type: 'handed-off', ticketNumber: answer.ticketNumber });
+        }
       } catch (error) {
         const unreached = translate('Could not reach Halvo Support. Email {email}.', {
           email: SUPPORT_EMAIL,
         });
-        dispatch({ type: 'ask-failed', note: helpErrorText(error, unreached) });
+        if (asked === talk.current) dispatch({ type: 'ask-failed', note: helpErrorText(error, unreached) });
       }
       setHandingOver(false);
     },

@@ -97,6 +97,17 @@ test('what comes through the room counts more than a late answer, and ends the a
   expect(now().state.slide).toBe(3);
 });
 
+test('no older slide comes back while the server does not know yet what was just said', async () => {
+  const { now } = await follow(inRoom);
+  await pass(1900);
+  events.onMessage({ t: 'slide', slide: 1 });
+  await pass(100);
+  expect(now().state.slide).toBe(1);
+  server.mockResolvedValue(answer(2));
+  await pass(2000);
+  expect(now().state.slide).toBe(2);
+});
+
 test('a presenter who is away is missed after eight seconds; one who cannot be heard is not', async () => {
   const { now } = await follow(inRoom);
   room.hearsPresenter.mockReturnValue(null);
@@ -109,7 +120,14 @@ test('a presenter who is away is missed after eight seconds; one who cannot be h
   events.onPresenter?.(false);
   await pass(8000);
   expect(now().missedSince).toBe(left + 14_000);
+  await pass(10_000);
+  expect(now().missedSince).not.toBeNull();
+  // Only their own way to the room is lost, and they go on.
+  server.mockImplementation(async () => answer(1));
+  await pass(2000);
+  expect(now()).toMatchObject({ missedSince: null, sound: 'stopped', state: stateAt(1), room });
   events.onPresenter?.(true);
+  expect(now().sound).toBe('live');
 
   room.hearsPresenter.mockReturnValue(false);
   events.onPresenter?.(false);

@@ -20,6 +20,8 @@ import type { LiveRoom, LiveRoomOptions, MeetingChatLine } from '../live/live-ro
 import { addChatLine, cleanChatText } from '../live/meeting-chat.ts';
 
 const ASK_EVERY_MS = 2000;
+/** A phone that changes its network leaves a request behind that nobody answers. */
+const ANSWER_WITHIN_MS = 8000;
 /** A presenter who loads their page anew is back before that. */
 const MISSED_AFTER_MS = 8000;
 /** Ways between two pages come back, or are found after a while. */
@@ -121,27 +123,40 @@ export function createFollower(join: PresentationJoin) {
   async function ask(): Promise<void> {
     const before = heard;
     const headers: Record<string, string> = known === null ? {} : { 'if-none-match': known };
-    const answer = await fetchWhole(join.stateUrl, { headers, signal });
+    const answer = await fetchWhole(join.stateUrl, { headers, signal, quietMs: ANSWER_WITHIN_MS });
     if (signal.aborted) return;
     if (answer.status === 404) end('ended');
     // What came through the room meanwhile is newer.
     if (answer.status !== 200 || heard !== before) return;
     const { sibbo = null, ...state } = jsonOf<FollowedState>(answer.bytes);
-    known = answer.headers.get('etag');
-    change({ state: apply(following.get().state, { t: 'state', state }), sibbo });
+    const etag = answer.headers.get('etag');
+    const { missedSince } = following.get();
+    // Who turns the slides has not left: only their way to the room is lost.
+    const isThere = missedSince !== null && known !== null && known !== etag;
+    known = etag;
+    change({
+      state: apply(following.get().state, { t: 'state', state }),
+      sibbo,
+      ...(isThere && { missedSince: null, sound: 'stopped' }),
+    });
   }
 
   async function askAgainAndAgain(): Promise<void> {
     let next = waitOrAbort(ASK_EVERY_MS, signal);
+    let heardBefore = heard;
     for (;;) {
       // oxlint-disable-next-line no-await-in-loop -- one after the other
       await next;
       if (signal.aborted) return;
       next = waitOrAbort(ASK_EVERY_MS, signal);
-      if (following.get().room?.hearsPresenter() !== true) isInTouch = false;
+      const isReached = following.get().room?.hearsPresenter() === true;
+      if (!isReached) isInTouch = false;
+      // What was just said may not be on the server yet, and an older slide would come back.
+      const isAhead = isReached && heard !== heardBefore;
+      heardBefore = heard;
       // What does not come comes the next time.
       // oxlint-disable-next-line no-await-in-loop
-      if (!isInTouch) await ask().catch(() => {});
+      if (!isInTouch && !isAhead) await ask().catch(() => {});
     }
   }
 
@@ -178,7 +193,7 @@ export function createFollower(join: PresentationJoin) {
   function notePresenter(isHere: boolean): void {
     if (isHere) {
       timers.missing.stop();
-      change({ missedSince: null });
+      change({ missedSince: null, sound: 'live' });
       return;
     }
     if (timers.missing.isRunning() || following.get().missedSince !== null) return;
@@ -214,10 +229,10 @@ export function createFollower(join: PresentationJoin) {
       onAudioBlocked: during((isAudioBlocked) => change({ isAudioBlocked })),
       onChat: during((line) => {
         const { chatIsOpen } = following.get();
-        chat.set(({ lines, unread }) => ({
-          lines: addChatLine(lines, line),
-          unread: chatIsOpen ? 0 : unread + 1,
-        }));
+        chat.set((now) => {
+          const lines = addChatLine(now.lines, line);
+          return lines === now.lines ? now : { lines, unread: chatIsOpen ? 0 : now.unread + 1 };
+        });
       }),
       // Something may have been said while the line was broken.
       onReach: during((identity) => {

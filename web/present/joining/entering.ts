@@ -21,6 +21,8 @@ type Problem = { problem: string };
 const ENDED: Ended = { step: 'over', how: 'ended' };
 const TRIES: Tries = { step: 'tries' };
 
+export const MOST_NAME = 40;
+
 /** `key`: of a link, or a code. */
 const addressOf = (key: string) => `/api/p/${encodeURIComponent(key)}`;
 
@@ -53,7 +55,8 @@ async function askToJoin(key: string, name: string): Promise<PresentationJoin | 
   const { status, bytes } = await fetchWhole(`${addressOf(key)}/join`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', 'X-Ketto-Request': '1' },
-    body: JSON.stringify({ name }),
+    // Members come back under their own, which may be longer.
+    body: JSON.stringify({ name: name.slice(0, MOST_NAME) }),
   });
   switch (status) {
     case 200:

@@ -11,7 +11,7 @@ import { Loading } from '#web/foundation/ui/loading.tsx';
 import { AuthCard } from '#web/foundation/ui/page.tsx';
 import { translate, useLanguage } from '#web/foundation/words.ts';
 import { backLabel, type Handover } from '../handover.ts';
-import { askWhatItIs, enter, fetchRenderer, type GuestStep } from './entering.ts';
+import { askWhatItIs, enter, fetchRenderer, type GuestStep, MOST_NAME } from './entering.ts';
 
 const FollowScreen = onDemand(async () => (await import('../following/follow-screen.tsx')).FollowScreen);
 
@@ -23,7 +23,6 @@ export function GuestPage() {
 }
 
 const LOADING: GuestStep = { step: 'loading' };
-const MOST_NAME = 40;
 
 function Presentation({ linkKey }: { linkKey: string }) {
   const navigate = useNavigate();
@@ -59,17 +58,22 @@ function Presentation({ linkKey }: { linkKey: string }) {
     // Whoever loads the page anew, or whose phone dropped it, comes in again under their name.
     if (next.step === 'follow') void navigate('.', { replace: true, state: { name, back: handover?.back } });
   });
-  useAutomaticJoin(now.step === 'name', handover, join);
+  useAutomaticJoin(now.step === 'name' ? tries : null, handover, join);
 
   switch (now.step) {
     case 'loading':
       return (
         <AuthCard title={translate('Join a presentation')}>
           <Loading label={translate('Loading the presentation…')} />
+          <WayBack to={back} />
         </AuthCard>
       );
     case 'name':
-      return <NameStep info={now.info} handover={handover} joining={joining} onJoin={join} />;
+      return (
+        <NameStep info={now.info} handover={handover} joining={joining} onJoin={join}>
+          <WayBack to={back} />
+        </NameStep>
+      );
     case 'follow':
       return <FollowScreen slides={now.slides} back={back} onOver={(how) => setNow({ step: 'over', how })} />;
     case 'over':
@@ -97,6 +101,7 @@ function Presentation({ linkKey }: { linkKey: string }) {
       return (
         <EndCard title={translate('Too many tries')} text={translate('Please wait a minute and try again.')}>
           <TryAgain onClick={tryAgain} />
+          <WayBack to={back} />
         </EndCard>
       );
     case 'error':
@@ -106,6 +111,7 @@ function Presentation({ linkKey }: { linkKey: string }) {
           text={translate('Check your connection and try again.')}
         >
           <TryAgain onClick={tryAgain} />
+          <WayBack to={back} />
         </EndCard>
       );
     default:
@@ -144,13 +150,13 @@ function useJoining(linkKey: string, onStep: (next: GuestStep, name: string) => 
   return { joining, join };
 }
 
-/** Members come with their name, and with a place in the room that counts once. */
-function useAutomaticJoin(isAsked: boolean, handover: Handover | null, join: Join): void {
+/** Members come with their name, and with a place in the room that counts once. Each of the person's tries joins once. */
+function useAutomaticJoin(attempt: number | null, handover: Handover | null, join: Join): void {
   const navigate = useNavigate();
-  const hasTried = useRef(false);
+  const tried = useRef<number>(null);
   useEffect(() => {
-    if (!isAsked || !handover?.name || hasTried.current) return;
-    hasTried.current = true;
+    if (attempt === null || !handover?.name || tried.current === attempt) return;
+    tried.current = attempt;
     const { join: ready, ...rest } = handover;
     join(handover.name, ready);
     if (ready) void navigate('.', { replace: true, state: rest });
@@ -162,9 +168,10 @@ type NameStepProps = {
   handover: Handover | null;
   joining: Joining;
   onJoin: Join;
+  children: ReactNode;
 };
 
-function NameStep({ info, handover, joining: { isRunning, problem }, onJoin }: NameStepProps) {
+function NameStep({ info, handover, joining: { isRunning, problem }, onJoin, children }: NameStepProps) {
   const [name, setName] = useState(handover?.name ?? '');
   const submit = (event: SubmitEvent) => {
     event.preventDefault();
@@ -194,7 +201,18 @@ function NameStep({ info, handover, joining: { isRunning, problem }, onJoin }: N
           </form>
         </>
       )}
+      {children}
     </AuthCard>
+  );
+}
+
+/** Whoever came from the app is never stuck here. */
+function WayBack({ to }: { to: string | undefined }) {
+  if (to === undefined) return null;
+  return (
+    <Link to={to} className={buttonLook({ variant: 'ghost' })}>
+      {backLabel(to)}
+    </Link>
   );
 }
 

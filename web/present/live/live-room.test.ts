@@ -115,6 +115,16 @@ test('a viewer hears the presenter alone, and chat lines that make sense', async
   expect([told.messages.at(-1), told.other.at(-1)]).toEqual([{ t: 'ended' }, ['lost', 'ended']]);
 });
 
+test('chat lines reach those whose line broke meanwhile, and nobody who came later', async () => {
+  const self = me('g-Zoe');
+  const viewer = await join('viewer', self, person('presenter'));
+  viewer.sendChat('Which slide?');
+  change(self, person('presenter'), person('g-Max'));
+  for (const identity of ['presenter', 'g-Max']) events.onReach(identity);
+  expect(sent).toMatchObject([{ bytes: sent[0]?.bytes }, { bytes: sent[0]?.bytes, to: ['presenter'] }]);
+  expect(sent).toHaveLength(2);
+});
+
 test('a long state goes in pieces that arrive before what is said after it', async () => {
   const marks = { '0': [{ id: 'a', color: '#000000', width: 1, alpha: 1, pts: Array(4000).fill(123.45) }] };
   const state = { slide: 2, black: false, marks };

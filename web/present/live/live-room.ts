@@ -65,6 +65,8 @@ export type LiveRoom = Awaited<ReturnType<typeof connectLive>>;
 
 const MOST_CHAT = 500;
 const MOST_CHAT_ID = 32;
+/** A line that broke is back by then, or its room is lost. */
+const LATELY_MS = 60_000;
 
 const encoder = new TextEncoder();
 const asBytes = (message: object) => encoder.encode(JSON.stringify(message));
@@ -88,6 +90,8 @@ export async function connectLive(options: LiveRoomOptions) {
   let micOn = false;
   let meter: LevelMeter | null = null;
   const readPiece = pieceReader();
+  /** Whoever's line broke meanwhile gets them once more, and knows them by their ids. */
+  let saidLately: { line: Uint8Array; at: number; to: readonly string[] }[] = [];
   const sounds = createSounds((isBlocked) => isClosed || options.onAudioBlocked?.(isBlocked));
 
   const others = () => room.people().filter(({ isLocal }) => !isLocal);
@@ -118,14 +122,17 @@ export async function connectLive(options: LiveRoomOptions) {
     if (may === couldSpeak) return;
     couldSpeak = may;
     onCanSpeak?.(may);
-    if (!may && micOn) {
-      micOn = false;
-      stopMeter();
-      // Services take back what was sent, so the next time it is sent anew.
-      microphone.close();
-      room.unpublish('microphone').catch(() => {});
-      microphone = newMicrophone();
-    }
+    if (!may && micOn) silence();
+  }
+
+  /** They may not speak any more. */
+  function silence(): void {
+    micOn = false;
+    stopMeter();
+    // Services take back what was sent, so the next time it is sent anew.
+    microphone.close();
+    room.unpublish('microphone').catch(() => {});
+    microphone = newMicrophone();
   }
 
   const room = await joinRoom(options, {
@@ -137,7 +144,11 @@ export async function connectLive(options: LiveRoomOptions) {
       options.onLost(why);
     },
     onReach: (identity) => {
-      if (!isClosed) options.onReach?.(identity);
+      if (isClosed) return;
+      for (const { line, at, to } of saidLately) {
+        if (to.includes(identity) && at > Date.now() - LATELY_MS) sendLine(line, [identity]);
+      }
+      options.onReach?.(identity);
     },
     onData: (from, topic, bytes) => {
       if (isClosed) return;
@@ -160,6 +171,9 @@ export async function connectLive(options: LiveRoomOptions) {
     if (id.length < 1 || id.length > MOST_CHAT_ID || text.trim() === '') return;
     onChat?.({ id, from, name: sender.name, text: text.slice(0, MOST_CHAT), at: Date.now() });
   }
+
+  const sendLine = (line: Uint8Array, to?: readonly string[]) =>
+    room.send(meetingChatTopic, line, { reliable: true, ...(to && { to }) });
 
   function send(message: PresentationMessage, reliable: boolean, to?: readonly string[]): void {
     if (isClosed || !isPresenter) return;
@@ -198,7 +212,11 @@ export async function connectLive(options: LiveRoomOptions) {
     /** Nobody hands one's own lines back. */
     sendChat: (text: string) => {
       if (isClosed) return;
-      room.send(meetingChatTopic, asBytes({ id: crypto.randomUUID().slice(0, 8), text }), { reliable: true });
+      const line = asBytes({ id: crypto.randomUUID().slice(0, 8), text });
+      const at = Date.now();
+      const to = others().map(({ identity }) => identity);
+      saidLately = [...saidLately.filter((said) => said.at > at - LATELY_MS), { line, at, to }];
+      sendLine(line);
     },
     identity: () => self()?.identity ?? '',
     name: () => self()?.name ?? '',
@@ -207,7 +225,11 @@ export async function connectLive(options: LiveRoomOptions) {
       if (isClosed) return;
       await microphone.turn(on);
       // The room may be gone by now, or the permission.
-      if (isClosed || (on && !canSpeak())) return;
+      if (isClosed) return;
+      if (on && !canSpeak()) {
+        silence();
+        return;
+      }
       micOn = on;
       const track = self()?.tracks.microphone?.media;
       if (!on) stopMeter();

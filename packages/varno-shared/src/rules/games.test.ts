@@ -49,7 +49,7 @@ describe('requests of the games', () => {
     ['an invitation to nobody', rules.gameInvitationRule, { kind: 'xo', opponentId: someId.slice(1) }],
     ['a body without a move', rules.gameMoveBodyRule, { version: 0 }],
     ['seven warm-up answers', rules.dailyWarmupRule, { answers: Array(7).fill(1), seconds: 9 }],
-    ['a new question without answers', rules.triviaQuestionRule, { ...question, answers: undefined }],
+    ['a new question without answers', rules.newTriviaQuestionRule, { ...question, answers: undefined }],
   ])('refuse %s', (_, rule, value) => {
     expect(applyRule(rule, value).ok).toBe(false);
   });

@@ -174,12 +174,14 @@ export const dailyWarmupRule = z.object({
   day: puzzleDay,
 });
 
-/** POST /recess/trivia-questions */
-export const triviaQuestionRule = z.object({
+const triviaQuestionRule = z.object({
   question: trimmedText(1, gameTextLimits.triviaQuestion),
   answers: z.array(trimmedText(1, gameTextLimits.triviaAnswer)).length(4),
   correct: whole(0, 3),
 });
+
+/** POST /recess/trivia-questions */
+export const newTriviaQuestionRule = triviaQuestionRule.extend({ clientKey: clientKey.optional() });
 
 /** PATCH /recess/trivia-questions/:id */
 export const triviaQuestionChangeRule = triviaQuestionRule.partial();

@@ -359,7 +359,7 @@ export const generalQuestions: readonly GeneralQuestion[] = [
   ['How many lines does a sonnet have?', '14', '10', '12', '16'],
   ['How many syllables does a classic haiku have?', '17', '12', '14', '21'],
   ['Who painted the Mona Lisa?', 'Leonardo da Vinci', 'Michelangelo', 'Raphael', 'Rembrandt'],
-  ['Who painted “The Starry Night”?', 'Vincent van Gogh', 'Claude Monet', 'Paul Cézanne', 'Edvard Munch'],
+  ['Who painted “The Starry Night”?', 'Vincent van Gogh', 'Claude Monet', 'Paul Cézanne', 'Paul Gauguin'],
   ['Who painted “Guernica”?', 'Pablo Picasso', 'Salvador Dalí', 'Joan Miró', 'Diego Velázquez'],
   ['Who painted watches that melt?', 'Salvador Dalí', 'Pablo Picasso', 'Andy Warhol', 'Henri Matisse'],
   [
@@ -376,7 +376,7 @@ export const generalQuestions: readonly GeneralQuestion[] = [
     'Antonio Vivaldi',
     'Johann Sebastian Bach',
     'Frédéric Chopin',
-    'Giuseppe Verdi',
+    'Gioachino Rossini',
   ],
   [
     'In which of Beethoven’s symphonies does a choir sing?',

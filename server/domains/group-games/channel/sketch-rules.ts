@@ -47,7 +47,8 @@ export const sketchRules: GroupRules<'sketch', State> = {
   move: (play, player, move, at) => {
     const { state } = play;
     const isDrawer = player === drawerOf(state);
-    if (state.isPause) return play;
+    // The last strokes of a round may still be on their way when it ends: everybody looks at the same sketch.
+    if (state.isPause && (!isDrawer || move.type !== 'stroke')) return play;
     if (move.type === 'guess') return isDrawer ? play : guess(play, player, move.text, at);
     if (!isDrawer) throw refusedMove('not_your_turn');
     return {
@@ -112,13 +113,23 @@ function guess(play: Play<State>, player: string, text: string, at: number): Pla
   return endIfGuessed({ ...play, state: { ...state, scores, guessed: [...state.guessed, player] } }, at);
 }
 
-/** Also when more was written around the word: everybody would read it there. */
+/**
+ * Also when more was written around the word, or when it is one thing instead of many: everybody would read it there, and
+ * know the word.
+ */
 export function isRight(text: string, word: string): boolean {
   const letters = text.normalize('NFKD').replace(/\p{M}/gu, '').toLowerCase();
   const said = ` ${letters.match(/[a-z]+/g)?.join(' ') ?? ''} `;
-  const together = said.replaceAll(' ', '');
-  const wanted = word.replaceAll(' ', '');
-  return [word, `${word}s`, `${word}es`].some((one) => said.includes(` ${one} `)) || together === wanted;
+  const inOne = word.replaceAll(' ', '');
+  const forms = [word, inOne].flatMap((one) => [
+    one,
+    `${one}s`,
+    `${one}es`,
+    one.replace(/y$/, 'ies'),
+    one.replace(/fe?$/, 'ves'),
+    one.replace(/s$/, ''),
+  ]);
+  return forms.some((one) => said.includes(` ${one} `)) || said.replaceAll(' ', '') === inOne;
 }
 
 function endIfGuessed(play: Play<State>, at: number): Play<State> {

@@ -42,7 +42,8 @@ export const triviaRules: GroupRules<'trivia', State> = {
   },
   view: ({ players, endsAt, isOver, state }, viewer) => {
     const { i, step } = state;
-    const asked = state.questions[i];
+    // At the end the scores count, not what became of the last question.
+    const asked = isOver ? undefined : state.questions[i];
     const choices = state.choices[i] ?? {};
     return {
       phase: isOver ? 'done' : step,

@@ -10,7 +10,9 @@ const SPELLINGS = ['english', 'american', 'british', 'canadian', 'australian'];
 /** As long as what players can send. Names and words with accents or apostrophes are left out. */
 const PLAYABLE = /^[a-z]{3,16}$/;
 /** Nobody minds them, but a game need not begin with them. */
-const NOT_ASKED = ['gays', 'lewd', 'nude', 'sexy'];
+const NOT_ASKED = 'cock cocks damn gays hags hell knob lewd lust nude sexy smut suck sucks teat teats'.split(
+  ' ',
+);
 
 const read = createRequire(import.meta.url);
 const common: string[] = [];

@@ -77,7 +77,9 @@ function changeOwn<Puzzle>(
 ): Play<Race<Puzzle>> {
   const { solution, own } = play.state;
   const mine = own[player];
-  if (!mine || isThrough(mine)) throw refusedMove('finished');
+  if (!mine) throw refusedMove('illegal');
+  // The last move again, whose answer got lost, or one from another window.
+  if (isThrough(mine)) return play;
   const changed = changeOf(mine, move, solution, givens);
   const isSolved = solution.every((value, cell) => value === (givens[cell] || changed.grid[cell]));
   const state = {

@@ -6,7 +6,9 @@ import { isInGrid, makeLetterGrid } from './letter-grid.ts';
 
 test('known words are there in every spelling, slurs and names are not', () => {
   const known = ['colour', 'color', 'cat', 'horseshoe', 'niggle', 'therapist'];
-  expect([...known, 'faggot', 'spastics', 'Paris', "don't", 'at'].filter(isWord)).toEqual(known);
+  expect(
+    [...known, 'faggot', 'spastics', 'gypsies', 'whitey', 'Paris', "don't", 'at'].filter(isWord),
+  ).toEqual(known);
   expect(commonWords().length).toBeGreaterThan(20_000);
 });
 

@@ -15,27 +15,33 @@ import { Select } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './assistant.module.css';
 import { addStep, emptyLiveChatFlow, putStep, refillFlow, removeStep, trimmedFlow } from './flow-changes.ts';
 import { FlowStep } from './flow-step.tsx';
 import { saveFlow, useSavedFlow } from './queries.ts';
 
+const NOT_EDITED: { tree?: LiveChatFlow } = {};
+
 /** The steps that Halvo Qimo takes the website's visitors through. Saved by itself. */
 export function LiveChatFlowEditor() {
   const saved = useSavedFlow();
-  const [edited, setEdited] = useState<LiveChatFlow>();
+  const { form, store, wasWritten, clear } = useUnsentForm('live-chat-steps', NOT_EDITED);
   const [marks, setMarks] = useState(false);
   const list = useRef<HTMLOListElement>(null);
   const toast = useToast();
-  const flow = edited ?? saved.data?.tree ?? emptyLiveChatFlow;
+  const flow = form.tree ?? saved.data?.tree ?? emptyLiveChatFlow;
+  const setEdited = (tree: LiveChatFlow) => store.set({ tree });
   const problems = checkChatFlow(flow);
   const isSound = Object.keys(problems).length === 0;
   const ofTree = problems.nodes ?? problems.root;
   const saving = useMutation({
     mutationFn: async (sent: LiveChatFlow) => ({ sent, saved: await saveFlow(trimmedFlow(sent)) }),
     onSuccess: ({ sent, saved: { tree } }) => {
-      setEdited((now = sent) => refillFlow(now, sent, tree ?? emptyLiveChatFlow));
+      const { tree: now = sent } = store.get();
+      if (now === sent) clear();
+      else setEdited(refillFlow(now, sent, tree ?? emptyLiveChatFlow));
       setMarks(false);
       toast(translate('Saved'));
     },
@@ -59,6 +65,7 @@ export function LiveChatFlowEditor() {
         )}
       </p>
       <ErrorNotice error={saved.error ?? saving.error} />
+      {wasWritten && <BegunEarlier onAfresh={clear} />}
       {saved.isPending && <SkeletonRows rows={2} />}
       {marks && ofTree && <Notice kind="error">{ofTree}</Notice>}
       {flow.nodes.length > 0 && (

@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query';
 import { Plus } from 'lucide-react';
-import { useId, useRef, useState } from 'react';
+import { useId, useRef } from 'react';
 import type { KnowledgeRow } from '#shared/records/live-chat-assistant.ts';
 import { KNOWLEDGE_ANSWER_MAX, LIVE_CHAT_LIMITS } from '#shared/vocabulary/live-chat.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -11,6 +11,7 @@ import { TextArea, TextField } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './assistant.module.css';
 import { saveKnowledge, useSavedKnowledge } from './queries.ts';
@@ -18,15 +19,16 @@ import { refill } from './refill.ts';
 
 type Rows = readonly KnowledgeRow[];
 const NOTHING: Rows = [];
+/** `before`: the rows when editing began. */
+const NOT_EDITED: { rows?: Rows; before?: Rows } = {};
 
 /** Questions with their answers, and a price list, from which Halvo Qimo answers visitors. Saved by itself. */
 export function LiveChatKnowledgeEditor() {
   const saved = useSavedKnowledge();
-  /** `before`: the rows when editing began. */
-  const [edited, setEdited] = useState<{ rows: Rows; before: Rows }>();
+  const { form, store, wasWritten, clear } = useUnsentForm('live-chat-knowledge', NOT_EDITED);
   const toast = useToast();
   const known = saved.data?.items ?? NOTHING;
-  const { rows, before } = edited ?? { rows: known, before: known };
+  const { rows = known, before = known } = form;
   const isFull = rows.length >= LIVE_CHAT_LIMITS.knowledge;
   const lacksWords = rows.some(isUnfinished);
   const saving = useMutation({
@@ -35,16 +37,19 @@ export function LiveChatKnowledgeEditor() {
       saved: await saveKnowledge(sent.map(trimmedRow), before),
     }),
     onSuccess: (answer) => {
-      setEdited((now) => ({ rows: refill(now?.rows ?? answer.sent, answer), before: answer.saved }));
+      const { rows: now = answer.sent } = store.get();
+      if (now === answer.sent) clear();
+      else store.set({ rows: refill(now, answer), before: answer.saved });
       toast(translate('Saved'));
     },
   });
-  const onChange = (next: Rows) => setEdited({ rows: next, before });
+  const onChange = (next: Rows) => store.set({ rows: next, before });
   const parts = { rows, isFull: isFull || !saved.data, onChange };
   return (
     <section className={classes(panel.panel, panel.form)}>
       <h2>{translate('What Halvo Qimo knows')}</h2>
       <ErrorNotice error={saved.error ?? saving.error} />
+      {wasWritten && <BegunEarlier onAfresh={clear} />}
       {saved.isPending && <SkeletonRows rows={2} />}
       <RowsOfKind {...parts} kind="qa" title={translate('Questions and answers')} />
       <RowsOfKind {...parts} kind="price" title={translate('Price list')} />

@@ -34,9 +34,12 @@ export function TwoTruthsBoard(props: BoardProps<'truths'>) {
 
 const NOTHING = { statements: ['', '', ''] as readonly string[], lie: null as number | null };
 
-/** What is written stays on the device, also while its writer looks elsewhere. */
-function Writing({ me, messageId, canMove, left, send }: BoardProps<'truths'>) {
-  const store = unsentStore(`truths.${me}.${messageId}`, NOTHING);
+/**
+ * What is written stays on the device, also while its writer looks elsewhere. Whoever runs out of time finds it again at
+ * their next turn, in whichever game.
+ */
+function Writing({ me, canMove, left, send }: BoardProps<'truths'>) {
+  const store = unsentStore(`truths.${me}`, NOTHING);
   const { statements, lie } = useStore(store);
   const lieName = useId();
   const isReady = canMove && lie !== null && statements.every((text) => text.trim() !== '');
@@ -45,7 +48,7 @@ function Writing({ me, messageId, canMove, left, send }: BoardProps<'truths'>) {
     if (!isReady) return;
     const trimmed = statements.map((text) => text.trim());
     const arrival = await send({ type: 'write', statements: trimmed, lie });
-    if (arrival === 'taken' || arrival === 'late') store.set(NOTHING);
+    if (arrival === 'taken') store.set(NOTHING);
   }
   const nameOf = (place: number) => translate('Statement {n}', { n: place + 1 });
   return (

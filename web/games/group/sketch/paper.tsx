@@ -54,6 +54,15 @@ export function Paper({ strokes, pen, look, canDraw }: PaperProps) {
     return () => watcher.disconnect();
   }, [pen]);
 
+  useEffect(
+    () =>
+      pen.whenDropped(() => {
+        const above = top.current?.getContext('2d');
+        if (above) paintSketch(above, pen.strokes());
+      }),
+    [pen],
+  );
+
   const pointOf = ({ currentTarget, clientX, clientY }: PointerEvent<HTMLCanvasElement>) =>
     pointIn(currentTarget.getBoundingClientRect(), clientX, clientY);
   /** Draws what the line has gained. */

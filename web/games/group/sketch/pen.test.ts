@@ -55,6 +55,15 @@ test('batches go one at a time, again until they have arrived, and stay on the p
   expect(vi.getTimerCount()).toBe(0);
 });
 
+test('strokes of a round that is over leave the paper', async () => {
+  const { pen, dots } = penWith('late');
+  const left: number[] = [];
+  pen.whenDropped(() => left.push(pen.strokes().length));
+  dots(1);
+  await vi.runAllTimersAsync();
+  expect(left).toEqual([0]);
+});
+
 test('a cleared paper stays clear when a batch arrives after all', async () => {
   const { pen, batches, dots } = penWith();
   dots(3);

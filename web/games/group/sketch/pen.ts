@@ -37,6 +37,7 @@ export function createPen(send: (strokes: SketchStroke[]) => Promise<Arrival>) {
   let arrived: SketchStroke[] = [];
   let isSending = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let tellOfDropped = () => {};
 
   const flushIn = (ms: number) => {
     timer ??= setTimeout(() => {
@@ -55,6 +56,7 @@ export function createPen(send: (strokes: SketchStroke[]) => Promise<Arrival>) {
     const isWanted = queue[0] === batch[0];
     if (arrival !== 'lost' && isWanted) queue = queue.slice(batch.length);
     if (arrival === 'taken' && isWanted) arrived = [...arrived, ...batch];
+    if (arrival === 'late' || arrival === 'refused') tellOfDropped();
     if (queue.length > 0) flushIn(arrival === 'lost' ? RETRY_MS : FLUSH_MS);
   }
 
@@ -84,6 +86,10 @@ export function createPen(send: (strokes: SketchStroke[]) => Promise<Arrival>) {
       queue = [...queue, current];
       current = null;
       void flush();
+    },
+    /** The game does not take some strokes, such as those of a round that is over: they leave the paper. */
+    whenDropped: (paintAgain: () => void) => {
+      tellOfDropped = paintAgain;
     },
     /** The game that is shown has changed: it holds what had arrived. */
     shown: () => {
