@@ -192,12 +192,15 @@ test('once the day’s time is used up nobody begins or joins, and what goes on 
   const { id } = (await invite(ann, place, 'dots')).body;
   const waiting = (await invite(ann, place, 'xo')).body;
   await act(ben, id, 'join');
-  // Whoever comes back after lunch has played for a minute.
-  for (let beat = 1; beat <= 5; beat += 1) {
-    passTime((beat === 1 ? 45 : 1) * MINUTE);
-    // oxlint-disable-next-line no-await-in-loop -- one after the other
+  const beatAfter = async (minutes: number) => {
+    passTime(minutes * MINUTE);
     await ben.ask('POST', '/recess/time');
-  }
+  };
+  // Whoever comes back after lunch has not played meanwhile.
+  await beatAfter(45);
+  expect((await left()).leftSeconds).toBe(300);
+  // oxlint-disable-next-line no-await-in-loop -- one after the other
+  for (let beat = 1; beat <= 5; beat += 1) await beatAfter(1);
   expect((await left()).leftSeconds).toBe(0);
   const used = expect.stringContaining('Your Recess time for today is used up.');
   expect((await act(ben, waiting.id, 'join')).body.error?.message).toEqual(used);

@@ -19,7 +19,7 @@ import { gameEndings } from './ending.ts';
 import { gameFor, storedGame } from './games.ts';
 import { gameCard } from './inviting.ts';
 import { act, move } from './playing.ts';
-import { countPlay, recessTimeOf } from './public/play-time.ts';
+import { countBeat, recessTimeOf } from './public/play-time.ts';
 import { scoreboardFor } from './standings/scoreboard.ts';
 import { gameTables } from './tables.ts';
 
@@ -80,7 +80,7 @@ export const domain: Domain = {
     // What is played without moves, such as a puzzle of the day, tells now and then that it goes on.
     route('POST', '/recess/time', { can: 'chat.use' }, ({ member }) =>
       write(() => {
-        countPlay(member);
+        countBeat(member);
         return recessTimeOf(member);
       }),
     ),

@@ -63,6 +63,17 @@ test('a result is posted once in each channel, and without a word of the way', a
     expect(text).toContain(`\n${'■'.repeat(way.length)}`);
     expect(way.filter((word) => text.toLowerCase().includes(word))).toEqual([]);
   }
+
+  // Whoever took it away can post it again, and again once.
+  const textsInTea = async () =>
+    (await ann.ask<MessagePage>('GET', `/chat/conversations/${tea}/messages`)).body.messages
+      .map(({ text }) => text)
+      .filter(Boolean);
+  await ann.ask('DELETE', `/chat/messages/${pages[0]?.body.messages[0]?.id}`);
+  expect(await textsInTea()).toEqual([]);
+  await post(tea);
+  await post(tea);
+  expect((await textsInTea()).length).toBe(1);
 });
 
 test('across midnight the puzzles of the day before still count, and a day that is not over ends no streak', async () => {

@@ -5,6 +5,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { focusSection } from '../jump-to-section.ts';
 import style from './daily.module.css';
 import { postLadder } from './queries.ts';
 
@@ -13,7 +14,11 @@ export function PostLadder({ day }: { day: string }) {
   const channels = useChatSidebar().data?.channels.filter(({ can }) => can.post) ?? [];
   const [isChoosing, setChoosing] = useState(false);
   const [chosen, setChosen] = useState('');
-  const posting = useMutation({ mutationFn: postLadder });
+  const posting = useMutation({
+    mutationFn: postLadder,
+    // The button that was pressed is gone.
+    onSuccess: () => focusSection('recess-daily-ladder'),
+  });
   if (posting.isSuccess) return <Notice kind="ok">{translate('Posted to the channel.')}</Notice>;
   if (!isChoosing) {
     return (

@@ -37,5 +37,6 @@ export async function finishWarmup(run: {
   seconds: number;
 }): Promise<void> {
   await apiRequest('POST', '/recess/daily/warmup', run);
-  await appQueryCache.invalidateQueries(dailyWarmupQuery);
+  // Without the result, the page would offer the same eight again. Whoever answers once more changes nothing.
+  await appQueryCache.invalidateQueries(dailyWarmupQuery, { throwOnError: true });
 }

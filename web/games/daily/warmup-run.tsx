@@ -64,8 +64,8 @@ function Choices({ puzzle, isSending, onAnswer }: ChoicesProps) {
     <>
       <p>{question}</p>
       {puzzle.type === 'next' && (
-        <p dir="ltr" className={style.sequence}>
-          {puzzle.seq.join(', ')}, ?
+        <p className={style.sequence}>
+          <bdi dir="ltr">{puzzle.seq.join(', ')}, ?</bdi>
         </p>
       )}
       <div className={style.choices}>

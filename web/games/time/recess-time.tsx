@@ -1,6 +1,7 @@
 import { Clock } from 'lucide-react';
 import { useEffect } from 'react';
 import type { RecessTime } from '#shared/records/games.ts';
+import { isLookedAt } from '#web/foundation/looking.ts';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { beatRecessTime, useRecessTime } from '../queries.ts';
@@ -35,11 +36,15 @@ export function RecessTimeLeft() {
 
 const BEAT_MS = 30_000;
 
-/** While the person plays something that has no moves. A beat that gets lost is made up for by the next one. */
+/**
+ * While the person plays something that has no moves, and looks at it. A beat that gets lost is made up for by the next one.
+ */
 export function useRecessHeartbeat(isActive: boolean): void {
   useEffect(() => {
     if (!isActive) return undefined;
-    const beat = () => void beatRecessTime().catch(() => {});
+    const beat = () => {
+      if (isLookedAt()) beatRecessTime().catch(() => {});
+    };
     beat();
     const timer = setInterval(beat, BEAT_MS);
     return () => clearInterval(timer);

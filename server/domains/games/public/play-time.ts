@@ -13,18 +13,27 @@ type Player = Pick<Member, 'organizationId' | 'membershipId'>;
 
 /** Whoever is away for longer between two moves has done something else. */
 const LONGEST_PAUSE_MS = 60_000;
+/** The page tells every half a minute that a puzzle goes on, and once that may get lost. */
+const LONGEST_BETWEEN_BEATS_MS = 75_000;
 
 type Played = { day: string; ms: number; lastAt: string };
 const playedBy = ({ membershipId }: Player) =>
   get<Played>(sql`select day, ms, lastAt from playTime where membershipId = ${membershipId}`);
 
 /** Part of a write: a sign that the person plays, such as a move. It counts the time since the one before. */
-export function countPlay(player: Player): void {
+export const countPlay = (player: Player): void =>
+  countSince(player, (pause) => Math.min(pause, LONGEST_PAUSE_MS));
+
+/** Part of a write: what has no moves still goes on. The first beat after a while counts nothing: they only look again. */
+export const countBeat = (player: Player): void =>
+  countSince(player, (pause) => (pause > LONGEST_BETWEEN_BEATS_MS ? 0 : pause));
+
+function countSince(player: Player, playedOf: (pause: number) => number): void {
   const { membershipId, organizationId } = player;
   const day = todayOf(organizationId);
   const played = playedBy(player);
   const pause = played ? nowInMs() - Date.parse(played.lastAt) : 0;
-  const ms = (played?.day === day ? played.ms : 0) + Math.min(Math.max(0, pause), LONGEST_PAUSE_MS);
+  const ms = (played?.day === day ? played.ms : 0) + playedOf(Math.max(0, pause));
   run(
     sql`insert into playTime values (${membershipId}, ${organizationId}, ${day}, ${Math.round(ms)}, ${now()})
         on conflict do update set day = excluded.day, ms = excluded.ms, lastAt = excluded.lastAt`,

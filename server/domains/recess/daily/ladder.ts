@@ -72,7 +72,10 @@ function check({ from, to }: Ladder, steps: readonly string[]): void {
 const refused = (place: number, why: string) =>
   new Refusal(422, 'invalid', `Step ${place + 1}: ${why}`, [`steps.${place}`]);
 
-/** Tells how far it was and not the way, which others still want to find. Pressed twice, it is one message. */
+/**
+ * Tells how far it was and not the way, which others still want to find. Pressed twice, it is one message; whoever deleted
+ * that can post it again.
+ */
 export function postLadder(
   member: Member,
   { conversationId, day: given }: z.output<typeof dailyLadderPostRule>,
@@ -83,5 +86,11 @@ export function postLadder(
   );
   if (!result) throw new Refusal(409, 'not_done', 'Finish the ladder first.');
   const text = `Daily Word Ladder: done in ${result.steps} steps. Par is ${ladderOf(day).par}.\n${'■'.repeat(result.steps)}`;
-  postText(member, conversationId, text, `ladder-${day}`);
+  const key = `ladder-${day}`;
+  const { deleted } = get<{ deleted: number }>(
+    sql`select count(*) as deleted from messages
+        where authorId = ${member.membershipId} and conversationId = ${conversationId}
+          and clientKey between ${key} and ${`${key}~`} and deletedAt is not null`,
+  ) ?? { deleted: 0 };
+  postText(member, conversationId, text, deleted > 0 ? `${key}-${deleted}` : key);
 }
