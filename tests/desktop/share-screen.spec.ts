@@ -33,6 +33,6 @@ test('whoever shares a window chooses it first, and everybody in the call sees i
   await expect(ben.page.getByText(`${ann.name} is presenting`)).toBeVisible();
   await expect(ben.page.getByText('Ready to present')).toHaveCount(0);
 
-  await page.getByRole('button', { name: 'Stop presenting' }).click();
+  await page.getByText('Stop presenting').click();
   await expect(ben.page.getByText(`${ann.name} is presenting`)).toHaveCount(0);
 });

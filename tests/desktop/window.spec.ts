@@ -17,8 +17,11 @@ test('news reach the person around a hidden window, in the language of their sys
   const desktop = await startDesktop({ env: { LANGUAGE: 'sv:de_AT' } });
   const { system } = desktop;
   const page = await desktop.page('/app');
+  const counted = page.waitForResponse(/me\/unread/);
   await desktop.startAgain(await signInInBrowser(browser, await startSigningIn(desktop, page), ann));
   await expect(page.locator('#main')).toBeVisible();
+  // The page shows its own number of news as soon as it knows it.
+  await counted;
   await expect.poll(async () => (await system.look()).windows[0]?.visible).toBe(true);
   await system.useWindow(1, 'close');
   expect(await system.look()).toMatchObject({
