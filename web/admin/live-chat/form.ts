@@ -6,13 +6,9 @@ import type { LiveChatSettings } from '#shared/records/live-chat.ts';
 import type { LiveChatAssistant } from '#shared/records/live-chat-assistant.ts';
 import type { LiveChatDesign, LiveChatUpdate } from '#shared/rules/live-chat.ts';
 import { type AskMode, LIVE_CHAT_LIMITS } from '#shared/vocabulary/live-chat.ts';
+import { linesOf } from '#web/foundation/lines-of.ts';
 import { translate } from '#web/foundation/words.ts';
-import {
-  linesOf,
-  type PreChatQuestionForm,
-  preChatQuestionFromForm,
-  preChatQuestionToForm,
-} from './questions.ts';
+import { type PreChatQuestionForm, preChatQuestionFromForm, preChatQuestionToForm } from './questions.ts';
 
 type Fields = {
   enabled: boolean;
