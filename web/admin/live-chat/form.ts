@@ -114,7 +114,10 @@ export function updateFrom(record: LiveChatSettings, edits: Edits): LiveChatUpda
 }
 
 /** With the questions as they are saved. */
-export const withoutQuestions = ({ questions: _, questionsBasedOn: __, ...edits }: Edits): Edits => edits;
+export function withoutQuestions(edits: Edits): Edits {
+  const { questions: _, questionsBasedOn: __, ...others } = edits;
+  return others;
+}
 
 export type DesignProblems = { words?: string; sideOffset?: string; bottomOffset?: string };
 
