@@ -116,17 +116,10 @@ test('the tickets of a private mailbox that was removed are for the first succes
   const ticket = makeTicket(organizationId, { mailboxId });
   await cleo.ask('PATCH', `/tickets/${ticket}`, { assigneeMembershipId: cleo.membershipId });
   await ann.ask('DELETE', `/organization/members/${cleo.membershipId}`);
-  const given = [];
-  for (const { membershipId: toMembershipId } of [dan, ben]) {
-    // oxlint-disable-next-line no-await-in-loop -- one after the other
-    given.push(
-      (await ann.ask('POST', `/team/former/${cleo.membershipId}/handover`, { toMembershipId })).body,
-    );
-  }
-  expect(given).toMatchObject([
-    { tickets: 1, mailboxes: 0 },
-    { tickets: 0, mailboxes: 0 },
-  ]);
+  const handOver = async ({ membershipId: toMembershipId }: typeof ann) =>
+    (await ann.ask('POST', `/team/former/${cleo.membershipId}/handover`, { toMembershipId })).body;
+  expect(await handOver(dan)).toMatchObject({ tickets: 1, mailboxes: 0 });
+  expect(await handOver(ben)).toMatchObject({ tickets: 0, mailboxes: 0 });
   const reads = [dan, ben].map(async ({ ask }) => (await ask('GET', `/tickets/${ticket}`)).status);
   expect(await Promise.all(reads)).toEqual([200, 404]);
 });
