@@ -35,10 +35,11 @@ export type PresentationRow = {
   endedAt: string | null;
 };
 
-/** For its presenter, while it runs. */
+/** For its presenter, while it runs: also once another page of theirs has gone to another of their organizations. */
 export const ownPresentation = recordOf<PresentationRow>(
   sql`presentations`,
-  ({ membershipId }) => sql`presenterId = ${membershipId} and endedAt is null`,
+  ({ userId }) =>
+    sql`presenterId in (select members.id from members where members.userId = ${userId}) and endedAt is null`,
   OVER,
 );
 
