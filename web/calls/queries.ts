@@ -12,6 +12,7 @@ import type { FileInfo } from '#shared/records/files.ts';
 import type { Me } from '#shared/records/me.ts';
 import type { callSoundRule, callVideoRule, JoinCall, PresentInCall } from '#shared/rules/calls.ts';
 import { apiRequest, queryString, uploadFile, wasRefused } from '#web/foundation/api.ts';
+import { fetchWhole } from '#web/foundation/fetch-whole.ts';
 import type { CallAlerts } from '#web/foundation/host/phone-calls.ts';
 import { nativeHost, varnoDesktop } from '#web/foundation/host.ts';
 
@@ -97,10 +98,10 @@ export const uploadToPresent = (file: File, signal: AbortSignal): Promise<FileIn
   uploadFile('/files', file, {}, signal);
 
 /** The bytes of what is presented: a PDF or a picture. */
-export async function fetchPresented(callId: string, fileId: string, signal: AbortSignal): Promise<Response> {
+export async function fetchPresented(callId: string, fileId: string, signal: AbortSignal) {
   const address = `/api/v1/calls/${callId}/file?file=${encodeURIComponent(fileId)}`;
   const local = nativeHost ? await nativeHost.localUrl(address) : address;
-  return await fetch(local, { credentials: 'same-origin', signal });
+  return await fetchWhole(local, { cache: 'default', credentials: 'same-origin', signal });
 }
 export const reportSound = (id: string, report: Readonly<typeof callSoundRule._output>): Promise<void> =>
   apiRequest('POST', `/calls/${id}/sound`, report);

@@ -25,6 +25,13 @@ test('each change of the steps is a version, the same ones sent again are none',
   expect(await put(hello)).toEqual({ tree: hello, version: 1 });
   const empty: LiveChatFlow = { version: 1, root: null, nodes: [] };
   expect(await put(empty)).toEqual({ tree: empty, version: 2 });
+  // A colleague began before that. Sent twice, because the first answer got lost, the same steps are no conflict.
+  const late = await ann.ask('PUT', '/live-chat/tree', { ...hello, basedOn: 1 });
+  expect([late.status, late.body]).toMatchObject([409, { error: { code: 'newer_saved' } }]);
+  expect((await ann.ask('GET', '/live-chat/tree')).body).toEqual({ tree: empty, version: 2 });
+  expect((await ann.ask('PUT', '/live-chat/tree', { ...empty, basedOn: 1 })).status).toBe(200);
+  const over = await ann.ask('PUT', '/live-chat/tree', { ...hello, basedOn: 2 });
+  expect(over.body).toEqual({ tree: hello, version: 3 });
   const lost = await ann.ask('PUT', '/live-chat/tree', { ...hello, root: 'bbbbbbbb' });
   expect([lost.status, lost.body]).toMatchObject([422, { error: { details: [{ path: 'root' }] } }]);
 });

@@ -304,3 +304,23 @@ test('saving changes what was sent and nothing else', async () => {
   }
   expect((await ann.ask('GET', '/live-chat')).body).toEqual(saved);
 });
+
+test('questions that were saved since somebody began are not replaced unasked', async () => {
+  const { ann } = await openCompany();
+  const ask = (label: string, questionsBasedOn: number) => {
+    const question = { id: 'aaaaaaaa', kind: 'short', label, hint: null, required: false };
+    const questions = [{ ...question, choices: [], choiceStyle: 'buttons', link: null }];
+    return ann.ask<LiveChatSettings>('PUT', '/live-chat', { name: label, questions, questionsBasedOn });
+  };
+  expect((await ask('Where?', 0)).body.questionsVersion).toBe(1);
+  expect((await ask('Where?', 0)).body.questionsVersion).toBe(1);
+  expect((await ask('When?', 0)).status).toBe(409);
+  expect((await ann.ask('GET', '/live-chat')).body).toMatchObject({
+    name: 'Where?',
+    questions: [{ label: 'Where?' }],
+  });
+  expect((await ask('When?', 1)).body).toMatchObject({
+    questions: [{ label: 'When?' }],
+    questionsVersion: 2,
+  });
+});

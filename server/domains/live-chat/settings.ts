@@ -3,6 +3,7 @@ import { randomInt, randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { get, insert, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
+import { Refusal } from '#server/core/refusal.ts';
 import { settings } from '#server/core/settings.ts';
 import { namedMembers, thoseWho } from '#server/domains/people/public/members.ts';
 import { liveChatAccess } from '#server/domains/qimo/public/access.ts';
@@ -16,7 +17,8 @@ import { countryCheck } from './countries.ts';
 import { websiteOrigins } from './websites.ts';
 
 /** What people set, whole. */
-type Chosen = Omit<Required<LiveChatUpdate>, 'allowedCountries' | 'assistant'> & {
+type Chosen = Omit<Required<LiveChatUpdate>, 'allowedCountries' | 'assistant' | 'questionsBasedOn'> & {
+  questionsVersion: number;
   allowedCountries: string[] | null;
   assistant: Omit<LiveChatAssistant, 'access'>;
 };
@@ -40,6 +42,7 @@ const BY_DEFAULT: Omit<Chosen, 'name'> = {
   askName: 'optional',
   askEmail: 'optional',
   questions: [],
+  questionsVersion: 0,
   design: {
     bubble: STANDARD_BUBBLE,
     window: {
@@ -111,8 +114,12 @@ const homeOf = (organizationId: string): string => countryOfZone(timezoneOf(orga
 export const countriesOf = ({ organizationId, allowedCountries }: Widget): readonly string[] =>
   allowedCountries ?? [homeOf(organizationId)];
 
-export function changeLiveChat({ organizationId }: Member, change: LiveChatUpdate): void {
+export function changeLiveChat(
+  { organizationId }: Member,
+  { questionsBasedOn, ...change }: LiveChatUpdate,
+): void {
   const before = widgetOf(organizationId);
+  const questionsVersion = versionWith(change.questions, before, questionsBasedOn);
   const origins = change.origins && websiteOrigins(change.origins);
   const assistant = change.assistant && { ...before.assistant, ...change.assistant };
   if (assistant) {
@@ -127,12 +134,26 @@ export function changeLiveChat({ organizationId }: Member, change: LiveChatUpdat
     const changed = {
       ...(JSON.parse(stored?.changed ?? '{}') as Partial<Chosen>),
       ...change,
+      questionsVersion,
       ...(origins && { origins }),
       ...(assistant && { assistant }),
     };
     update('liveChatSettings', { changed: JSON.stringify(changed) }, sql`organizationId = ${organizationId}`);
     emit({ organizationId }, { type: 'settings' });
   });
+}
+
+/** The same questions again, as after an answer that got lost, are no new version. */
+function versionWith(
+  questions: Chosen['questions'] | undefined,
+  before: Chosen,
+  basedOn = before.questionsVersion,
+): number {
+  const { questionsVersion } = before;
+  if (!questions || JSON.stringify(questions) === JSON.stringify(before.questions)) return questionsVersion;
+  if (basedOn === questionsVersion) return questionsVersion + 1;
+  const text = 'Other questions were saved since you began. Yours are still here, but nothing is saved yet.';
+  throw new Refusal(409, 'newer_saved', text);
 }
 
 type Logo = { logo: Uint8Array; bubbleLogo: Uint8Array };

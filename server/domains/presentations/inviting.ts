@@ -41,15 +41,31 @@ export const invitingRoutes = [
     'POST',
     '/presentations/:presentation/invite',
     { can: 'chat.use', sees, body: presentationInviteRule },
-    ({ member, presentation, body }) => write(() => invite(member, presentation, body)),
+    ({ member, presentation, body }) => {
+      needSameOrganization(member, presentation);
+      return write(() => invite(member, presentation, body));
+    },
   ),
   route(
     'POST',
     '/presentations/:presentation/nudge',
     { can: 'chat.use', sees, body: presentationNudgeRule },
-    ({ member, presentation, body }) => write(() => remind(member, presentation, body.membershipId)),
+    ({ member, presentation, body }) => {
+      needSameOrganization(member, presentation);
+      write(() => remind(member, presentation, body.membershipId));
+    },
   ),
 ];
+
+/** Its presenter may be at work in another organization by now, whose people do not see it. */
+function needSameOrganization(member: Member, { organizationId }: PresentationRow): void {
+  if (member.organizationId === organizationId) return;
+  throw new Refusal(
+    409,
+    'elsewhere',
+    'You work in another organization now. Go back to the one of this presentation to invite people.',
+  );
+}
 
 /** Part of a write. They get a message from the presenter, with the way in. */
 function invite(

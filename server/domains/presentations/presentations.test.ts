@@ -172,6 +172,19 @@ test('it ends ten minutes after the presenter was last heard of, and has its fil
   stop?.();
 });
 
+test('it goes on while the presenter is at work in another organization of theirs', async () => {
+  const { path, code } = await present();
+  const other = server.organization();
+  const elsewhere = server.join(other, 'Ann', 'staff', ann.userId);
+  const { membershipId } = server.join(other, 'Olga');
+  const beat = await elsewhere.ask('POST', `${path}/heartbeat`, { listeners: 1 });
+  expect(beat.body).toEqual({ ended: false });
+  const olga = { conversationIds: [], membershipIds: [membershipId], clientKey: 'once-only' };
+  expect((await elsewhere.ask('POST', `${path}/invite`, olga)).status).toBe(409);
+  expect((await elsewhere.ask('DELETE', path)).status).toBe(204);
+  expect(await statusOf(`/api/p/${code}`)).toBe(404);
+});
+
 type Room = { next: () => Promise<RoomEvent>; leave: () => Promise<void> };
 async function enter({ url, token }: PresentationLive): Promise<Room> {
   const answer = await server.fetch(`${url}/${token}/signals`);

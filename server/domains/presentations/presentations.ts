@@ -5,6 +5,7 @@ import { now, nowInMs } from '#server/core/clock.ts';
 import { get, insert, run, type Sql, sql, update, whenWritten } from '#server/core/database.ts';
 import type { StoredFile } from '#server/core/files.ts';
 import { dueJob, scheduleIn } from '#server/core/jobs.ts';
+import { hashOf, newKey } from '#server/core/keys.ts';
 import { recordOf } from '#server/core/records.ts';
 import { seal } from '#server/core/secrets.ts';
 import { tellOfCard } from '#server/domains/chat/public/cards.ts';
@@ -16,7 +17,6 @@ import {
   joinCodeAlphabet,
 } from '#shared/vocabulary/presentation-model.ts';
 import { PRESENTER_AWAY_MS } from '#shared/vocabulary/presentations.ts';
-import { hashOf, newKey } from './keys.ts';
 import { closeRoomSoon } from './room.ts';
 import { forgetState, keepState, OVER } from './states.ts';
 
@@ -35,10 +35,11 @@ export type PresentationRow = {
   endedAt: string | null;
 };
 
-/** For its presenter, while it runs. */
+/** For its presenter, while it runs: also once another page of theirs has gone to another of their organizations. */
 export const ownPresentation = recordOf<PresentationRow>(
   sql`presentations`,
-  ({ membershipId }) => sql`presenterId = ${membershipId} and endedAt is null`,
+  ({ userId }) =>
+    sql`presenterId in (select members.id from members where members.userId = ${userId}) and endedAt is null`,
   OVER,
 );
 

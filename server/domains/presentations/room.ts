@@ -3,6 +3,7 @@
  * linked with each other one, so only a few find a place; everybody else follows by asking for the state.
  */
 import { all, get, insert, run, sql, update, whenWritten, write } from '#server/core/database.ts';
+import { hashOf, newKey } from '#server/core/keys.ts';
 import {
   closeLiveKitRoom,
   hasLiveKit,
@@ -16,7 +17,6 @@ import { settings } from '#server/core/settings.ts';
 import type { RoomPlace } from '#shared/records/media-rooms.ts';
 import type { PresentationLive } from '#shared/records/presentations.ts';
 import { presenterIdentity, sibboIdentity } from '#shared/vocabulary/presentations.ts';
-import { hashOf, newKey } from './keys.ts';
 
 /** Besides the presenter. */
 const MOST_FOLLOWERS = 11;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { now } from '#server/core/clock.ts';
 import { all, run, sql, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
@@ -105,6 +106,22 @@ test('a second hand-over gives what is left, and nobody gets what they cannot wo
   expect((await handOver(dan)).body).toMatchObject({ tickets: 1 });
   expect((await handOver(ben)).body).toEqual({ tickets: 0, mailboxes: 0, channels: 0, conversations: 0 });
   expect(await former()).toMatchObject([{ handedOver: { to: { name: 'Dan' } } }]);
+});
+
+test('the tickets of a private mailbox that was removed are for the first successor alone', async () => {
+  const organizationId = server.organization();
+  const join = (name: string, role?: 'owner') => server.join(organizationId, name, role);
+  const [ann, ben, cleo, dan] = [join('Ann', 'owner'), join('Ben'), join('Cleo'), join('Dan')];
+  const mailboxId = makeMailbox(organizationId, [cleo], { removedAt: now() });
+  const ticket = makeTicket(organizationId, { mailboxId });
+  await cleo.ask('PATCH', `/tickets/${ticket}`, { assigneeMembershipId: cleo.membershipId });
+  await ann.ask('DELETE', `/organization/members/${cleo.membershipId}`);
+  const handOver = async ({ membershipId: toMembershipId }: typeof ann) =>
+    (await ann.ask('POST', `/team/former/${cleo.membershipId}/handover`, { toMembershipId })).body;
+  expect(await handOver(dan)).toMatchObject({ tickets: 1, mailboxes: 0 });
+  expect(await handOver(ben)).toMatchObject({ tickets: 0, mailboxes: 0 });
+  const reads = [dan, ben].map(async ({ ask }) => (await ask('GET', `/tickets/${ticket}`)).status);
+  expect(await Promise.all(reads)).toEqual([200, 404]);
 });
 
 test('the new tickets of a mailbox go to the successor too', async () => {

@@ -47,8 +47,15 @@ test('saving sends what was edited, on top of what a colleague saved meanwhile',
 test('what was typed while saving is still to be saved', () => {
   const sent = { name: 'Shop', bubble: { side: 'left', words: 'Chat' } } as const;
   const now = withEdits(sent, { bubble: { words: 'Chat with us' }, greeting: 'Hi' });
-  expect(editsSince(now, sent)).toEqual({ greeting: 'Hi', bubble: { words: 'Chat with us' } });
-  expect(editsSince(sent, sent)).toEqual({});
+  const saved = { questionsVersion: 4 };
+  expect(editsSince(now, sent, saved)).toEqual({ greeting: 'Hi', bubble: { words: 'Chat with us' } });
+  expect(editsSince(sent, sent, saved)).toEqual({});
+
+  const questions = { questions: [newPreChatQuestion()], questionsBasedOn: 3 };
+  const more = { ...questions, questions: [...questions.questions, newPreChatQuestion()] };
+  expect(editsSince(more, questions, saved)).toEqual({ ...more, questionsBasedOn: 4 });
+  // Begun while something else was saved, when a colleague's may have been there already.
+  expect(editsSince(questions, sent, saved)).toEqual(questions);
 });
 
 test.each([

@@ -6,13 +6,9 @@ import type { LiveChatSettings } from '#shared/records/live-chat.ts';
 import type { LiveChatAssistant } from '#shared/records/live-chat-assistant.ts';
 import type { LiveChatDesign, LiveChatUpdate } from '#shared/rules/live-chat.ts';
 import { type AskMode, LIVE_CHAT_LIMITS } from '#shared/vocabulary/live-chat.ts';
+import { linesOf } from '#web/foundation/lines-of.ts';
 import { translate } from '#web/foundation/words.ts';
-import {
-  linesOf,
-  type PreChatQuestionForm,
-  preChatQuestionFromForm,
-  preChatQuestionToForm,
-} from './questions.ts';
+import { type PreChatQuestionForm, preChatQuestionFromForm, preChatQuestionToForm } from './questions.ts';
 
 type Fields = {
   enabled: boolean;
@@ -35,7 +31,10 @@ type Groups = {
   assistant: LiveChatAssistant | Record<string, never>;
 };
 export type LiveChatForm = Fields & Groups;
-export type Edits = Partial<Fields> & { [Group in keyof Groups]?: Partial<Groups[Group]> };
+export type Edits = Partial<Fields> & {
+  /** The `questionsVersion` from which the questions were begun. */
+  questionsBasedOn?: number;
+} & { [Group in keyof Groups]?: Partial<Groups[Group]> };
 
 export function formOf(record: LiveChatSettings, edits: Edits): LiveChatForm {
   const { bubble, window } = record.design;
@@ -74,8 +73,12 @@ export const changedParts = <Values extends object>(
     Object.entries(values).filter(([name, value]) => before[name as keyof Values] !== value),
   ) as Partial<Values>;
 
-/** What was edited since the others were sent. */
-export function editsSince(now: Edits, sent: Edits): Edits {
+/** What was edited since the others were sent. `saved` is the answer to those, on which further changes are based. */
+export function editsSince(
+  now: Edits,
+  sent: Edits,
+  { questionsVersion }: Pick<LiveChatSettings, 'questionsVersion'>,
+): Edits {
   const { bubble = {}, window = {}, assistant = {}, ...fields } = now;
   const groups = {
     bubble: changedParts(bubble, sent.bubble),
@@ -83,7 +86,8 @@ export function editsSince(now: Edits, sent: Edits): Edits {
     assistant: changedParts(assistant, sent.assistant),
   };
   const left = Object.entries(groups).filter(([, parts]) => Object.keys(parts).length > 0);
-  return { ...changedParts(fields, sent), ...Object.fromEntries(left) };
+  const edits: Edits = { ...changedParts(fields, sent), ...Object.fromEntries(left) };
+  return edits.questions && sent.questions ? { ...edits, questionsBasedOn: questionsVersion } : edits;
 }
 
 /** As it is saved. */
@@ -107,6 +111,12 @@ export function updateFrom(record: LiveChatSettings, edits: Edits): LiveChatUpda
     ...((bubble || window || quickStarts) && { design: designOf(form) }),
     ...(assistant && { assistant }),
   };
+}
+
+/** With the questions as they are saved. */
+export function withoutQuestions(edits: Edits): Edits {
+  const { questions: _, questionsBasedOn: __, ...others } = edits;
+  return others;
 }
 
 export type DesignProblems = { words?: string; sideOffset?: string; bottomOffset?: string };

@@ -1,5 +1,5 @@
 import { useMutation } from '@tanstack/react-query';
-import { type KeyboardEvent, useState } from 'react';
+import { type KeyboardEvent, useRef, useState } from 'react';
 import type { LiveChatSettings } from '#shared/records/live-chat.ts';
 import { LIVE_CHAT_LIMITS } from '#shared/vocabulary/live-chat.ts';
 import { ApiError } from '#web/foundation/api.ts';
@@ -32,10 +32,12 @@ import {
   type LiveChatForm,
   updateFrom,
   withEdits,
+  withoutQuestions,
 } from './form.ts';
 import style from './live-chat.module.css';
+import { NewerSavedChoices } from './newer-saved.tsx';
 import { PreviewCard } from './preview-card.tsx';
-import { saveLiveChat, useLiveChat } from './queries.ts';
+import { isNewerSaved, saveLiveChat, useLiveChat } from './queries.ts';
 import { checkPreChatQuestions } from './questions.ts';
 import { PreChatQuestionsSection } from './questions-section.tsx';
 import { WebsiteCard } from './website-card.tsx';
@@ -74,6 +76,7 @@ function LiveChatSetUp({ record }: { record: LiveChatSettings }) {
   const isPhone = usePhoneLayout() || isNativeApp();
   const { form: edits, store, wasWritten, clear } = useUnsentForm('live-chat', NO_EDITS);
   const [showsProblems, setShowsProblems] = useState(false);
+  const submit = useRef<HTMLButtonElement>(null);
   const edit = (more: Edits) => store.set((before) => withEdits(before, more));
   const form = formOf(record, edits);
   const designProblems = checkLiveChatDesign(designOf(form));
@@ -81,13 +84,18 @@ function LiveChatSetUp({ record }: { record: LiveChatSettings }) {
   const isSound = Object.keys({ ...designProblems, ...questionProblems }).length === 0;
   const saving = useMutation({
     mutationFn: async (sent: Edits) => saveLiveChat(updateFrom(record, sent)),
-    onSuccess: (_, sent) => {
+    onSuccess: (saved, sent) => {
       // What was typed meanwhile stays.
-      store.set((now) => editsSince(now, sent));
+      store.set((now) => editsSince(now, sent, saved));
       setShowsProblems(false);
       toast(translate('Saved'));
     },
   });
+  function replaceQuestions() {
+    edit({ questionsBasedOn: record.questionsVersion });
+    setShowsProblems(true);
+    if (isSound && hasWords) saving.mutate(store.get());
+  }
   const hasWords = [form.name, form.greeting, form.awayText].every((words) => words.trim() !== '');
   return (
     <div className={style.grid}>
@@ -106,7 +114,25 @@ function LiveChatSetUp({ record }: { record: LiveChatSettings }) {
           }}
         >
           <Failure error={saving.error} />
-          {wasWritten && <BegunEarlier onAfresh={clear} />}
+          {isNewerSaved(saving.error) && (
+            <NewerSavedChoices
+              onTake={() => {
+                store.set(withoutQuestions);
+                saving.reset();
+                // All else that was changed is still to be saved.
+                submit.current?.focus();
+              }}
+              onReplace={replaceQuestions}
+            />
+          )}
+          {wasWritten && (
+            <BegunEarlier
+              onAfresh={() => {
+                clear();
+                saving.reset();
+              }}
+            />
+          )}
           <ChatCard form={form} onEdit={edit} />
           <LiveChatCountriesSection
             chosen={form.countries}
@@ -140,7 +166,10 @@ function LiveChatSetUp({ record }: { record: LiveChatSettings }) {
                 questions={form.questions}
                 problems={showsProblems ? questionProblems : {}}
                 onAsk={edit}
-                onChange={(questions) => edit({ questions })}
+                onChange={(questions) => {
+                  const { questionsBasedOn = record.questionsVersion } = edits;
+                  edit({ questions, questionsBasedOn });
+                }}
               />
               {/* These are saved by themselves, so Enter in one of their fields is no "Save" of the page. */}
               {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions */}
@@ -159,7 +188,7 @@ function LiveChatSetUp({ record }: { record: LiveChatSettings }) {
             {showsProblems && !isSound && (
               <Notice kind="warn">{translate('Fix the marked fields, then save again.')}</Notice>
             )}
-            <Button type="submit" busy={saving.isPending} disabled={!hasWords}>
+            <Button ref={submit} type="submit" busy={saving.isPending} disabled={!hasWords}>
               {translate('Save')}
             </Button>
           </div>

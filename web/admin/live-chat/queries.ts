@@ -1,7 +1,7 @@
-import { queryOptions, useQuery } from '@tanstack/react-query';
+import { type QueryKey, queryOptions, useQuery } from '@tanstack/react-query';
 import type { LiveChatSettings } from '#shared/records/live-chat.ts';
 import type { LiveChatUpdate } from '#shared/rules/live-chat.ts';
-import { apiRequest, sendBytes } from '#web/foundation/api.ts';
+import { ApiError, apiRequest, sendBytes } from '#web/foundation/api.ts';
 import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
 
 export const liveChatQuery = queryOptions({
@@ -11,11 +11,27 @@ export const liveChatQuery = queryOptions({
 });
 export const useLiveChat = () => useQuery(liveChatQuery);
 
-export async function saveLiveChat(change: LiveChatUpdate): Promise<LiveChatSettings> {
-  const answer = await apiRequest<LiveChatSettings>('PUT', '/live-chat', change);
-  await showAnswer(liveChatQuery, answer);
-  return answer;
+/** The server keeps what was saved since somebody began, and refuses to put theirs in its place unasked. */
+export const isNewerSaved = (error: unknown): boolean =>
+  error instanceof ApiError && error.code === 'newer_saved';
+
+/** The query shows the answer, or what is newer: so whoever was refused can take that, or replace it knowingly. */
+export async function saveUnlessNewer<Answer extends object>(
+  query: { queryKey: QueryKey },
+  save: () => Promise<Answer>,
+): Promise<Answer> {
+  try {
+    const answer = await save();
+    await showAnswer(query, answer);
+    return answer;
+  } catch (error) {
+    if (isNewerSaved(error)) await appQueryCache.refetchQueries({ queryKey: query.queryKey, exact: true });
+    throw error;
+  }
 }
+
+export const saveLiveChat = (change: LiveChatUpdate): Promise<LiveChatSettings> =>
+  saveUnlessNewer(liveChatQuery, () => apiRequest('PUT', '/live-chat', change));
 
 export async function uploadLiveChatLogo(file: File): Promise<void> {
   const type = { 'Content-Type': file.type || 'application/octet-stream' };

@@ -2,6 +2,7 @@
 import type { PreChatQuestion } from '#shared/rules/live-chat.ts';
 import { makeStepId } from '#shared/vocabulary/chat-flow.ts';
 import { LIVE_CHAT_LIMITS as LIMITS } from '#shared/vocabulary/live-chat.ts';
+import { linesOf } from '#web/foundation/lines-of.ts';
 import { translate } from '#web/foundation/words.ts';
 
 export type PreChatQuestionForm = Omit<PreChatQuestion, 'choices'> & {
@@ -25,13 +26,6 @@ export function preChatQuestionFromForm({ choicesText, ...question }: PreChatQue
     link: (kind === 'checkbox' && link?.trim()) || null,
   };
 }
-
-/** Trimmed, without the empty ones. */
-export const linesOf = (text: string): string[] =>
-  text
-    .split('\n')
-    .map((line) => line.trim())
-    .filter(Boolean);
 
 export const newPreChatQuestion = (): PreChatQuestionForm => ({
   id: makeStepId(),

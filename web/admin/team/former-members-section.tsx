@@ -1,5 +1,5 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { FormerMember, TeamMember } from '#shared/records/team.ts';
 import { formatDate } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -12,6 +12,7 @@ import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { Select } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useInSight } from '#web/foundation/ui/use-in-sight.ts';
 import { translate } from '#web/foundation/words.ts';
 import { hasFreshSignIn } from './fresh-sign-in.ts';
 import { PersonRow } from './person-row.tsx';
@@ -44,10 +45,15 @@ export function FormerMembersSection({ members }: { members: readonly TeamMember
   );
 }
 
+const NEAR = { ahead: '400px', once: true };
+
 function FormerRow({ former, onHandOver }: { former: FormerMember; onHandOver: () => void }) {
   const { membershipId, name, leftAt, openTickets, channels, conversations, mailboxes, handedOver } = former;
   const { me } = useMe();
   const canRemove = useCan()('member.remove');
+  const row = useRef<HTMLLIElement>(null);
+  // Their other apps are asked for one by one, and many may have left.
+  const isNear = useInSight(row, NEAR);
   const facts = [
     leftAt ? translate('left {date}', { date: formatDate(leftAt) }) : translate('left earlier'),
     translate('{n} open tickets', { n: openTickets }),
@@ -57,11 +63,13 @@ function FormerRow({ former, onHandOver }: { former: FormerMember; onHandOver: (
   ];
   return (
     <PersonRow
+      ref={row}
       avatar={<Avatar name={name} seed={membershipId} size={46} />}
       name={name}
       facts={facts}
       more={
-        canRemove && (
+        canRemove &&
+        isNear && (
           <RemoveElsewhereButton
             leaver={{ id: membershipId, displayName: name }}
             isFresh={() => hasFreshSignIn(me.session)}

@@ -16,6 +16,7 @@ import { translate } from '#web/foundation/words.ts';
 import { InviteGuestForm } from '#web/guests/public/invite-guest-form.tsx';
 import { cancelInvitation, guestsQuery } from '#web/guests/public/queries.ts';
 import { PersonRow } from './person-row.tsx';
+import { ranOut } from './ran-out.ts';
 import style from './team-page.module.css';
 
 const namesOf = ({ channels }: Pick<Guest, 'channels'>) => channels.map(({ name }) => `#${name}`).join(', ');
@@ -106,7 +107,9 @@ const InvitationRow = ({ invitation, isBusy, onCancel }: InvitationRowProps) => 
     badges={<Badge>{translate('Guest, invited')}</Badge>}
     facts={[
       namesOf(invitation),
-      translate('link expires {when}', { when: relativeTime(invitation.expiresAt) }),
+      ...(ranOut(invitation.expiresAt) ?? [
+        translate('link expires {when}', { when: relativeTime(invitation.expiresAt) }),
+      ]),
     ]}
   >
     <Button variant="secondary" size="sm" busy={isBusy} onClick={onCancel}>

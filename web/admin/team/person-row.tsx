@@ -1,8 +1,9 @@
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 import { classes } from '#web/foundation/look/classes.ts';
 import style from './team-page.module.css';
 
 type PersonRowProps = {
+  ref?: Ref<HTMLLIElement>;
   avatar: ReactNode;
   name: string;
   badges?: ReactNode;
@@ -16,8 +17,17 @@ type PersonRowProps = {
 };
 
 /** Somebody in one of the page's lists. */
-export const PersonRow = ({ avatar, name, badges, facts, more, hasSeveral, children }: PersonRowProps) => (
-  <li>
+export const PersonRow = ({
+  ref,
+  avatar,
+  name,
+  badges,
+  facts,
+  more,
+  hasSeveral,
+  children,
+}: PersonRowProps) => (
+  <li ref={ref}>
     {avatar}
     <div className={style.body}>
       <div className={style.who}>

@@ -12,6 +12,7 @@ import { useFocusAround } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { cancelInvitation } from '#web/guests/public/queries.ts';
 import { PersonRow } from './person-row.tsx';
+import { ranOut } from './ran-out.ts';
 import style from './team-page.module.css';
 
 /** Who was invited to the team and has not come yet. */
@@ -39,10 +40,12 @@ export function WaitingInvitations({ invitations }: { invitations: readonly Team
             name={email}
             facts={[
               roleLabel(role),
-              translate('invited {date} · link expires {when}', {
-                date: formatDate(createdAt),
-                when: relativeTime(expiresAt),
-              }),
+              ...(ranOut(expiresAt) ?? [
+                translate('invited {date} · link expires {when}', {
+                  date: formatDate(createdAt),
+                  when: relativeTime(expiresAt),
+                }),
+              ]),
             ]}
           >
             <Button

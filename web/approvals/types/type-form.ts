@@ -3,6 +3,7 @@ import type { ApprovalType } from '#shared/records/approvals.ts';
 import type { NewApprovalType } from '#shared/rules/approvals.ts';
 import type { ApprovalFieldKind, ApprovalRule } from '#shared/vocabulary/approvals.ts';
 import { areAllDifferent } from '#shared/vocabulary/polls.ts';
+import { linesOf } from '#web/foundation/lines-of.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
 
@@ -90,10 +91,7 @@ function readField(field: EditedField, inUse: Set<string>): NewApprovalType['fie
   const { kind, required } = field;
   const label = field.label.trim();
   if (label === '') throw new UserError(translate('Every field needs a name.'));
-  const choices = field.choices
-    .split('\n')
-    .map((line) => line.trim())
-    .filter(Boolean);
+  const choices = linesOf(field.choices);
   if (kind === 'choice' && choices.length < 2) {
     throw new UserError(translate('{label}: give at least two choices, one per line.', { label }));
   }

@@ -86,6 +86,8 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
     asOf: today(),
     visibility: card?.data.visibility ?? store.getState().board?.reportsVisibility ?? 'members',
   });
+  /** What stands beside the numbers of a file was written by hand. */
+  const [isAboutChanged, setAboutChanged] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const [isBusy, setBusy] = useState(false);
   const [untouched] = useState(() => tableToType(card?.data ?? null));
@@ -97,8 +99,10 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
   const upload = useUpload(boardKey);
   const toast = useToast();
   const { close, question } = useAskToLeave({
-    isChanged: isTyped,
-    text: translate('The numbers that you typed are lost.'),
+    isChanged: isTyped || (step.name === 'check' && isAboutChanged),
+    text: isTyped
+      ? translate('The numbers that you typed are lost.')
+      : translate('What you chose or typed here is not saved yet.'),
     onLeave: () => {
       forgetTyped();
       onClose();
@@ -230,7 +234,11 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
         );
       case 'check': {
         const { file, sheets, first } = step.read;
-        const check = { ...common, file, onBack: forgetFile };
+        const changeAbout = (about: CardFields) => {
+          setAboutChanged(true);
+          setFields(about);
+        };
+        const check = { ...common, file, onFields: changeAbout, onBack: forgetFile };
         if (sheets.length === 0) {
           return (
             <PdfStep {...check} onPut={(data) => void send(file, (sent) => add({ ...data, ...sent }))} />
@@ -278,7 +286,10 @@ export function NumbersDialog({ store, boardKey, id, file: dropped, onClose }: P
 
   /** A new card was called like the file. */
   function forgetFile(): void {
-    if (!card) setFields((old) => ({ ...old, title: '' }));
+    if (!card) {
+      setFields((old) => ({ ...old, title: '' }));
+      setAboutChanged(false);
+    }
     go(start());
   }
 

@@ -20,25 +20,31 @@ export function useFocusBack(isBusy: boolean): () => void {
   };
 }
 
+/** The part of the page, and those that stand before it, the nearest first. */
+function partsUpTo(part: Element | null | undefined): HTMLElement[] {
+  const parts = [...document.querySelectorAll<HTMLElement>('section[tabindex]')];
+  return parts.slice(0, parts.findIndex((one) => one === part) + 1).toReversed();
+}
+
 /**
  * For rows that go, and buttons that are off once something stands first or last: the part of the page around them gets
- * the focus then. Answers the ref of what they stand in.
+ * the focus then, or the one before it when the part goes with its last row. Answers the ref of what they stand in.
  */
 export function useFocusAround(isBusy = false): RefCallback<HTMLElement> {
-  const used = useRef<{ control: Element; around: HTMLElement | null } | null>(null);
+  const used = useRef<{ control: Element; parts: readonly HTMLElement[] } | null>(null);
   useEffect(() => {
     if (isBusy || !used.current) return;
-    const { control, around } = used.current;
+    const { control, parts } = used.current;
     const { activeElement: active } = document;
     if (active !== document.body && active !== control) return;
     if (control.isConnected && !control.matches(':disabled')) return;
     used.current = null;
-    around?.focus({ preventScroll: true });
+    parts.find(({ isConnected }) => isConnected)?.focus({ preventScroll: true });
   });
   return useCallback((rows: HTMLElement | null) => {
-    const around = rows?.closest<HTMLElement>('section[tabindex]') ?? null;
+    const around = rows?.closest('section[tabindex]');
     const noteFocus = ({ target }: FocusEvent) => {
-      if (target instanceof Element) used.current = { control: target, around };
+      if (target instanceof Element) used.current = { control: target, parts: partsUpTo(around) };
     };
     rows?.addEventListener('focusin', noteFocus);
     return () => rows?.removeEventListener('focusin', noteFocus);

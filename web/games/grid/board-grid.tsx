@@ -1,8 +1,8 @@
 import { type CSSProperties, type ReactNode, useRef } from 'react';
 import { walkByArrow } from '#web/foundation/compose/walk-by-arrow.ts';
 import { classes } from '#web/foundation/look/classes.ts';
+import { useInSight } from '#web/foundation/ui/use-in-sight.ts';
 import style from './board-grid.module.css';
-import { useInSight } from './use-in-sight.ts';
 
 export type BoardCell = {
   /** What it is and what lies there. Absent for what only decorates the board. */

@@ -11,10 +11,10 @@ import {
 } from '#shared/vocabulary/presentation-model.ts';
 import { presenterIdentity } from '#shared/vocabulary/presentations.ts';
 import type { PdfPages } from '#web/files/public/pages/pdf.ts';
+import { fetchWhole, jsonOf } from '#web/foundation/fetch-whole.ts';
 import { createStore, type Readable } from '#web/foundation/store.ts';
 import { waitOrAbort } from '#web/foundation/wait-or-abort.ts';
 import { translate } from '#web/foundation/words.ts';
-import { fetchWhole, jsonOf } from '../fetch-whole.ts';
 import { type Laser, laserOf } from '../laser.ts';
 import type { LiveRoom, LiveRoomOptions, MeetingChatLine } from '../live/live-room.ts';
 import { addChatLine, cleanChatText } from '../live/meeting-chat.ts';

@@ -1,7 +1,7 @@
 /** What the page of a presentation asks before anybody follows, and where each answer leads. */
 import type { PresentationInfo, PresentationJoin } from '#shared/records/presentations.ts';
+import { fetchWhole, jsonOf } from '#web/foundation/fetch-whole.ts';
 import { translate } from '#web/foundation/words.ts';
-import { fetchWhole, jsonOf } from '../fetch-whole.ts';
 import type { Slides } from '../following/follower.ts';
 import { playSibboNotice } from '../live/sibbo-notice.tsx';
 

@@ -8,7 +8,7 @@ import { openPresenterSession, type PresentedFile } from './presenter-session.ts
 import { remember, rememberedFor } from './remembered.ts';
 
 vi.mock('../queries.ts');
-vi.mock('../fetch-whole.ts', () => ({
+vi.mock('#web/foundation/fetch-whole.ts', () => ({
   fetchWhole: async () => ({ status: 200, bytes: new ArrayBuffer(8) }),
 }));
 vi.mock('#web/files/public/pages/pdf.ts', () => ({

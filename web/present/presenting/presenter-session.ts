@@ -20,12 +20,12 @@ import { MOST_LISTENERS } from '#shared/vocabulary/presentations.ts';
 import type { PdfPages } from '#web/files/public/pages/pdf.ts';
 import { ApiError, wasRefused } from '#web/foundation/api.ts';
 import { keepAwake } from '#web/foundation/device/keep-awake.ts';
+import { fetchWhole } from '#web/foundation/fetch-whole.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { createStore, type Readable } from '#web/foundation/store.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
 import { openPresentationChannel } from '../display-channel.ts';
-import { fetchWhole } from '../fetch-whole.ts';
 import type { LiveRoom } from '../live/live-room.ts';
 import {
   endForEveryone,

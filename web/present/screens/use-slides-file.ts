@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { PdfPages } from '#web/files/public/pages/pdf.ts';
-import { fetchWhole } from '../fetch-whole.ts';
+import { fetchWhole } from '#web/foundation/fetch-whole.ts';
 
 type SlidesFile = {
   doc: PdfPages | null;

@@ -2,6 +2,7 @@ import { useMutation } from '@tanstack/react-query';
 import type { FormEvent } from 'react';
 import type { Person } from '#shared/records/people.ts';
 import { taskLimits } from '#shared/vocabulary/tasks.ts';
+import { linesOf } from '#web/foundation/lines-of.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useMe } from '#web/foundation/me.tsx';
@@ -42,7 +43,7 @@ export function TaskAddForm({ takesFocus, onDone }: TaskAddFormProps) {
   // Whoever was chosen some days ago may have left since.
   const isGone = people?.every(({ membershipId, guest }) => guest || membershipId !== form.who);
   const who = isGone ? me : form.who;
-  const steps = stepsIn(written);
+  const steps = linesOf(written);
   const stepsProblem = problemOf(steps);
   const close = () => {
     clear();
@@ -138,9 +139,3 @@ function problemOf(steps: readonly string[]): string | undefined {
     ? translate('A step has at most {n} characters.', { n: taskLimits.step })
     : undefined;
 }
-
-const stepsIn = (written: string): string[] =>
-  written
-    .split('\n')
-    .map((step) => step.trim())
-    .filter(Boolean);

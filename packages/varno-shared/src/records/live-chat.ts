@@ -23,6 +23,8 @@ export type LiveChatSettings = {
   askName: AskMode;
   askEmail: AskMode;
   questions: PreChatQuestion[];
+  /** Rises whenever other questions are saved. */
+  questionsVersion: number;
   design: LiveChatDesign;
   assistant?: LiveChatAssistant;
   logoPath: string | null;

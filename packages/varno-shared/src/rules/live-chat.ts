@@ -108,6 +108,8 @@ const countryCode = z
   .toUpperCase()
   .regex(/^[A-Z]{2}$/);
 
+const savedVersion = z.int().min(0);
+
 export const liveChatUpdateSchema = z.object({
   enabled: z.boolean().optional(),
   name: trimmedText(1, LIMITS.name).optional(),
@@ -124,6 +126,8 @@ export const liveChatUpdateSchema = z.object({
       message: inEnglish('Each question id once.'),
     })
     .optional(),
+  /** The `questionsVersion` from which their writer began. Newer questions are not replaced. */
+  questionsBasedOn: savedVersion.optional(),
   design: liveChatDesignSchema.optional(),
   allowedCountries: z.array(countryCode).min(1).max(250).optional(),
   assistant: z
@@ -157,6 +161,8 @@ export const liveChatFlowSchema = z
     nodes: z
       .array(flowStep)
       .max(CHAT_FLOW_LIMITS.steps, { error: inEnglish('At most 60 steps.'), abort: true }),
+    /** The saved version from which its writer began, 0 before the first. A newer one is not replaced. */
+    basedOn: savedVersion.optional(),
   })
   .check(({ value: flow, issues }) => {
     for (const [key, message] of Object.entries(checkChatFlow(flow))) {

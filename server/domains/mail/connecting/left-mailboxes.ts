@@ -1,11 +1,8 @@
 /** Mailboxes that somebody saw who has left: whoever takes their seat sees them too. */
-import { all, anyOf, run, sql } from '#server/core/database.ts';
+import { all, run, sql } from '#server/core/database.ts';
 import type { HandOver, LeftWork } from '#server/core/domain.ts';
 import { emit, resetPages } from '#server/core/live-events.ts';
 import { letIntoMailbox } from '../public/access.ts';
-
-/** Of a mailbox that was removed the tickets are still there. */
-const isInUse = sql`mailboxes.removedAt is null`;
 
 export const leftMailboxes: LeftWork = {
   leave: (membershipId) =>
@@ -13,13 +10,12 @@ export const leftMailboxes: LeftWork = {
       sql`select id from mailboxes join mailboxPeople on mailboxId = id
           where membershipId = ${membershipId} and access = 'chosen'`,
     ).map(({ id }) => id),
-  waits: sql`exists (select 1 from mailboxes where mailboxes.id = recordId and access = 'chosen' and ${isInUse})`,
+  waits: sql`exists (select 1 from mailboxes where mailboxes.id = recordId and access = 'chosen' and removedAt is null)`,
+  /** Of a mailbox that was removed the tickets are still there: it goes along, to one successor like the others. */
   handOver: (mailboxIds, { successorId }) => {
     for (const id of mailboxIds) letIntoMailbox(id, successorId);
     if (mailboxIds.length > 0) resetPages({ membershipIds: [successorId] });
-    return all<{ id: string }>(
-      sql`select id from mailboxes where id in ${anyOf(mailboxIds)} and access = 'chosen' and ${isInUse}`,
-    ).map(({ id }) => id);
+    return mailboxIds;
   },
 };
 

@@ -1,6 +1,6 @@
 /** What people were at work on when they left, until somebody takes it over. */
 import { fromAreas } from '#server/core/areas.ts';
-import { all, anyOf, run, sql } from '#server/core/database.ts';
+import { all, anyOf, run, type Sql, sql } from '#server/core/database.ts';
 import type { HandOver, LeftWork } from '#server/core/domain.ts';
 import type { WorkCounts } from '#shared/records/team.ts';
 
@@ -52,15 +52,18 @@ export function leftWorkIn(organizationId: string): Map<string, WorkCounts> {
   return work;
 }
 
-/** Part of a write. Answers how much the successor has got. */
+const idsWhere = (condition: Sql) =>
+  all<{ id: string }>(sql`select recordId as id from leftWork where ${condition}`).map(({ id }) => id);
+
+/** Part of a write. Answers how much the successor has got, of what was shown as waiting. */
 export function handOverWork(over: HandOver): WorkCounts {
   const counts = KINDS.map((kind) => {
     const theirs = sql`membershipId = ${over.leaverId} and kind = ${kind}`;
-    const left = all<{ id: string }>(sql`select recordId as id from leftWork where ${theirs}`);
-    const ids = left.map(({ id }) => id);
+    const waiting = new Set(workOf(kind).flatMap(({ waits }) => idsWhere(sql`${theirs} and ${waits}`)));
+    const ids = idsWhere(theirs);
     const given = workOf(kind).flatMap(({ handOver }) => handOver(ids, over));
     run(sql`delete from leftWork where ${theirs} and recordId in ${anyOf(given)}`);
-    return [kind, given.length];
+    return [kind, given.filter((id) => waiting.has(id)).length];
   });
   for (const [, takeOver] of fromAreas('atHandOver')) takeOver(over);
   return Object.fromEntries(counts) as WorkCounts;

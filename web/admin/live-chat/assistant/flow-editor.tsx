@@ -17,12 +17,16 @@ import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { NewerSavedChoices } from '../newer-saved.tsx';
+import { isNewerSaved } from '../queries.ts';
 import style from './assistant.module.css';
 import { addStep, emptyLiveChatFlow, putStep, refillFlow, removeStep, trimmedFlow } from './flow-changes.ts';
 import { FlowStep } from './flow-step.tsx';
 import { saveFlow, useSavedFlow } from './queries.ts';
 
-const NOT_EDITED: { tree?: LiveChatFlow } = {};
+/** `basedOn`: the saved version from which it was begun. */
+type Edited = { tree: LiveChatFlow; basedOn: number };
+const NOT_EDITED: Partial<Edited> = {};
 
 /** The steps that Halvo Qimo takes the website's visitors through. Saved by itself. */
 export function LiveChatFlowEditor() {
@@ -32,16 +36,21 @@ export function LiveChatFlowEditor() {
   const list = useRef<HTMLOListElement>(null);
   const toast = useToast();
   const flow = form.tree ?? saved.data?.tree ?? emptyLiveChatFlow;
-  const setEdited = (tree: LiveChatFlow) => store.set({ tree });
+  const version = saved.data?.version ?? 0;
+  const { basedOn = version } = form;
+  const setEdited = (tree: LiveChatFlow) => store.set({ tree, basedOn });
   const problems = checkChatFlow(flow);
   const isSound = Object.keys(problems).length === 0;
   const ofTree = problems.nodes ?? problems.root;
   const saving = useMutation({
-    mutationFn: async (sent: LiveChatFlow) => ({ sent, saved: await saveFlow(trimmedFlow(sent)) }),
-    onSuccess: ({ sent, saved: { tree } }) => {
+    mutationFn: async (sent: Edited) => saveFlow(trimmedFlow(sent.tree), sent.basedOn),
+    onSuccess: (answer, { tree: sent }) => {
       const { tree: now = sent } = store.get();
       if (now === sent) clear();
-      else setEdited(refillFlow(now, sent, tree ?? emptyLiveChatFlow));
+      else {
+        const tree = refillFlow(now, sent, answer.tree ?? emptyLiveChatFlow);
+        store.set({ tree, basedOn: answer.version ?? 0 });
+      }
       setMarks(false);
       toast(translate('Saved'));
     },
@@ -51,9 +60,16 @@ export function LiveChatFlowEditor() {
   const focusStep = (place: number) =>
     requestAnimationFrame(() => list.current?.children[place]?.querySelector('select')?.focus());
 
-  function save() {
+  function save(replaced: number) {
     setMarks(true);
-    if (isSound) saving.mutate(flow);
+    if (!isSound) return;
+    const edited = { tree: flow, basedOn: replaced };
+    store.set(edited);
+    saving.mutate(edited);
+  }
+  function takeSaved() {
+    clear();
+    saving.reset();
   }
 
   return (
@@ -65,7 +81,19 @@ export function LiveChatFlowEditor() {
         )}
       </p>
       <ErrorNotice error={saved.error ?? saving.error} />
-      {wasWritten && <BegunEarlier onAfresh={clear} />}
+      {isNewerSaved(saving.error) && (
+        <NewerSavedChoices
+          onTake={() => {
+            takeSaved();
+            focusStep(0);
+          }}
+          onReplace={() => {
+            save(version);
+            focusStep(0);
+          }}
+        />
+      )}
+      {wasWritten && <BegunEarlier onAfresh={takeSaved} />}
       {saved.isPending && <SkeletonRows rows={2} />}
       {marks && ofTree && <Notice kind="error">{ofTree}</Notice>}
       {flow.nodes.length > 0 && (
@@ -116,7 +144,7 @@ export function LiveChatFlowEditor() {
         >
           {translate('Add a step')}
         </Button>
-        <Button disabled={!saved.data} busy={saving.isPending} onClick={save}>
+        <Button disabled={!saved.data} busy={saving.isPending} onClick={() => save(basedOn)}>
           {translate('Save tree')}
         </Button>
         {saved.data && (

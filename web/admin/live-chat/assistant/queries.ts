@@ -3,6 +3,7 @@ import type { KnowledgeRow, SavedChatFlow } from '#shared/records/live-chat-assi
 import type { LiveChatFlow } from '#shared/vocabulary/chat-flow.ts';
 import { apiRequest } from '#web/foundation/api.ts';
 import { showAnswer } from '#web/foundation/query-cache.ts';
+import { saveUnlessNewer } from '../queries.ts';
 import { withTheirs } from './refill.ts';
 
 // Whoever has an editor open goes on with what they have, whatever a colleague saves: no event reads it again.
@@ -21,11 +22,9 @@ const knowledgeQuery = queryOptions({
 export const useSavedFlow = () => useQuery(flowQuery);
 export const useSavedKnowledge = () => useQuery(knowledgeQuery);
 
-export async function saveFlow(tree: LiveChatFlow): Promise<SavedChatFlow> {
-  const answer = await apiRequest<SavedChatFlow>('PUT', '/live-chat/tree', tree);
-  await showAnswer(flowQuery, answer);
-  return answer;
-}
+/** `basedOn`: the version from which editing began. */
+export const saveFlow = (tree: LiveChatFlow, basedOn: number): Promise<SavedChatFlow> =>
+  saveUnlessNewer(flowQuery, () => apiRequest('PUT', '/live-chat/tree', { ...tree, basedOn }));
 
 /** `before`: the rows when editing began. What colleagues have saved since then stays. */
 export async function saveKnowledge(

@@ -1,8 +1,8 @@
 const QUIET_MS = 30_000;
 
 /**
- * What people without an account fetch. A large file may take its time, as long as something of it comes. `quietMs`: so long
- * nothing at all may come. A line can be dead, and the browser would wait for ever.
+ * Files that are shown to several people, and what people without an account fetch. A large file may take its time, as long
+ * as something of it comes. `quietMs`: so long nothing at all may come. A line can be dead, and the browser would wait for ever.
  */
 export async function fetchWhole(
   address: string,
