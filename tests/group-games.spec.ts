@@ -223,9 +223,11 @@ test('a break pairs people up, and calls them back to work wherever they are', a
   await card(cleo, 'Break together').getByRole('button', { name: 'Join' }).click();
   await expect(cleo.getByText('Waiting for one more')).toBeVisible();
   await expect(button(ann, 'Play Code Crack')).toBeVisible();
+  await expect(button(ben, 'Play Five in a Row')).toBeVisible();
+  // In one moment: a click would wait until nothing moves, and by then the other one's game is there.
   await Promise.all([
-    button(ann, 'Play Noughts & Crosses').click(),
-    button(ben, 'Play Five in a Row').click(),
+    button(ann, 'Play Noughts & Crosses').dispatchEvent('click'),
+    button(ben, 'Play Five in a Row').dispatchEvent('click'),
   ]);
   const links = await Promise.all(
     [ann, ben].map((page) => page.getByRole('link', { name: 'Open your game' }).getAttribute('href')),

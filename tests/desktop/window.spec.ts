@@ -17,7 +17,7 @@ test('news reach the person around a hidden window, in the language of their sys
   const desktop = await startDesktop({ env: { LANGUAGE: 'sv:de_AT' } });
   const { system } = desktop;
   const page = await desktop.page('/app');
-  const counted = page.waitForResponse(/me\/unread/);
+  const counted = page.waitForResponse(/push\/badge/);
   await desktop.startAgain(await signInInBrowser(browser, await startSigningIn(desktop, page), ann));
   await expect(page.locator('#main')).toBeVisible();
   // The page shows its own number of news as soon as it knows it.
