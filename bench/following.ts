@@ -138,11 +138,12 @@ async function crowd(): Promise<void> {
     await pause((ASK_EVERY_MS / CROWD) * number);
     while (!over.signal.aborted) {
       const next = pause(ASK_EVERY_MS);
-      known = await new Promise<string>((resolve, reject) => {
+      known = await new Promise<string>((resolve) => {
         const headers = { 'accept-encoding': 'gzip', ...(known && { 'if-none-match': known }) };
         request(server.address + stateUrl, { agent: lines, headers }, (answer) => {
           answer.resume().on('end', () => resolve(answer.headers.etag ?? known));
-        }).on('error', reject);
+          // A connection that was idle for long may close just then: the page asks again.
+        }).on('error', () => resolve(known));
       });
       await next;
     }
