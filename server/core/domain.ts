@@ -162,6 +162,8 @@ export type Endings = {
   email: { ticketMessageId: string };
   /** Somebody deletes a message of team chat. Its place in the conversation stays. */
   chatMessage: { messageId: string; deletedById: string };
+  /** A request in team chat has its final answer: approved, declined or cancelled. */
+  approval: { organizationId: string; approvalId: string };
   /** Somebody has a ticket that nobody had: it is new to nobody any more. */
   newTicket: { ticketId: string };
 };
