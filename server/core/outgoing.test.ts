@@ -1,7 +1,14 @@
 import { beforeEach, expect, test } from 'vitest';
 import { moveClock } from './clock.ts';
 import { write } from './database.ts';
-import { latestOutgoing, type Outgoing, outgoing, outgoingKind, sendOut, untilItArrives } from './outgoing.ts';
+import {
+  latestOutgoing,
+  type Outgoing,
+  outgoing,
+  outgoingKind,
+  sendOut,
+  untilItArrives,
+} from './outgoing.ts';
 import { makeOrganization, openTestServer } from './testing.ts';
 
 type Told = Outgoing<{ text: string }>;
@@ -39,7 +46,9 @@ test('what did not arrive goes again under the same id until it is given up', as
   tell(calls, 'app', 'one');
   await expect.poll(texts).toEqual(['one']);
   tries[0]?.answer(500);
-  await expect.poll(() => latestOutgoing('app', 9)).toMatchObject([{ waits: true, tries: 1, lastStatus: 500 }]);
+  await expect
+    .poll(() => latestOutgoing('app', 9))
+    .toMatchObject([{ waits: true, tries: 1, lastStatus: 500 }]);
   moveClock(60_000);
   await expect.poll(texts).toEqual(['one', 'one']);
   expect(tries[1]?.id).toBe(tries[0]?.id);

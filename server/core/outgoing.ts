@@ -196,7 +196,9 @@ function lookForDue(): void {
 function setTimer(): void {
   clearTimeout(timer);
   if (!isRunning) return;
-  const next = get<{ at: string | null }>(sql`select min(nextAt) as at from outgoing where nextAt > ${now()}`);
+  const next = get<{ at: string | null }>(
+    sql`select min(nextAt) as at from outgoing where nextAt > ${now()}`,
+  );
   if (!next?.at) return;
   const wait = Math.max(BETWEEN_LOOKS_MS, Date.parse(next.at) - nowInMs());
   timer = globalThis.setTimeout(lookForDue, Math.min(wait, LONGEST_TIMER_MS));

@@ -27,7 +27,15 @@ async function neighbour() {
 test('addresses in the network of the server are not reached, however they are written', async () => {
   using server = await neighbour();
   settings.host = '0.0.0.0';
-  const names = ['127.0.0.1', 'localhost', 'crm.localhost', '2130706433', '0x7f.1', '[::1]', '[::ffff:7f00:1]'];
+  const names = [
+    '127.0.0.1',
+    'localhost',
+    'crm.localhost',
+    '2130706433',
+    '0x7f.1',
+    '[::1]',
+    '[::ffff:7f00:1]',
+  ];
   for (const name of names) {
     const address = `http://${name}:${server.port}/`;
     // oxlint-disable-next-line no-await-in-loop

@@ -148,5 +148,8 @@ export async function askOutside(
   }
   const { statusCode: status = 0, headers } = answer;
   const type = headers['content-type'];
-  return new Response(size > 0 ? Buffer.concat(parts) : null, { status, headers: type ? { 'content-type': type } : {} });
+  return new Response(size > 0 ? Buffer.concat(parts) : null, {
+    status,
+    headers: type ? { 'content-type': type } : {},
+  });
 }
