@@ -80,7 +80,9 @@ function askForConsent({ membershipId, organizationId }: Member, request: Reques
   const home = isFromHere(request) ? new URL(request.url).origin : settings.url;
   const verifier = randomBytes(32).toString('base64url');
   const redirectUri = home + RETURN_PATH;
-  const organization = get<{ name: string }>(sql`select name from organizations where id = ${organizationId}`);
+  const organization = get<{ name: string }>(
+    sql`select name from organizations where id = ${organizationId}`,
+  );
   const query = new URLSearchParams({
     client_id: settings.halvoTime.id,
     redirect_uri: redirectUri,

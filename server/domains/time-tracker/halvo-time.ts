@@ -32,7 +32,7 @@ export async function askHalvoTime<Value>(
   rule: z.ZodType<Value>,
   { method = 'GET', key, body }: Asked,
 ): Promise<Value> {
-  const base = isStandIn() ? standInAddress('http://localhost') : settings.halvoTime.url;
+  const base = isStandIn() ? standInAddress(settings.url || 'http://localhost') : settings.halvoTime.url;
   const request = new Request(`${base}/api${path}`, {
     method,
     headers: { 'content-type': 'application/json', ...(key && { authorization: `Bearer ${key}` }) },
@@ -49,7 +49,8 @@ export async function askHalvoTime<Value>(
     throw new TimeError(undefined, { cause });
   }
   // Its own trouble says nothing about what was asked.
-  if (!answer.ok) throw new TimeError(answer.status >= 500 || answer.status === 429 ? undefined : answer.status);
+  if (!answer.ok)
+    throw new TimeError(answer.status >= 500 || answer.status === 429 ? undefined : answer.status);
   const read = applyRule(rule, told);
   if (!read.ok) throw new TimeError(undefined, { cause: read.failures[0] });
   return read.value;

@@ -28,7 +28,7 @@ export async function readAnew(organizationId: string): Promise<void> {
   await readPresence(organizationId);
 }
 
-async function readPresence(organizationId: string): Promise<void> {
+export async function readPresence(organizationId: string): Promise<void> {
   const link = keyOf(organizationId);
   if (!link) return;
   try {

@@ -2,17 +2,19 @@
  * Time off that people ask for in Halvo Time is asked for in chat too, and whoever answers first, here or there, has answered
  * in both. Halvo Time brings the code that an Owner or Administrator made here; answers go to its events address.
  */
-import { randomUUID } from 'node:crypto';
 import { type Member, memberById } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { get, insert, run, type Sql, sql, update, write } from '#server/core/database.ts';
 import type { Endings } from '#server/core/domain.ts';
 import { hashOf, newKey } from '#server/core/keys.ts';
 import { emit } from '#server/core/live-events.ts';
+import { dropOutgoing, outgoingKind, sendOut, untilItArrives } from '#server/core/outgoing.ts';
+import { needOutside, postOutside } from '#server/core/outside.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { MAX_STRANGER_BYTES, readJson } from '#server/core/requests/bodies.ts';
 import { bearerToken, checked, openRoute, route } from '#server/core/routes.ts';
 import { seal, unseal } from '#server/core/secrets.ts';
+import { signedHeaders } from '#server/core/signed.ts';
 import { decidedRequest } from '#server/domains/approvals/public/decided.ts';
 import { askForTimeOff, decideElsewhere, placeOfRequest } from '#server/domains/approvals/public/time-off.ts';
 import { thoseWho } from '#server/domains/people/public/members.ts';
@@ -36,8 +38,7 @@ const managed = { can: 'varno.manage' } as const;
 /** Part of a write. */
 const tellOf = (organizationId: string) => emit({ organizationId }, { type: 'settings' });
 
-/** Halvo Time brings the key, and with the secret it knows that an answer comes from here. */
-const codeOf = (key: string, secret: string) => `${key}.${secret}`;
+const receiverOf = (organizationId: string) => `time-off ${organizationId}`;
 
 export const timeOffRoutes = [
   route('GET', '/time-link', managed, ({ member: { organizationId } }): TimeOffLink => {
@@ -49,21 +50,24 @@ export const timeOffRoutes = [
       createdAt: link?.createdAt ?? null,
     };
   }),
-  route('POST', '/time-link', { ...managed, body: timeLinkRule }, ({ member, body }) =>
-    write(() => {
+  route('POST', '/time-link', { ...managed, body: timeLinkRule }, ({ member, body }) => {
+    needOutside(body.eventsUrl, 'eventsUrl');
+    return write(() => {
       const { organizationId } = member;
+      // Halvo Time brings the key, and by the secret it knows that an answer comes from here.
       const [key, secret] = [newKey(), newKey()];
       run(
         sql`insert or replace into timeOffLinks (organizationId, keyHash, sealedSecret, sealedAddress, createdAt)
             values (${organizationId}, ${hashOf(key)}, ${seal(secret)}, ${seal(body.eventsUrl)}, ${now()})`,
       );
       tellOf(organizationId);
-      return { code: codeOf(key, secret) };
-    }),
-  ),
+      return { code: `${key}.${secret}` };
+    });
+  }),
   route('DELETE', '/time-link', managed, ({ member: { organizationId } }) =>
     write(() => {
       run(sql`delete from timeOffLinks where organizationId = ${organizationId}`);
+      dropOutgoing(receiverOf(organizationId));
       tellOf(organizationId);
     }),
   ),
@@ -114,7 +118,10 @@ function answerOf({ approvalId, unmatched }: Asked): LeaveAnswer {
 }
 
 /** Part of a write. The same request is one, also when the answer to a first attempt was lost. */
-function ask(organizationId: string, { requestId, requester, approvers, ...asked }: LeaveRequest): LeaveAnswer {
+function ask(
+  organizationId: string,
+  { requestId, requester, approvers, ...asked }: LeaveRequest,
+): LeaveAnswer {
   const isThis = sql`organizationId = ${organizationId} and requestId = ${requestId}`;
   const earlier = requestWhere(isThis);
   if (earlier) return answerOf(earlier);
@@ -125,7 +132,9 @@ function ask(organizationId: string, { requestId, requester, approvers, ...asked
   const known = new Set(approvers.flatMap((approver) => memberWith(organizationId, approver) ?? []));
   const approverIds = thoseWho('chat.use', [...known]).filter((id) => id !== member.membershipId);
   if (approverIds.length === 0) {
-    throw new Refusal(422, 'nobody_to_ask', 'None of those who should approve is on this team.', ['approvers']);
+    throw new Refusal(422, 'nobody_to_ask', 'None of those who should approve is on this team.', [
+      'approvers',
+    ]);
   }
   const { title, rule, dates, reason = null } = asked;
   const approvalId = askForTimeOff(member, approverIds, { title, rule, dates, reason });
@@ -149,5 +158,36 @@ const colleague = (organizationId: string, who: Addressed): Member | undefined =
 export function tellOfDecision({ organizationId, approvalId }: Endings['approval']): void {
   const asked = requestWhere(sql`approvalId = ${approvalId}`);
   if (!asked || asked.decidedThere || !linkWhere(sql`organizationId = ${organizationId}`)) return;
-  sendDecision({ organizationId, approvalId });
+  sendOut(decisions, { organizationId, receiverId: receiverOf(organizationId), data: { approvalId } });
 }
+
+const decisions = outgoingKind<{ approvalId: string }>('time-off-decision', {
+  retryAfter: untilItArrives,
+  send: async ({ id, organizationId, data: { approvalId } }) => {
+    const link = linkWhere(sql`organizationId = ${organizationId}`);
+    const asked = requestWhere(sql`approvalId = ${approvalId}`);
+    const decided = decidedRequest(approvalId);
+    if (!link || !asked || !decided) return undefined;
+    const [address, secret] = [unseal(link.sealedAddress), unseal(link.sealedSecret)];
+    if (!address || !secret) throw new Error('The link to Halvo Time was sealed with another key.');
+    const { state, dates, reason, decidedById } = decided;
+    const body = JSON.stringify({
+      version: 1,
+      approvalId,
+      type: 'leave',
+      state,
+      dates,
+      decidedBy: personWith(decidedById),
+      reason,
+      source: 'halvo_time',
+      sourceRef: asked.requestId,
+    } satisfies LeaveDecided);
+    return postOutside(address, signedHeaders(secret, id, body), body);
+  },
+});
+
+const personWith = (membershipId: string | null): Addressed | null =>
+  get<Addressed>(
+    sql`select lower(email) as email from memberships join users on users.id = userId
+        where memberships.id = ${membershipId}`,
+  ) ?? null;

@@ -15,7 +15,7 @@ import { isFromHere } from '#server/core/requests/callers.ts';
 import { openRoute } from '#server/core/routes.ts';
 import { timeStatuses } from '#shared/vocabulary/time-tracker.ts';
 import { codeFor } from './api.ts';
-import { clockPage, connectPage, connectionsPage, startPage, timeOffPage } from './pages.ts';
+import { clockPage, connectionsPage, connectPage, startPage, timeOffPage } from './pages.ts';
 import { standInTables } from './tables.ts';
 import { askInChat, decideHere, hookOf, keepCode, takeAnswer } from './time-off.ts';
 import { needVavado } from './vavados.ts';

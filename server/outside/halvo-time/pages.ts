@@ -1,6 +1,6 @@
 import { html } from 'hono/html';
 import { timeStatuses, timeStatusLabels } from '#shared/vocabulary/time-tracker.ts';
-import { card, type Content } from '../halvo-account/card.ts';
+import { type Content, card } from '../halvo-account/card.ts';
 import { hookOf, timeOffOf } from './time-off.ts';
 import { peopleOf, type Vavado, vavados } from './vavados.ts';
 
@@ -105,7 +105,7 @@ export function timeOffPage(vavado: Vavado) {
     vavado,
     'Time off',
     html`${timeOffOf(vavado.id).map(
-        ({ id, asked, state, note }) => html`<form method="post">
+      ({ id, asked, state, note }) => html`<form method="post">
           <p>
             <b>${asked.title}</b>, ${nameOf(asked.requester.email)}, ${asked.dates.from} to ${asked.dates.to}:
             <b>${state}</b>${note ? ` (${note})` : ''}
@@ -119,7 +119,7 @@ export function timeOffPage(vavado: Vavado) {
               : ''
           }
         </form>`,
-      )}
+    )}
       <form method="post">
         <label>Who asks <select name="requester">${options}</select></label>
         <label>Who approves <select name="approver" multiple size="3" required>${options}</select></label>

@@ -61,7 +61,9 @@ export async function decideHere(
   decision: LeaveDecision['decision'],
   by: string | null,
 ): Promise<void> {
-  const row = get<{ organizationId: string }>(sql`select organizationId from standInTimeOff where id = ${id}`);
+  const row = get<{ organizationId: string }>(
+    sql`select organizationId from standInTimeOff where id = ${id}`,
+  );
   if (!row) throw notFound();
   const decided: LeaveDecision = { decision, by: by ? { email: by } : null, reason: null };
   const note = await tellVarno(row.organizationId, home, `/leave/${id}/decision`, decided);

@@ -12,7 +12,7 @@ function useClockInLink() {
   const isAtWork = me.status === 'on_clock' || me.status === 'on_break';
   return {
     label: isAtWork ? inEnglish('Open Halvo Time') : inEnglish('Clock in'),
-    link: { href: clockUrl, target: '_blank', rel: 'noopener noreferrer' },
+    clockUrl,
     open: (event: MouseEvent) => {
       if (!nativeHost?.openExternal) return;
       event.preventDefault();
@@ -26,7 +26,9 @@ export function ClockInMenuItem({ close }: { close: () => void }) {
   if (!clock) return null;
   return (
     <a
-      {...clock.link}
+      href={clock.clockUrl}
+      target="_blank"
+      rel="noopener noreferrer"
       role="menuitem"
       onClick={(event) => {
         clock.open(event);
@@ -43,7 +45,13 @@ export function ClockInButton() {
   const clock = useClockInLink();
   if (!clock) return null;
   return (
-    <a {...clock.link} className={buttonLook({ variant: 'secondary', size: 'sm' })} onClick={clock.open}>
+    <a
+      href={clock.clockUrl}
+      target="_blank"
+      rel="noopener noreferrer"
+      className={buttonLook({ variant: 'secondary', size: 'sm' })}
+      onClick={clock.open}
+    >
       {clock.label}
     </a>
   );

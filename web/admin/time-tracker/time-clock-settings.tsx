@@ -39,7 +39,12 @@ export function TimeClockSettings({ timeText }: { timeText: TimeText }) {
       </p>
       {isTimeConnectError(problem) && <Notice kind="error">{timeConnectErrorTexts[problem]}</Notice>}
       {!data && (error ? <ErrorNotice error={error} /> : <p role="status">{inEnglish('Loading…')}</p>)}
-      {data && (data.connected ? <Connected {...{ link: data, timeText }} /> : <Connect {...{ link: data, timeText }} />)}
+      {data &&
+        (data.connected ? (
+          <Connected {...{ link: data, timeText }} />
+        ) : (
+          <Connect {...{ link: data, timeText }} />
+        ))}
     </section>
   );
 }

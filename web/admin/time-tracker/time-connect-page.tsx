@@ -1,5 +1,5 @@
-import { useEffect, useEffectEvent } from 'react';
 import { useMutation } from '@tanstack/react-query';
+import { useEffect, useEffectEvent } from 'react';
 import { Link } from 'react-router';
 import { inEnglish } from '#shared/words.ts';
 import { openUrl } from '#web/foundation/host/crm-embed.ts';

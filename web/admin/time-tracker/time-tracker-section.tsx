@@ -95,7 +95,7 @@ function TimeOffSettings() {
             inputMode="url"
             autoComplete="off"
             label={inEnglish('Events address from Halvo Time')}
-            placeholder="https://time.halvo.example/hooks/…"
+            placeholder={inEnglish('https://time.halvo.example/hooks/…')}
             hint={inEnglish('In Halvo Time, open Settings, then Connections, and copy it.')}
             value={typed}
             onChange={({ target }) => setTyped(target.value)}

@@ -43,7 +43,7 @@ export function CalendarsSection() {
       </header>
       {problem && (
         <div className={style.notice}>
-          <Notice kind="error">{connectErrorText(problem)}</Notice>
+          <Notice kind="error">{connectErrorText(problem, address.get('calendar_provider'))}</Notice>
         </div>
       )}
       <p className={style.lead}>

@@ -36,7 +36,11 @@ export function askForTimeOff(
 }
 
 /** How the request stands, and where it was asked. */
-export function placeOfRequest(approvalId: string): Pick<ApprovalRequest, 'state'> & { conversationId: string } {
-  const place = get<{ conversationId: string }>(sql`select conversationId from messages where id = ${approvalId}`);
+export function placeOfRequest(
+  approvalId: string,
+): Pick<ApprovalRequest, 'state'> & { conversationId: string } {
+  const place = get<{ conversationId: string }>(
+    sql`select conversationId from messages where id = ${approvalId}`,
+  );
   return { state: storedApproval(approvalId).state, conversationId: place?.conversationId ?? '' };
 }
