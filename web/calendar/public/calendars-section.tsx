@@ -106,7 +106,7 @@ function CalendarProviderRow({ calendar }: { calendar: CalendarConnection }) {
         </>
       )}
       {!connected && available && (
-        <Button size="sm" busy={connecting.isPending} onClick={connect}>
+        <Button variant="secondary" size="sm" busy={connecting.isPending} onClick={connect}>
           {isGoogle ? translate('Connect Google Calendar') : translate('Connect Outlook Calendar')}
         </Button>
       )}
