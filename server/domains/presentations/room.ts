@@ -138,21 +138,18 @@ function changePlaces(presentationId: string, change: () => void): void {
 const changing = new Map<string, Promise<void>>();
 
 /** `next` answers who may speak from now on, there at once, and whenever somebody comes. */
-export function changeSpeaking(
-  presentationId: string,
-  next: (now: Speaking) => Speaking,
-): Promise<void> {
-  const before = changing.get(presentationId) ?? Promise.resolve();
-  const change = before
-    .catch(() => {})
-    .then(async () => {
-      const speaking = next(speakingIn(presentationId));
-      await letSpeakInLiveKitRoom(presentationId, (identity) => maySpeak(speaking, identity));
-      changePlaces(presentationId, () => keepSpeaking(presentationId, speaking));
-    });
-  changing.set(presentationId, change);
-  return change.finally(() => {
-    if (changing.get(presentationId) === change) changing.delete(presentationId);
+export function changeSpeaking(presentationId: string, next: (now: Speaking) => Speaking): Promise<void> {
+  const before = changing.get(presentationId);
+  const change = async () => {
+    await before?.catch(() => {});
+    const speaking = next(speakingIn(presentationId));
+    await letSpeakInLiveKitRoom(presentationId, (identity) => maySpeak(speaking, identity));
+    changePlaces(presentationId, () => keepSpeaking(presentationId, speaking));
+  };
+  const underway = change();
+  changing.set(presentationId, underway);
+  return underway.finally(() => {
+    if (changing.get(presentationId) === underway) changing.delete(presentationId);
   });
 }
 

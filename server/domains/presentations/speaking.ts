@@ -37,11 +37,7 @@ export function maySpeak({ isOpen, byName }: Speaking, identity: string): boolea
   return !isFollower || (byName.get(identity) ?? isOpen);
 }
 
-export const withWordOn = (
-  { isOpen, byName }: Speaking,
-  identity: string,
-  isAllowed: boolean,
-): Speaking => ({
+export const withWordOn = ({ isOpen, byName }: Speaking, identity: string, isAllowed: boolean): Speaking => ({
   isOpen,
   byName: new Map([...byName, [identity, isAllowed]]),
 });
