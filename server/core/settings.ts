@@ -54,6 +54,11 @@ export const settings = {
    */
   ownMailServers: (process.env.VARNO_OWN_MAIL_SERVERS ?? '').split(/\s+/).filter(Boolean),
   /**
+   * Other servers in the network of this one that may be connected, such as a Halvo CRM or an automation service, by name or
+   * address and separated by spaces. Without them, addresses that people give are reached on the internet only.
+   */
+  ownServers: (process.env.VARNO_OWN_SERVERS ?? '').split(/\s+/).filter(Boolean),
+  /**
    * The service in which people look for GIFs: the address of its API, this company's key there, and origins of its
    * pictures besides its usual ones, separated by spaces. Without an address the server has a few GIFs of its own.
    */

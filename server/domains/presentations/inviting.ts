@@ -79,7 +79,7 @@ function invite(
   const people = new Set(membershipIds.filter((id) => id !== presenterId));
   const text = `${nameOf(member)} is hosting a meeting: ${title}`;
   const card = { name: 'presentation', recordId: presentationId } as const;
-  for (const id of [...conversations, ...people.values().map((person) => directWith(member, person))]) {
+  for (const id of [...conversations, ...people.values().map((person) => directWith(member, [person]))]) {
     postCard(member, id, { text, card, clientKey });
   }
   for (const id of new Set([...people, ...[...conversations].flatMap(membersIn)])) {
@@ -104,7 +104,7 @@ function remind(member: Member, { id: presentationId, title }: PresentationRow, 
     throw new Refusal(429, 'too_many', 'They were nudged a moment ago. Wait two minutes.');
   }
   update('presentationInvitations', { remindedAt: now() }, which);
-  postCard(member, directWith(member, membershipId), {
+  postCard(member, directWith(member, [membershipId]), {
     text: `🔔 ${nameOf(member)} is waiting for you in the meeting: ${title}`,
     card: { name: 'presentation', recordId: presentationId },
   });
