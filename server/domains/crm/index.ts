@@ -12,28 +12,33 @@ import { route } from '#server/core/routes.ts';
 import type { CrmClientEmail } from '#shared/records/addresses.ts';
 import type { CrmClient } from '#shared/records/crm.ts';
 import { crmClientsQuery } from '#shared/rules/crm.ts';
+import { connectDemo } from './demo.ts';
 import { endLink, linkRoutes } from './link-routes.ts';
-import { asClient, searchCrm, wordsOf } from './public/clients.ts';
+import { asClient, offer, searchCrm, wordsOf } from './public/clients.ts';
 import { crmTables } from './tables.ts';
-
-const clients = { kinds: ['client'] } as const;
 
 export const domain: Domain = {
   name: 'crm',
+  after: ['halvo-crm'],
+  demo: connectDemo,
   tables: crmTables,
   notExported: ['crmLinks', 'crmLookups', 'crmTopClients'],
   atEnd: { organization: ({ organizationId }) => endLink(organizationId) },
   routes: [
     ...linkRoutes,
     route('GET', '/crm/clients', { query: crmClientsQuery }, async ({ member, query }) => {
-      const found = await searchCrm(member, { words: wordsOf(query.q), kinds: [...clients.kinds] }, { insists: true });
+      const found = await searchCrm(
+        member,
+        { words: wordsOf(query.q), kinds: ['client'] },
+        { insists: true },
+      );
       return { data: found.map(asClient).map(({ id, name }): CrmClient => ({ id, name })) };
     }),
     route('GET', '/crm/clients/emails', { query: crmClientsQuery }, async ({ member, query }) => {
-      const found = await searchCrm(member, { words: wordsOf(query.q), kinds: [...clients.kinds] });
+      const found = await searchCrm(member, { words: wordsOf(query.q), kinds: ['client'] });
       return {
         data: found.flatMap((record): CrmClientEmail[] => {
-          const client = asClient(record);
+          const client = offer(member.organizationId, asClient(record));
           const { emails = [] } = record;
           return emails.length > 0
             ? emails.map((email) => ({ ...client, email }))

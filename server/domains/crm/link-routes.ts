@@ -5,17 +5,19 @@ import { now } from '#server/core/clock.ts';
 import { get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { hashOf } from '#server/core/keys.ts';
 import { emit } from '#server/core/live-events.ts';
+import { localSite } from '#server/core/local-sites.ts';
 import { dropOutgoing } from '#server/core/outgoing.ts';
 import { needOutside } from '#server/core/outside.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { seal } from '#server/core/secrets.ts';
 import { settings } from '#server/core/settings.ts';
+import { isStandIn } from '#server/outside/halvo-crm/answering.ts';
 import type { CrmLink } from '#shared/records/crm.ts';
 import { crmLinkSchema } from '#shared/rules/crm.ts';
 import { crmConnectionRule } from '#shared/rules/crm-exchange.ts';
 import { type Asker, readAnswer, send } from './public/ask.ts';
-import { linkOf } from './public/link.ts';
+import { type LinkRow, linkOf } from './public/link.ts';
 import { refreshTopClients } from './top-clients.ts';
 
 const can = 'varno.manage';
@@ -32,7 +34,9 @@ export const linkRoutes = [
       return linkFor(member);
     });
   }),
-  route('DELETE', '/crm-link', { can }, ({ member: { organizationId } }) => write(() => endLink(organizationId))),
+  route('DELETE', '/crm-link', { can }, ({ member: { organizationId } }) =>
+    write(() => endLink(organizationId)),
+  ),
 ];
 
 function linkFor({ organizationId }: Member): CrmLink {
@@ -40,11 +44,14 @@ function linkFor({ organizationId }: Member): CrmLink {
   return {
     status: !link ? 'not_connected' : link.lastError === null ? 'connected' : 'failed',
     organizationName: link?.organizationName ?? null,
-    crmUrl: link?.url ?? null,
+    crmUrl: link ? addressOf(link) : null,
     lastError: link?.lastError ?? null,
     connectedAt: link?.connectedAt ?? null,
   };
 }
+
+/** The stand-in may answer under another port than last time. */
+const addressOf = ({ url }: LinkRow) => (isStandIn(url) ? localSite('crm') : url);
 
 type There = { id: string; name: string };
 
@@ -65,8 +72,12 @@ async function greet({ organizationId }: Member, asker: Asker): Promise<There> {
   return connection.organization;
 }
 
-/** With a new key of the same organization there, what waits for the CRM still goes to it. */
-function keepLink({ organizationId }: Member, { url, key }: Asker, there: There): void {
+/** Part of a write. With a new key of the same organization there, what waits for the CRM still goes to it. */
+export function keepLink(
+  { organizationId }: Pick<Member, 'organizationId'>,
+  { url, key }: Asker,
+  there: There,
+): void {
   const keyHash = hashOf(key);
   if (get(sql`select 1 from crmLinks where keyHash = ${keyHash} and organizationId <> ${organizationId}`)) {
     const message = 'This key connects another vavado already. Make a new one in Halvo CRM.';

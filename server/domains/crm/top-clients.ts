@@ -1,30 +1,27 @@
 /** Which clients are the organization's best. Rows of the inbox tell it, so it is kept here and read anew each day. */
 import { run, sql, write } from '#server/core/database.ts';
 import { dueJob, scheduleIn } from '#server/core/jobs.ts';
-import { emit } from '#server/core/live-events.ts';
 import { outgoingKind, sendOut, untilItArrives } from '#server/core/outgoing.ts';
 import { crmTopClientsRule } from '#shared/rules/crm-exchange.ts';
-import { askCrm } from './public/ask.ts';
-import { linkOf } from './public/link.ts';
+import { askCrm, unlessRefused } from './public/ask.ts';
+import { linkOf, needLink } from './public/link.ts';
 
 const A_DAY = 24 * 60 * 60_000;
 
 const topClients = outgoingKind<null>('crm-top-clients', {
   retryAfter: untilItArrives,
-  send: async ({ organizationId }) => {
-    const link = linkOf(organizationId);
-    if (!link) return undefined;
-    const { data } = await askCrm(link, 'GET', 'clients/top', { answer: crmTopClientsRule, insists: true });
-    write(() => {
-      if (linkOf(organizationId)?.id !== link.id) return;
-      run(sql`delete from crmTopClients where organizationId = ${organizationId}`);
-      run(
-        sql`insert into crmTopClients select distinct ${organizationId}, value from json_each(${JSON.stringify(data)})`,
-      );
-      emit({ organizationId }, { type: 'settings' });
-    });
-    return 200;
-  },
+  send: ({ organizationId }) =>
+    unlessRefused(async () => {
+      const link = needLink(organizationId);
+      const { data } = await askCrm(link, 'GET', 'clients/top', { answer: crmTopClientsRule, insists: true });
+      write(() => {
+        if (linkOf(organizationId)?.id !== link.id) return;
+        run(sql`delete from crmTopClients where organizationId = ${organizationId}`);
+        run(
+          sql`insert into crmTopClients select distinct ${organizationId}, lower(value) from json_each(${JSON.stringify(data)})`,
+        );
+      });
+    }),
 });
 
 /** Part of a write: now, and then each day. */

@@ -271,4 +271,8 @@ export const ticketTables = {
   'what somebody did with tickets today': `
   alter table ticketEvents add column givenToId text references memberships on delete set null;
   create index eventsOfPerson on ticketEvents (actorId, at) where actorId is not null;`,
+
+  'what the same customer wrote before': `
+  create index ticketsOfCustomer on tickets (organizationId, lower(customerEmail), number)
+    where customerEmail is not null;`,
 };

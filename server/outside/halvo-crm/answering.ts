@@ -50,7 +50,11 @@ const SHARE_LIFE_MS = 10 * 60_000;
 const shares = oneTimeValues<Shared>(SHARE_LIFE_MS);
 
 /** What a page of the CRM hands to the app in its frame. */
-export function shareToken(company: string, kind: CrmCardKind, id: string): { token: string; card: CrmCard } | undefined {
+export function shareToken(
+  company: string,
+  kind: CrmCardKind,
+  id: string,
+): { token: string; card: CrmCard } | undefined {
   const shared = asShared(company, kind, id);
   return shared && { token: `v3.${id.replaceAll('-', '')}.${shares.keep(shared)}`, card: shared.card };
 }
@@ -100,7 +104,9 @@ crm.put('/connection', async (c) => {
 crm.post('/clients/lookup', async (c) => {
   const { emails } = checked(crmClientLookupRule, await c.req.json());
   const clients = recordsOf('client', c.get('company'));
-  const found = clients.filter((client) => client.emails.some((email) => emails.includes(email.toLowerCase())));
+  const found = clients.filter((client) =>
+    client.emails.some((email) => emails.includes(email.toLowerCase())),
+  );
   return c.json({ data: found.map(clientRecord) });
 });
 
@@ -114,10 +120,19 @@ crm.post('/search', async (c) => {
     ...recordsOf('client', company).map((client) => ({ of: client.id, card: clientRecord(client) })),
     ...recordsOf('job', company).map((job) => ({
       of: job.clientId,
-      card: { kind: 'job' as const, id: job.id, title: job.title, subtitle: job.stage, url: pageOf('job', job) },
+      card: {
+        kind: 'job' as const,
+        id: job.id,
+        title: job.title,
+        subtitle: job.stage,
+        url: pageOf('job', job),
+      },
     })),
     ...(['invoice', 'quote'] as const).flatMap((kind) =>
-      recordsOf(kind, company).map((sold) => ({ of: sold.clientId, card: soldRecord(kind, sold, withMoney) })),
+      recordsOf(kind, company).map((sold) => ({
+        of: sold.clientId,
+        card: soldRecord(kind, sold, withMoney),
+      })),
     ),
   ].filter(({ of, card }) => {
     const text = JSON.stringify([card.title, card.subtitle, 'emails' in card && card.emails]).toLowerCase();
@@ -212,8 +227,14 @@ crm.put('/emails/:id/outcome', async (c) => {
   write(() => {
     changeRecord('email', id, { outcome });
     if (!outcome.ok || email.kind !== 'quote') return;
-    const sent = { state: 'sent', ticketId: outcome.ticketId, mailboxId: email.mailboxId, to: email.to[0] ?? null };
-    if (record('quote', email.recordId)?.state === 'draft') changeRecord('quote', email.recordId, sent as object);
+    const sent = {
+      state: 'sent',
+      ticketId: outcome.ticketId,
+      mailboxId: email.mailboxId,
+      to: email.to[0] ?? null,
+    };
+    if (record('quote', email.recordId)?.state === 'draft')
+      changeRecord('quote', email.recordId, sent as object);
     else changeRecord('quote', email.recordId, { ticketId: outcome.ticketId });
   });
   return c.json({});
@@ -231,10 +252,10 @@ function contentOf(id: string): Response {
   return new Response(Readable.toWeb(createReadStream(path)) as ReadableStream);
 }
 
-/** Part of a write: a new connection key, as its page shows it once. */
-export function makeKey(company: string): string {
+/** Part of a write: a new connection key, as its page shows it once. `varno`: where it is used already. */
+export function makeKey(company: string, varno: string | null = null): string {
   const id = crypto.randomUUID();
   const key = `${CRM_KEY_PREFIX}${id.replaceAll('-', '')}_${newKey()}`;
-  keep('key', { hash: hashOf(key), sealed: seal(key), varno: null }, { id, company });
+  keep('key', { hash: hashOf(key), sealed: seal(key), varno }, { id, company });
   return key;
 }

@@ -1,7 +1,7 @@
 /** What the stand-in tells of a client, as far as the role of whoever asks lets them see it. */
 import { fromNow, now } from '#server/core/clock.ts';
-import type { CrmRecord, CrmSummary } from '#shared/rules/crm-exchange.ts';
 import { localSite } from '#server/core/local-sites.ts';
+import type { CrmRecord, CrmSummary } from '#shared/rules/crm-exchange.ts';
 import { roleAt } from '../halvo-apps/index.ts';
 import { type Kept, money, ofClient, pageOf, record, recordsOf } from './records.ts';
 
@@ -61,7 +61,14 @@ export function topClients(company: string): string[] {
 export function summaryOf(client: Kept<'client'>, userId: string): CrmSummary {
   const { id, company, kind, since, lastActivityAt, lookedAfterBy } = client;
   const withMoney = seesMoney(company, userId);
-  const shown = ({ totalMinor, lines, number, currency, issuedOn, ...sold }: Kept<'invoice'> | Kept<'quote'>) => ({
+  const shown = ({
+    totalMinor,
+    lines,
+    number,
+    currency,
+    issuedOn,
+    ...sold
+  }: Kept<'invoice'> | Kept<'quote'>) => ({
     id: sold.id,
     number,
     lines,
@@ -72,7 +79,9 @@ export function summaryOf(client: Kept<'client'>, userId: string): CrmSummary {
   const newest = <One extends { issuedOn: string }>(sold: readonly One[]) =>
     sold.toSorted((one, other) => other.issuedOn.localeCompare(one.issuedOn)).slice(0, MOST_LISTED);
   const invoices = ofClient('invoice', id);
-  const payments = ofClient('payment', id).toSorted((one, other) => other.receivedOn.localeCompare(one.receivedOn));
+  const payments = ofClient('payment', id).toSorted((one, other) =>
+    other.receivedOn.localeCompare(one.receivedOn),
+  );
   const appointments = ofClient('appointment', id).toSorted((one, other) => one.at.localeCompare(other.at));
   const last = appointments.findLast(({ at }) => at <= now());
   const next = appointments.find(({ at }) => at > now());
@@ -122,7 +131,8 @@ export function summaryOf(client: Kept<'client'>, userId: string): CrmSummary {
 
 function moneyOf(clientId: string) {
   const all = billed(clientId);
-  const currency = all.toSorted((one, other) => other.issuedOn.localeCompare(one.issuedOn))[0]?.currency ?? 'GBP';
+  const currency =
+    all.toSorted((one, other) => other.issuedOn.localeCompare(one.issuedOn))[0]?.currency ?? 'GBP';
   const counted = all.filter((invoice) => invoice.currency === currency);
   const open = (state?: string) =>
     counted

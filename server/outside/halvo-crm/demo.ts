@@ -110,7 +110,11 @@ export function writeDemoClients(): void {
   );
   const company = DEMO_CRM;
   keep('company', { name: MARLOW_FINCH, quoteWord: 'Quote' }, { company, id: company });
-  keep('company', { name: CAFE_LINDEN, quoteWord: 'Estimate' }, { company: 'cafe-linden', id: 'cafe-linden' });
+  keep(
+    'company',
+    { name: CAFE_LINDEN, quoteWord: 'Estimate' },
+    { company: 'cafe-linden', id: 'cafe-linden' },
+  );
   for (const [name, client] of Object.entries(CLIENTS)) {
     const known = named.find((one) => one.name === name);
     const clientId = writeClient(name, client, { company, ...(known && { id: known.id }) });
@@ -125,7 +129,14 @@ function writeClient(name: string, client: DemoClient, place: { company: string;
   const { kind = 'person', emails, years, by = null } = client;
   const { invoices = [], quotes = [], jobs = [], visits = [] } = client;
   const lastActivityAt = fromNow(-Math.min(...invoices.map(([, days]) => days), 40) * A_DAY);
-  const about = { name, kind, emails, since: daysAgo(years * 365 + 40), lastActivityAt, lookedAfterBy: by };
+  const about: Contents['client'] = {
+    name,
+    kind,
+    emails,
+    since: daysAgo(years * 365 + 40),
+    lastActivityAt,
+    lookedAfterBy: by,
+  };
   const clientId = keep('client', about, place);
   const within = { company: place.company, clientId };
   const sold = ([number, days, pounds, line]: readonly [string, number, number, string, ...unknown[]]) => ({

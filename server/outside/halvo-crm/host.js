@@ -42,7 +42,8 @@ addEventListener('message', ({ source, origin, data }) => {
 
 /** What the buttons beside the frame do. */
 const does = {
-  share: async ({ kind, id }) => tell({ type: 'crm:share', requestId: null, ...(await ask('shares', { kind, id })) }),
+  share: async ({ kind, id }) =>
+    tell({ type: 'crm:share', requestId: null, ...(await ask('shares', { kind, id })) }),
   discuss: async ({ kind, id }) => tell({ type: 'crm:discuss', ...(await ask('shares', { kind, id })) }),
   email: async ({ kind, id }) => tell({ type: 'crm:compose-email', ...(await ask('emails', { kind, id })) }),
   tickets: ({ client }) => tell({ type: 'crm:open-client', clientId: client }),

@@ -79,7 +79,12 @@ export const domain: Domain = {
     }),
     openRoute('GET', `${HOME}/add-ons`, (request) => asVisitor(request, (visitor) => addOnsPage(visitor))),
     openRoute('POST', `${HOME}/add-ons`, (request) =>
-      asVisitor(request, (visitor) => addOnsPage(visitor, write(() => makeKey(visitor.company)))),
+      asVisitor(request, (visitor) =>
+        addOnsPage(
+          visitor,
+          write(() => makeKey(visitor.company)),
+        ),
+      ),
     ),
     openRoute('GET', `${HOME}/varno`, (request) => asVisitor(request, varnoPage)),
     openRoute('POST', `${HOME}/shares`, async (request) => {

@@ -83,7 +83,9 @@ export function clientPage(visitor: Visitor, client: Kept<'client'>, seesMoney: 
       <p>${emails.join(', ')}${lookedAfterBy && ` · looked after by ${lookedAfterBy}`}</p>
       ${section(
         'Jobs',
-        ofClient('job', id).map((job) => html`<li id="${job.id}">${job.title} <small>${job.stage}</small></li>`),
+        ofClient('job', id).map(
+          (job) => html`<li id="${job.id}">${job.title} <small>${job.stage}</small></li>`,
+        ),
       )}
       ${section(
         'Quotes',

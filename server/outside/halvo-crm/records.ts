@@ -40,7 +40,13 @@ export type Contents = {
     to: string | null;
     answer: { kind: (typeof QUOTE_ANSWERS)[number]; note: string | null; isTold: boolean } | null;
   };
-  payment: { receivedOn: string; amountMinor: number; currency: string; invoiceNumber: string; voided: boolean };
+  payment: {
+    receivedOn: string;
+    amountMinor: number;
+    currency: string;
+    invoiceNumber: string;
+    voided: boolean;
+  };
   email: { email: CrmPreparedEmail; outcome: CrmEmailOutcome | null };
   ticket: CrmTicket;
 };
@@ -49,8 +55,9 @@ export type Kept<Of extends Kind> = Contents[Of] & { id: string; company: string
 
 type Row = { id: string; company: string; clientId: string | null; content: string };
 
+/** Tickets tell themselves whose they are: that changes. */
 const asKept = <Of extends Kind>({ content, ...row }: Row): Kept<Of> =>
-  ({ ...(JSON.parse(content) as Contents[Of]), ...row }) as Kept<Of>;
+  ({ ...row, ...(JSON.parse(content) as Contents[Of]) });
 
 const columns = sql`id, company, clientId, content`;
 
@@ -82,9 +89,7 @@ export function keep<Of extends Kind>(kind: Of, content: Contents[Of], place: Pl
 
 /** What was made with the key before. */
 export const madeAs = (company: string, onceAs: string | null): string | undefined =>
-  get<{ id: string }>(
-    sql`select id from standInCrm where company = ${company} and onceAs = ${onceAs}`,
-  )?.id;
+  get<{ id: string }>(sql`select id from standInCrm where company = ${company} and onceAs = ${onceAs}`)?.id;
 
 /** Part of a write. */
 export function changeRecord<Of extends Kind>(kind: Of, id: string, change: Partial<Contents[Of]>): void {

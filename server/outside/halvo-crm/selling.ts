@@ -8,10 +8,25 @@ import type { CrmPreparedEmail, CrmQuoteAnswer } from '#shared/rules/crm-exchang
 import { CRM_SENT_CATEGORIES, type QUOTE_ANSWERS } from '#shared/vocabulary/crm.ts';
 import { clientPage } from './clients.ts';
 import { paper } from './documents.ts';
-import { changeRecord, type Kept, keep, keepContent, money, pageOf, record, recordsOf, recordsWhere } from './records.ts';
+import {
+  changeRecord,
+  type Kept,
+  keep,
+  keepContent,
+  money,
+  pageOf,
+  record,
+  recordsOf,
+  recordsWhere,
+} from './records.ts';
 
 /** Asks Halvo Varno where the company has connected it, which is this very server. */
-async function askVarno(company: string, method: string, path: string, body?: object): Promise<Response | undefined> {
+async function askVarno(
+  company: string,
+  method: string,
+  path: string,
+  body?: object,
+): Promise<Response | undefined> {
   const key = recordsOf('key', company).find(({ varno }) => varno !== null);
   const route = fromAreas('routes')
     .flatMap(([, routes]) => routes)
@@ -75,13 +90,23 @@ type Answer = { kind: (typeof QUOTE_ANSWERS)[number]; name: string | null; note:
 /** The client has answered. Answers whether Halvo Varno knows it now. */
 export async function answerQuote(quote: Kept<'quote'>, { kind, name, note }: Answer): Promise<boolean> {
   const { id, company, clientId, number, ticketId, mailboxId, to, totalMinor, currency } = quote;
-  const state = { accepted: 'accepted', deposit_paid: 'accepted', declined: 'declined', changes: 'sent' } as const;
+  const state = {
+    accepted: 'accepted',
+    deposit_paid: 'accepted',
+    declined: 'declined',
+    changes: 'sent',
+  } as const;
   write(() => changeRecord('quote', id, { state: state[kind], answer: { kind, note, isTold: false } }));
   const client = clientId ? record('client', clientId) : undefined;
   const told: CrmQuoteAnswer = {
     id: crypto.randomUUID(),
     kind,
-    quote: { id, number, word: record('company', company)?.quoteWord ?? 'Quote', url: pageOf('quote', quote) },
+    quote: {
+      id,
+      number,
+      word: record('company', company)?.quoteWord ?? 'Quote',
+      url: pageOf('quote', quote),
+    },
     client: client ? { id: client.id, name: client.name } : null,
     ticketId,
     mailboxId,

@@ -170,9 +170,7 @@ export const crmSummaryRule = z.object({
         })
         .nullable(),
       quotes: z
-        .array(
-          z.object({ ...sold, state: z.string(), invoiced: z.boolean(), validUntil: day.nullable() }),
-        )
+        .array(z.object({ ...sold, state: z.string(), invoiced: z.boolean(), validUntil: day.nullable() }))
         .nullable(),
       jobs: z
         .array(z.object({ id, url: webUrl(500), title: z.string(), stage: z.string(), open: z.boolean() }))

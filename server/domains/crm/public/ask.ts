@@ -51,6 +51,17 @@ export async function askCrm<Answer = void>(
   return readAnswer(response, question.answer);
 }
 
+/** The `send` of an `outgoingKind` for the CRM: what it will never take is given up, and not tried for ever. */
+export async function unlessRefused(work: () => Promise<void>): Promise<number | undefined> {
+  try {
+    await work();
+    return 200;
+  } catch (error) {
+    if (error instanceof Refusal && error.status < 500 && error.status !== 429) return undefined;
+    throw error;
+  }
+}
+
 /** The bytes of a document there. */
 export async function fetchFromCrm(
   link: LinkRow,
@@ -75,7 +86,9 @@ async function reach(
     noteWorking(link, 'The connection key can no longer be read. Paste a new one.');
     throw new Refusal(502, 'crm_refused', 'The connection to Halvo CRM does not work at the moment.');
   }
-  const response = await send({ url: link.url, key }, method, path, question, mostBytes).catch(() => undefined);
+  const response = await send({ url: link.url, key }, method, path, question, mostBytes).catch(
+    () => undefined,
+  );
   const came = response !== undefined && response.status < 500;
   noteAnswer(link, came);
   if (!came) throw silence();
@@ -112,16 +125,24 @@ export async function send(
       new Request(address, { method, headers, ...(given && { body: given, duplex: 'half' }) }),
     );
   }
-  return askOutside(address.href, { method, headers, ...(content && { body: content }), patienceMs, mostBytes });
+  return askOutside(address.href, {
+    method,
+    headers,
+    ...(content && { body: content }),
+    patienceMs,
+    mostBytes,
+  });
 }
 
 export async function readAnswer<Answer>(response: Response, rule?: z.ZodType<Answer>): Promise<Answer> {
   await needOk(response);
   if (!rule) return undefined as Answer;
-  const given = (await response.json().catch(() => undefined)) as unknown;
+  const given: unknown = await response.json().catch(() => undefined);
   const answer = applyRule(rule, given);
   if (answer.ok) return answer.value;
-  console.error(`Halvo CRM answered what this server does not understand. ${JSON.stringify(answer.failures)}`);
+  console.error(
+    `Halvo CRM answered what this server does not understand. ${JSON.stringify(answer.failures)}`,
+  );
   throw new Refusal(502, 'crm_unreadable', 'Halvo CRM answered something that Halvo Varno could not read.');
 }
 
@@ -132,6 +153,7 @@ async function needOk(response: Response): Promise<void> {
   if (response.ok) return;
   const given = (await response.json().catch(() => null)) as { error?: { message?: unknown } } | null;
   const words = given?.error?.message;
-  const message = typeof words === 'string' && words.trim() !== '' ? words.slice(0, 300) : 'Halvo CRM refused that.';
+  const message =
+    typeof words === 'string' && words.trim() !== '' ? words.slice(0, 300) : 'Halvo CRM refused that.';
   throw new Refusal(PASSED_ON.includes(response.status) ? response.status : 502, 'crm_refused', message);
 }

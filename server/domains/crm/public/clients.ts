@@ -14,10 +14,28 @@ export type Client = { id: string; name: string; url: string };
 const LONGEST_NAME = 160;
 
 export const asClient = ({ id, title, url }: CrmRecord): Client => ({
-  id,
+  id: id.toLowerCase(),
   name: title.slice(0, LONGEST_NAME).toWellFormed().trim() || '?',
   url,
 });
+
+/** Whom people were offered lately: what they choose comes back as an id alone. */
+const offered = new Map<string, Client>();
+const MOST_OFFERED = 2000;
+
+export function offer(organizationId: string, client: Client): Client {
+  offered.set(`${organizationId} ${client.id}`, client);
+  const [oldest] = offered.keys();
+  if (offered.size > MOST_OFFERED && oldest !== undefined) offered.delete(oldest);
+  return client;
+}
+
+/** Without a name when that has been forgotten; tickets then ask for it. */
+export const chosenClient = (
+  organizationId: string,
+  id: string,
+): Pick<Client, 'id'> & { name: string | null; url: string | null } =>
+  offered.get(`${organizationId} ${id.toLowerCase()}`) ?? { id: id.toLowerCase(), name: null, url: null };
 
 const WORDS = { most: 8, longest: 60 };
 
