@@ -29,6 +29,15 @@ export const settings = {
     microsoft: { id: process.env.VARNO_MICROSOFT_ID ?? '', secret: process.env.VARNO_MICROSOFT_SECRET ?? '' },
   },
   /**
+   * Halvo Time, the time tracker: its address, and what it gave this server to ask people for their consent. Without it, a
+   * server for this computer alone has a stand-in; others do not offer it.
+   */
+  halvoTime: {
+    url: (process.env.VARNO_TIME_URL ?? '').replace(/\/+$/, ''),
+    id: process.env.VARNO_TIME_ID ?? '',
+    secret: process.env.VARNO_TIME_SECRET ?? '',
+  },
+  /**
    * A public list of e-mail providers and their servers, which is asked for a domain that this server does not know. With
    * "none" it is not asked.
    */
@@ -97,6 +106,8 @@ export const settings = {
     url: serverAddress(process.env.VARNO_AI_URL),
     key: process.env.VARNO_AI_KEY ?? '',
     model: process.env.VARNO_AI_MODEL ?? '',
+    /** How many of its tokens each organization may use in a month; 0: as many as it likes. */
+    monthlyTokens: Number(process.env.VARNO_AI_MONTHLY_TOKENS ?? 20_000_000),
   },
   /** Who sends the app's own e-mails, such as invitations. Without a server they lie in the development outbox. */
   appMail: {

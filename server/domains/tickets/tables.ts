@@ -275,4 +275,7 @@ export const ticketTables = {
   'what the same customer wrote before': `
   create index ticketsOfCustomer on tickets (organizationId, lower(customerEmail), number)
     where customerEmail is not null;`,
+
+  'what others than the team did with tickets': `
+  alter table ticketEvents add column actorName text;      -- of whoever is not on the team, such as Halvo Support`,
 };
