@@ -97,6 +97,8 @@ export const settings = {
     url: serverAddress(process.env.VARNO_AI_URL),
     key: process.env.VARNO_AI_KEY ?? '',
     model: process.env.VARNO_AI_MODEL ?? '',
+    /** How many of its tokens each organization may use in a month; 0: as many as it likes. */
+    monthlyTokens: Number(process.env.VARNO_AI_MONTHLY_TOKENS ?? 20_000_000),
   },
   /** Who sends the app's own e-mails, such as invitations. Without a server they lie in the development outbox. */
   appMail: {
