@@ -56,8 +56,10 @@ export type Kept<Of extends Kind> = Contents[Of] & { id: string; company: string
 type Row = { id: string; company: string; clientId: string | null; content: string };
 
 /** Tickets tell themselves whose they are: that changes. */
-const asKept = <Of extends Kind>({ content, ...row }: Row): Kept<Of> =>
-  ({ ...row, ...(JSON.parse(content) as Contents[Of]) });
+const asKept = <Of extends Kind>({ content, ...row }: Row): Kept<Of> => ({
+  ...row,
+  ...(JSON.parse(content) as Contents[Of]),
+});
 
 const columns = sql`id, company, clientId, content`;
 

@@ -5,9 +5,13 @@ import { useCrmLink } from '#web/foundation/queries.ts';
 const ClientContext = createContext<CrmClient | null>(null);
 
 /** Tells what is inside whose ticket or conversation it is. */
-export const CrmClientProvider = ({ client, children }: { client: CrmClient | null; children: ReactNode }) => (
-  <ClientContext value={client}>{children}</ClientContext>
-);
+export const CrmClientProvider = ({
+  client,
+  children,
+}: {
+  client: CrmClient | null;
+  children: ReactNode;
+}) => <ClientContext value={client}>{children}</ClientContext>;
 
 /** The client of this place, and whether there is a CRM at all. Guests have none. */
 export function useCrmContext(): { connected: boolean; client: CrmClient | null } {

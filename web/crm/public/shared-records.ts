@@ -149,7 +149,8 @@ export function parseCrmDrop(dragged: string): DraggedRecord | null {
   try {
     const { v, kind, id, title } = JSON.parse(dragged) as Record<string, unknown>;
     const known = CRM_CARD_KINDS.find((one) => one === kind);
-    if (v !== 1 || !known || typeof id !== 'string' || !UUID.test(id) || typeof title !== 'string') return null;
+    if (v !== 1 || !known || typeof id !== 'string' || !UUID.test(id) || typeof title !== 'string')
+      return null;
     return { kind: known, id, title: title.slice(0, 300) };
   } catch {
     return null;
