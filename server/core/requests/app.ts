@@ -7,8 +7,8 @@ import { pagePolicy } from '#shared/page-policy.ts';
 import { joinPaths, tvPath } from '#shared/vocabulary/boards.ts';
 import { presentationPaths } from '#shared/vocabulary/presentations.ts';
 import type { Domain } from '../domain.ts';
-import { settings } from '../settings.ts';
 import { rememberCaller } from './callers.ts';
+import { holdersOfApp } from './holders.ts';
 import { pageSources } from './page-sources.ts';
 
 /** What the web server knows of where a request comes from. */
@@ -46,7 +46,7 @@ export function createApp(domains: readonly Domain[], pages: string) {
   app.use(compress());
   app.use(async (c, next) => {
     await next();
-    const holders = c.get('holders') ?? settings.embedAncestors;
+    const holders = c.get('holders') ?? holdersOfApp();
     c.header('content-security-policy', pagePolicy(pageSources(), holders));
     c.header('x-content-type-options', 'nosniff');
     c.header('referrer-policy', 'same-origin');
