@@ -14,7 +14,7 @@ import { Modal } from '#web/foundation/ui/modal.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { dataAddress } from '../data-address.ts';
+import { dataAddress } from '#web/foundation/data-address.ts';
 import { thumbUrl } from '../public/file-addresses.ts';
 import type { Uploads } from '../public/sending/uploads.ts';
 import { type NamingContext, type NamingPicture, suggestNames } from '../queries.ts';
