@@ -29,6 +29,15 @@ export const settings = {
     microsoft: { id: process.env.VARNO_MICROSOFT_ID ?? '', secret: process.env.VARNO_MICROSOFT_SECRET ?? '' },
   },
   /**
+   * Halvo Time, the time tracker: its address, and what it gave this server to ask people for their consent. Without it, a
+   * server for this computer alone has a stand-in; others do not offer it.
+   */
+  halvoTime: {
+    url: (process.env.VARNO_TIME_URL ?? '').replace(/\/+$/, ''),
+    id: process.env.VARNO_TIME_ID ?? '',
+    secret: process.env.VARNO_TIME_SECRET ?? '',
+  },
+  /**
    * A public list of e-mail providers and their servers, which is asked for a domain that this server does not know. With
    * "none" it is not asked.
    */
@@ -53,6 +62,11 @@ export const settings = {
    * by spaces. Without them, they reach only those of the internet, unless the server is for this computer alone.
    */
   ownMailServers: (process.env.VARNO_OWN_MAIL_SERVERS ?? '').split(/\s+/).filter(Boolean),
+  /**
+   * Other servers in the network of this one that may be connected, such as a Halvo CRM or an automation service, by name or
+   * address and separated by spaces. Without them, addresses that people give are reached on the internet only.
+   */
+  ownServers: (process.env.VARNO_OWN_SERVERS ?? '').split(/\s+/).filter(Boolean),
   /**
    * The service in which people look for GIFs: the address of its API, this company's key there, and origins of its
    * pictures besides its usual ones, separated by spaces. Without an address the server has a few GIFs of its own.
@@ -92,6 +106,8 @@ export const settings = {
     url: serverAddress(process.env.VARNO_AI_URL),
     key: process.env.VARNO_AI_KEY ?? '',
     model: process.env.VARNO_AI_MODEL ?? '',
+    /** How many of its tokens each organization may use in a month; 0: as many as it likes. */
+    monthlyTokens: Number(process.env.VARNO_AI_MONTHLY_TOKENS ?? 20_000_000),
   },
   /** Who sends the app's own e-mails, such as invitations. Without a server they lie in the development outbox. */
   appMail: {
