@@ -57,7 +57,7 @@ export async function bootApp(): Promise<void> {
   followRequests();
   if (heldToken()) {
     void quietly(setUpPush());
-    void tellPhone();
+    tellPhone();
     void quietly(takeWaitingCall());
     void quietly(takeWaitingSiri());
   }
@@ -71,7 +71,7 @@ function followToken(now: string | null, before: string | null): void {
     void forgetPushSessions();
     void clearPhoneFiles();
   }
-  void tellPhone();
+  tellPhone();
   if (now) void quietly(setUpPush());
 }
 
@@ -79,7 +79,7 @@ function followAppState(): void {
   void App.addListener('appStateChange', ({ isActive }) => (isActive ? comeToFront() : pauseStreams()));
   // After a start without a network nobody has told yet where the person works.
   onComeBack(() => {
-    if (heldToken() && !currentOrganization()) void tellPhone();
+    if (heldToken() && !currentOrganization()) tellPhone();
   });
 }
 

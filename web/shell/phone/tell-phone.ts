@@ -3,18 +3,20 @@ import type { Me } from '#shared/records/me.ts';
 import { DEFAULT_SERVER_URL as server } from '#web/foundation/build-settings.ts';
 import { quietly, VarnoShared } from './native-plugins.ts';
 import { phoneFetch } from './phone-fetch.ts';
+import { retrying } from './retrying.ts';
 import { heldToken, noteOrganization } from './session.ts';
 
-export async function tellPhone(): Promise<void> {
+/** Again a little later, while the server does not answer. */
+export const tellPhone = retrying(async () => {
   const token = heldToken();
-  if (!token) return quietly(VarnoShared.setSession({ token, server }));
-  const me = await readMe();
-  if (heldToken() !== token) return undefined;
+  const me = token ? await readMe() : null;
+  if (heldToken() !== token) return true;
   const org = me?.organization?.id;
-  noteOrganization(org ?? '');
+  if (token) noteOrganization(org ?? '');
   const where = { ...(me?.membership && { me: me.membership.id }), ...(org && { org }) };
-  return quietly(VarnoShared.setSession({ token, server, ...where }));
-}
+  await quietly(VarnoShared.setSession({ token, server, ...where }));
+  return !token || me !== null;
+});
 
 /** `token`: of another session than the one that the phone holds. Nothing without an answer. */
 export async function readMe(token?: string): Promise<Me | null> {

@@ -6,6 +6,7 @@ import { askNavigate } from '#web/foundation/host.ts';
 import { appVersion } from '../app-version.ts';
 import { endOf, isIphone, phonePlatform, quietly } from '../native-plugins.ts';
 import { hasArrived, sendToServer, switchOrganization } from '../phone-fetch.ts';
+import { retrying } from '../retrying.ts';
 import { currentOrganization, heldToken } from '../session.ts';
 import { readMe } from '../tell-phone.ts';
 import { registerForCalls } from './call-pushes.ts';
@@ -16,7 +17,6 @@ import {
   pushSessionToken,
   renewPushSessions,
 } from './push-sessions.ts';
-import { retrying } from './retrying.ts';
 
 /** What is older is registered anew when the person comes back to the app. */
 const RENEW_MS = 10 * 60_000;
