@@ -20,10 +20,13 @@ export function LoadProblemPage({ error: firstError, retry }: Props) {
       .catch(setError)
       .finally(() => setBusy(false));
   };
-  const tryQuietly = useEffectEvent(() => void (document.hidden || retry().catch(setError)));
+  const tryQuietly = () => {
+    if (!document.hidden) retry().catch(setError);
+  };
   useOnAppActive(tryQuietly);
+  const tryByItself = useEffectEvent(tryQuietly);
   useEffect(() => {
-    const timer = setInterval(() => tryQuietly(), AGAIN_MS);
+    const timer = setInterval(() => tryByItself(), AGAIN_MS);
     return () => clearInterval(timer);
   }, []);
   return (
