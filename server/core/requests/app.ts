@@ -7,8 +7,8 @@ import { pagePolicy } from '#shared/page-policy.ts';
 import { joinPaths, tvPath } from '#shared/vocabulary/boards.ts';
 import { presentationPaths } from '#shared/vocabulary/presentations.ts';
 import type { Domain } from '../domain.ts';
-import { settings } from '../settings.ts';
 import { rememberCaller } from './callers.ts';
+import { holdersOfApp } from './holders.ts';
 import { pageSources } from './page-sources.ts';
 import { isFromPhone, letPhonesRead } from './phone-pages.ts';
 
@@ -48,7 +48,7 @@ export function createApp(domains: readonly Domain[], pages: string) {
   app.use(compress());
   app.use(async (c, next) => {
     await next();
-    const holders = c.get('holders') ?? settings.embedAncestors;
+    const holders = c.get('holders') ?? holdersOfApp();
     c.header('content-security-policy', pagePolicy(pageSources(), holders));
     c.header('x-content-type-options', 'nosniff');
     c.header('referrer-policy', 'same-origin');
