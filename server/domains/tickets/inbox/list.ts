@@ -1,6 +1,7 @@
 /** The rows of the inbox. */
 import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, joinSql, type Sql, sql } from '#server/core/database.ts';
+import { hasTopClient } from '#server/domains/crm/public/link.ts';
 import type { DraftMaker } from '#shared/records/messages.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import type { TicketListQuery } from '#shared/rules/tickets.ts';
@@ -15,6 +16,7 @@ type Row = HeadRow & {
   messageCount: number;
   draftBy: DraftMaker | null;
   noReply: number | null;
+  topClient: number;
 };
 
 /** The tickets that the member sees there, those with the latest message first. */
@@ -43,7 +45,7 @@ export function listTickets(member: Member, query: TicketListQuery): TicketListI
 /** `found`: a statement for the `rowKey` of each. */
 export function listItems(organizationId: string, found: Sql): TicketListItem[] {
   const rows = all<Row>(
-    sql`select ${headColumns}, drafts.madeBy as draftBy, noReply
+    sql`select ${headColumns}, drafts.madeBy as draftBy, noReply, ${hasTopClient} as topClient
         from tickets ${headJoins} left join ${waitingDrafts(organizationId)} as drafts on drafts.ticketId = tickets.id
         where tickets.rowKey in (${found}) order by lastMessageAt desc, tickets.rowKey desc`,
   );
@@ -52,8 +54,7 @@ export function listItems(organizationId: string, found: Sql): TicketListItem[] 
     preview: row.preview,
     lastMessageAt: row.lastMessageAt,
     messageCount: row.messageCount,
-    // The CRM tells who they are, once it is linked.
-    topClient: false,
+    topClient: row.topClient === 1,
     draftBy: row.draftBy,
     draftNoReply: row.noReply === 1,
   }));
