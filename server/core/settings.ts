@@ -93,6 +93,14 @@ export const settings = {
     key: process.env.VARNO_AI_KEY ?? '',
     model: process.env.VARNO_AI_MODEL ?? '',
   },
+  /**
+   * What translates messages: the address and the key of any server that speaks LibreTranslate's interface. It should be one
+   * of your own: the page "Language" promises people that their words are kept nowhere else.
+   */
+  translation: {
+    url: (process.env.VARNO_TRANSLATION_URL ?? '').trim().replace(/\/+$/, ''),
+    key: process.env.VARNO_TRANSLATION_KEY ?? '',
+  },
   /** Who sends the app's own e-mails, such as invitations. Without a server they lie in the development outbox. */
   appMail: {
     address: process.env.VARNO_APP_MAIL_ADDRESS || 'no-reply@varno.localhost',
