@@ -54,6 +54,9 @@ export const accounts = {
     alter table memberships add column leftAt text;
     create view members as select * from memberships where leftAt is null;`,
     'deleted organizations': `alter table organizations add column deletedAt text; -- nobody is in it any more, and it is about to be erased`,
+    'the devices of sessions': `
+    alter table sessions add column device text;        -- as people know it; null: from before that was noted
+    alter table sessions add column deviceKind text;    -- app, browser`,
   },
 };
 
@@ -77,6 +80,9 @@ export type Member = Account & {
   authenticatorMissing: boolean;
 };
 
+/** Where a session is used: a name by which its person knows it, such as "Chrome on Windows". */
+export type Device = { kind: 'app' | 'browser'; name: string };
+
 const RECENT_SIGN_IN_MS = 15 * 60_000;
 /** A session is over once nobody has used it for so long. */
 export const SESSION_LIFE_MS = 30 * 24 * 60 * 60_000;
@@ -87,6 +93,7 @@ export function startSession(
   organizationId: string | null,
   authenticator = false,
   recentAuthUntil: string | null = fromNow(RECENT_SIGN_IN_MS),
+  device?: Device,
 ): string {
   const token = newKey();
   write(() =>
@@ -98,6 +105,8 @@ export function startSession(
       recentAuthUntil,
       authenticator,
       createdAt: now(),
+      device: device?.name,
+      deviceKind: device?.kind,
     }),
   );
   return token;

@@ -1,6 +1,7 @@
 import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts';
 import type { ChatCommand, MessageCards } from '#shared/records/chat.ts';
 import type { WorkCounts } from '#shared/records/team.ts';
+import type { TicketHappening } from '#shared/records/ticket-events.ts';
 import type { NewsKind } from '#shared/vocabulary/notifications.ts';
 import type { Account, Member } from './accounts.ts';
 import type { Sql, TableChanges } from './database.ts';
@@ -51,6 +52,11 @@ export type Domain = {
   greet?: (person: Account) => void;
   /** Part of a write: the person has read a conversation, without its threads, up to this message. */
   readMessages?: (reader: Pick<Member, 'membershipId'>, conversationId: string, seq: number) => void;
+  /**
+   * Part of the write in which something happens to a ticket, for whoever tells others of it. The ticket's own columns may still
+   * change in this write.
+   */
+  takeTicketEvent?: (event: TicketNews) => void;
   /** Part of the write in which the visitor of a live chat begins it or writes: for whoever answers by itself. */
   takeVisitorWords?: (words: VisitorWords) => void;
   /** Part of a write: there is something new for the visitor of a live chat to read. */
@@ -85,6 +91,14 @@ export type FramedPage = {
   file: string;
   /** The origins of those who may hold it in a frame, besides our own pages. `*`: every website. */
   holders: (path: Readonly<Record<string, string>>) => readonly string[];
+};
+
+export type TicketNews = TicketHappening & {
+  organizationId: string;
+  ticketId: string;
+  at: string;
+  /** The member who did it; null for what the system or a rule did. */
+  actorId: string | null;
 };
 
 export type VisitorWords = {
@@ -148,6 +162,8 @@ export type Endings = {
   email: { ticketMessageId: string };
   /** Somebody deletes a message of team chat. Its place in the conversation stays. */
   chatMessage: { messageId: string; deletedById: string };
+  /** A request in team chat has its final answer: approved, declined or cancelled. */
+  approval: { organizationId: string; approvalId: string };
   /** Somebody has a ticket that nobody had: it is new to nobody any more. */
   newTicket: { ticketId: string };
 };

@@ -9,23 +9,26 @@ export const hasLiveKit = (): boolean => settings.liveKit.url !== '';
 /** The library is large, and most teams never need it. */
 const library = () => import('livekit-server-sdk');
 
-/** `canPublish`: whether they may send sound and picture, or only follow. */
-type Joining = { room: string; identity: string; name: string; canPublish?: boolean };
+/** `voice`: their microphone, and nothing else. */
+type Sends = 'all' | 'voice' | 'nothing';
+type Joining = { room: string; identity: string; name: string; sends?: Sends };
 
-const rightsOf = (canPublish: boolean) => ({
-  canPublish,
-  canSubscribe: true,
-  canPublishData: true,
-  canUpdateMetadata: true,
-});
+async function rightsOf(sends: Sends) {
+  const { TrackSource } = await library();
+  return {
+    canPublish: sends !== 'nothing',
+    ...(sends === 'voice' && { canPublishSources: [TrackSource.MICROPHONE] }),
+    canSubscribe: true,
+    canPublishData: true,
+  };
+}
 
 /** Lets somebody into this room, and nowhere else. */
-export async function liveKitToken({ room, identity, name, canPublish = true }: Joining): Promise<string> {
+export async function liveKitToken({ room, identity, name, sends = 'all' }: Joining): Promise<string> {
   const { AccessToken } = await library();
   const { key, secret } = settings.liveKit;
   const token = new AccessToken(key, secret, { identity, name, ttl: TOKEN_LIFE });
-  const { canUpdateMetadata: canUpdateOwnMetadata, ...rights } = rightsOf(canPublish);
-  token.addGrant({ room, roomJoin: true, ...rights, canUpdateOwnMetadata });
+  token.addGrant({ room, roomJoin: true, canUpdateOwnMetadata: true, ...(await rightsOf(sends)) });
   return await token.toJwt();
 }
 
@@ -54,16 +57,20 @@ export function removeFromLiveKitRoom(room: string, identities: readonly string[
   }
 }
 
-/** Whether people in the room may speak; `who` picks them by their identities. */
+/** Whether people in the room may speak, by their identities. Fails when one of them could not be told. */
 export async function letSpeakInLiveKitRoom(
   room: string,
-  who: (identity: string) => boolean,
-  canPublish: boolean,
+  maySpeak: (identity: string) => boolean,
 ): Promise<void> {
   if (!hasLiveKit()) return;
   const its = await rooms();
-  const people = (await its.listParticipants(room)).filter(({ identity }) => who(identity));
+  const people = (await its.listParticipants(room)).filter(
+    ({ identity, permission }) => maySpeak(identity) !== (permission?.canPublish ?? false),
+  );
   await Promise.all(
-    people.map(({ identity }) => its.updateParticipant(room, identity, { permission: rightsOf(canPublish) })),
+    people.map(async ({ identity }) => {
+      const rights = await rightsOf(maySpeak(identity) ? 'voice' : 'nothing');
+      await its.updateParticipant(room, identity, { permission: { ...rights, canUpdateMetadata: true } });
+    }),
   );
 }

@@ -1,10 +1,15 @@
 /**
  * Requests to addresses that people gave us. They go out into the internet and never into the network in which the server
- * stands, where it would reach what they cannot reach themselves.
+ * stands, where it would reach what they cannot reach themselves; `settings.ownServers` names the exceptions.
  */
 import { lookup } from 'node:dns';
-import { Agent, request } from 'node:https';
+import { Agent as HttpAgent, type IncomingMessage, request as requestInClear } from 'node:http';
+import { Agent as HttpsAgent, request as requestSecured } from 'node:https';
 import { BlockList, isIP, type LookupFunction } from 'node:net';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { Refusal } from './refusal.ts';
+import { onLoopback, settings } from './settings.ts';
 
 const INSIDE = new BlockList();
 for (const [net, bits] of [
@@ -49,25 +54,102 @@ export const outsideLookup: LookupFunction = (name, options, answer) => {
   });
 };
 
-const PATIENCE_MS = 15_000;
-const agent = new Agent({ keepAlive: true, maxSockets: 20, lookup: outsideLookup });
+const ownLookup: LookupFunction = (name, options, answer) => {
+  // Every computer calls itself so, but not every one knows it (RFC 6761).
+  lookup(/(?:^|\.)localhost\.?$/i.test(name) ? 'localhost' : name, options, answer);
+};
 
-/** Answers the status. The rest of the answer is not read, and nothing that it refers to is followed. */
-export function postOutside(
+const bareHost = (address: URL): string => address.hostname.replace(/^\[|\]$/g, '');
+
+/** Our own computer's people may reach all that it reaches; everybody else what the settings name. */
+const mayBeInside = (host: string): boolean => onLoopback() || settings.ownServers.includes(host);
+
+/** Names are looked up when we connect to them; literal addresses, however they are written, are not. */
+function isSurelyInside(host: string): boolean {
+  return isIP(host) ? isInside(host) : /(?:^|\.)localhost\.?$/i.test(host);
+}
+
+/**
+ * For an address that somebody gives us to keep, so that they hear at once that we shall never go there. `field`: where they
+ * typed it.
+ */
+export function needOutside(address: string, field?: string): void {
+  const host = bareHost(new URL(address));
+  if (mayBeInside(host) || !isSurelyInside(host)) return;
+  const message = `${host} is inside the network of Halvo Varno. Enter an address that can be reached over the internet.`;
+  throw new Refusal(422, 'private_address', message, field ? [field] : []);
+}
+
+const PATIENCE_MS = 15_000;
+const sockets = { keepAlive: true, maxSockets: 100 };
+const agents = { inClear: new HttpAgent(sockets), secured: new HttpsAgent(sockets) };
+
+export type OutsideRequest = {
+  method?: string;
+  headers?: Readonly<Record<string, string | number>>;
+  body?: string | Uint8Array | Readable;
+  /** For the whole answer. It begins when the request does, not while that waits for a free connection. */
+  patienceMs?: number | undefined;
+};
+
+/** Nothing that the answer refers to is followed: a redirect is an answer like others. */
+function reach(address: string, { body, patienceMs = PATIENCE_MS, ...request }: OutsideRequest) {
+  const url = new URL(address);
+  const host = bareHost(url);
+  const inside = mayBeInside(host);
+  if (!inside && isSurelyInside(host)) return Promise.reject(new Error(`${host} is inside.`));
+  const isSecured = url.protocol === 'https:';
+  return new Promise<IncomingMessage>((resolve, reject) => {
+    const options = {
+      method: 'GET',
+      ...request,
+      agent: isSecured ? agents.secured : agents.inClear,
+      lookup: inside ? ownLookup : outsideLookup,
+    };
+    const asking = (isSecured ? requestSecured : requestInClear)(url, options, resolve);
+    let patience: NodeJS.Timeout | undefined;
+    asking.on('socket', () => {
+      patience = setTimeout(() => asking.destroy(new Error(`${host} does not answer.`)), patienceMs);
+    });
+    asking.on('close', () => clearTimeout(patience));
+    asking.on('error', reject);
+    if (body instanceof Readable) pipeline(body, asking).catch(reject);
+    else asking.end(body);
+  });
+}
+
+/** Answers the status. The rest of the answer is not read. */
+export async function postOutside(
   address: string,
   headers: Readonly<Record<string, string | number>>,
-  body: Buffer,
+  body: string | Uint8Array,
+  patienceMs?: number,
 ): Promise<number> {
-  const { hostname } = new URL(address);
-  const literal = hostname.replace(/^\[|\]$/g, '');
-  if (isIP(literal) && isInside(literal)) return Promise.reject(new Error(`${hostname} is inside.`));
-  return new Promise((resolve, reject) => {
-    const asking = request(address, { method: 'POST', headers, agent, timeout: PATIENCE_MS }, (answer) => {
-      answer.resume();
-      resolve(answer.statusCode ?? 0);
-    });
-    asking.on('timeout', () => asking.destroy(new Error(`${hostname} does not answer.`)));
-    asking.on('error', reject);
-    asking.end(body);
+  const answer = await reach(address, { method: 'POST', headers, body, patienceMs });
+  // It may still break off.
+  answer.on('error', () => {});
+  answer.resume();
+  return answer.statusCode ?? 0;
+}
+
+/** The whole answer. One that is longer than `mostBytes` fails. */
+export async function askOutside(
+  address: string,
+  request: OutsideRequest & { mostBytes?: number } = {},
+): Promise<Response> {
+  const { mostBytes = 1024 * 1024, ...asked } = request;
+  const answer = await reach(address, asked);
+  const parts: Uint8Array[] = [];
+  let size = 0;
+  for await (const part of answer as AsyncIterable<Uint8Array>) {
+    size += part.length;
+    if (size > mostBytes) throw new Error(`${new URL(address).hostname} answers too much.`);
+    parts.push(part);
+  }
+  const { statusCode: status = 0, headers } = answer;
+  const type = headers['content-type'];
+  return new Response(size > 0 ? Buffer.concat(parts) : null, {
+    status,
+    headers: type ? { 'content-type': type } : {},
   });
 }

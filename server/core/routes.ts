@@ -1,5 +1,5 @@
 /**
- * How an area answers requests. Each route names its method, its path under `/api/v1`, the permission it needs, whose
+ * How an area answers requests. Each route names its method, its path (see `apiPath`), the permission it needs, whose
  * records its path names and the rules its input must meet; the handler gets those records and checked values, and
  * returns plain data (or a `Response`):
  *
@@ -127,7 +127,7 @@ export function accountRoute<
 >(
   method: Method,
   path: Path,
-  needs: { sees?: Sees } & Declared<Path> & Rules<Body, Query, Headers>,
+  needs: { sees?: Sees } & Declared<Path> & Rules<Body, Query, Headers> & Answered,
   handle: (given: Given<Sees, Body, Query, Headers> & { account: Account }) => unknown,
 ): Route {
   const admit = (account: Account) => account;
@@ -152,6 +152,9 @@ export function openRoute<const Path extends string>(
     answer: (request, values) => answering(() => handle(request, values as PathValues<Path>)),
   };
 }
+
+/** Paths stand under `/api/v1`, unless they begin with `/api/`: what serves others than the team has an address of its own. */
+export const apiPath = (path: string): string => (path.startsWith('/api/') ? path : `/api/v1${path}`);
 
 export const SESSION_COOKIE = 'varno_session';
 
@@ -209,7 +212,7 @@ function apiRoute<Who, Handed>(
     });
   const named = (request: Request, values: Record<string, string>) =>
     namingChange(request.headers.get('x-varno-change'), () => answer(request, values));
-  return { method, path: `/api/v1${path}`, access: needs, answer: named };
+  return { method, path: apiPath(path), access: needs, answer: named };
 }
 
 /** Pages read most things again and again. An answer that they have already is not sent another time. */

@@ -54,6 +54,11 @@ export const settings = {
    */
   ownMailServers: (process.env.VARNO_OWN_MAIL_SERVERS ?? '').split(/\s+/).filter(Boolean),
   /**
+   * Other servers in the network of this one that may be connected, such as a Halvo CRM or an automation service, by name or
+   * address and separated by spaces. Without them, addresses that people give are reached on the internet only.
+   */
+  ownServers: (process.env.VARNO_OWN_SERVERS ?? '').split(/\s+/).filter(Boolean),
+  /**
    * The service in which people look for GIFs: the address of its API, this company's key there, and origins of its
    * pictures besides its usual ones, separated by spaces. Without an address the server has a few GIFs of its own.
    */
@@ -92,6 +97,8 @@ export const settings = {
     url: serverAddress(process.env.VARNO_AI_URL),
     key: process.env.VARNO_AI_KEY ?? '',
     model: process.env.VARNO_AI_MODEL ?? '',
+    /** How many of its tokens each organization may use in a month; 0: as many as it likes. */
+    monthlyTokens: Number(process.env.VARNO_AI_MONTHLY_TOKENS ?? 20_000_000),
   },
   /**
    * What translates messages: the address and the key of any server that speaks LibreTranslate's interface. It should be one

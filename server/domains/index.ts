@@ -7,6 +7,7 @@ import { setAreas } from '#server/core/areas.ts';
 import { type Domain, inOrder } from '#server/core/domain.ts';
 import { files } from '#server/core/files.ts';
 import { jobs } from '#server/core/jobs.ts';
+import { outgoing } from '#server/core/outgoing.ts';
 
 const server = join(import.meta.dirname, '..');
 const found = await Promise.all(
@@ -20,6 +21,7 @@ export const domains: readonly Domain[] = [
   accounts,
   files,
   jobs,
+  outgoing,
   ...inOrder(found.map(({ domain }) => domain)),
 ];
 setAreas(domains);

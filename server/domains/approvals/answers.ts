@@ -1,5 +1,6 @@
 /** What approvers and requesters do with a request. Everything here is part of a write. */
 import type { Member } from '#server/core/accounts.ts';
+import { tellOfEnd } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { all, anyOf, get, run, type Sql, sql, update } from '#server/core/database.ts';
 import { notify } from '#server/core/notify.ts';
@@ -175,11 +176,39 @@ function resend(approval: StoredApproval, canResend: boolean, { title, values, v
   askAgain(approval);
 }
 
-function cancel(approval: StoredApproval, actorId: string): void {
-  const over = { state: 'cancelled', decidedAt: now(), ...NO_SUGGESTION };
-  update('approvals', over, sql`id = ${approval.id}`);
+function cancel(approval: StoredApproval, actorId: string | null): void {
   noteEvent(approval, 'cancelled', actorId);
+  end(approval, 'cancelled');
+}
+
+function end(approval: StoredApproval, state: ApprovalState): void {
+  const { id, organizationId } = approval;
+  update('approvals', { state, decidedAt: now(), ...NO_SUGGESTION }, sql`id = ${id}`);
   tellOf(approval);
+  tellOfEnd('approval', { organizationId, approvalId: id });
+}
+
+type DecidedElsewhere = {
+  state: 'approved' | 'declined' | 'cancelled';
+  /** The colleague who decided it, where it is one. */
+  byId: string | null;
+  reason: string | null;
+};
+
+/** In another program, which asked for it here. Whoever was asked has answered so; the others are not waited for. */
+export function decideElsewhere(id: string, { state, byId, reason }: DecidedElsewhere): void {
+  const approval = storedApproval(id);
+  if (approval.state === state) return;
+  if (!isOpen(approval)) throw changedSince();
+  if (state === 'cancelled') {
+    cancel(approval, byId);
+    return;
+  }
+  const given = { answer: state, reason, answeredAt: now() };
+  update('approvers', given, sql`approvalId = ${id} and membershipId = ${byId}`);
+  noteEvent(approval, state, byId, reason);
+  end(approval, state);
+  tell(approval, byId, { approval_update: [approval.requesterId] });
 }
 
 /** Nobody can answer what is not there any more. */
@@ -205,16 +234,20 @@ export function endRequestsOf(membershipId: string): void {
  * Brings the state in line with the answers. A decision ends what was suggested besides. Where one yes is enough, nobody
  * waits for those who have left; where all have to agree, their leaving is no yes.
  */
-function settle({ id, rule, organizationId }: StoredApproval): void {
+function settle(approval: StoredApproval): void {
+  const { id, rule } = approval;
   const { approvers } = storedApproval(id);
   const counted = approvers.filter(({ answer, hasLeft }) => answer !== null || !hasLeft || rule === 'all');
   const state = stateBy(
     rule,
     counted.map(({ answer }) => answer),
   );
-  const isOver = !OPEN_APPROVAL_STATES.includes(state);
-  update('approvals', { state, ...(isOver && { decidedAt: now(), ...NO_SUGGESTION }) }, sql`id = ${id}`);
-  tellOf({ id, organizationId });
+  if (!OPEN_APPROVAL_STATES.includes(state)) {
+    end(approval, state);
+    return;
+  }
+  update('approvals', { state }, sql`id = ${id}`);
+  tellOf(approval);
 }
 
 function tellOf({ id, organizationId }: Pick<StoredApproval, 'id' | 'organizationId'>): void {
@@ -232,6 +265,6 @@ function askAgain({ id, requesterId }: StoredApproval): void {
 
 const tell = (
   { id: messageId, organizationId }: StoredApproval,
-  actorId: string,
+  actorId: string | null,
   to: Parameters<typeof notify>[0]['to'],
 ) => notify({ organizationId, actorId, messageId, to });

@@ -7,7 +7,7 @@ import type { ApprovalEventKind } from '#shared/vocabulary/approvals.ts';
 export function noteEvent(
   { id: approvalId, organizationId }: { id: string; organizationId: string },
   kind: ApprovalEventKind,
-  actorId: string,
+  actorId: string | null,
   reason: string | null = null,
   at = now(),
 ): void {

@@ -95,4 +95,6 @@ export const fileTables = {
     fileId text primary key references fileRecords on delete cascade,
     notes text not null                       -- one for each slide that shows, as JSON
   ) strict, without rowid;`,
+
+  'files of an organization': `create index fileRecordsOfOrganization on fileRecords (organizationId);`,
 };

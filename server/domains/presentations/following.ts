@@ -75,10 +75,10 @@ const nameOf = ({ organizationId }: PresentationRow, membershipId: string): stri
 type Joining = { key: string; identity: string; name: string; sessionId: string | null };
 
 async function joinFor(
-  { id, title, openMic }: PresentationRow,
+  { id, title }: PresentationRow,
   { key, ...person }: Joining,
 ): Promise<PresentationJoin> {
-  const live = await comeIn(id, { ...person, maySpeak: openMic === 1 });
+  const live = await comeIn(id, person);
   return {
     title,
     fileUrl: `/api/p/${key}/file`,

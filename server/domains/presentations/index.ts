@@ -5,6 +5,7 @@
  * presenting.ts     what the presenter's page asks; inviting.ts: whom it calls
  * following.ts      how others come, by code, link or card; card.ts: on the message that invites them
  * room.ts           where the pages hear each other; states.ts: for those without a place in it
+ * speaking.ts       who may speak there
  */
 import { all, run, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
@@ -30,7 +31,13 @@ export const domain: Domain = {
   readableFiles: ({ membershipId }) =>
     sql`exists (select 1 from presentations
         where presentations.id = fileCarriers.placeId and presenterId = ${membershipId})`,
-  notExported: ['presentationStates', 'presentationInvitations', 'presentationViewers', 'presentationPlaces'],
+  notExported: [
+    'presentationStates',
+    'presentationInvitations',
+    'presentationViewers',
+    'presentationPlaces',
+    'presentationSpeakers',
+  ],
   atEnd: {
     organization: ({ organizationId }) => endAll(sql`organizationId = ${organizationId}`),
     membership: ({ membershipId }) => {

@@ -4,7 +4,6 @@ import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, run, sql, update, write } from '#server/core/database.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
-import { membersIn } from '#server/domains/chat/public/access.ts';
 import { directWith } from '#server/domains/chat/public/direct.ts';
 import { postCard } from '#server/domains/chat/public/post-card.ts';
 import { namedMembers, needMembers } from '#server/domains/people/public/members.ts';
@@ -79,11 +78,10 @@ function invite(
   const people = new Set(membershipIds.filter((id) => id !== presenterId));
   const text = `${nameOf(member)} is hosting a meeting: ${title}`;
   const card = { name: 'presentation', recordId: presentationId } as const;
-  for (const id of [...conversations, ...people.values().map((person) => directWith(member, person))]) {
+  for (const id of [...conversations, ...people.values().map((person) => directWith(member, [person]))]) {
     postCard(member, id, { text, card, clientKey });
   }
-  for (const id of new Set([...people, ...[...conversations].flatMap(membersIn)])) {
-    if (id === presenterId) continue;
+  for (const id of people) {
     run(
       sql`insert into presentationInvitations (presentationId, membershipId) values (${presentationId}, ${id})
           on conflict do nothing`,
@@ -104,7 +102,7 @@ function remind(member: Member, { id: presentationId, title }: PresentationRow, 
     throw new Refusal(429, 'too_many', 'They were nudged a moment ago. Wait two minutes.');
   }
   update('presentationInvitations', { remindedAt: now() }, which);
-  postCard(member, directWith(member, membershipId), {
+  postCard(member, directWith(member, [membershipId]), {
     text: `🔔 ${nameOf(member)} is waiting for you in the meeting: ${title}`,
     card: { name: 'presentation', recordId: presentationId },
   });

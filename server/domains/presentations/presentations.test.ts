@@ -118,7 +118,7 @@ test('members come by the invitation that they read, and not any more once they 
     { text: 'Ann is hosting a meeting: Autumn plan', presentation: { id, live: true, title: 'Autumn plan' } },
   ]);
   const { people } = (await ann.ask<PresentationPeople>('GET', `${path}/people`)).body;
-  expect(people.map(({ name }) => name).toSorted()).toEqual(['Ben', 'Gus']);
+  expect(people.map(({ name }) => name)).toEqual(['Ben']);
 
   const { body: hers } = await viewer(gus);
   expect(hers).toMatchObject({ name: 'Gus', join: { state: state(0) } });
@@ -217,20 +217,44 @@ test('the room has twelve places; who speaks there, the presenter decides', asyn
   for (let count = 0; count < 12; count++) others.push(await come(linkKey));
   expect(others.map(({ live: way }) => way !== undefined)).toEqual([...Array(11).fill(true), false]);
 
-  const speakers = async () => {
+  const follow = async () => {
     const event = await host.next();
-    return event.type === 'people' ? event.people.filter(({ mayPublish }) => mayPublish).length : event.type;
+    return event.type === 'people' ? event.people : [];
   };
-  for (let count = 0; count < 11; count++) expect(await speakers()).toBe(1);
-  await ann.ask('POST', `${path}/open-mic`, { on: true });
-  expect(await speakers()).toBe(12);
-  await ann.ask('POST', `${path}/open-mic`, { on: false });
-  expect(await speakers()).toBe(1);
+  let people = await follow();
+  while (people.length < 12) people = await follow();
+  const [, zoe, max] = people.map(({ identity }) => identity);
+  const speakers = async () =>
+    (await follow()).filter(({ mayPublish }) => mayPublish).map(({ identity }) => identity);
+  const openTo = (on: boolean) => ann.ask('POST', `${path}/open-mic`, { on });
+  const word = (identity: string | undefined, allow: boolean) =>
+    ann.ask('POST', `${path}/speakers`, { identity, allow });
+  await word(zoe, true);
+  expect(await speakers()).toEqual(['presenter', zoe]);
+  await openTo(true);
+  expect(await speakers()).toHaveLength(12);
+  await word(max, false);
+  expect(await speakers()).not.toContain(max);
+  // What a page saved of it does not count.
+  await ann.ask('PUT', `${path}/state`, state(0));
+  expect((await ann.ask<Presentation>('GET', path)).body.state).toEqual(state(0, { openMic: true }));
+  await host.leave();
+  await openTo(false);
+  const again = (await ann.ask<Presentation>('GET', path)).body;
+  expect(again.state).toEqual(state(0));
+  const second = await enter(again.live ?? live);
+  await second.next();
+  expect(await second.next()).toMatchObject({
+    people: expect.arrayContaining([
+      expect.objectContaining({ identity: zoe, mayPublish: true }),
+      expect.objectContaining({ identity: max, mayPublish: false }),
+    ]),
+  });
   const unknown = { identity: 'presenter', allow: false };
   expect((await ann.ask('POST', `${path}/speakers`, unknown)).status).toBe(422);
 
   // Presenting from another window, the first one is told.
   await ann.ask('GET', path);
-  expect(await host.next()).toEqual({ type: 'over', why: 'moved' });
+  expect(await second.next()).toEqual({ type: 'over', why: 'moved' });
   expect(await statusOf(`/api/present/${randomUUID()}/signals`)).toBe(403);
 });

@@ -1,6 +1,6 @@
 /** What the presenter's page asks. */
 import type { Member } from '#server/core/accounts.ts';
-import { sql, update, write } from '#server/core/database.ts';
+import { sql, write } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { unseal } from '#server/core/secrets.ts';
@@ -25,7 +25,8 @@ import {
   type PresentationRow,
   startPresentation,
 } from './presentations.ts';
-import { comeIn, letSpeak } from './room.ts';
+import { changeSpeaking, comeIn, tellSpeakersAgain } from './room.ts';
+import { openedTo, withWordOn } from './speaking.ts';
 import { keepState, stateOf } from './states.ts';
 
 /** Some hundred strokes on each of many slides. */
@@ -68,6 +69,7 @@ export const presentingRoutes = [
     { can: 'everyone', sees, body: presentationHeartbeatRule },
     ({ presentation: { id } }): PresentationBeat => {
       write(() => hearPresenter(sql`id = ${id}`));
+      tellSpeakersAgain(id);
       return { ended: false };
     },
   ),
@@ -75,16 +77,14 @@ export const presentingRoutes = [
     'POST',
     '/presentations/:presentation/speakers',
     { can: 'everyone', sees, body: presentationSpeakerRule },
-    ({ presentation: { id }, body }) => letSpeak(id, body.identity, body.allow),
+    ({ presentation: { id }, body: { identity, allow } }) =>
+      changeSpeaking(id, (now) => withWordOn(now, identity, allow)),
   ),
   route(
     'POST',
     '/presentations/:presentation/open-mic',
     { can: 'everyone', sees, body: openMicRule },
-    async ({ presentation: { id }, body: { on } }) => {
-      await letSpeak(id, null, on);
-      write(() => update('presentations', { openMic: on }, sql`id = ${id}`));
-    },
+    ({ presentation: { id }, body: { on } }) => changeSpeaking(id, (now) => openedTo(now, on)),
   ),
   route('DELETE', '/presentations/:presentation', { can: 'everyone', sees }, ({ presentation: { id } }) =>
     write(() => endPresentation(id)),
@@ -93,18 +93,20 @@ export const presentingRoutes = [
 
 async function presentationFor(
   { organizationId, membershipId, sessionId }: Member,
-  { id, fileId, code, startedAt }: PresentationRow,
+  { id, fileId, code, startedAt, openMic: isOpen }: PresentationRow,
 ): Promise<Presentation> {
   const name = namedMembers(organizationId, [membershipId])[0]?.name ?? '';
-  const live = await comeIn(id, { identity: presenterIdentity, name, sessionId, maySpeak: true });
+  const live = await comeIn(id, { identity: presenterIdentity, name, sessionId });
   const notes = speakerNotesOf(fileId ?? '');
+  // Who may speak is known here, whatever a page could still save of it.
+  const { openMic: _, ...state } = stateOf(id);
   return {
     id,
     code: unseal(code) ?? '',
     live,
     liveAvailable: true,
     startedAt,
-    state: stateOf(id),
+    state: { ...state, ...(isOpen === 1 && { openMic: true }) },
     ...(notes && { notes }),
   };
 }

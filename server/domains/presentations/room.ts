@@ -16,7 +16,8 @@ import { Refusal } from '#server/core/refusal.ts';
 import { settings } from '#server/core/settings.ts';
 import type { RoomPlace } from '#shared/records/media-rooms.ts';
 import type { PresentationLive } from '#shared/records/presentations.ts';
-import { presenterIdentity, sibboIdentity } from '#shared/vocabulary/presentations.ts';
+import { presenterIdentity } from '#shared/vocabulary/presentations.ts';
+import { keepSpeaking, maySpeak, type Speaking, speakingIn } from './speaking.ts';
 
 /** Besides the presenter. */
 const MOST_FOLLOWERS = 11;
@@ -38,11 +39,13 @@ export type Place = {
 };
 
 const rooms = peerRooms({
-  placesIn: (presentationId) =>
-    all<Omit<RoomPlace, 'mayPublish'> & { maySpeak: number }>(
-      sql`select id, identity, name, maySpeak from presentationPlaces
+  placesIn: (presentationId) => {
+    const speaking = speakingIn(presentationId);
+    return all<Omit<RoomPlace, 'mayPublish'>>(
+      sql`select id, identity, name from presentationPlaces
           where presentationId = ${presentationId} and gone is null order by id`,
-    ).map(({ maySpeak, ...place }) => ({ ...place, mayPublish: maySpeak === 1 })),
+    ).map((place) => ({ ...place, mayPublish: maySpeak(speaking, place.identity) }));
+  },
   goneFrom: (presentationId) =>
     new Map(
       all<{ id: number; gone: Over }>(
@@ -51,13 +54,15 @@ const rooms = peerRooms({
     ),
 });
 
-type Coming = { identity: string; name: string; sessionId: string | null; maySpeak: boolean };
+type Coming = { identity: string; name: string; sessionId: string | null };
 
 /** How somebody's page reaches the room; null when it is full. */
 export async function comeIn(presentationId: string, coming: Coming): Promise<PresentationLive | null> {
   if (hasLiveKit()) {
-    const { identity, name, maySpeak: canPublish } = coming;
-    const token = await liveKitToken({ room: presentationId, identity, name, canPublish });
+    const { identity, name } = coming;
+    const isPresenter = identity === presenterIdentity;
+    const sends = isPresenter ? 'all' : maySpeak(speakingIn(presentationId), identity) ? 'voice' : 'nothing';
+    const token = await liveKitToken({ room: presentationId, identity, name, sends });
     return { url: settings.liveKit.url, token };
   }
   const token = write(() => takePlace(presentationId, coming));
@@ -129,18 +134,28 @@ function changePlaces(presentationId: string, change: () => void): void {
   });
 }
 
-/** Whether somebody may speak; without a name, everyone. */
-export async function letSpeak(presentationId: string, who: string | null, maySpeak: boolean): Promise<void> {
-  const isMeant = (identity: string) =>
-    who === null ? identity !== presenterIdentity && identity !== sibboIdentity : identity === who;
-  changePlaces(presentationId, () => {
-    for (const { id, identity } of all<Place>(
-      sql`select * from presentationPlaces where presentationId = ${presentationId}`,
-    )) {
-      if (isMeant(identity)) update('presentationPlaces', { maySpeak }, sql`id = ${id}`);
-    }
+/** One change after the other: the last one counts, however long a media service takes. */
+const changing = new Map<string, Promise<void>>();
+
+/** `next` answers who may speak from now on, there at once, and whenever somebody comes. */
+export function changeSpeaking(presentationId: string, next: (now: Speaking) => Speaking): Promise<void> {
+  const before = changing.get(presentationId);
+  const change = async () => {
+    await before?.catch(() => {});
+    const speaking = next(speakingIn(presentationId));
+    await letSpeakInLiveKitRoom(presentationId, (identity) => maySpeak(speaking, identity));
+    changePlaces(presentationId, () => keepSpeaking(presentationId, speaking));
+  };
+  const underway = change();
+  changing.set(presentationId, underway);
+  return underway.finally(() => {
+    if (changing.get(presentationId) === underway) changing.delete(presentationId);
   });
-  await letSpeakInLiveKitRoom(presentationId, isMeant, maySpeak);
+}
+
+/** Whoever joins a media service does so with the rights of the moment when they asked for the slides. */
+export function tellSpeakersAgain(presentationId: string): void {
+  if (hasLiveKit()) changeSpeaking(presentationId, (now) => now).catch(() => {});
 }
 
 /** Part of a write: somebody is not on the team any more. */
@@ -162,7 +177,10 @@ export function takeOut(presentationIds: readonly string[], identity: string): v
 export function closeRoomSoon(presentationId: string): void {
   later(LAST_WORDS_MS, () => {
     rooms.close(presentationId);
-    write(() => run(sql`delete from presentationPlaces where presentationId = ${presentationId}`));
+    write(() => {
+      run(sql`delete from presentationPlaces where presentationId = ${presentationId}`);
+      run(sql`delete from presentationSpeakers where presentationId = ${presentationId}`);
+    });
     closeLiveKitRoom(presentationId);
   });
 }

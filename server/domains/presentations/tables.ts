@@ -48,4 +48,12 @@ export const presentationTables: TableChanges = {
     ) strict;
     create index placesOfPresentation on presentationPlaces (presentationId);
     create index presentationPlacesBySession on presentationPlaces (sessionId);`,
+  'speakers by name': `
+    create table presentationSpeakers (         -- whom the presenter let speak, or not, by name
+      presentationId text not null references presentations on delete cascade,
+      identity text not null,                   -- in the room
+      maySpeak integer not null,
+      primary key (presentationId, identity)
+    ) strict, without rowid;
+    alter table presentationPlaces drop column maySpeak;`,
 };

@@ -98,7 +98,11 @@ export const appSignInRoutes = [
       throw new Refusal(400, 'invalid_grant', 'This sign-in has expired or was used before. Sign in again.');
     }
     const { userId, organizationId, authenticator, recentAuthUntil } = found.session;
-    const access_token = beginSession(userId, organizationId, authenticator, recentAuthUntil);
+    const access_token = beginSession(userId, organizationId, authenticator, recentAuthUntil, {
+      kind: 'app',
+      // The app names it to its person: "your Mac".
+      name: (found.app.device ?? '').replace(/^your /, ''),
+    });
     return Response.json(
       { access_token, token_type: 'Bearer' },
       { headers: { 'cache-control': 'no-store' } },

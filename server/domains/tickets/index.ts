@@ -89,7 +89,8 @@ export const domain: Domain = {
           from tickets where customerEmail is not null and ${visibleTickets(reader)}
           group by customerEmail order by customerEmail`,
     'Ticket history': (reader) =>
-      sql`select number as ticket, ticketEvents.at, ticketEvents.kind, ${memberName(sql`actorId`)} as person, rule, detail
+      sql`select number as ticket, ticketEvents.at, ticketEvents.kind, coalesce(${memberName(sql`actorId`)}, actorName) as person,
+            rule, detail
           from tickets join ticketEvents on ticketId = tickets.id
           where ${visibleTickets(reader)} order by tickets.rowKey, ticketEvents.at`,
     'Reply drafts': (reader) =>

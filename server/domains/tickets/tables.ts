@@ -271,4 +271,7 @@ export const ticketTables = {
   'what somebody did with tickets today': `
   alter table ticketEvents add column givenToId text references memberships on delete set null;
   create index eventsOfPerson on ticketEvents (actorId, at) where actorId is not null;`,
+
+  'what others than the team did with tickets': `
+  alter table ticketEvents add column actorName text;      -- of whoever is not on the team, such as Halvo Support`,
 };

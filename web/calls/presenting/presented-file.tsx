@@ -19,9 +19,10 @@ const ASK_AGAIN_MS = 2000;
 const NO_MARKS: readonly SlideMark[] = [];
 
 const callInk: SlideInkPlace = {
-  tell: mark,
+  tell: (message, news) => mark(message, news !== 'fast'),
   marksOn: (slide) => callMarks.get().pages[slide] ?? NO_MARKS,
   longestStroke: 1200,
+  digits: 1,
 };
 
 type PresentedFileProps = {
@@ -51,12 +52,14 @@ export const PresentedFile = memo(function PresentedFile(props: PresentedFilePro
   const frame = useRef<HTMLDivElement>(null);
   const size =
     content.kind === 'picture' ? { w: content.bitmap.width, h: content.bitmap.height } : (sheet ?? null);
-  const { drawing, handlers } = useSlideInk(callInk, { ink, slide, page: size, frame: () => frame.current });
+  const { inHand, handlers } = useSlideInk(callInk, { ink, slide, page: size, frame: () => frame.current });
+  const drawn = useStorePart(inHand, ({ mark }) => mark?.id);
   const kept = useStorePart(callMarks, ({ pages }) => pages[slide] ?? NO_MARKS);
   const laser = useStore(callLaser);
   const shown = {
     frame,
-    marks: drawing ? [...kept.filter(({ id }) => id !== drawing.id), drawing] : kept,
+    inHand: ink ? inHand : undefined,
+    marks: drawn === undefined ? kept : kept.filter(({ id }) => id !== drawn),
     laser: laser?.slide === slide ? laser : null,
   };
   switch (content.kind) {

@@ -1,5 +1,5 @@
 /** Zooming pages with two fingers, double taps and the wheel. */
-import { clamp } from '../clamp.ts';
+import { clamp } from '../numbers.ts';
 
 type Zoomed = {
   zoom: () => number;

@@ -1,6 +1,6 @@
 import { type PointerEvent, useState } from 'react';
 import { translate } from '#web/foundation/words.ts';
-import { clamp } from '../clamp.ts';
+import { clamp } from '../numbers.ts';
 import { LocalPicture } from '../public/file-picture.tsx';
 import { fractionAt, videoTimeText } from './times.ts';
 import type { VideoState } from './use-video.ts';

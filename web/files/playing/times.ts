@@ -1,5 +1,5 @@
 /** Moments and lengths of films and voice notes. */
-import { clamp } from '../clamp.ts';
+import { clamp } from '../numbers.ts';
 
 const whole = (seconds: number) => (Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : 0);
 const twoDigits = (value: number) => String(value).padStart(2, '0');

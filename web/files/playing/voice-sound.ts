@@ -2,7 +2,7 @@
 import type { FileInfo } from '#shared/records/files.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { createStore, type Store } from '#web/foundation/store.ts';
-import { clamp } from '../clamp.ts';
+import { clamp } from '../numbers.ts';
 import { fileUrl } from '../public/file-addresses.ts';
 import { keptExtension, playedEnough } from '../public/kept-media.ts';
 import type { VoiceNoteOwner } from '../public/voice-note-owner.ts';

@@ -2,7 +2,7 @@
  * What fingers, pen, mouse and wheel do with the picture in the viewer: zoom, move it about, go to the next one, drag it
  * down to close. Every move shows at once, past the page's rendering.
  */
-import { clamp } from '../clamp.ts';
+import { clamp } from '../numbers.ts';
 
 export const VIEWER_MAX_ZOOM = 5;
 const VIEWER_TAP_ZOOM = 2.5;

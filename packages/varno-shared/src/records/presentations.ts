@@ -23,7 +23,7 @@ export type Presentation = {
 /** POST /presentations/:id/heartbeat. `quota`: the organization has used all its minutes. */
 export type PresentationBeat = { ended: boolean; reason?: 'quota' };
 
-/** GET /presentations/:id/people: everyone who was invited, by name or with a channel. */
+/** GET /presentations/:id/people: everyone who was invited by name. */
 export type PresentationPeople = { people: NamedPerson[] };
 
 /** POST /presentations/:id/invite: how many channels and people were. */

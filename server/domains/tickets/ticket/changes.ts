@@ -37,15 +37,18 @@ export function changeTicket(id: string, columns: Partial<TicketColumns>): void 
 
 /** Since pages were told last. */
 const changed = new Set<string>();
-let isQuiet = false;
+let silenced = false;
+
+/** Whether what is written now happened long ago, and is news to nobody. */
+export const isQuiet = (): boolean => silenced;
 
 /** Part of a write that no open page has to hear of at once: lists ask by themselves now and then. */
 export function quietly<Result>(work: () => Result): Result {
-  isQuiet = true;
+  silenced = true;
   try {
     return work();
   } finally {
-    isQuiet = false;
+    silenced = false;
   }
 }
 
@@ -54,7 +57,7 @@ export function quietly<Result>(work: () => Result): Result {
  * told of in one event.
  */
 export function tellOfTicket(id: string): void {
-  if (isQuiet) return;
+  if (silenced) return;
   changed.add(id);
   whenWritten(tellOfAll);
 }

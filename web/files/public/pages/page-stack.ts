@@ -2,7 +2,7 @@
  * A scrolling column of pages: those of a PDF, a picture, slides. Only pages near the view are drawn, one at a time, and
  * a page that is far away gives its memory back. It zooms by keys, wheel, two fingers and double tap.
  */
-import { clamp } from '../../clamp.ts';
+import { clamp } from '../../numbers.ts';
 import { drawPages, type PageDrawings } from '../../pages/draw-pages.ts';
 import type { PageSource } from '../../pages/page-source.ts';
 import { type PinchPreview, watchZoomGestures } from '../../pages/zoom-gestures.ts';

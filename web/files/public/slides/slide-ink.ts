@@ -4,10 +4,13 @@
  */
 import { type PointerEvent, useEffect, useState } from 'react';
 import type { SlideMark } from '#shared/rules/marks.ts';
-import { clamp } from '../../clamp.ts';
+import { createStore } from '#web/foundation/store.ts';
+import { clamp, rounded } from '../../numbers.ts';
+import { cornersTo, type Drawn, newMark, newMarkId } from './new-marks.ts';
 import { hitMark, isTinyShape, PointBatch } from './slide-marks.ts';
+import { MOST_STAGE_ZOOM, pinchView, type ZoomView } from './zoom-view.ts';
 
-export type SlideInkTool = 'pen' | 'highlight' | 'eraser' | 'laser' | NonNullable<SlideMark['shape']>;
+export type SlideInkTool = Drawn | 'eraser' | 'laser';
 
 export type SlideInkMessage = { slide: number } & (
   | ({ t: 'ink' } & Omit<SlideMark, 'shape'>)
@@ -16,13 +19,25 @@ export type SlideInkMessage = { slide: number } & (
   | { t: 'laser'; x: number | null; y: number | null }
 );
 
-/** Whose marks these are, and where they go. It stays the same for as long as the surface is there. */
+/** `fast` ones may be lost; `passing` ones arrive, and are not what stays. */
+export type SlideInkNews = 'fast' | 'passing' | 'lasting';
+
+/** Whose marks these are, where they go, and how they are made. It stays the same for as long as the surface is there. */
 export type SlideInkPlace = {
-  /** Reliable ones arrive in their order; the others are fast, and may be lost. */
-  tell: (message: SlideInkMessage, isReliable: boolean) => void;
+  tell: (message: SlideInkMessage, news: SlideInkNews) => void;
   marksOn: (slide: number) => readonly SlideMark[];
   /** Numbers in a mark's `pts`. A longer stroke goes on as another mark. */
   longestStroke: number;
+  /** Of the page's units, behind the point. */
+  digits: number;
+  /** A shape stays whose pointer the browser took away. */
+  keepsLostShapes?: boolean;
+  /** The laser's dot shows under the hand at once, not only where whoever is told of it shows it. */
+  showsLaser?: boolean;
+  /** Two fingers look closer. `isOver`: they have gone. */
+  onZoom?: (view: ZoomView | null, isOver: boolean) => void;
+  /** The laser pointer was moved to the left (1) or to the right (-1), as one turns a page. */
+  onSwipe?: (step: 1 | -1) => void;
 };
 
 export type SlideInkSurface = {
@@ -31,9 +46,14 @@ export type SlideInkSurface = {
   /** The page that shows, from 0, and its size in its own units. */
   slide: number;
   page: { w: number; h: number } | null;
-  /** The element that covers exactly the page. */
+  /** The part of the page that shows now. */
+  view?: ZoomView | null;
+  /** That of the `SlideView`. */
   frame: () => Element | null;
 };
+
+/** What one sees of one's own hand, before it is anywhere else. */
+export type InHand = { mark: SlideMark | null; laser: { x: number; y: number } | null };
 
 const INK_EVERY_MS = 50;
 const SHAPE_EVERY_MS = 80;
@@ -43,24 +63,34 @@ const LEAST_STEP = 0.75;
 const ERASER_REACH = 8;
 /** The hand that holds a pen rests on the screen before and after it. */
 const PALM_MS = 1500;
-const HIGHLIGHT = { width: 4, alpha: 0.35 };
-/** Nobody takes a wider line, which only a very wide picture asks for. */
-const WIDEST = 200;
+/** A slow one points at something. */
+const SWIPE = { pixels: 50, ms: 300 };
+const NOTHING: InHand = { mark: null, laser: null };
 
 type Gesture = { pointerId: number; isTouch: boolean; slide: number; spotOf: (at: At) => Spot | null } & (
   | { kind: 'stroke'; mark: SlideMark; batch: PointBatch }
   | { kind: 'shape'; mark: SlideMark; toldAt: number | null; unit: number }
   | { kind: 'erase'; ids: Set<string> }
-  | { kind: 'laser'; toldAt: number }
+  | { kind: 'laser'; toldAt: number; from: { x: number; at: number } }
 );
 type At = { clientX: number; clientY: number };
 /** `unit`: so much of the page lies under a pixel of the screen. */
 type Spot = { x: number; y: number; unit: number };
+type Page = { w: number; h: number };
+type Pinch = {
+  fingers: readonly [number, number];
+  /** Where they were, and what showed, when it began. */
+  from: readonly [Spot, Spot];
+  before: ZoomView | null;
+  view: ZoomView | null;
+  page: Page;
+  spotOf: (at: At) => Spot | null;
+};
 
-/** `drawing`: the mark that is being drawn. `drop` forgets it, here and for everybody. */
+/** `inHand` changes with every move, so whoever shows it watches it by itself. */
 export function useSlideInk(place: SlideInkPlace, surface: SlideInkSurface) {
-  const [drawing, setDrawing] = useState<SlideMark | null>(null);
-  const [pen] = useState(() => createSlideInk(place, setDrawing));
+  const [inHand] = useState(() => createStore(NOTHING));
+  const [pen] = useState(() => createSlideInk(place, inHand.set));
   const { slide, ink } = surface;
   const tool = ink?.tool;
   // Gone altogether, no half a shape is left behind.
@@ -68,29 +98,29 @@ export function useSlideInk(place: SlideInkPlace, surface: SlideInkSurface) {
   // A stroke ends on the page where it began, and with the tool that began it.
   // oxlint-disable-next-line react/exhaustive-effect-dependencies -- another page or tool is what ends it
   useEffect(() => () => pen.end(true), [pen, slide, tool]);
-  const end = (isWhole: boolean) => (event: PointerEvent) => pen.up(event, isWhole);
   return {
-    drawing,
-    drop: pen.drop,
+    inHand,
     handlers: {
       onPointerDown: (event: PointerEvent) => pen.down(event, surface),
-      onPointerMove: (event: PointerEvent) => pen.move(event),
-      onPointerUp: end(true),
-      onPointerCancel: end(false),
-      onLostPointerCapture: end(false),
+      onPointerMove: pen.move,
+      onPointerUp: pen.up,
+      onPointerCancel: (event: PointerEvent) => pen.lose(event, false),
+      onLostPointerCapture: (event: PointerEvent) => pen.lose(event, place.keepsLostShapes === true),
     },
   };
 }
 
-export function createSlideInk(
-  { tell, marksOn, longestStroke }: SlideInkPlace,
-  onDrawing: (mark: SlideMark | null) => void,
-) {
+export function createSlideInk(place: SlideInkPlace, show: (inHand: InHand) => void) {
+  const { tell, marksOn, longestStroke, digits, onZoom, onSwipe } = place;
   let gesture: Gesture | null = null;
   let inkTimer: ReturnType<typeof setTimeout> | undefined;
   let penAt = Number.NEGATIVE_INFINITY;
+  /** Those that may look closer, and where they are. */
+  const fingers = new Map<number, At>();
+  let pinch: Pinch | null = null;
 
-  const show = (mark: SlideMark) => onDrawing({ ...mark, pts: [...mark.pts] });
+  const showMark = (mark: SlideMark) => show({ mark: { ...mark, pts: [...mark.pts] }, laser: null });
+  const showLaser = ({ x, y }: Spot) => place.showsLaser && show({ mark: null, laser: { x, y } });
 
   function tellInk(): void {
     clearTimeout(inkTimer);
@@ -98,7 +128,7 @@ export function createSlideInk(
     if (gesture?.kind !== 'stroke' || gesture.batch.size === 0) return;
     const { slide, batch, mark } = gesture;
     const { id, color, width, alpha } = mark;
-    tell({ t: 'ink', slide, id, color, width, alpha, pts: batch.flush() }, false);
+    tell({ t: 'ink', slide, id, color, width, alpha, pts: batch.flush() }, 'fast');
   }
   const tellInkSoon = () => {
     inkTimer ??= setTimeout(tellInk, INK_EVERY_MS);
@@ -113,37 +143,44 @@ export function createSlideInk(
       .map(({ id }) => id);
     if (touched.length === 0) return;
     for (const id of touched) ids.add(id);
-    tell({ t: 'erase', slide, ids: touched }, true);
+    tell({ t: 'erase', slide, ids: touched }, 'lasting');
   }
 
-  function down(event: PointerEvent, { ink, slide, page, frame }: SlideInkSurface): void {
-    const { pointerId, pointerType, button, timeStamp, currentTarget } = event;
+  function down(event: PointerEvent, surface: SlideInkSurface): void {
+    const { ink, slide, page, frame } = surface;
+    const { pointerId, pointerType, button, timeStamp } = event;
     const isTouch = pointerType === 'touch';
     if (pointerType === 'pen') {
       penAt = timeStamp;
-      if (gesture?.isTouch) drop();
+      liftHand();
     }
-    const isPalm = isTouch && timeStamp - penAt < PALM_MS;
-    if (!ink || !page || gesture || isPalm || (pointerType === 'mouse' && button !== 0)) return;
-    const spotOf = (at: At) => spotOn(frame(), page, at);
+    const isPalm = isTouch && (timeStamp - penAt < PALM_MS || gesture?.isTouch === false);
+    if (!ink || !page || isPalm || (pointerType === 'mouse' && button !== 0)) return;
+    if (isTouch && onZoom) {
+      fingers.set(pointerId, event);
+      if (fingers.size > 1) {
+        capture(event);
+        beginPinch(surface, page);
+        return;
+      }
+    }
+    if (gesture) return;
+    const spotOf = (at: At) => spotOn(layerOf(frame()), page, at, digits);
     const spot = spotOf(event);
     if (!spot) return;
-    try {
-      currentTarget.setPointerCapture(pointerId);
-    } catch {
-      // It has left again already.
-    }
+    capture(event);
     const { x, y, unit } = spot;
     const its = { pointerId, isTouch, slide, spotOf };
     const { tool, color } = ink;
     if (tool === 'laser') {
-      gesture = { ...its, kind: 'laser', toldAt: timeStamp };
-      tell({ t: 'laser', slide, x, y }, false);
+      gesture = { ...its, kind: 'laser', toldAt: timeStamp, from: { x: event.clientX, at: timeStamp } };
+      showLaser(spot);
+      tell({ t: 'laser', slide, x, y }, 'fast');
     } else if (tool === 'eraser') {
       gesture = { ...its, kind: 'erase', ids: new Set() };
       eraseAt(spot);
     } else {
-      const mark = newMark(tool, color, page.w, x, y);
+      const mark = newMark(tool, { color, pageWidth: page.w, digits, x, y });
       if (mark.shape) gesture = { ...its, kind: 'shape', mark, toldAt: null, unit };
       else {
         gesture = { ...its, kind: 'stroke', mark, batch: new PointBatch() };
@@ -151,13 +188,19 @@ export function createSlideInk(
         // Everybody sees at once where somebody points.
         tellInk();
       }
-      show(mark);
+      showMark(mark);
     }
   }
 
   function move(event: PointerEvent): void {
-    if (gesture?.pointerId !== event.pointerId) return;
+    // Also while it only comes near.
     if (event.pointerType === 'pen') penAt = event.timeStamp;
+    if (fingers.has(event.pointerId)) fingers.set(event.pointerId, event);
+    if (pinch) {
+      followPinch(pinch);
+      return;
+    }
+    if (gesture?.pointerId !== event.pointerId) return;
     if (gesture.kind === 'stroke') {
       extend(gesture, event);
       return;
@@ -168,27 +211,28 @@ export function createSlideInk(
     const { slide } = gesture;
     if (gesture.kind === 'erase') eraseAt(spot);
     else if (gesture.kind === 'laser') {
+      showLaser(spot);
       if (event.timeStamp - gesture.toldAt < LASER_EVERY_MS) return;
       gesture.toldAt = event.timeStamp;
-      tell({ t: 'laser', slide, x, y }, false);
+      tell({ t: 'laser', slide, x, y }, 'fast');
     } else {
-      const mark = { ...gesture.mark, pts: cornersTo(gesture.mark, x, y, event.shiftKey) };
+      const mark = { ...gesture.mark, pts: cornersTo(gesture.mark, { x, y }, event.shiftKey, digits) };
       const isDue = gesture.toldAt === null || event.timeStamp - gesture.toldAt >= SHAPE_EVERY_MS;
       gesture = { ...gesture, mark, unit, toldAt: isDue ? event.timeStamp : gesture.toldAt };
-      show(mark);
-      if (isDue) tell({ t: 'mark', slide, mark }, true);
+      showMark(mark);
+      if (isDue) tell({ t: 'mark', slide, mark }, 'passing');
     }
   }
 
   /** A browser tells of a pointer once a frame; in between it may have gone a long way round. */
   function extend(stroke: Gesture & { kind: 'stroke' }, { nativeEvent }: PointerEvent): void {
-    const between = nativeEvent.getCoalescedEvents?.() ?? [];
-    const { mark, batch } = stroke;
-    for (const sample of between.length > 0 ? between : [nativeEvent]) {
-      const spot = stroke.spotOf(sample);
+    const passed = nativeEvent.getCoalescedEvents?.() ?? [];
+    const { mark, batch, slide } = stroke;
+    for (const at of passed.length > 0 ? passed : [nativeEvent]) {
+      const spot = stroke.spotOf(at);
       if (!spot) continue;
       const { x, y, unit } = spot;
-      const [lastX = x, lastY = y] = mark.pts.slice(-2);
+      const [lastX = 0, lastY = 0] = mark.pts.slice(-2);
       if (Math.hypot(x - lastX, y - lastY) < LEAST_STEP * unit) continue;
       mark.pts.push(x, y);
       batch.add(x, y);
@@ -198,10 +242,10 @@ export function createSlideInk(
       const nextBatch = new PointBatch();
       nextBatch.add(x, y);
       gesture = { ...stroke, mark: next, batch: nextBatch };
-      tell({ t: 'mark', slide: stroke.slide, mark }, true);
+      tell({ t: 'mark', slide, mark }, 'lasting');
       break;
     }
-    if (gesture?.kind === 'stroke') show(gesture.mark);
+    if (gesture?.kind === 'stroke') showMark(gesture.mark);
     tellInkSoon();
   }
 
@@ -212,15 +256,17 @@ export function createSlideInk(
     gesture = null;
     if (!ended) return;
     const { slide, kind } = ended;
-    if (kind === 'laser') tell({ t: 'laser', slide, x: null, y: null }, false);
-    if (kind !== 'stroke' && kind !== 'shape') return;
-    const { mark } = ended;
-    const isKept = kind === 'stroke' || (isWhole && !isTinyShape(mark, ended.unit));
-    if (isKept) tell({ t: 'mark', slide, mark }, true);
-    else if (ended.toldAt !== null) tell({ t: 'erase', slide, ids: [mark.id] }, true);
-    onDrawing(null);
+    if (kind === 'laser') tell({ t: 'laser', slide, x: null, y: null }, 'fast');
+    if (kind === 'stroke' || kind === 'shape') {
+      const { mark } = ended;
+      const isKept = kind === 'stroke' || (isWhole && !isTinyShape(mark, ended.unit));
+      if (isKept) tell({ t: 'mark', slide, mark }, 'lasting');
+      else if (ended.toldAt !== null) tell({ t: 'erase', slide, ids: [mark.id] }, 'passing');
+    }
+    show(NOTHING);
   }
 
+  /** What was begun is forgotten, here and for everybody. */
   function drop(): void {
     const dropped = gesture;
     if (dropped?.kind !== 'stroke') {
@@ -230,64 +276,97 @@ export function createSlideInk(
     clearTimeout(inkTimer);
     inkTimer = undefined;
     gesture = null;
-    tell({ t: 'erase', slide: dropped.slide, ids: [dropped.mark.id] }, true);
-    onDrawing(null);
+    tell({ t: 'erase', slide: dropped.slide, ids: [dropped.mark.id] }, 'passing');
+    show(NOTHING);
+  }
+
+  /** A pen takes the place of the hand that lies beside it, whatever that seemed to do. */
+  function liftHand(): void {
+    fingers.clear();
+    if (gesture?.isTouch) drop();
+    if (pinch) onZoom?.(pinch.before, true);
+    pinch = null;
+  }
+
+  function beginPinch({ frame, view = null }: SlideInkSurface, page: Page): void {
+    drop();
+    const [[one, atOne] = [], [other, atOther] = []] = fingers;
+    // More of them than two change nothing.
+    if (pinch || fingers.size > 2 || !atOne || !atOther) return;
+    const spotOf = (at: At) => spotIn(frame(), page, at);
+    const from = [spotOf(atOne), spotOf(atOther)] as const;
+    if (one === undefined || other === undefined || !from[0] || !from[1]) return;
+    pinch = { fingers: [one, other], from: [from[0], from[1]], before: view, view, page, spotOf };
+  }
+
+  function followPinch(now: Pinch): void {
+    const [one, other] = now.fingers.map((id) => {
+      const at = fingers.get(id);
+      return at && now.spotOf(at);
+    });
+    if (!one || !other) return;
+    now.view = pinchView(now.before, ...now.from, one, other, now.page, MOST_STAGE_ZOOM);
+    onZoom?.(now.view, false);
+  }
+
+  /** Answers whether it was one of two that looked closer. */
+  function liftFinger(pointerId: number): boolean {
+    fingers.delete(pointerId);
+    if (!pinch) return false;
+    if (pinch.fingers.includes(pointerId)) {
+      onZoom?.(pinch.view, true);
+      pinch = null;
+    }
+    return true;
   }
 
   return {
     down,
     move,
-    up: ({ pointerId }: Pick<PointerEvent, 'pointerId'>, isWhole: boolean) => {
-      if (gesture?.pointerId === pointerId) end(isWhole);
+    up: (event: PointerEvent) => {
+      const { pointerId, clientX, timeStamp } = event;
+      if (event.pointerType === 'pen') penAt = timeStamp;
+      if (liftFinger(pointerId) || gesture?.pointerId !== pointerId) return;
+      const from = gesture.kind === 'laser' ? gesture.from : null;
+      end(true);
+      const way = from ? clientX - from.x : 0;
+      if (from && Math.abs(way) > SWIPE.pixels && timeStamp - from.at <= SWIPE.ms)
+        onSwipe?.(way < 0 ? 1 : -1);
+    },
+    /** The browser took the pointer away. */
+    lose: ({ pointerId }: Pick<PointerEvent, 'pointerId'>, isWhole: boolean) => {
+      if (!liftFinger(pointerId) && gesture?.pointerId === pointerId) end(isWhole);
     },
     end,
-    drop,
   };
 }
 
-const tenth = (value: number) => Math.round(value * 10) / 10;
+function capture({ currentTarget, pointerId }: PointerEvent): void {
+  try {
+    currentTarget.setPointerCapture(pointerId);
+  } catch {
+    // It has left again already.
+  }
+}
 
-function spotOn(
-  frame: Element | null,
-  { w, h }: { w: number; h: number },
-  { clientX, clientY }: At,
-): Spot | null {
-  const box = frame?.getBoundingClientRect();
+/** It is as large as the page shows, also where only a part of that is in sight. */
+const layerOf = (frame: Element | null): Element | null => frame?.firstElementChild ?? frame;
+
+function spotIn(element: Element | null, { w, h }: Page, { clientX, clientY }: At): Spot | null {
+  const box = element?.getBoundingClientRect();
   if (!box || box.width === 0 || box.height === 0) return null;
   const { left, top, width, height } = box;
-  return {
-    x: tenth(clamp(((clientX - left) / width) * w, 0, w)),
-    y: tenth(clamp(((clientY - top) / height) * h, 0, h)),
-    unit: w / width,
-  };
+  return { x: ((clientX - left) / width) * w, y: ((clientY - top) / height) * h, unit: w / width };
 }
 
-type Drawn = Exclude<SlideInkTool, 'eraser' | 'laser'>;
-
-function newMark(tool: Drawn, color: string, pageWidth: number, x: number, y: number): SlideMark {
-  const line = clamp(tenth((3 * pageWidth) / 1000), 0.1, WIDEST / HIGHLIGHT.width);
-  const stroke = { id: newMarkId(), color, width: line, alpha: 1, pts: [x, y] };
-  if (tool === 'pen') return stroke;
-  if (tool === 'highlight')
-    return { ...stroke, width: tenth(HIGHLIGHT.width * line), alpha: HIGHLIGHT.alpha };
-  return { ...stroke, pts: [x, y, x, y], shape: tool };
-}
-
-/** The time keeps marks apart from earlier ones, the rest those of the same moment from each other. */
-const newMarkId = (): string =>
-  `i${Date.now().toString(36)}${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`;
-
-/** Where a shape reaches whose second corner is at the pointer. `isEven`: as square, round or straight as can be. */
-function cornersTo({ shape, pts }: SlideMark, x: number, y: number, isEven: boolean): number[] {
-  const [x1 = 0, y1 = 0] = pts;
-  const [dx, dy] = [x - x1, y - y1];
-  if (!isEven) return [x1, y1, x, y];
-  if (shape === 'rect' || shape === 'ellipse') {
-    const side = Math.max(Math.abs(dx), Math.abs(dy));
-    return [x1, y1, tenth(x1 + side * (dx < 0 ? -1 : 1)), tenth(y1 + side * (dy < 0 ? -1 : 1))];
-  }
-  const step = Math.PI / 4;
-  const angle = Math.round(Math.atan2(dy, dx) / step) * step;
-  const length = Math.hypot(dx, dy);
-  return [x1, y1, tenth(x1 + length * Math.cos(angle)), tenth(y1 + length * Math.sin(angle))];
+/** Beside the page it is the page's edge. */
+function spotOn(element: Element | null, page: Page, at: At, digits: number): Spot | null {
+  const spot = spotIn(element, page, at);
+  return (
+    spot && {
+      x: rounded(clamp(spot.x, 0, page.w), digits),
+      y: rounded(clamp(spot.y, 0, page.h), digits),
+      unit: spot.unit,
+    }
+  );
 }

@@ -10,11 +10,13 @@ import {
 } from 'react';
 import type { SlideMark } from '#shared/rules/marks.ts';
 import { classes } from '#web/foundation/look/classes.ts';
+import { type Readable, useStore } from '#web/foundation/store.ts';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { drawingScale, emptyCanvas } from '../../pages/draw-pages.ts';
 import type { PageSource } from '../../pages/page-source.ts';
 import type { PdfPages } from '../pages/pdf.ts';
+import type { InHand } from './slide-ink.ts';
 import { markPath } from './slide-marks.ts';
 import style from './slide-view.module.css';
 import type { ZoomView } from './zoom-view.ts';
@@ -28,6 +30,8 @@ type Shown = {
   marks?: readonly SlideMark[];
   /** Where a red dot points, in the page's units. */
   laser?: { x: number; y: number } | null | undefined;
+  /** What somebody draws here right now: it lies over the marks, and the rest stays as it is while it grows. */
+  inHand?: Readable<InHand> | undefined;
   /** What the page is called. */
   label: string;
   className?: string | undefined;
@@ -58,6 +62,7 @@ export function SlideView({
   closeness = 1,
   marks = NO_MARKS,
   laser,
+  inHand,
   ...shown
 }: SlideViewProps) {
   const page = usePage(doc, index);
@@ -78,6 +83,7 @@ export function SlideView({
       view={zoom}
       marks={isDrawn ? marks : NO_MARKS}
       laser={isDrawn ? laser : null}
+      inHand={isDrawn ? inHand : undefined}
     >
       <div ref={paper} role="img" aria-label={shown.label} aria-hidden={black} className={style.paper} />
       {state === 'drawing' && (
@@ -144,23 +150,54 @@ type FramedProps = Omit<Shown, 'label'> & {
   children: ReactNode;
 };
 
-function Framed({ page: { w, h }, place, view, marks, laser, className, frame, children }: FramedProps) {
+function Framed({
+  page: { w, h },
+  place,
+  view,
+  marks,
+  laser,
+  inHand,
+  className,
+  frame,
+  children,
+}: FramedProps) {
   const { x, y, z } = view ?? { x: 0, y: 0, z: 1 };
   const transform = `scale(${z}) translate(${(-100 * x) / w}%, ${(-100 * y) / h}%)`;
+  const sheet = { viewBox: `0 0 ${w} ${h}`, preserveAspectRatio: 'none' };
+  const dot = w / 120 / z;
   return (
     <div ref={place.ref} className={classes(style.box, className)}>
       <div ref={frame} className={style.frame} style={{ width: place.width, height: place.height }}>
         <div className={style.layer} style={view ? { transform } : undefined}>
           {children}
-          <svg viewBox={`0 0 ${w} ${h}`} preserveAspectRatio="none" aria-hidden="true">
+          <svg {...sheet} aria-hidden="true">
             {marks.map((mark) => (
               <MarkLine key={mark.id} mark={mark} />
             ))}
-            {laser && <circle cx={laser.x} cy={laser.y} r={w / 120 / z} className={style.laser} />}
+            {laser && <LaserDot at={laser} r={dot} />}
           </svg>
+          {inHand && (
+            <svg {...sheet} aria-hidden="true" className={style.inHand}>
+              <HandLines inHand={inHand} dot={dot} />
+            </svg>
+          )}
         </div>
       </div>
     </div>
+  );
+}
+
+const LaserDot = ({ at: { x, y }, r }: { at: { x: number; y: number }; r: number }) => (
+  <circle cx={x} cy={y} r={r} className={style.laser} />
+);
+
+function HandLines({ inHand, dot }: { inHand: Readable<InHand>; dot: number }) {
+  const { mark, laser } = useStore(inHand);
+  return (
+    <>
+      {mark && <MarkLine mark={mark} />}
+      {laser && <LaserDot at={laser} r={dot} />}
+    </>
   );
 }
 

@@ -1,5 +1,5 @@
 /** Looking closely at something: which part of it shows, and how fingers, wheel and taps change that. */
-import { clamp } from '../../clamp.ts';
+import { clamp, rounded } from '../../numbers.ts';
 
 /** `x` and `y` are the point that shows in the top left corner; `z` is how many times larger it shows than the whole. */
 export type ZoomView = { x: number; y: number; z: number };
@@ -14,8 +14,6 @@ const WHOLE: ZoomView = { x: 0, y: 0, z: 1 };
 /** Closer than that it is the whole again. */
 const LEAST_ZOOM = 1.01;
 const WHEEL_SPEED = 300;
-
-const rounded = (value: number, digits: number) => Math.round(value * 10 ** digits) / 10 ** digits;
 
 /** The nearest view that shows nothing beyond the edges; null when that is the whole. */
 export function clampView(

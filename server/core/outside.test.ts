@@ -1,0 +1,58 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, expect, test } from 'vitest';
+import { askOutside, needOutside, postOutside } from './outside.ts';
+import { settings } from './settings.ts';
+
+const { host } = settings;
+afterEach(() => {
+  settings.host = host;
+  settings.ownServers = [];
+});
+
+/** Counts who comes. */
+async function neighbour() {
+  const visits: string[] = [];
+  const server = createServer((request, response) => {
+    visits.push(request.url ?? '');
+    if (request.url === '/endless') response.write('x'.repeat(2000));
+    else response.writeHead(302, { location: '/elsewhere' }).end('moved');
+  });
+  await new Promise<void>((resolve) => {
+    server.listen(0, '127.0.0.1', resolve);
+  });
+  return { visits, port: (server.address() as AddressInfo).port, [Symbol.dispose]: () => server.close() };
+}
+
+test('addresses in the network of the server are not reached, however they are written', async () => {
+  using server = await neighbour();
+  settings.host = '0.0.0.0';
+  const names = [
+    '127.0.0.1',
+    'localhost',
+    'crm.localhost',
+    '2130706433',
+    '0x7f.1',
+    '[::1]',
+    '[::ffff:7f00:1]',
+  ];
+  for (const name of names) {
+    const address = `http://${name}:${server.port}/`;
+    // oxlint-disable-next-line no-await-in-loop
+    await expect(postOutside(address, {}, 'x'), name).rejects.toThrow();
+    expect(() => needOutside(address), name).toThrow('is inside the network of Halvo Varno');
+  }
+  expect(server.visits).toEqual([]);
+  settings.ownServers = ['127.0.0.1'];
+  expect(await postOutside(`http://127.0.0.1:${server.port}/named`, {}, 'x')).toBe(302);
+  // Where it sends us to, we do not go.
+  expect(server.visits).toEqual(['/named']);
+});
+
+test('an answer that never ends is left', async () => {
+  using server = await neighbour();
+  const address = `http://crm.localhost:${server.port}`;
+  expect(await (await askOutside(address)).text()).toBe('moved');
+  await expect(askOutside(`${address}/endless`, { patienceMs: 50 })).rejects.toThrow();
+  await expect(askOutside(`${address}/endless`, { mostBytes: 1000 })).rejects.toThrow('answers too much');
+});
