@@ -44,6 +44,10 @@ export type Domain = {
   beginDiscussion?: (maker: Member, ticketId: string, words: { text: string; fileIds: string[] }) => void;
   /** What people run in team chat by typing "/" and the name, which the pages know too (`commands` of `inChat`). */
   chatCommands?: readonly Pick<ChatCommand, 'name' | 'description' | 'usageHint'>[];
+  /** The same of a team's own apps, which the server asks. */
+  appCommands?: (member: Member) => readonly ChatCommand[];
+  /** Part of the write that adds a message to team chat, for whoever tells others of it. */
+  takeMessage?: (message: MessageNews) => void;
   /** Part of the write in which something happens that people want to hear of: see `notify`. */
   takeNews?: (news: News) => void;
   /** How much news the person has not read, for the number beside "My work". */
@@ -99,6 +103,14 @@ export type TicketNews = TicketHappening & {
   at: string;
   /** The member who did it; null for what the system or a rule did. */
   actorId: string | null;
+};
+
+export type MessageNews = {
+  id: string;
+  organizationId: string;
+  conversationId: string;
+  /** The connected app that posted it. */
+  appId: string | undefined;
 };
 
 export type VisitorWords = {

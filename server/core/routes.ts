@@ -9,8 +9,10 @@
 import { createHash } from 'node:crypto';
 import type { z } from 'zod';
 import { applyRule } from '#shared/rules/form.ts';
+import type { ApiKeyAccess } from '#shared/vocabulary/apps.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
+import { API_KEY_PREFIX, holderOfKey } from './api-keys.ts';
 import { namingChange } from './live-events.ts';
 import { isNoRoom } from './no-room.ts';
 import { forbidden, Refusal } from './refusal.ts';
@@ -64,6 +66,8 @@ type Given<Sees, Body, Query, Headers> = {
 type Access = {
   can?: Permission | 'everyone';
   guests?: boolean;
+  /** Also scripts with a key of the API get here: with any key, or only with one that may change things. */
+  key?: ApiKeyAccess;
   sees?: Record<string, Finder<unknown, never>>;
 };
 
@@ -92,7 +96,8 @@ export function route<
 >(
   method: Does,
   path: Path,
-  needs: Permitted<Does> & { guests?: boolean; sees?: Sees } & Declared<Path> &
+  needs: Permitted<Does> &
+    Pick<Access, 'guests' | 'key'> & { sees?: Sees } & Declared<Path> &
     Rules<Body, Query, Headers> &
     Answered,
   handle: (given: Given<Sees, Body, Query, Headers> & { member: Member }) => unknown,
@@ -127,7 +132,7 @@ export function accountRoute<
 >(
   method: Method,
   path: Path,
-  needs: { sees?: Sees } & Declared<Path> & Rules<Body, Query, Headers> & Answered,
+  needs: Pick<Access, 'key'> & { sees?: Sees } & Declared<Path> & Rules<Body, Query, Headers> & Answered,
   handle: (given: Given<Sees, Body, Query, Headers> & { account: Account }) => unknown,
 ): Route {
   const admit = (account: Account) => account;
@@ -178,6 +183,12 @@ function signedIn(request: Request): Account {
   return account;
 }
 
+/** Who asks with a key of the API; nothing for requests without one. */
+function keyHolder(request: Request, reach: ApiKeyAccess | undefined): Account | undefined {
+  const token = bearerToken(request);
+  return token?.startsWith(API_KEY_PREFIX) ? holderOfKey(token, reach) : undefined;
+}
+
 /** Other sites cannot add this header, so a request that carries it comes from our own pages. */
 export function refuseOtherSites(request: Request): void {
   if (request.headers.get('x-ketto-request') !== '1') {
@@ -192,12 +203,14 @@ function apiRoute<Who, Handed>(
   admit: (account: Account) => Who,
   handle: (who: Who, given: Handed) => unknown,
 ): Route {
-  const { sees = {}, apartFrom, ...rules } = needs;
+  const { sees = {}, apartFrom, key, ...rules } = needs;
   const answer = (request: Request, values: Record<string, string>) =>
     answering(async () => {
       await nextTurn();
-      if (method !== 'GET') refuseOtherSites(request);
-      const who = admit(signedIn(request));
+      const holder = keyHolder(request, key);
+      // No browser adds a key by itself.
+      if (!holder && method !== 'GET') refuseOtherSites(request);
+      const who = admit(holder ?? signedIn(request));
       const body = rules.body && (await readJson(request, rules.maxBytes));
       // Nothing is awaited from here to the handler, so what a person may reach now they may still reach there.
       const found = Object.entries(values).map(([name, value]) => [

@@ -29,6 +29,15 @@ export const settings = {
     microsoft: { id: process.env.VARNO_MICROSOFT_ID ?? '', secret: process.env.VARNO_MICROSOFT_SECRET ?? '' },
   },
   /**
+   * Halvo Time, the time tracker: its address, and what it gave this server to ask people for their consent. Without it, a
+   * server for this computer alone has a stand-in; others do not offer it.
+   */
+  halvoTime: {
+    url: (process.env.VARNO_TIME_URL ?? '').replace(/\/+$/, ''),
+    id: process.env.VARNO_TIME_ID ?? '',
+    secret: process.env.VARNO_TIME_SECRET ?? '',
+  },
+  /**
    * A public list of e-mail providers and their servers, which is asked for a domain that this server does not know. With
    * "none" it is not asked.
    */

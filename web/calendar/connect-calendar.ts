@@ -29,6 +29,8 @@ async function connectCalendar(provider: CalendarProvider): Promise<boolean> {
   const answer = await varnoDesktop.connectMailbox(url);
   if (!answer) return false;
   const finished = await finishConnect(answer);
-  if ('connectError' in finished) throw new UserError(connectErrorText(finished.connectError));
+  if ('connectError' in finished) {
+    throw new UserError(connectErrorText(finished.connectError, finished.provider));
+  }
   return true;
 }

@@ -79,7 +79,7 @@ export const domain: Domain = {
     route(
       'POST',
       '/files',
-      { can: 'everyone', guests: true, headers: uploadHeaders },
+      { can: 'everyone', guests: true, key: 'write', headers: uploadHeaders },
       ({ member, headers, request }) => {
         needStorage(member);
         return addFile(uploadOf(request, MAX_FILE_BYTES), {
@@ -92,7 +92,7 @@ export const domain: Domain = {
     route(
       'GET',
       '/files/:file',
-      { guests: true, sees: { file: readableFile }, query: fileQuery },
+      { guests: true, key: 'read', sees: { file: readableFile }, query: fileQuery },
       async ({ file, query, request }) => {
         needWhole(file);
         const name = copyName(query);

@@ -38,7 +38,7 @@ export const domain: Domain = {
   },
   notExported: ['profilePictures', 'leftWork'],
   routes: [
-    accountRoute('GET', '/me', {}, ({ account, request }) => meOf(account, request.url)),
+    accountRoute('GET', '/me', { key: 'read' }, ({ account, request }) => meOf(account, request.url)),
     accountRoute('GET', '/me/language', {}, ({ account }): MyLanguage => {
       return (
         get<MyLanguage>(sql`select language from users where id = ${account.userId}`) ?? { language: null }
@@ -80,7 +80,7 @@ export const domain: Domain = {
       },
     ),
 
-    route('GET', '/people', { guests: true }, ({ member }) => ({ data: peopleKnownTo(member) })),
+    route('GET', '/people', { guests: true, key: 'read' }, ({ member }) => ({ data: peopleKnownTo(member) })),
     ...pictureRoutes,
     ...nicknameRoutes,
     ...newOrganizationRoutes,

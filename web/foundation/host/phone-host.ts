@@ -59,6 +59,8 @@ export type NativeHost = {
   ) => Promise<{ files: readonly File[]; tooLarge: readonly { name: string; size: number }[] }>;
   /** Ends what `loadPhotos` is doing. */
   cancelVideo?: () => void;
+  /** Opens an address outside of the app. */
+  openExternal?: (address: string) => void;
   /** The phone's own settings of this app. */
   openSettings?: () => void;
   /** Calls show on the phone's own screens, too. */

@@ -43,6 +43,7 @@ export const postingRoutes = [
     {
       can: 'chat.use',
       guests: true,
+      key: 'write',
       sees: { conversation: readableConversation },
       body: newMessageRule(cardRules),
     },
