@@ -17,4 +17,3 @@ export async function saveMyLanguage(language: Language | null): Promise<void> {
   await apiRequest('PUT', '/me/language', { language });
   appQueryCache.setQueryData(myLanguageQuery.queryKey, { language });
 }
-

@@ -7,6 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, run, sql, write } from '#server/core/database.ts';
 import { readableMessages } from '#server/domains/chat/public/access.ts';
+import { shownText } from '#server/domains/mail/public/shown-text.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import type { Language } from '#shared/languages.ts';
 import type { TranslatableKind, Translation } from '#shared/records/translation.ts';
@@ -28,7 +29,14 @@ export const translationTables = {
   ) strict, without rowid;`,
 };
 
-type Written = { kind: TranslatableKind; id: string; organizationId: string; text: string };
+type Written = {
+  kind: TranslatableKind;
+  id: string;
+  organizationId: string;
+  text: string;
+  /** Of an e-mail. */
+  html: string | null;
+};
 type Kept = {
   recordId: string;
   writtenHash: string;
@@ -76,17 +84,16 @@ export async function translationsFor(
 
 const chatTexts = (member: Member, ids: readonly string[]): Written[] =>
   all<Written>(
-    sql`select 'chat' as kind, id, organizationId, text from messages
+    sql`select 'chat' as kind, id, organizationId, text, null as html from messages
         where id in ${anyOf(ids)} and deletedAt is null and ${readableMessages(member)}`,
   );
 
-/** Without the earlier messages that an e-mail repeats. */
 const emailTexts = (member: Member, ids: readonly string[]): Written[] =>
   all<Written>(
-    sql`select 'email' as kind, ticketMessages.id, ticketMessages.organizationId, text
+    sql`select 'email' as kind, ticketMessages.id, ticketMessages.organizationId, text, html
         from ticketMessages join tickets on tickets.id = ticketId
         where ticketMessages.id in ${anyOf(ids)} and ${visibleTickets(member)}`,
-  ).map((email) => ({ ...email, text: splitQuoted(email.text).fresh }));
+  );
 
 function translateOnce(message: Written, language: Language): Promise<Kept> {
   const key = `${message.id} ${language} ${hashOf(message.text)}`;
@@ -95,8 +102,11 @@ function translateOnce(message: Written, language: Language): Promise<Kept> {
   return making;
 }
 
-async function translate({ id, organizationId, text }: Written, language: Language): Promise<Kept> {
-  const translated = text.length > LONGEST ? null : await translateText(text, language);
+async function translate(message: Written, language: Language): Promise<Kept> {
+  const { kind, id, organizationId, text } = message;
+  // Of an e-mail what its reader sees, without the earlier messages that it repeats.
+  const words = kind === 'chat' ? text : splitQuoted(shownText(message, LONGEST + 1)).fresh;
+  const translated = words.length > LONGEST ? null : await translateText(words, language);
   const made: Kept = {
     recordId: id,
     writtenHash: hashOf(text),

@@ -18,8 +18,15 @@ const translationStatusQuery = queryOptions({
 export const useTranslationStatus = () => useQuery(translationStatusQuery);
 
 /** The server answers what is there after some seconds, and names what it is still at. */
-export const readTranslations = (target: Language, items: readonly { kind: TranslatableKind; id: string }[]) =>
-  apiRequest<Translation[]>('POST', '/translations', { target, items });
+export const readTranslations = (
+  target: Language,
+  items: readonly { kind: TranslatableKind; id: string }[],
+) => apiRequest<Translation[]>('POST', '/translations', { target, items });
 
 export const translateDraft = (text: string, target: Language) =>
-  apiRequest<TranslatedDraft>('POST', '/translations/draft', { text, target }, { patience: LONG_PATIENCE_MS });
+  apiRequest<TranslatedDraft>(
+    'POST',
+    '/translations/draft',
+    { text, target },
+    { patience: LONG_PATIENCE_MS },
+  );

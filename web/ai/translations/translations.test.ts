@@ -12,9 +12,14 @@ beforeEach(() => {
   requests.length = 0;
   states = {};
   vi.spyOn(globalThis, 'fetch').mockImplementation((_, request) => {
-    const { items } = JSON.parse(String(request?.body)) as { items: Pick<Translation, 'kind' | 'id'>[] };
+    const { items } = JSON.parse(request?.body as string) as { items: Pick<Translation, 'kind' | 'id'>[] };
     requests.push(items.map(({ id }) => id));
-    const answers = items.map((item) => ({ ...item, state: states[item.id] ?? 'translated', text: 'Hi', from: 'de' }));
+    const answers = items.map((item) => ({
+      ...item,
+      state: states[item.id] ?? 'translated',
+      text: 'Hi',
+      from: 'de',
+    }));
     return Promise.resolve(Response.json(answers));
   });
 });

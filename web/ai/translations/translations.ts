@@ -2,9 +2,10 @@
  * The translations that this page has asked for, each with the text that it was made from. A message is asked for once, in
  * batches with others; one that says something else since then is asked for anew.
  */
+
+import { atMost } from '#shared/at-most.ts';
 import type { Language } from '#shared/languages.ts';
 import type { TranslatableKind, Translation } from '#shared/records/translation.ts';
-import { atMost } from '#shared/at-most.ts';
 import { TRANSLATION_BATCH } from '#shared/vocabulary/translation.ts';
 import { createStore } from '#web/foundation/store.ts';
 import { readTranslations } from '../public/queries.ts';
@@ -15,7 +16,8 @@ type Asked = Translatable & { target: Language; tries: number; answer?: Translat
 
 export const asked = createStore<ReadonlyMap<string, Asked>>(new Map());
 
-const keyOf = (target: Language, { kind, id }: Pick<Translatable, 'kind' | 'id'>) => `${target} ${kind}:${id}`;
+const keyOf = (target: Language, { kind, id }: Pick<Translatable, 'kind' | 'id'>) =>
+  `${target} ${kind}:${id}`;
 
 /** The page has other things to ask, too. */
 const inTurn = atMost(2);

@@ -1,8 +1,8 @@
 import { useMutation } from '@tanstack/react-query';
 import { type RefObject, useEffect, useId, useRef, useState } from 'react';
 import { isLanguage, type Language } from '#shared/languages.ts';
-import type { TranslatedDraft } from '#shared/records/translation.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
+import type { TranslatedDraft } from '#shared/records/translation.ts';
 import { translateDraft } from '#web/ai/public/queries.ts';
 import { useStorePart } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';

@@ -58,7 +58,9 @@ async function codeFor(target: Language): Promise<string | undefined> {
     const languages = await ask<{ code: string }[]>('/languages');
     known = { url, codes: languages.map(({ code }) => code), until: nowInMs() + LANGUAGES_FOR_MS };
   }
-  return known.codes.find((code) => code === target) ?? known.codes.find((code) => plainCode(code) === target);
+  return (
+    known.codes.find((code) => code === target) ?? known.codes.find((code) => plainCode(code) === target)
+  );
 }
 
 const plainCode = (code: string): string => code.split('-', 1)[0]?.toLowerCase() ?? '';
