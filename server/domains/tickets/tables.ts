@@ -272,6 +272,10 @@ export const ticketTables = {
   alter table ticketEvents add column givenToId text references memberships on delete set null;
   create index eventsOfPerson on ticketEvents (actorId, at) where actorId is not null;`,
 
+  'what the same customer wrote before': `
+  create index ticketsOfCustomer on tickets (organizationId, lower(customerEmail), number)
+    where customerEmail is not null;`,
+
   'what others than the team did with tickets': `
   alter table ticketEvents add column actorName text;      -- of whoever is not on the team, such as Halvo Support`,
 };

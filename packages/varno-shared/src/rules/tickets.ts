@@ -161,9 +161,16 @@ export const reminderRule = z.object({ at: time });
 
 export const ticketClientRule = z.union([
   z.object({ clientId: id }),
-  z.object({ create: z.object({ name: trimmedText(1, 160) }) }),
+  z.object({
+    create: z.object({
+      name: trimmedText(1, 160),
+      /** The same with every attempt, so that the CRM gets one client. */
+      clientKey: looseClientKey.optional(),
+    }),
+  }),
   z.object({ clientId: z.null() }),
 ]);
+export type TicketClientChange = z.output<typeof ticketClientRule>;
 
 export const newTicketRule = z.object({
   subject,
