@@ -15,6 +15,7 @@ const OF_A_PERSON = [
   'halvovarno-tutorials:',
   'halvovarno-lc:',
   'varno-presentation:',
+  'halvo-qimo-recent:',
   // What the phone asked for: a call, a conversation.
   'varno.pending-',
 ];
