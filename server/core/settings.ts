@@ -109,6 +109,14 @@ export const settings = {
     /** How many of its tokens each organization may use in a month; 0: as many as it likes. */
     monthlyTokens: Number(process.env.VARNO_AI_MONTHLY_TOKENS ?? 20_000_000),
   },
+  /**
+   * What translates messages: the address and the key of any server that speaks LibreTranslate's interface. It should be one
+   * of your own: the page "Language" promises people that their words are kept nowhere else.
+   */
+  translation: {
+    url: (process.env.VARNO_TRANSLATION_URL ?? '').trim().replace(/\/+$/, ''),
+    key: process.env.VARNO_TRANSLATION_KEY ?? '',
+  },
   /** Who sends the app's own e-mails, such as invitations. Without a server they lie in the development outbox. */
   appMail: {
     address: process.env.VARNO_APP_MAIL_ADDRESS || 'no-reply@varno.localhost',
