@@ -30,6 +30,7 @@ import { listTickets } from './inbox/list.ts';
 import { listSent } from './inbox/sent.ts';
 import { takeMail } from './messages/incoming-mail.ts';
 import { messageRoutes } from './messages/message-routes.ts';
+import { tellOfAttachment } from './messages/messages.ts';
 import { emailPdfRoute } from './print/email-pdf.ts';
 import { visibleTicket, visibleTickets } from './public/access.ts';
 import { addDemoFiles } from './public/demo-files.ts';
@@ -66,6 +67,9 @@ export const domain: Domain = {
   },
   settled: allDelivered,
   takeMail,
+  tellOfFile: (fileId, arrival) => {
+    if (arrival === 'filed') tellOfAttachment(fileId);
+  },
   exports: {
     Tickets: (reader) =>
       sql`select number, subject, tickets.status, priority, categories.name as category, mailboxes.address as mailbox,
@@ -108,6 +112,7 @@ export const domain: Domain = {
     'stoppedReplies',
     'sharingTurns',
     'sortedTickets',
+    'bulkAnswers',
   ],
   atEnd: {
     email: ({ ticketMessageId }) => eraseEmail(ticketMessageId),
