@@ -3,6 +3,7 @@ import { KeyRound, Plus } from 'lucide-react';
 import { useState } from 'react';
 import type { ApiKey } from '#shared/records/apps.ts';
 import { APP_LIMITS, type ApiKeyAccess } from '#shared/vocabulary/apps.ts';
+import { inEnglish } from '#shared/words.ts';
 import { useAgoText } from '#web/foundation/ago.tsx';
 import { formatDateTime } from '#web/foundation/format.ts';
 import panel from '#web/foundation/look/panel.module.css';
@@ -47,7 +48,7 @@ export function ApiKeysSection() {
       {made && (
         <div className={style.made}>
           <SecretOnceBox label={translate('API key “{name}”', { name: made.key.name })} secret={made.secret}>
-            {translate('Send it as')} <code dir="ltr">Authorization: Bearer …</code>.
+            {translate('Send it as')} <code dir="ltr">{inEnglish('Authorization: Bearer …')}</code>.
           </SecretOnceBox>
         </div>
       )}

@@ -1,6 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { IncomingWebhook, IntegrationApp } from '#shared/records/apps.ts';
+import { inEnglish } from '#shared/words.ts';
 import { useAgoText } from '#web/foundation/ago.tsx';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { formatDateTime } from '#web/foundation/format.ts';
@@ -35,7 +36,7 @@ export function IncomingWebhooks({ app: { id, webhooks, events, commands } }: { 
       {making.data && (
         <SecretOnceBox label={translate('Webhook address')} secret={making.data}>
           {translate('Anyone with this address can post into the channel. Send')}{' '}
-          <code dir="ltr">{'{"text": "Hello"}'}</code> {translate('to it as JSON.')}
+          <code dir="ltr">{inEnglish('{"text": "Hello"}')}</code> {translate('to it as JSON.')}
         </SecretOnceBox>
       )}
       {webhooks.length > 0 && (
