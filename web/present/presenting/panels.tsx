@@ -143,7 +143,7 @@ export function PanelSheet({ session, file, doc, name, onClose, onLeave }: Panel
         className={style.sheet}
         onKeyDown={onKeyDown}
       >
-        <header {...drag}>
+        <div {...drag} className={style.head}>
           <i aria-hidden="true" />
           <h2 id={titleId}>{title}</h2>
           <IconButton
@@ -152,7 +152,7 @@ export function PanelSheet({ session, file, doc, name, onClose, onLeave }: Panel
             onPointerDown={(event) => event.stopPropagation()}
             onClick={onClose}
           />
-        </header>
+        </div>
         <div className={style.body}>{contentOf(name, { session, file, doc, onClose })}</div>
       </section>
     </div>

@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react';
 import { slideDeckKinds } from '#shared/vocabulary/presentations.ts';
 import type { PdfPages } from '#web/files/public/pages/pdf.ts';
 import { SlideView } from '#web/files/public/slides/slide-view.tsx';
@@ -15,16 +16,19 @@ export function NextSlide({ session, doc }: NextSlideProps) {
   const next = useStorePart(session.store, ({ state }) => state.slide + 1);
   const marks = useStorePart(session.store, ({ state }) => state.marks[state.slide + 1]);
   const isThere = next < doc.count;
+  const { w, h } = doc.at(0) ?? { w: 16, h: 9 };
   return (
     <section aria-label={translate('Next slide')} className={style.next}>
       <h3>{isThere ? translate('Next') : translate('End of slides')}</h3>
       {isThere && (
-        <SlideView
-          doc={doc}
-          index={next}
-          marks={marks}
-          label={translate('Next slide, {n} of {total}', { n: next + 1, total: doc.count })}
-        />
+        <div style={{ '--shape': w / h } as CSSProperties}>
+          <SlideView
+            doc={doc}
+            index={next}
+            marks={marks}
+            label={translate('Next slide, {n} of {total}', { n: next + 1, total: doc.count })}
+          />
+        </div>
       )}
     </section>
   );

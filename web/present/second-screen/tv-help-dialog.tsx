@@ -70,16 +70,18 @@ export function TvHelpDialog({ mirrored, onOpen, onCheck, onClose }: TvHelpDialo
         value={kind}
         onChange={setKind}
       />
-      <ol id={`panel-${kind}`} role="tabpanel" aria-labelledby={`tab-${kind}`}>
-        {[
-          ...stepsOf(kind),
-          translate(
-            'Press Open the slide window. Drag the new window onto the TV, then click it to go full screen.',
-          ),
-        ].map((step) => (
-          <li key={step}>{step}</li>
-        ))}
-      </ol>
+      <div id={`panel-${kind}`} role="tabpanel" aria-labelledby={`tab-${kind}`}>
+        <ol>
+          {[
+            ...stepsOf(kind),
+            translate(
+              'Press Open the slide window. Drag the new window onto the TV, then click it to go full screen.',
+            ),
+          ].map((step) => (
+            <li key={step}>{step}</li>
+          ))}
+        </ol>
+      </div>
       <footer>
         <Button autoFocus onClick={onOpen}>
           {translate('Open the slide window')}
