@@ -32,6 +32,7 @@ import { sendReply } from './queries.ts';
 import type { Recipients } from './recipients.ts';
 import { ReplyCopies } from './reply-copies.tsx';
 import style from './reply-form.module.css';
+import { TranslationPreview, useReplyInLanguage } from './reply-in-language.tsx';
 import { ReplyText } from './reply-text.tsx';
 import { ReplyTitle, replyHint, replyTitle } from './reply-title.tsx';
 import { SavedRepliesMenu } from './saved-replies-menu.tsx';
@@ -111,6 +112,8 @@ export function ReplyForm({
       if (!isEmail && isAtDesk) requestAnimationFrame(() => box.current?.focus());
     },
   );
+  const inLanguage = useReplyInLanguage(ticket, store);
+  const { preview } = inLanguage;
   const isBusy = sending.isPending || saving.isPending;
   // Nobody sends half of what they say.
   const isDictating = useIsDictating(store);
@@ -118,13 +121,18 @@ export function ReplyForm({
   const canSend = hasText && canSendFiles(uploads, isEmail) && !isFetching && !isBusy && !isDictating;
 
   function send(then: AfterSending, sendAt?: string) {
-    if (!canSend) return;
+    if (!canSend || preview) return;
     if (!isEmail) {
       sending.mutate({ then });
       return;
     }
     const cc = copies.current?.finish();
     if (cc) sending.mutate({ then, sendAt, recipients: { to: recipients.to, cc } });
+  }
+  function sendTranslated() {
+    const cc = copies.current?.finish();
+    if (!canSend || !preview || !cc) return;
+    sending.mutate({ then: 'waiting', translated: preview.text, recipients: { to: recipients.to, cc } });
   }
   function onKeyDown(event: KeyboardEvent) {
     // In an e-mail, Enter alone always makes a new line.
@@ -167,6 +175,7 @@ export function ReplyForm({
           />
         )}
         {!isChoosingTime && <ErrorNotice error={sending.error} />}
+        <ErrorNotice error={inLanguage.translating.error} />
         <AddToVoiceChip box={box} />
         <Words
           store={store}
@@ -181,6 +190,14 @@ export function ReplyForm({
         <div className={style.files}>
           <FixVoiceWordPanel heard={heard} text={written} />
         </div>
+        {preview && (
+          <TranslationPreview
+            {...{ preview, box, canSend }}
+            isSending={sending.isPending}
+            onBack={inLanguage.drop}
+            onSend={sendTranslated}
+          />
+        )}
         {!product && (
           <div className={style.files}>
             {records.fetching.map((title) => (
@@ -224,12 +241,14 @@ export function ReplyForm({
               </Button>
             </>
           )}
-          <SendButtons
-            {...{ isEmail, canSend }}
-            sending={sending.isPending ? sending.variables : undefined}
-            onSendDone={() => send('done')}
-            onLater={() => setChoosingTime(true)}
-          />
+          {!preview && (
+            <SendButtons
+              {...{ isEmail, canSend, inLanguage }}
+              sending={sending.isPending ? sending.variables : undefined}
+              onSendDone={() => send('done')}
+              onLater={() => setChoosingTime(true)}
+            />
+          )}
         </footer>
       </form>
       <SendLaterDialog
