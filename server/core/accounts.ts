@@ -54,6 +54,14 @@ export const accounts = {
     alter table memberships add column leftAt text;
     create view members as select * from memberships where leftAt is null;`,
     'deleted organizations': `alter table organizations add column deletedAt text; -- nobody is in it any more, and it is about to be erased`,
+    'the devices of sessions': `
+    alter table sessions add column device text;        -- as people know it; null: from before that was noted
+    alter table sessions add column deviceKind text;    -- app, browser`,
+    // Apps get another token with each organization. Until they use it, the old one goes on in the old organization.
+    'former tokens of sessions': `
+    alter table sessions add column formerTokenHash text;
+    alter table sessions add column formerOrganizationId text;
+    create unique index formerTokens on sessions (formerTokenHash) where formerTokenHash is not null;`,
   },
 };
 
@@ -77,6 +85,9 @@ export type Member = Account & {
   authenticatorMissing: boolean;
 };
 
+/** Where a session is used: a name by which its person knows it, such as "Chrome on Windows". */
+export type Device = { kind: 'app' | 'browser'; name: string };
+
 const RECENT_SIGN_IN_MS = 15 * 60_000;
 /** A session is over once nobody has used it for so long. */
 export const SESSION_LIFE_MS = 30 * 24 * 60 * 60_000;
@@ -87,6 +98,7 @@ export function startSession(
   organizationId: string | null,
   authenticator = false,
   recentAuthUntil: string | null = fromNow(RECENT_SIGN_IN_MS),
+  device?: Device,
 ): string {
   const token = newKey();
   write(() =>
@@ -98,17 +110,43 @@ export function startSession(
       recentAuthUntil,
       authenticator,
       createdAt: now(),
+      device: device?.name,
+      deviceKind: device?.kind,
     }),
   );
   return token;
 }
 
 export function accountOfToken(token: string): Account | undefined {
+  const hash = hashOf(token);
   const row = get<Omit<Account, 'authenticator'> & { authenticator: number }>(
-    sql`select id as sessionId, userId, organizationId, authenticator from sessions
-        where tokenHash = ${hashOf(token)} and coalesce(lastSeenAt, createdAt) > ${fromNow(-SESSION_LIFE_MS)}`,
+    sql`select id as sessionId, userId, authenticator,
+          case tokenHash when ${hash} then organizationId else formerOrganizationId end as organizationId
+        from sessions where (tokenHash = ${hash} or formerTokenHash = ${hash})
+          and coalesce(lastSeenAt, createdAt) > ${fromNow(-SESSION_LIFE_MS)}`,
   );
   return row && { ...row, authenticator: row.authenticator === 1 };
+}
+
+/**
+ * Part of a write: the session goes on in another organization. An app, which brings its token, gets a new one for it: what it
+ * sent with the old one still happens where it was written, and it can go on with that one when this answer is lost.
+ */
+export function moveSession(
+  { sessionId, organizationId: before }: Account,
+  organizationId: string,
+  appToken?: string,
+): string | undefined {
+  if (appToken === undefined) {
+    run(sql`update sessions set organizationId = ${organizationId} where id = ${sessionId}`);
+    return undefined;
+  }
+  const token = newKey();
+  run(
+    sql`update sessions set organizationId = ${organizationId}, tokenHash = ${hashOf(token)},
+          formerTokenHash = ${hashOf(appToken)}, formerOrganizationId = ${before} where id = ${sessionId}`,
+  );
+  return token;
 }
 
 export function endSession(sessionId: string): void {

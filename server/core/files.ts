@@ -61,6 +61,7 @@ export const files: Domain = {
       size integer not null,
       createdAt text not null
     ) strict, without rowid;`,
+    'files by their age': `create index filesByAge on files (organizationId, createdAt, size);`,
   },
   start: () => {
     rmSync(arrivals(), { recursive: true, force: true });

@@ -1,5 +1,5 @@
 /**
- * How an area answers requests. Each route names its method, its path under `/api/v1`, the permission it needs, whose
+ * How an area answers requests. Each route names its method, its path (see `apiPath`), the permission it needs, whose
  * records its path names and the rules its input must meet; the handler gets those records and checked values, and
  * returns plain data (or a `Response`):
  *
@@ -9,12 +9,15 @@
 import { createHash } from 'node:crypto';
 import type { z } from 'zod';
 import { applyRule } from '#shared/rules/form.ts';
+import type { ApiKeyAccess } from '#shared/vocabulary/apps.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
+import { API_KEY_PREFIX, holderOfKey } from './api-keys.ts';
 import { namingChange } from './live-events.ts';
 import { isNoRoom } from './no-room.ts';
 import { forbidden, Refusal } from './refusal.ts';
 import { readJson } from './requests/bodies.ts';
+import { holderOfSideSession, SIDE_SESSION_PREFIX, type SideSession } from './side-sessions.ts';
 import { nextTurn } from './turns.ts';
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
@@ -64,6 +67,10 @@ type Given<Sees, Body, Query, Headers> = {
 type Access = {
   can?: Permission | 'everyone';
   guests?: boolean;
+  /** Also scripts with a key of the API get here: with any key, or only with one that may change things. */
+  key?: ApiKeyAccess;
+  /** So do phones with a session of this kind for another organization. */
+  side?: SideSession;
   sees?: Record<string, Finder<unknown, never>>;
 };
 
@@ -92,7 +99,8 @@ export function route<
 >(
   method: Does,
   path: Path,
-  needs: Permitted<Does> & { guests?: boolean; sees?: Sees } & Declared<Path> &
+  needs: Permitted<Does> &
+    Pick<Access, 'guests' | 'key' | 'side'> & { sees?: Sees } & Declared<Path> &
     Rules<Body, Query, Headers> &
     Answered,
   handle: (given: Given<Sees, Body, Query, Headers> & { member: Member }) => unknown,
@@ -127,7 +135,9 @@ export function accountRoute<
 >(
   method: Method,
   path: Path,
-  needs: { sees?: Sees } & Declared<Path> & Rules<Body, Query, Headers>,
+  needs: Pick<Access, 'key' | 'side'> & { sees?: Sees } & Declared<Path> &
+    Rules<Body, Query, Headers> &
+    Answered,
   handle: (given: Given<Sees, Body, Query, Headers> & { account: Account }) => unknown,
 ): Route {
   const admit = (account: Account) => account;
@@ -153,6 +163,9 @@ export function openRoute<const Path extends string>(
   };
 }
 
+/** Paths stand under `/api/v1`, unless they begin with `/api/`: what serves others than the team has an address of its own. */
+export const apiPath = (path: string): string => (path.startsWith('/api/') ? path : `/api/v1${path}`);
+
 export const SESSION_COOKIE = 'varno_session';
 
 /** Apps send their token themselves, browsers in a cookie. */
@@ -168,11 +181,18 @@ export function cookieValue(request: Request, name: string): string | undefined 
   return new RegExp(`(?:^|; *)${name}=([^;]+)`).exec(request.headers.get('cookie') ?? '')?.[1];
 }
 
-function signedIn(request: Request): Account {
-  const token = sessionToken(request);
-  const account = token && accountOfToken(token);
+function signedIn(request: Request, side?: SideSession): Account {
+  const token = sessionToken(request) ?? '';
+  const isSide = token.startsWith(SIDE_SESSION_PREFIX);
+  const account = isSide ? holderOfSideSession(token, side) : accountOfToken(token);
   if (!account) throw new Refusal(401, 'signed_out', 'You are signed out. Sign in again.');
   return account;
+}
+
+/** Who asks with a key of the API; nothing for requests without one. */
+function keyHolder(request: Request, reach: ApiKeyAccess | undefined): Account | undefined {
+  const token = bearerToken(request);
+  return token?.startsWith(API_KEY_PREFIX) ? holderOfKey(token, reach) : undefined;
 }
 
 /** Other sites cannot add this header, so a request that carries it comes from our own pages. */
@@ -189,12 +209,14 @@ function apiRoute<Who, Handed>(
   admit: (account: Account) => Who,
   handle: (who: Who, given: Handed) => unknown,
 ): Route {
-  const { sees = {}, apartFrom, ...rules } = needs;
+  const { sees = {}, apartFrom, key, side, ...rules } = needs;
   const answer = (request: Request, values: Record<string, string>) =>
     answering(async () => {
       await nextTurn();
-      if (method !== 'GET') refuseOtherSites(request);
-      const who = admit(signedIn(request));
+      const holder = keyHolder(request, key);
+      // No browser adds a key by itself.
+      if (!holder && method !== 'GET') refuseOtherSites(request);
+      const who = admit(holder ?? signedIn(request, side));
       const body = rules.body && (await readJson(request, rules.maxBytes));
       // Nothing is awaited from here to the handler, so what a person may reach now they may still reach there.
       const found = Object.entries(values).map(([name, value]) => [
@@ -209,7 +231,7 @@ function apiRoute<Who, Handed>(
     });
   const named = (request: Request, values: Record<string, string>) =>
     namingChange(request.headers.get('x-varno-change'), () => answer(request, values));
-  return { method, path: `/api/v1${path}`, access: needs, answer: named };
+  return { method, path: apiPath(path), access: needs, answer: named };
 }
 
 /** Pages read most things again and again. An answer that they have already is not sent another time. */

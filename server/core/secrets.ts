@@ -3,7 +3,7 @@
  * key from the settings. A server that was given none makes one of its own in its data folder; what that has sealed
  * stays readable when another is set later.
  */
-import { createCipheriv, createDecipheriv, randomBytes, scryptSync } from 'node:crypto';
+import { createCipheriv, createDecipheriv, createHmac, randomBytes, scryptSync } from 'node:crypto';
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { settings } from './settings.ts';
@@ -40,6 +40,15 @@ function opened(bytes: Buffer, secretKey: string): string | undefined {
     return undefined;
   }
 }
+
+/**
+ * By it something short is found again that people read out, such as a code of eight digits. Whoever only has the database
+ * cannot try them all out: they would need the key, too.
+ */
+export const keyedHash = (text: string): string =>
+  createHmac('sha256', keyFrom(settings.secretKey || ownKey()))
+    .update(text)
+    .digest('hex');
 
 const ownKeyFile = () => join(settings.data, 'secret.key');
 

@@ -17,6 +17,7 @@ import { startSession } from './accounts.ts';
 import { fromNow, moveClock, now } from './clock.ts';
 import { insert, openDatabase, run, sql, write } from './database.ts';
 import { createApp } from './requests/app.ts';
+import { apiPath } from './routes.ts';
 import { settings } from './settings.ts';
 
 export type TestPerson = {
@@ -103,7 +104,7 @@ export function openTestServer({ onDisk = false } = {}) {
     (token: string): Ask =>
     async <Body>(method: string, path: string, body?: unknown) => {
       const response = await app.request(
-        `/api/v1${path}`,
+        apiPath(path),
         {
           method,
           headers: { authorization: `Bearer ${token}`, 'x-ketto-request': '1' },

@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { expect, test } from 'vitest';
 import { accountOfToken, memberOf, startSession } from '#server/core/accounts.ts';
+import { apiPath } from '#server/core/routes.ts';
 import { type Examples, makeUser, openTestServer } from '#server/core/testing.ts';
 import { domains } from './index.ts';
 import { makeMailbox, rawMail, receive } from './mail/public/testing.ts';
@@ -103,7 +104,7 @@ test.each(routes.filter(({ names }) => names.length === 0))(
   async (route) => {
     const { method, path, guests } = route;
     const send = (token: string) =>
-      server.fetch(`/api/v1${path}`, {
+      server.fetch(apiPath(path), {
         method,
         headers: { authorization: `Bearer ${token}`, 'x-ketto-request': '1' },
         body: method === 'GET' ? null : '{}',
@@ -155,7 +156,7 @@ test('what is in a colleague’s own mailbox is in nobody else’s answers and e
     );
     const asked = lists.flatMap(({ path }) =>
       ['', '?q=zanzibar', '?view=all', `?mailbox=${id}`].map(async (query) => {
-        const answer = await server.fetch(`/api/v1${path}${query}`, {
+        const answer = await server.fetch(`${apiPath(path)}${query}`, {
           headers: { authorization: `Bearer ${person.token}` },
         });
         const text = await answer.text();

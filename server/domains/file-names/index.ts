@@ -8,12 +8,12 @@ import { route } from '#server/core/routes.ts';
 import { needFiles } from '#server/domains/files/public/access.ts';
 import { pictureOf } from '#server/domains/files/public/records.ts';
 import { needQimo } from '#server/domains/qimo/public/access.ts';
-import { askEngine, type EngineTask } from '#server/domains/qimo/public/engine.ts';
+import { askEngine } from '#server/domains/qimo/public/engine.ts';
+import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import type { NameSuggestions } from '#shared/records/files.ts';
 import { nameSuggestionsRule } from '#shared/rules/files.ts';
 import {
   type PhotoNamesEngineInput,
-  type PhotoNamesEngineReply,
   photoNamesEngineInputRule,
   photoNamesEngineReplyRule,
 } from '#shared/rules/qimo-tasks.ts';
@@ -26,7 +26,8 @@ const SIDES = [960, 640, 320];
 
 type Photo = PhotoNamesEngineInput['photos'][number];
 
-const naming: EngineTask<PhotoNamesEngineInput, PhotoNamesEngineReply> = {
+const naming = engineTask({
+  name: 'file names',
   instructions: `You name files that somebody is about to send, so that whoever gets them knows at once what each one is.
 "context" tells where they go and what is written there. Look at each picture. A name says what is in it in two to six words,
 in the language of the context, without an ending such as .jpg, and no two are the same. Read numbers and dates from
@@ -43,7 +44,7 @@ Answer with {"names": [{"ref": "as given", "name": "the name"}]}.`,
       names: photos.map(({ ref }, index) => ({ ref, name: index === 0 ? name : `${name} (${index + 1})` })),
     };
   },
-};
+});
 
 export const domain: Domain = {
   name: 'file-names',
@@ -69,7 +70,11 @@ export const domain: Domain = {
         if (photos.length === 0) return { suggestions: [], sample: false };
         const { subject, place, text, where } = body.context;
         const context = { where, subject: subject || null, place: place || null, text: text || null };
-        const { names, engine } = await askEngine(naming, { version: 1, context, photos });
+        const { names, engine } = await askEngine(
+          naming,
+          { version: 1, context, photos },
+          member.organizationId,
+        );
         const suggestions = names.flatMap(({ ref, name }) => {
           const clean = asFileName(name);
           const photo = photos.find((one) => one.ref === ref);

@@ -90,9 +90,13 @@ export const fileTables = {
   ) strict, without rowid;
   create index waitingCopies on fileCopies (copy, state, askedAt);`,
 
+  'copies of files in the CRM': `alter table fileRecords add column crmUrl text;     -- where it lies there`,
+
   'what speakers wrote under their slides': `
   create table speakerNotes (
     fileId text primary key references fileRecords on delete cascade,
     notes text not null                       -- one for each slide that shows, as JSON
   ) strict, without rowid;`,
+
+  'files of an organization': `create index fileRecordsOfOrganization on fileRecords (organizationId);`,
 };

@@ -1,6 +1,7 @@
 /** How Fenwa, the help assistant, finds an answer in the articles. */
 import { z } from 'zod';
-import { askEngine, type EngineTask } from '#server/domains/qimo/public/engine.ts';
+import { askEngine } from '#server/domains/qimo/public/engine.ts';
+import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import { type HelpAnswer, helpAnswerRule } from '#shared/rules/help.ts';
 import { searchArticles } from './articles.ts';
 
@@ -34,7 +35,8 @@ const record = z.object({
 });
 type HelpRecord = z.output<typeof record>;
 
-const helpTask: EngineTask<HelpRecord, HelpAnswer> = {
+const helpTask = engineTask({
+  name: 'help',
   instructions: [
     'You are Fenwa, the help assistant of the app Halvo Varno. Answer the question in its own language and from "articles"',
     'alone, as short numbered steps with the names of buttons in **bold**, exactly as the articles write them. Never invent',
@@ -45,7 +47,7 @@ const helpTask: EngineTask<HelpRecord, HelpAnswer> = {
   input: record,
   reply: helpAnswerRule,
   sample: byWords,
-};
+});
 
 const MOST_ARTICLES = 5;
 /** Of the best one's fit. */
@@ -72,7 +74,7 @@ export async function findAnswer({ question, earlier, again, failed }: Asked): P
       })),
   };
   try {
-    return await askEngine(helpTask, given);
+    return await askEngine(helpTask, given, null);
   } catch {
     // There is none, or it has said in the server's log what was wrong. The articles are there all the same.
     return byWords(given);

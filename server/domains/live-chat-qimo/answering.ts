@@ -1,8 +1,9 @@
 /** What Halvo Qimo answers a visitor who has a question of their own, from what the team told it and nothing else. */
 import { z } from 'zod';
-import { askEngine, type EngineTask } from '#server/domains/qimo/public/engine.ts';
+import { askEngine } from '#server/domains/qimo/public/engine.ts';
+import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import type { ChatHandOver } from '#shared/records/tickets.ts';
-import { type ShortHelpAnswer, shortHelpAnswerRule } from '#shared/rules/help.ts';
+import { shortHelpAnswerRule } from '#shared/rules/help.ts';
 import type { KnowledgeSearch } from './knowledge.ts';
 
 export type ChatLine = { from: 'visitor' | 'company'; text: string };
@@ -19,7 +20,7 @@ const priced = z.object({
   note: z.string(),
   fit: z.number(),
 });
-const record = z.object({
+const chatRecord = z.object({
   company: z.string(),
   /** Oldest first. */
   conversation: z.array(z.object({ from: z.enum(['visitor', 'company']), text: z.string() })),
@@ -27,9 +28,10 @@ const record = z.object({
   /** Null: it tells no prices. */
   prices: z.array(priced).nullable(),
 });
-type ChatRecord = z.output<typeof record>;
+type ChatRecord = z.output<typeof chatRecord>;
 
-const answerTask: EngineTask<ChatRecord, ShortHelpAnswer> = {
+const answerTask = engineTask({
+  name: 'answer to a visitor',
   instructions: [
     'You are Halvo Qimo, the assistant in the chat on the website of "company". Answer the visitor\'s last words in their',
     'language, in at most three short, friendly sentences, using "knowledge" and "prices" alone. Never invent facts, prices,',
@@ -38,24 +40,26 @@ const answerTask: EngineTask<ChatRecord, ShortHelpAnswer> = {
     'Choose "team" when a person should go on, with "reason": "asked_person" when the visitor wants one, "prices" when they',
     'ask for a price that you may not tell or do not know, otherwise "unsure".',
   ].join(' '),
-  input: record,
+  input: chatRecord,
   reply: shortHelpAnswerRule,
   sample: byWords,
-};
+});
 
 /** As many as a question can be about. */
 const MOST_ROWS = 12;
 
 type Asked = {
+  organizationId: string;
   company: string;
   lines: readonly ChatLine[];
   search: KnowledgeSearch;
   prices: boolean;
 };
 
-export async function answerVisitor({ company, lines, search, prices }: Asked): Promise<QimoReply> {
+export async function answerVisitor(asked: Asked): Promise<QimoReply> {
+  const { organizationId, company, lines, search, prices } = asked;
   const rows = search(lastWords(lines)).slice(0, MOST_ROWS);
-  const reply = await askEngine(answerTask, {
+  const record: ChatRecord = {
     company,
     conversation: [...lines],
     knowledge: rows.flatMap(({ entry: { id, kind, title, body }, fit }) =>
@@ -66,7 +70,8 @@ export async function answerVisitor({ company, lines, search, prices }: Asked): 
           price === null ? [] : { id, item: title, price, note: body, fit },
         )
       : null,
-  });
+  };
+  const reply = await askEngine(answerTask, record, organizationId);
   if (reply.route === 'self' && reply.text.trim()) return { text: reply.text.trim() };
   const { reason } = reply as { reason?: unknown };
   const handOver = reason === 'asked_person' || reason === 'prices' ? reason : 'unsure';

@@ -194,6 +194,7 @@ async function think({ organizationId, ticketId, answers }: Talk): Promise<QimoR
   const { name, assistant } = liveChatOf(organizationId);
   try {
     return await answerVisitor({
+      organizationId,
       company: name,
       lines: linesOf(ticketId),
       search: searchOfKnowledge(organizationId),

@@ -1,8 +1,11 @@
 /**
  * Halvo Qimo works for a team once somebody in charge has switched it on, and for a person once they have allowed it.
  *
- * public/access.ts   `needQimo` begins every request that works for somebody
- * public/engine.ts   `askEngine` asks the AI engine
+ * public/access.ts       `needQimo` begins every request that works for somebody
+ * public/engine-task.ts  what the AI engine can be asked: `engineTask`
+ * public/work.ts         `engineWork` is done however long it takes, also when the server stops in between
+ * public/engine.ts       `askEngine` asks for what is over in seconds
+ * allowance.ts           how much each organization may have done in a month
  */
 import { now } from '#server/core/clock.ts';
 import { get, insert, run, sql, update, write } from '#server/core/database.ts';
@@ -14,11 +17,12 @@ import { route } from '#server/core/routes.ts';
 import { aiConsentRule, aiSwitchesRule } from '#shared/rules/ai-settings.ts';
 import { qimoStatus } from './public/access.ts';
 import { engineIsAvailable } from './public/engine.ts';
+import { goOnWorking, workTables } from './public/work.ts';
 
 export const domain: Domain = {
   name: 'qimo',
   after: ['people'],
-  notExported: ['qimoSwitches', 'qimoConsents'],
+  notExported: ['qimoSwitches', 'qimoConsents', 'engineWork', 'engineUse'],
   tables: {
     'Halvo Qimo for teams and people': `
     create table qimoSwitches (
@@ -34,6 +38,13 @@ export const domain: Domain = {
       membershipId text primary key references memberships on delete cascade,
       givenAt text not null
     ) strict, without rowid;`,
+    ...workTables,
+  },
+  start: goOnWorking,
+  atEnd: {
+    organization: ({ organizationId }) => {
+      run(sql`delete from engineWork where organizationId = ${organizationId}`);
+    },
   },
   demo: () => {
     for (const [company, owner] of [

@@ -2,16 +2,22 @@
 import { accountOfToken } from '#server/core/accounts.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { accountRoute, openRoute, SESSION_COOKIE, sessionToken } from '#server/core/routes.ts';
+import { sideSessionTables } from '#server/core/side-sessions.ts';
+import { deviceLabel } from '#shared/texts/device-label.ts';
 import { signInIntentOf } from '#shared/vocabulary/sign-in.ts';
 import { accountAnswer, visitAccount, visitIsOver } from './account-visit.ts';
 import { appSignInRoutes, FOR_THE_APP, signInApp } from './app-sign-in.ts';
 import { approvalRoutes } from './approvals.ts';
 import { cookie, redirect } from './browser.ts';
 import { onlyOrganizationOf } from './organizations.ts';
-import { beginSession, leave, sessionCookie, stayRoute } from './sessions.ts';
+import { leave } from './public/leave.ts';
+import { beginSession, sessionCookie, stayRoute } from './sessions.ts';
+import { sideRoutes } from './side-routes.ts';
 
 export const domain: Domain = {
   name: 'sign-in',
+  tables: sideSessionTables,
+  notExported: ['sideSessions'],
   routes: [
     openRoute('GET', '/api/auth/login', (request) => {
       const query = new URL(request.url).searchParams;
@@ -28,6 +34,8 @@ export const domain: Domain = {
         userId,
         again ? again.organizationId : onlyOrganizationOf(userId),
         authenticator || again?.authenticator,
+        undefined,
+        { kind: 'browser', name: deviceLabel(request.headers.get('user-agent') ?? '') },
       );
       if (before) leave(before.sessionId);
       return redirect(ownPath(returnTo), sessionCookie(token), visitIsOver(request));
@@ -38,6 +46,7 @@ export const domain: Domain = {
       return Response.json({ redirectTo: '/signed-out' }, { headers });
     }),
     stayRoute,
+    ...sideRoutes,
     ...appSignInRoutes,
     ...approvalRoutes,
   ],

@@ -1,12 +1,11 @@
 /** Sessions last as long as somebody uses them. */
-import { accountOfToken, endSession, SESSION_LIFE_MS, startSession } from '#server/core/accounts.ts';
+import { accountOfToken, SESSION_LIFE_MS, startSession } from '#server/core/accounts.ts';
 import { fromNow, now, nowInMs } from '#server/core/clock.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
-import { closeStreamsOf } from '#server/core/event-streams.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
 import { bearerToken, route, SESSION_COOKIE, sessionToken } from '#server/core/routes.ts';
-import { dropPushDevices } from '#server/domains/notifications/public/push-devices.ts';
 import { cookie } from './browser.ts';
+import { leave } from './public/leave.ts';
 
 /** Begins a session and answers its token. */
 export function beginSession(...session: Parameters<typeof startSession>): string {
@@ -16,15 +15,6 @@ export function beginSession(...session: Parameters<typeof startSession>): strin
     schedule(endUnused, fromNow(SESSION_LIFE_MS), { sessionId });
     return token;
   });
-}
-
-/** Ends a session. Its open pages connect again, and find out who they belong to now. */
-export function leave(sessionId: string): void {
-  write(() => {
-    dropPushDevices(sessionId);
-    endSession(sessionId);
-  });
-  closeStreamsOf(sessionId);
 }
 
 const endUnused = dueJob('end-unused-session', ({ sessionId }: { sessionId: string }) => {

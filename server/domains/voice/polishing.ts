@@ -3,11 +3,10 @@ import type { Member } from '#server/core/accounts.ts';
 import { get, run, sql, update, write } from '#server/core/database.ts';
 import { route } from '#server/core/routes.ts';
 import { hasQimo, needQimo } from '#server/domains/qimo/public/access.ts';
-import { askEngine, type EngineTask } from '#server/domains/qimo/public/engine.ts';
+import { askEngine } from '#server/domains/qimo/public/engine.ts';
+import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import type { PolishSettings } from '#shared/records/voice.ts';
 import {
-  type PolishEngineInput,
-  type PolishEngineReply,
   polishEngineInputRule,
   polishEngineReplyRule,
   polishRule,
@@ -24,7 +23,8 @@ export const polishTables = {
   ) strict, without rowid;`,
 };
 
-const polishing: EngineTask<PolishEngineInput, PolishEngineReply> = {
+const polishing = engineTask({
+  name: 'polish',
   instructions: `You tidy a text that somebody dictated or typed, in its own language.
 Correct grammar, spelling and punctuation, take out filler words and false starts, and lay it out as what "as" says: a chat
 message, or the body of an e-mail with paragraphs. Keep every fact, name, number and link. Add nothing: no greeting, no
@@ -35,7 +35,7 @@ Answer with {"text": "the tidied text"}.`,
   input: polishEngineInputRule,
   reply: polishEngineReplyRule,
   sample: ({ text }) => ({ text: polishPlainly(text) || text }),
-};
+});
 
 /** What plain rules can do in every language: no "uh", capitals, full stops. */
 export function polishPlainly(text: string): string {
@@ -61,7 +61,7 @@ export const polishRoutes = [
   ),
   route('POST', '/voice/polish', { can: 'chat.use', body: polishRule }, async ({ member, body }) => {
     needQimo(member);
-    const { text } = await askEngine(polishing, { version: 1, ...body });
+    const { text } = await askEngine(polishing, { version: 1, ...body }, member.organizationId);
     return { text };
   }),
 ];

@@ -36,3 +36,5 @@ export const visitTicketsQuery = z.object({
 export const visitMessagesQuery = z.object({
   before: countFromText({ least: 1, most: Number.MAX_SAFE_INTEGER }).optional(),
 });
+
+export const visitFilesQuery = z.object({ before: utcTime.optional() });

@@ -14,15 +14,14 @@ import {
   mailboxAccessRule,
   mailboxChangesRule,
 } from '#shared/rules/mailboxes.ts';
-import { MAIL_ERROR_TEXTS } from '#shared/vocabulary/mail-errors.ts';
 import { changeHousekeeping } from '../housekeeping/settings.ts';
 import { changeAcknowledgement } from '../public/automatic-reply.ts';
+import { readAgain } from '../public/read-again.ts';
 import { requestOf } from '../public/requests.ts';
 import { takeKeptMails } from '../reading/forwarded-mail.ts';
-import { checkNow, readWhatIsNew } from '../reading/imap-connections.ts';
+import { readWhatIsNew } from '../reading/imap-connections.ts';
 import { isSeenSo, letSee, type Seers } from './access.ts';
 import { askedFor, beginMailbox, mailboxAt, managesMailboxes } from './adding.ts';
-import { reasonOf } from './mail-server-error.ts';
 import { mailLogin, mailServer, type PasswordLogin, saveMailServer } from './mail-servers.ts';
 import { managedMailbox, onceManagedMailbox } from './managed.ts';
 import { removeMailbox } from './remove-mailbox.ts';
@@ -72,16 +71,8 @@ export const manageRoutes = [
     write(() => removeMailbox(managed));
   }),
   route('POST', '/mailboxes/:managed/check', { can: 'varno.manage', sees }, async ({ managed }) => {
-    if (managed.status === 'paused') {
-      throw new Refusal(409, 'paused', 'This mailbox is paused. Resume it first.');
-    }
     const newest = newestTicket(managed.id);
-    try {
-      await checkNow(managed.id);
-    } catch (error) {
-      const reason = reasonOf(error);
-      throw new Refusal(502, reason, MAIL_ERROR_TEXTS[reason]);
-    }
+    await readAgain(managed);
     const tickets = get<{ count: number }>(
       sql`select count(*) as count from tickets where mailboxId = ${managed.id} and rowKey > ${newest}`,
     );

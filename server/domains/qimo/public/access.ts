@@ -4,7 +4,8 @@ import { get, sql } from '#server/core/database.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
 import type { LiveChatAssistant } from '#shared/records/live-chat-assistant.ts';
 import type { QimoStatus } from '#shared/records/qimo.ts';
-import { QIMO_CONSENT_FIELD } from '#shared/vocabulary/ai-settings.ts';
+import { QIMO_CONSENT_FIELD, QIMO_WORK_ERRORS } from '#shared/vocabulary/ai-settings.ts';
+import { isSpent } from '../allowance.ts';
 import { engineIsAvailable } from './engine.ts';
 
 type Row = {
@@ -25,7 +26,7 @@ export function qimoStatus({ organizationId, membershipId }: Member): QimoStatus
   return {
     enabled: row?.enabled === 1,
     available: engineIsAvailable(),
-    problem: null,
+    problem: isSpent(organizationId) ? QIMO_WORK_ERRORS.spend_limit_reached : null,
     enabledAt: row?.enabledAt ?? null,
     enabledBy: row?.enabledBy ?? null,
     consented: get(sql`select 1 from qimoConsents where membershipId = ${membershipId}`) !== undefined,
@@ -53,10 +54,18 @@ export function hasQimo(member: Member): boolean {
   return available && enabled;
 }
 
+/** Before anything that the team has it do by itself. */
+export function needQimoOn(organizationId: string): void {
+  const isOn = get(sql`select 1 from qimoSwitches where organizationId = ${organizationId} and enabled`);
+  if (!isOn || !engineIsAvailable()) throw switchedOff();
+}
+
+const switchedOff = () => new Refusal(409, 'switched_off', 'Halvo Qimo is switched off here.');
+
 /** Before anything of a person goes to the AI engine. Pages ask whoever has not allowed it yet, and try again. */
 export function needQimo(member: Member): void {
   const { available, enabled, consented } = qimoStatus(member);
-  if (!available || !enabled) throw new Refusal(409, 'switched_off', 'Halvo Qimo is switched off here.');
+  if (!available || !enabled) throw switchedOff();
   if (consented) return;
   throw forbidden('Halvo Qimo works for you once you have allowed it.', [QIMO_CONSENT_FIELD]);
 }

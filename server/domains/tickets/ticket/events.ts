@@ -8,19 +8,24 @@ import type { TicketEvent, TicketHappening } from '#shared/records/ticket-events
 import { isQuiet, tellOfTicket } from './changes.ts';
 
 /** Who or what did it; nobody for what the system did. */
-export type Doer = { actorId?: string | null; rule?: string | null };
+export type Doer = {
+  actorId?: string | null;
+  rule?: string | null;
+  /** Of somebody who is not on the team. */
+  name?: string;
+};
 
 /** Part of a write. Other servers hear of it too, unless it is written quietly. `givenToId`: whoever got the ticket, since the history itself keeps only their name. */
 export function recordTicketEvent(
   ticketId: string,
   { kind, detail, givenToId }: TicketHappening & { givenToId?: string | null },
-  { actorId, rule }: Doer = {},
+  { actorId, rule, name }: Doer = {},
   at = now(),
 ): void {
   const event = get<{ organizationId: string }>(
-    sql`insert into ticketEvents (id, organizationId, ticketId, at, kind, actorId, rule, detail, givenToId)
-        select ${randomUUID()}, organizationId, id, ${at}, ${kind}, ${actorId}, ${rule}, ${JSON.stringify(detail)},
-          ${givenToId} from tickets where id = ${ticketId} returning organizationId`,
+    sql`insert into ticketEvents (id, organizationId, ticketId, at, kind, actorId, actorName, rule, detail, givenToId)
+        select ${randomUUID()}, organizationId, id, ${at}, ${kind}, ${actorId}, ${name}, ${rule},
+          ${JSON.stringify(detail)}, ${givenToId} from tickets where id = ${ticketId} returning organizationId`,
   );
   tellOfTicket(ticketId);
   if (!event || isQuiet()) return;
@@ -37,7 +42,7 @@ export function eventsOf(ticketId: string): TicketEvent[] {
     rule: string;
     detail: string;
   }>(
-    sql`select ticketEvents.id, at, kind, displayName as name, rule, detail
+    sql`select ticketEvents.id, at, kind, coalesce(displayName, actorName) as name, rule, detail
         from ticketEvents left join memberships on memberships.id = actorId left join users on users.id = userId
         where ticketId = ${ticketId} order by at, ticketEvents.rowid`,
   );

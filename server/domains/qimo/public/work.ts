@@ -1,0 +1,274 @@
+/**
+ * What the AI engine works on for longer. It stands in a table of its own, and goes on after the server has stopped:
+ *
+ *   const summary = engineWork('summary of a ticket', async ({ ticketId }: { ticketId: string }, { ask }) => {
+ *     const { text } = await ask(summaryTask, recordOf(ticketId));
+ *     return () => ({ text });
+ *   });
+ *
+ * The work reads, asks, and returns what happens in the write in which the answers count: only there it changes anything,
+ * and only then they are charged. Meanwhile much may have changed, so that part looks again.
+ *
+ *   answerOf(summary, { ticketId }, { member, key: body.clientKey })    // a route whose page waits; these go first
+ *   startWork(filing, { ticketId }, { organizationId })                 // part of a write; nobody waits
+ */
+import { AsyncLocalStorage } from 'node:async_hooks';
+import { randomUUID } from 'node:crypto';
+import { type Member, memberById } from '#server/core/accounts.ts';
+import { fromNow, now, nowInMs, whenClockMoves } from '#server/core/clock.ts';
+import { anyOf, get, insert, run, sql, update, whenWritten, write } from '#server/core/database.ts';
+import { onceThereIsRoom } from '#server/core/no-room.ts';
+import { notFound, Refusal } from '#server/core/refusal.ts';
+import { nextTurn } from '#server/core/turns.ts';
+import { charge, needAllowance } from '../allowance.ts';
+import { ask } from '../asking.ts';
+import { needQimo, needQimoOn } from './access.ts';
+import type { EngineTask } from './engine-task.ts';
+
+export type AtWork = {
+  organizationId: string;
+  /** For whom, with the rights that they have now; null where the team has it done by itself. */
+  member: Member | null;
+  ask: <Input, Reply>(task: EngineTask<Input, Reply>, record: NoInfer<Input>) => Promise<Reply>;
+};
+
+export type EngineWork<Data, Result> = {
+  name: string;
+  work: (data: Data, at: AtWork) => Promise<() => Result>;
+  /** Part of a write: there will be no answer. */
+  fail: ((data: Data, why: Refusal) => void) | undefined;
+};
+
+export const workTables = {
+  'what the AI engine works on': `
+  create table engineWork (
+    id text primary key,
+    organizationId text not null references organizations on delete cascade,
+    membershipId text references memberships on delete cascade,      -- for whom; null: for the team
+    work text not null,
+    key text,                                 -- by which whoever asks again finds it
+    data text not null,                       -- as JSON
+    waitedFor integer not null,               -- a page waits for the answer
+    failures integer not null default 0,
+    notBefore text,
+    doneAt text,                              -- then its result stays for a while, in case that the page never got it
+    result text                               -- as JSON
+  ) strict;
+  create unique index askedWork on engineWork (membershipId, work, key) where key is not null;
+  create table engineUse (
+    organizationId text not null references organizations on delete cascade,
+    month text not null,
+    tokens integer not null,
+    primary key (organizationId, month)
+  ) strict, without rowid;`,
+};
+
+type Row = {
+  id: string;
+  organizationId: string;
+  membershipId: string | null;
+  work: string;
+  data: string;
+  waitedFor: number;
+  failures: number;
+};
+
+/** How much the engine gets at once, and how much of it can be one organization's. */
+const MOST = { waitedFor: { all: 24, ofOne: 8 }, others: { all: 8, ofOne: 4 } };
+/** A page that lost its answer asks again within minutes. */
+const KEPT_MS = 15 * 60_000;
+/** While the engine is away. Whoever waits is told at once. */
+const FIRST_RETRY_MS = 30_000;
+const MOST_FAILURES = 6;
+
+// oxlint-disable-next-line typescript/no-explicit-any -- each work reads the data with which it was begun
+const known = new Map<string, EngineWork<any, any>>();
+const running = new Map<string, Row>();
+const waiting = new Map<string, PromiseWithResolvers<unknown>>();
+/** The request that begins a work has nothing to do with what comes of it. */
+const apart = AsyncLocalStorage.snapshot();
+let isStopped = false;
+let timer: NodeJS.Timeout | undefined;
+
+/** Names a kind of work, once and for good: what waits in the database is known by that name. */
+export function engineWork<Data, Result>(
+  name: string,
+  work: EngineWork<Data, Result>['work'],
+  fail?: EngineWork<Data, Result>['fail'],
+): EngineWork<Data, Result> {
+  const named = { name, work, fail };
+  known.set(name, named);
+  return named;
+}
+
+/** Waits for the answer. Whoever asks again under the same key gets the same one, and it is charged once. */
+export async function answerOf<Data, Result>(
+  { name }: EngineWork<Data, Result>,
+  data: NoInfer<Data>,
+  { member, key = null }: { member: Member; key?: string | null | undefined },
+): Promise<Result> {
+  needQimo(member);
+  const { organizationId, membershipId } = member;
+  const { id, doneAt, result } = write(() => {
+    run(sql`delete from engineWork where doneAt < ${fromNow(-KEPT_MS)}`);
+    const same = get<{ id: string; doneAt: string | null; result: string | null }>(
+      sql`select id, doneAt, result from engineWork
+          where membershipId = ${membershipId} and work = ${name} and key = ${key}`,
+    );
+    const whose = { organizationId, membershipId, key, waitedFor: true };
+    return same ?? { id: add(name, data, whose), doneAt: null, result: null };
+  });
+  if (doneAt !== null) return (result === null ? undefined : JSON.parse(result)) as Result;
+  const answer = waiting.get(id) ?? Promise.withResolvers<unknown>();
+  waiting.set(id, answer);
+  return (await answer.promise) as Result;
+}
+
+/** Part of a write: it is done when there is time for it. Answers its id. */
+export const startWork = <Data>(
+  { name }: EngineWork<Data, unknown>,
+  data: NoInfer<Data>,
+  { organizationId, membershipId = null }: { organizationId: string; membershipId?: string | null },
+): string => add(name, data, { organizationId, membershipId, waitedFor: false });
+
+/** Part of a write: nobody wants it any more. What the engine answers still is left alone. */
+export function callOff(id: string): void {
+  run(sql`delete from engineWork where id = ${id}`);
+}
+
+type Whose = Pick<Row, 'organizationId' | 'membershipId'> & { waitedFor: boolean; key?: string | null };
+
+function add(work: string, data: unknown, whose: Whose): string {
+  const id = randomUUID();
+  insert('engineWork', { id, work, data: JSON.stringify(data), ...whose });
+  whenWritten(begin);
+  return id;
+}
+
+/** Goes on with what the server had not done when it stopped. */
+export function goOnWorking(): () => void {
+  isStopped = false;
+  begin();
+  const forget = whenClockMoves(begin);
+  return () => {
+    isStopped = true;
+    forget();
+    clearTimeout(timer);
+  };
+}
+
+/** Resolves once nothing is being worked on. */
+export async function allWorked(): Promise<void> {
+  while (running.size > 0) {
+    // oxlint-disable-next-line no-await-in-loop -- each may begin the next
+    await nextTurn();
+  }
+}
+
+function begin(): void {
+  if (isStopped) return;
+  for (let row = next(); row; row = next()) {
+    const { id } = row;
+    running.set(id, row);
+    void apart(workOn, row)
+      .catch(console.error)
+      .finally(() => {
+        running.delete(id);
+        begin();
+      });
+  }
+  const later = get<{ at: string | null }>(
+    sql`select min(notBefore) as at from engineWork where doneAt is null and notBefore > ${now()}`,
+  );
+  clearTimeout(timer);
+  if (later?.at) timer = setTimeout(begin, Date.parse(later.at) - nowInMs() + 10).unref();
+}
+
+/** What somebody waits for goes first, and nobody's hundred drafts are in everybody's way. */
+function next(): Row | undefined {
+  const full = (most: (typeof MOST)['others'], rows: readonly Row[]) => {
+    const counts = Map.groupBy(rows, ({ organizationId }) => organizationId);
+    return {
+      all: rows.length >= most.all,
+      of: [...counts]
+        .filter(([, { length }]) => length >= most.ofOne)
+        .map(([organizationId]) => organizationId),
+    };
+  };
+  const rows = [...running.values()];
+  const waited = full(
+    MOST.waitedFor,
+    rows.filter(({ waitedFor }) => waitedFor),
+  );
+  const others = full(
+    MOST.others,
+    rows.filter(({ waitedFor }) => !waitedFor),
+  );
+  return get<Row>(
+    sql`select * from engineWork
+        where doneAt is null and id not in ${anyOf([...running.keys()])}
+          and (notBefore is null or notBefore <= ${now()})
+          and case when waitedFor then not ${waited.all} and organizationId not in ${anyOf(waited.of)}
+            else not ${others.all} and organizationId not in ${anyOf(others.of)} end
+        order by waitedFor desc, rowid limit 1`,
+  );
+}
+
+async function workOn(row: Row): Promise<void> {
+  const { id, organizationId, membershipId, waitedFor } = row;
+  const work = known.get(row.work);
+  const data: unknown = JSON.parse(row.data);
+  await nextTurn();
+  try {
+    if (!work) throw new Error(`This server does not know the work “${row.work}”.`);
+    const member = memberById(membershipId) ?? null;
+    if (membershipId !== null && !member) throw notFound('They have left the team.');
+    if (member) needQimo(member);
+    else needQimoOn(organizationId);
+    let spent = 0;
+    const finish = await work.work(data, {
+      organizationId,
+      member,
+      ask: async (task, record) => {
+        needAllowance(organizationId);
+        const { reply, tokens } = await ask(task, record);
+        spent += tokens;
+        return reply;
+      },
+    });
+    if (isStopped) return;
+    const result = await onceThereIsRoom(() =>
+      write(() => {
+        if (!get(sql`select 1 from engineWork where id = ${id}`)) throw notFound('Nobody wants it any more.');
+        const result: unknown = finish();
+        charge(organizationId, spent);
+        const done = { doneAt: now(), result: result === undefined ? null : JSON.stringify(result) };
+        if (waitedFor) update('engineWork', done, sql`id = ${id}`);
+        else callOff(id);
+        return result;
+      }),
+    );
+    waiting.get(id)?.resolve(result);
+  } catch (error) {
+    if (isStopped) return;
+    if (!(error instanceof Refusal)) console.error(`The work “${row.work}” failed.`, error);
+    const why = error instanceof Refusal ? error : new Refusal(500, 'internal', 'Something went wrong.');
+    const isLater = why.code === 'engine_unavailable' && !waitedFor && row.failures < MOST_FAILURES;
+    if (isLater) {
+      postpone(row);
+      return;
+    }
+    write(() => {
+      // Whoever asks again begins it anew.
+      if (run(sql`delete from engineWork where id = ${id}`) > 0) work?.fail?.(data, why);
+    });
+    waiting.get(id)?.reject(why);
+  } finally {
+    waiting.delete(id);
+  }
+}
+
+function postpone({ id, failures }: Row): void {
+  const notBefore = fromNow(FIRST_RETRY_MS * 2 ** failures);
+  write(() => update('engineWork', { failures: failures + 1, notBefore }, sql`id = ${id}`));
+}

@@ -1,0 +1,88 @@
+/** What is said in team chat, without the words. */
+import { all, get, type Sql, sql } from '#server/core/database.ts';
+import { memberName } from '#server/domains/people/public/members.ts';
+import type { VisitConversation, VisitMessage, VisitPage } from '#shared/records/support-visits.ts';
+import { PAGE } from './find.ts';
+import { firstNameOrNull, withoutAddresses } from './harmless.ts';
+
+/** Who is, or ever was, in a conversation. Others were only given it to read. */
+const everJoined = sql`from conversationMembers as theirs
+    where theirs.conversationId = conversations.id and not theirs.handedOver`;
+
+/** A condition on the table `conversations`: without notes to self and what the team says about tickets. */
+export const listedConversations = (organizationId: string): Sql =>
+  sql`conversations.organizationId = ${organizationId} and ${areListed}`;
+
+export const areListed = sql`case conversations.kind when 'channel' then true when 'ticket' then false
+    else conversations.lastSeq > 0 and (select count(*) ${everJoined}) > 1 end`;
+
+type Row = Omit<VisitConversation, 'archived'> & { archived: number };
+
+/** Channels by name, then the others by their newest message. */
+export const conversationsOf = (organizationId: string): VisitConversation[] =>
+  all<Row>(
+    sql`select id, kind, lastSeq as messages, archived,
+          (select count(*) ${everJoined} and membershipId in (select id from members)) as members,
+          -- A private channel's name is known to its members alone.
+          case when kind <> 'channel' then (select group_concat(${memberName(sql`theirs.membershipId`)}, ', ') ${everJoined})
+            when not private then name end as name
+        from conversations where ${listedConversations(organizationId)}
+        order by kind = 'channel' desc, iif(kind = 'channel', name, null), lastMessageAt desc`,
+  ).map(({ name, archived, ...conversation }) => ({
+    ...conversation,
+    name: name === null ? null : withoutAddresses(name),
+    archived: archived === 1,
+  }));
+
+type MessageRow = {
+  id: string;
+  seq: number;
+  at: string;
+  author: string | null;
+  editedAt: string | null;
+  deletedAt: string | null;
+  files: number;
+  replies: number;
+};
+
+/** The latest ones, or those before `before`; oldest first. `shown`: the ids of what the team shows. */
+export function messagesOf(
+  conversationId: string,
+  shown: Sql,
+  before = Number.MAX_SAFE_INTEGER,
+): VisitPage<VisitMessage, number> {
+  const columns = sql`id, seq, at, ${memberName(sql`authorId`)} as author, editedAt, deletedAt,
+      json_array_length(fileIds) as files, replyCount as replies`;
+  const here = sql`from messages where conversationId = ${conversationId}`;
+  const page = all<MessageRow>(
+    sql`select ${columns} ${here} and parentId is null and seq < ${before} order by seq desc limit ${PAGE}`,
+  );
+  const first = page.at(-1)?.seq ?? 0;
+  const hasMore =
+    page.length === PAGE && get(sql`select 1 ${here} and parentId is null and seq < ${first}`) !== undefined;
+  // Of answers in threads only those that somebody shows, each among what was said at its time.
+  const answers = all<MessageRow>(
+    sql`select ${columns} ${here} and parentId is not null and id in ${shown}
+          and seq < ${before} and seq > ${hasMore ? first : 0}`,
+  );
+  const words = new Map(
+    all<{ id: string; text: string }>(
+      sql`select id, text ${here} and id in ${shown} and deletedAt is null`,
+    ).map(({ id, text }) => [id, text]),
+  );
+  const messages = [...page, ...answers].toSorted((a, b) => a.seq - b.seq);
+  return {
+    data: messages.map(({ id, at, author, editedAt, deletedAt, files, replies }) => ({
+      id,
+      authorFirstName: firstNameOrNull(author),
+      at,
+      edited: editedAt !== null,
+      deleted: deletedAt !== null,
+      hidden: !words.has(id),
+      files,
+      text: words.get(id) ?? null,
+      replies,
+    })),
+    next: hasMore ? first : null,
+  };
+}

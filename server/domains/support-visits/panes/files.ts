@@ -1,0 +1,65 @@
+/** The files that went with e-mails and messages, without their names and what is in them. */
+import type { Account } from '#server/core/accounts.ts';
+import { all, get, sql } from '#server/core/database.ts';
+import type { StoredFile } from '#server/core/files.ts';
+import { notFound } from '#server/core/refusal.ts';
+import { memberName } from '#server/domains/people/public/members.ts';
+import type { VisitFile, VisitPage } from '#shared/records/support-visits.ts';
+import { kindFromName } from '#shared/vocabulary/files.ts';
+import { shownIds } from '../shown.ts';
+import type { VisitRow } from '../tables.ts';
+import { areListed } from './conversations.ts';
+import { PAGE } from './find.ts';
+import { firstNameOrNull } from './harmless.ts';
+
+type Row = Pick<VisitFile, 'id' | 'size' | 'where'> & {
+  /** For its kind alone, unless the team shows the file. */
+  name: string;
+  createdAt: string;
+  by: string | null;
+  shown: number;
+};
+
+const carriedBy = (area: string) =>
+  sql`exists (select 1 from fileCarriers where fileId = files.id and area = ${area})`;
+
+/** Those of notes to self, of drafts and of boards are missing. */
+const place = sql`case
+    when ${carriedBy('tickets')} then 'email'
+    when exists (select 1 from fileCarriers join conversations on conversations.id = placeId
+      where fileId = files.id and area = 'chat' and ${areListed}) then 'chat'
+    when not exists (select 1 from fileCarriers where fileId = files.id) then 'pending' end`;
+
+/** The latest first. */
+export function filesOf({ id, organizationId }: VisitRow, before = '9'): VisitPage<VisitFile> {
+  const found = all<Row>(
+    sql`select files.id, name, size, createdAt, ${memberName(sql`uploadedById`)} as by, ${place} as "where",
+          files.id in ${shownIds(id, 'file')} as shown
+        from files cross join fileRecords on fileRecords.id = files.id
+        where files.organizationId = ${organizationId} and createdAt < ${before} and "where" is not null
+        order by createdAt desc limit ${PAGE + 1}`,
+  );
+  const page = found.slice(0, PAGE);
+  return {
+    data: page.map(({ name, createdAt, by, shown, ...file }) => ({
+      ...file,
+      kind: kindFromName(name),
+      hidden: !shown,
+      byFirstName: firstNameOrNull(by),
+      at: createdAt,
+      fileName: shown ? name : null,
+      contentUrl: shown ? `/api/support/v1/visits/${id}/files/${file.id}/content` : null,
+    })),
+    next: found.length > PAGE ? (page.at(-1)?.createdAt ?? null) : null,
+  };
+}
+
+/** For a path below `/visits/:visit`: a file for as long as the team shows it. */
+export function shownFile(id: string, _: Account, { visit = '' }: Record<string, string>): StoredFile {
+  const file = get<StoredFile>(
+    sql`select * from files where id = ${id} and id in ${shownIds(visit, 'file')}
+          and organizationId = (select organizationId from supportVisits where id = ${visit})`,
+  );
+  if (!file) throw notFound('Nobody shows this file to you at the moment.');
+  return file;
+}

@@ -1,0 +1,124 @@
+/** The tickets and e-mails of an organization, without their subjects and texts. */
+import { all, get, joinSql, type Sql, sql } from '#server/core/database.ts';
+import { notFound } from '#server/core/refusal.ts';
+import { memberName } from '#server/domains/people/public/members.ts';
+import type {
+  VisitEmail,
+  VisitPage,
+  VisitTicket,
+  VisitTicketThread,
+} from '#shared/records/support-visits.ts';
+import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
+import type { VisitTicketView } from '#shared/vocabulary/support-visits.ts';
+import { shownIds } from '../shown.ts';
+import { PAGE } from './find.ts';
+import { firstNameOrNull, nameSeen, withoutAddresses } from './harmless.ts';
+
+type TicketRow = Pick<VisitTicket, 'id' | 'number' | 'lastMessageAt' | 'status' | 'deletedAt' | 'files'> & {
+  customerName: string | null;
+  customerEmail: string | null;
+  mailbox: string | null;
+};
+
+const ticketColumns = sql`tickets.id, tickets.number, tickets.lastMessageAt, tickets.status, tickets.deletedAt,
+    customerName, customerEmail, (select name from mailboxes where mailboxes.id = mailboxId) as mailbox,
+    (select count(*) from ticketMessages join attachments on messageId = ticketMessages.id
+      where ticketId = tickets.id) as files`;
+
+const asTicket = ({ customerName, customerEmail, mailbox, ...ticket }: TicketRow): VisitTicket => ({
+  ...ticket,
+  customer: nameSeen(customerName, customerEmail),
+  mailboxName: withoutAddresses(mailbox ?? ''),
+});
+
+const OPEN = ['needs_reply', 'waiting', 'automatic', 'snoozed'];
+/** The views of the inbox that each shows. */
+const VIEWS: Record<VisitTicketView, readonly string[]> = {
+  open: OPEN,
+  deleted: ['deleted'],
+  all: [...OPEN, 'done', 'spam', 'deleted'],
+};
+
+/** Tickets that changed in the same moment stand on the same page, since the next one begins before it. */
+const MOST_AT_ONCE = 20;
+
+/** Those with the latest message first. */
+export function ticketsOf(
+  organizationId: string,
+  { view, before }: { view: VisitTicketView; before?: string | undefined },
+): VisitPage<VisitTicket> {
+  // Of each view only the newest, which the index of the inbox has side by side.
+  const newest = VIEWS[view].map(
+    (its) => sql`rowKey in (select rowKey from tickets
+        where organizationId = ${organizationId} and inboxView = ${its} and lastMessageAt < ${before ?? '9'}
+        order by lastMessageAt desc limit ${PAGE + MOST_AT_ONCE})`,
+  );
+  const found = all<TicketRow>(
+    sql`select ${ticketColumns} from tickets where ${joinSql(newest, ' or ')}
+        order by lastMessageAt desc, rowKey desc limit ${PAGE + MOST_AT_ONCE}`,
+  );
+  const last = found[PAGE - 1]?.lastMessageAt;
+  const page = last === undefined ? found : found.filter(({ lastMessageAt }) => lastMessageAt >= last);
+  return { data: page.map(asTicket), next: page.length < found.length ? (last ?? null) : null };
+}
+
+type EmailRow = Pick<VisitEmail, 'id' | 'at' | 'delivery' | 'files'> & {
+  kind: 'in' | 'out';
+  fromName: string | null;
+  fromEmail: string | null;
+  author: string | null;
+  byQimo: number;
+};
+
+export function ticketThread(visitId: string, ticketId: string): VisitTicketThread {
+  const ticket = get<TicketRow>(sql`select ${ticketColumns} from tickets where id = ${ticketId}`);
+  if (!ticket) throw notFound('This ticket is not here any more.');
+  const emails = all<EmailRow>(
+    sql`select id, at, delivery, kind, fromName, fromEmail, byQimo, ${memberName(sql`authorId`)} as author,
+          (select count(*) from attachments where messageId = ticketMessages.id) as files
+        from ticketMessages where ticketId = ${ticketId} order by at, rowKey`,
+  );
+  const shown = new Map(
+    all<{ id: string; subject: string | null; text: string }>(
+      sql`select id, subject, text from ticketMessages
+          where ticketId = ${ticketId} and id in ${shownIds(visitId, 'email')}`,
+    ).map((email) => [email.id, email]),
+  );
+  return {
+    ticket: asTicket(ticket),
+    messages: emails.map(({ id, at, delivery, files, ...email }) => {
+      const text = shown.get(id)?.text;
+      return {
+        id,
+        hidden: !shown.has(id),
+        from: writerOf(email),
+        at,
+        files,
+        delivery,
+        subject: shown.get(id)?.subject ?? null,
+        // The e-mails that it quotes were shown by nobody.
+        text: text === undefined ? null : splitQuoted(text).fresh,
+      };
+    }),
+    events: eventsOf(ticketId),
+  };
+}
+
+function writerOf({
+  author,
+  byQimo,
+  fromName,
+  fromEmail,
+}: Omit<EmailRow, 'id' | 'at' | 'delivery' | 'files'>) {
+  return byQimo ? 'Halvo Qimo' : nameSeen(author ?? fromName, fromEmail) || 'Halvo Varno';
+}
+
+/** Of the details only words that the app itself has for them: the others name clients, rules and addresses. */
+const harmlessDetail: Sql = sql`case kind when 'status' then detail ->> 'to' when 'priority' then detail ->> 'to'
+    when 'snooze' then detail ->> 'action' end`;
+
+const eventsOf = (ticketId: string): VisitTicketThread['events'] =>
+  all<VisitTicketThread['events'][number] & { name: string | null }>(
+    sql`select id, at, kind, coalesce(${memberName(sql`actorId`)}, actorName) as name, ${harmlessDetail} as detail
+        from ticketEvents where ticketId = ${ticketId} order by at, rowid`,
+  ).map(({ name, ...event }) => ({ ...event, byFirstName: firstNameOrNull(name) }));
