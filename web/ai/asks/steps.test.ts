@@ -113,14 +113,14 @@ test.each<[string, AskStep, Partial<TicketListItem>[], Partial<TicketBulkRequest
   expect(buildUndoRequests(tickets, step as BulkStep, changed)).toEqual(expected);
 });
 
-const sent: (TicketBulkRequest & { path: string })[] = [];
+const sent: TicketBulkRequest[] = [];
 const answers: (() => Response | Promise<Response>)[] = [];
 beforeEach(() => {
   sent.length = 0;
   answers.length = 0;
   vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 500 });
-  vi.spyOn(globalThis, 'fetch').mockImplementation(async (path, request) => {
-    sent.push({ path: String(path), ...(JSON.parse(String(request?.body)) as TicketBulkRequest) });
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (_, request) => {
+    sent.push(JSON.parse(request?.body as string) as TicketBulkRequest);
     return (answers.shift() ?? (() => Response.json({ changed: 0, skipped: [], at: `at ${sent.length}` })))();
   });
 });
