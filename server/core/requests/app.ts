@@ -10,6 +10,7 @@ import type { Domain } from '../domain.ts';
 import { rememberCaller } from './callers.ts';
 import { holdersOfApp } from './holders.ts';
 import { pageSources } from './page-sources.ts';
+import { isFromPhone, letPhonesRead } from './phone-pages.ts';
 
 /** What the web server knows of where a request comes from. */
 type Connection = { incoming?: { socket: { remoteAddress?: string } } };
@@ -29,6 +30,7 @@ function keptFor(path: string): string {
 /** Everything the server answers: the areas' routes, and the built web application for all other paths. */
 export function createApp(domains: readonly Domain[], pages: string) {
   const app = new Hono<{ Bindings: Connection | undefined; Variables: { holders?: readonly string[] } }>();
+  app.use((c, next) => (isFromPhone(c.req.raw) ? letPhonesRead(c, next) : next()));
   // Files and streams of events go as they are.
   app.use('/api/*', compress({ threshold: LARGE_ANSWER, contentTypeFilter: /^application\/json/ }));
   for (const { method, path, answer } of domains.flatMap(({ routes = [] }) => routes)) {

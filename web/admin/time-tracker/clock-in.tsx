@@ -14,9 +14,9 @@ function useClockInLink() {
     label: isAtWork ? inEnglish('Open Halvo Time') : inEnglish('Clock in'),
     clockUrl,
     open: (event: MouseEvent) => {
-      if (!nativeHost?.openExternal) return;
+      if (!nativeHost) return;
       event.preventDefault();
-      nativeHost.openExternal(clockUrl);
+      nativeHost.openExternal(clockUrl).catch(() => window.open(clockUrl, '_blank', 'noopener'));
     },
   };
 }

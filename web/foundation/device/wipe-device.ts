@@ -15,6 +15,9 @@ const OF_A_PERSON = [
   'halvovarno-tutorials:',
   'halvovarno-lc:',
   'varno-presentation:',
+  'halvo-qimo-recent:',
+  // What the phone asked for: a call, a conversation.
+  'varno.pending-',
 ];
 
 /** Forgets what the device keeps of a person's work. Each way of signing out does this. */
@@ -28,6 +31,9 @@ export function wipeDevice(): void {
     if (OF_A_PERSON.some((beginning) => key.startsWith(beginning))) keepOnDevice(key, null);
   }
 }
+
+/** Whether it is the person who used this device last. */
+export const isDeviceOf = (userId: string): boolean => readFromDevice(OWNER) === userId;
 
 /**
  * Somebody is signed in: what another person left here goes. Their own work is still there when their session ended by
