@@ -26,7 +26,9 @@ test('an Owner connects Halvo Time, and colleagues see who is on the clock', asy
   await expectAccessible(page);
 
   await page.goto('/app/team');
-  await expect(page.getByRole('main').getByRole('listitem').filter({ hasText: 'Ann' })).toContainText('On the clock');
+  await expect(page.getByRole('main').getByRole('listitem').filter({ hasText: 'Ann' })).toContainText(
+    'On the clock',
+  );
   const direct = await olga.api.post('/api/v1/chat/direct', { data: { membershipIds: [ann.membershipId] } });
   const { id } = (await direct.json()) as { id: string };
   await page.goto(`/app/chat/${id}`);
