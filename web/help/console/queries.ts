@@ -26,7 +26,7 @@ import { hearServerClock } from '#web/foundation/server-clock.ts';
 import { supportRequest } from './staff/queries.ts';
 import type { VisitScope } from './visit-scope.ts';
 
-const staleOn = { support_visit: true } as const;
+const meta = { staleOn: { support_visit: true } } as const;
 const REFRESH_MS = 30_000;
 
 export async function findVavados(email: string): Promise<VavadoMatch[]> {
@@ -58,7 +58,7 @@ export const useRepVisit = (scope: VisitScope) =>
   useQuery(
     queryOptions({
       queryKey: visitQueryKey(scope),
-      meta: { staleOn },
+      meta,
       queryFn: async () => {
         const visit = await supportRequest<RepVisit>('GET', visitPath(scope));
         hearServerClock(visit);
@@ -80,7 +80,7 @@ export const confirmFix = ({ visitId }: VisitScope, previewId: string) =>
 const visitQuery = <Answer>(scope: VisitScope, path: string, ...key: readonly string[]) =>
   queryOptions({
     queryKey: visitQueryKey(scope, ...key),
-    meta: { staleOn },
+    meta,
     queryFn: () => supportRequest<Answer>('GET', visitPath(scope, path)),
     retry: false,
     refetchInterval: REFRESH_MS,
@@ -95,7 +95,7 @@ const visitPages = <Item, Mark extends string | number>(
 ) =>
   infiniteQueryOptions({
     queryKey: visitQueryKey(scope, ...key),
-    meta: { staleOn },
+    meta,
     queryFn: ({ pageParam: before }) =>
       supportRequest<VisitPage<Item, Mark>>('GET', visitPath(scope, path, { ...more, before })),
     initialPageParam: null as Mark | null,

@@ -38,7 +38,7 @@ export function HeldCode({ code: { id, code, expiresAt }, state, onDrop }: HeldC
         <CodeRing until={until} totalMs={SUPPORT_CODE_MS} label={translate('Time left on the code')} />
       )}
       {now === 'waiting' ? (
-        <div>
+        <div className={style.words}>
           <output dir="ltr" className={style.digits} aria-label={translate('Support code')}>
             {code.slice(0, 4)} {code.slice(4)}
           </output>
@@ -56,7 +56,7 @@ export function HeldCode({ code: { id, code, expiresAt }, state, onDrop }: HeldC
           </span>
         </div>
       ) : (
-        <div>
+        <div className={style.words}>
           <p role="status">{translate(OVER[now])}</p>
           <Button variant="secondary" onClick={onDrop}>
             {translate('Make a new code')}

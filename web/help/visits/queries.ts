@@ -11,7 +11,7 @@ import { apiRequest, readList } from '#web/foundation/api.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { hearServerClock, onThisClock } from '#web/foundation/server-clock.ts';
 
-const staleOn = { support_visit: true } as const;
+const meta = { staleOn: { support_visit: true } } as const;
 
 /** Their times are the server's, whatever the device's clock says. */
 async function readWithClock<Answer extends { now: string }>(path: string): Promise<Answer> {
@@ -32,7 +32,7 @@ export function nextLook(expiresAt: string | undefined, now = Date.now()): numbe
 
 const bannerQuery = queryOptions({
   queryKey: ['varno', 'support', 'banner'],
-  meta: { staleOn },
+  meta,
   queryFn: () => readWithClock<SupportBanner>('/support/banner'),
   refetchInterval: ({ state }) => nextLook(state.data?.visit?.expiresAt),
 });
@@ -42,14 +42,14 @@ export const useSupportBanner = () => useQuery({ ...bannerQuery, enabled: !useIs
 
 const accessQuery = queryOptions({
   queryKey: ['varno', 'support', 'access'],
-  meta: { staleOn },
+  meta,
   queryFn: () => readWithClock<SupportAccess>('/support/access'),
 });
 export const useSupportAccess = () => useQuery(accessQuery);
 
 const visitsQuery = queryOptions({
   queryKey: ['varno', 'support', 'visits'],
-  meta: { staleOn },
+  meta,
   queryFn: () => readList<RecordedVisit>('/support/visits'),
 });
 export const useSupportVisits = () => useQuery(visitsQuery);

@@ -23,12 +23,14 @@ export function SupportVisitCard({ visit }: { visit: RecordedVisit }) {
       <summary>
         <Avatar name={repFirstName} size={36} />
         <div>
-          <b dir="auto">{`${repFirstName} · ${translate(supportModeLabels[mode])}`}</b>
-          <small>
-            <time dateTime={openedAt}>{formatDateTime(openedAt)}</time>
-          </small>
+          <span>
+            <b>{`${repFirstName} · ${translate(supportModeLabels[mode])}`}</b>
+            <small>
+              <time dateTime={openedAt}>{formatDateTime(openedAt)}</time>
+            </small>
+          </span>
+          <Badge tone={isLive ? 'good' : undefined}>{isLive ? translate('Live now') : endBadge(visit)}</Badge>
         </div>
-        <Badge tone={isLive ? 'good' : undefined}>{isLive ? translate('Live now') : endBadge(visit)}</Badge>
         <ChevronDown />
       </summary>
       <div className={style.happened}>

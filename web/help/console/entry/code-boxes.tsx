@@ -19,8 +19,10 @@ type CodeBoxesProps = {
 export function CodeBoxes({ value, onChange, hasFailed, disabled }: CodeBoxesProps) {
   const [hasFocus, setFocus] = useState(false);
   const input = useRef<HTMLInputElement>(null);
-  // The person reads the code out by now.
-  useEffect(() => input.current?.focus(), []);
+  // The person reads the code out by now, or once more.
+  useEffect(() => {
+    if (!disabled) input.current?.focus();
+  }, [disabled]);
   const code = supportCodeDigits(value);
   const active = hasFocus && !disabled ? Math.min(code.length, CODE_DIGITS - 1) : -1;
   // Digits come and go at the end alone: no other place in the row of boxes could be seen.

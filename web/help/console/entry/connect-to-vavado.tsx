@@ -12,6 +12,7 @@ import { roleLabel } from '#web/foundation/people.tsx';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { errorText } from '#web/foundation/ui/errors.ts';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
@@ -214,7 +215,8 @@ function EnterCode({ vavado: { organizationId, name }, onBack, onEnter }: EnterC
           hasFailed={error !== null}
           disabled={isBusy}
         />
-        <ErrorNotice error={error} />
+        {/* The focus stays with the digits, to put them right. */}
+        {error && <Notice kind="error">{errorText(error)}</Notice>}
         <footer>
           <Button type="submit" busy={isBusy} disabled={code.length < CODE_DIGITS}>
             {translate('Open visit')}

@@ -1,6 +1,5 @@
 import type { VisitMessage as Message, VisitConversation } from '#shared/records/support-visits.ts';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
-import { evenTimeText } from '#web/foundation/format.ts';
 import { usePhoneLayout } from '#web/foundation/look/narrow-layout.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
@@ -12,7 +11,7 @@ import { useVisitConversations, useVisitMessages } from '../queries.ts';
 import type { VisitScope } from '../visit-scope.ts';
 import { VisitConversationList } from './conversation-list.tsx';
 import { HiddenItem } from './hidden-item.tsx';
-import { joined, LetterAvatar, ShowOlder, VisitPaneHead, VisitQueryView } from './pane-parts.tsx';
+import { joined, LetterAvatar, ShowOlder, timeSeen, VisitPaneHead, VisitQueryView } from './pane-parts.tsx';
 import { conversationKinds, filesText, messagesText, repliesText } from './pane-words.ts';
 import style from './panes.module.css';
 
@@ -91,16 +90,16 @@ function Conversation({ scope, id, conversation, onBack }: ConversationProps) {
       </VisitPaneHead>
       <VisitQueryView query={messages}>
         {({ pages }) => {
-          const all = pages.toReversed().flatMap(({ data }) => data);
+          const all = pages.flatMap(({ data }) => data);
           if (all.length === 0) return <EmptyState title={translate('No messages here')} />;
           return (
             <>
-              <ShowOlder query={messages} />
               <ul aria-label={translate('Messages')} className={style.messages}>
                 {all.map((message) => (
                   <VisitMessage key={message.id} message={message} />
                 ))}
               </ul>
+              <ShowOlder query={messages} />
             </>
           );
         }}
@@ -115,7 +114,7 @@ const NOBODY: readonly never[] = [];
 function VisitMessage({ message }: { message: Message }) {
   const { id, authorFirstName, at, edited, deleted, hidden, files, text: words, replies } = message;
   const author = authorFirstName ?? translate('Someone');
-  const time = evenTimeText(at);
+  const time = timeSeen(at);
   return (
     <li>
       <LetterAvatar name={author} square />
@@ -136,7 +135,7 @@ function VisitMessage({ message }: { message: Message }) {
           />
         ) : (
           <div dir="auto" className={style.words}>
-            <ChatText text={words ?? ''} mentions={NOBODY} />
+            <ChatText text={words || translate('(no text)')} mentions={NOBODY} />
           </div>
         )}
         {replies > 0 && <small>{repliesText(replies)}</small>}

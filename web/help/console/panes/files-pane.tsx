@@ -2,7 +2,7 @@ import { Lock } from 'lucide-react';
 import type { VisitFile } from '#shared/records/support-visits.ts';
 import { FileSign } from '#web/files/public/file-sign.tsx';
 import { queryString } from '#web/foundation/api.ts';
-import { evenTimeText, formatSize } from '#web/foundation/format.ts';
+import { formatSize } from '#web/foundation/format.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { buttonLook } from '#web/foundation/ui/button.tsx';
 import { EmptyState } from '#web/foundation/ui/empty-state.tsx';
@@ -11,7 +11,7 @@ import { ShownToSupportTag } from '../../public/shown-tag.tsx';
 import { useVisitFiles } from '../queries.ts';
 import type { VisitScope } from '../visit-scope.ts';
 import { HiddenItem } from './hidden-item.tsx';
-import { joined, ShowOlder, VisitPaneHead, VisitQueryView } from './pane-parts.tsx';
+import { joined, ShowOlder, timeSeen, VisitPaneHead, VisitQueryView } from './pane-parts.tsx';
 import { filePlaces } from './pane-words.ts';
 import style from './panes.module.css';
 
@@ -46,7 +46,7 @@ function FileTile({ file, scope: { organizationId } }: { file: VisitFile; scope:
   const { id, kind, hidden, byFirstName, at, size, where, fileName, contentUrl } = file;
   const facts = [
     byFirstName ?? translate('Someone'),
-    evenTimeText(at),
+    timeSeen(at),
     formatSize(size),
     translate(filePlaces[where]),
   ];
@@ -60,7 +60,9 @@ function FileTile({ file, scope: { organizationId } }: { file: VisitFile; scope:
         <HiddenItem id={id} kind="file" dense facts={facts} />
       ) : (
         <div className={style.file}>
-          <b dir="auto">{fileName}</b>
+          <b>
+            <bdi>{fileName}</bdi>
+          </b>
           <small>{joined(...facts)}</small>
           <ShownToSupportTag />
           {contentUrl && (

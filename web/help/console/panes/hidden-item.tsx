@@ -1,7 +1,6 @@
 import { Lock } from 'lucide-react';
 import type { ShownItemKind } from '#shared/vocabulary/support-visits.ts';
 import { type Word, wordKey } from '#shared/words.ts';
-import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { joined } from './pane-parts.tsx';
 import style from './panes.module.css';
@@ -42,12 +41,12 @@ export function HiddenItem({ id, kind, facts, dense = false }: HiddenItemProps) 
   return (
     <div className={style.hidden}>
       <div aria-hidden="true">
-        {!dense && <Avatar name=" " size={28} />}
+        {!dense && <b />}
+        <Lock />
         <span>
           <i style={{ inlineSize: `${first}%` }} />
           <i style={{ inlineSize: `${second}%` }} />
         </span>
-        <Lock />
       </div>
       <small>{joined(translate(HIDDEN[kind]), ...facts)}</small>
     </div>

@@ -1,5 +1,6 @@
 /** What the panes have in common. */
 import type { ReactNode } from 'react';
+import { evenTimeText, formatDateTime, isSameDay } from '#web/foundation/format.ts';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
@@ -47,6 +48,10 @@ type LetterAvatarProps = { name: string; square?: boolean; size?: number };
 export const LetterAvatar = ({ name, square = false, size = 36 }: LetterAvatarProps) => (
   <Avatar name={visitInitials(name)} seed={name} square={square} size={size} />
 );
+
+/** When something happened: the time on the clock, and the day where that is not today. */
+export const timeSeen = (time: string): string =>
+  isSameDay(time, new Date().toISOString()) ? evenTimeText(time) : formatDateTime(time);
 
 /** Facts in one line, without those that are missing. */
 export const joined = (...facts: readonly (string | null | undefined | false)[]): string =>

@@ -1,7 +1,7 @@
 import { AppWindow, Monitor } from 'lucide-react';
 import { useId, useState } from 'react';
 import type { VisitDevice, VisitPerson } from '#shared/records/support-visits.ts';
-import { evenTimeText, formatDateTime } from '#web/foundation/format.ts';
+import { formatDateTime } from '#web/foundation/format.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { roleLabel } from '#web/foundation/people.tsx';
@@ -10,7 +10,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useVisitDevices, useVisitPeople } from '../queries.ts';
 import type { SelectionProps } from '../window/selection.ts';
-import { joined, LetterAvatar, VisitPaneHead, VisitQueryView } from './pane-parts.tsx';
+import { joined, LetterAvatar, timeSeen, VisitPaneHead, VisitQueryView } from './pane-parts.tsx';
 import { devicesText } from './pane-words.ts';
 import style from './panes.module.css';
 
@@ -97,11 +97,13 @@ function VisitDevices({
                     onClick={() => onSelect(isSelected ? null : chosen)}
                   >
                     {device.kind === 'app' ? <AppWindow /> : <Monitor />}
-                    <b dir="auto">{label}</b>
+                    <b>
+                      <bdi>{label}</bdi>
+                    </b>
                     <small>
                       {joined(
                         kindText(device),
-                        translate('last seen {time}', { time: evenTimeText(device.lastSeenAt) }),
+                        translate('last seen {time}', { time: timeSeen(device.lastSeenAt) }),
                       )}
                     </small>
                   </button>

@@ -6,7 +6,6 @@ import type {
 } from '#shared/records/support-visits.ts';
 import { VISIT_TICKET_VIEWS, type VisitTicketView } from '#shared/vocabulary/support-visits.ts';
 import { ContactText } from '#web/foundation/contact/contact-text.tsx';
-import { evenTimeText } from '#web/foundation/format.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
@@ -16,7 +15,7 @@ import { ShownToSupportTag } from '../../public/shown-tag.tsx';
 import { useVisitThread, useVisitTickets } from '../queries.ts';
 import type { SelectionProps } from '../window/selection.ts';
 import { HiddenItem } from './hidden-item.tsx';
-import { joined, LetterAvatar, ShowOlder, VisitPaneHead, VisitQueryView } from './pane-parts.tsx';
+import { joined, LetterAvatar, ShowOlder, timeSeen, VisitPaneHead, VisitQueryView } from './pane-parts.tsx';
 import { filesText, keyText, statusText, ticketViewChoices } from './pane-words.ts';
 import style from './panes.module.css';
 
@@ -96,7 +95,7 @@ type VisitTicketRowProps = { ticket: VisitTicket; isSelected: boolean; onPress: 
 
 function VisitTicketRow({ ticket, isSelected, onPress }: VisitTicketRowProps) {
   const { id, number, customer, lastMessageAt, status, mailboxName, files, deletedAt } = ticket;
-  const time = evenTimeText(lastMessageAt);
+  const time = timeSeen(lastMessageAt);
   return (
     <div className={style.ticket}>
       <LetterAvatar name={customer} />
@@ -107,7 +106,9 @@ function VisitTicketRow({ ticket, isSelected, onPress }: VisitTicketRowProps) {
               ? translate('Ticket #{number} · In Trash', { number })
               : translate('Ticket #{number}', { number })}
           </b>
-          <small dir="auto">{joined(customer, time, statusText(status), mailboxName)}</small>
+          <small>
+            <bdi>{joined(customer, time, statusText(status), mailboxName)}</bdi>
+          </small>
         </button>
         <HiddenItem
           id={id}
@@ -128,7 +129,7 @@ const VisitTicketThread = ({ thread: { messages, events } }: { thread: Thread })
     {events.length > 0 && (
       <ul aria-label={translate('Ticket events')} className={style.events}>
         {events.map(({ id, at, kind, byFirstName, detail }) => (
-          <li key={id}>{joined(evenTimeText(at), keyText(kind), byFirstName, detail && keyText(detail))}</li>
+          <li key={id}>{joined(timeSeen(at), keyText(kind), byFirstName, detail && keyText(detail))}</li>
         ))}
       </ul>
     )}
@@ -140,7 +141,7 @@ function VisitEmail({
 }: {
   email: Email;
 }) {
-  const time = evenTimeText(at);
+  const time = timeSeen(at);
   if (hidden) {
     return (
       <HiddenItem
@@ -157,7 +158,7 @@ function VisitEmail({
         <span className={text.muted}>{`· ${joined(from, time)}`}</span> <ShownToSupportTag />
       </p>
       <div dir="auto" className={style.words}>
-        <ContactText text={words ?? ''} />
+        <ContactText text={words || translate('(no text)')} />
       </div>
     </article>
   );

@@ -32,8 +32,12 @@ function FixTargetLine({ selection }: { selection: Selection }) {
   const [head, line] = targetWords(selection);
   return (
     <p>
-      <b dir="auto">{head}</b>
-      <small dir="auto">{line}</small>
+      <b>
+        <bdi>{head}</bdi>
+      </b>
+      <small>
+        <bdi>{line}</bdi>
+      </small>
     </p>
   );
 }

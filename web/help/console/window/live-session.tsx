@@ -131,10 +131,10 @@ export function LiveSession({ scope, visit, log, isToolboxOpen, onToolbox, onLea
           {toolbox}
         </>
       )}
-      <footer className={style.foot}>
+      <div className={style.foot}>
         <span>{supportPrivacyLine}</span>
         <span>{translate('Rep: {name}', { name: visit.repFirstName })}</span>
-      </footer>
+      </div>
     </div>
   );
 }
@@ -155,7 +155,7 @@ function SessionBar({ visit, titleRef, isPhone, ending, ...bar }: SessionBarProp
   const { organizationName: vavado, mode, level, expiresAt } = visit;
   const [isAsking, setAsking] = useState(false);
   return (
-    <header className={style.bar}>
+    <div className={style.bar}>
       <i className={visits.live} />
       <h1 ref={titleRef} tabIndex={-1} dir="auto" className={text.clip} title={vavado}>
         {vavado}
@@ -208,7 +208,7 @@ function SessionBar({ visit, titleRef, isPhone, ending, ...bar }: SessionBarProp
         onConfirm={() => ending.mutate(undefined, { onSuccess: () => setAsking(false) })}
         onCancel={() => setAsking(false)}
       />
-    </header>
+    </div>
   );
 }
 
