@@ -8,6 +8,7 @@ import { defineConfig, type Plugin } from 'vite';
 import { embedScript } from './scripts/embed-script.ts';
 import { firstFiles } from './scripts/first-files.ts';
 import { blurData, pdfData } from './scripts/package-data/package-data.ts';
+import { phonePage } from './scripts/phone-page.ts';
 import { pushWorker } from './scripts/push-worker.ts';
 
 const server = `http://127.0.0.1:${process.env.VARNO_PORT || 4310}`;
@@ -41,7 +42,7 @@ export default defineConfig({
   root: 'web',
   publicDir: '../app/www',
   cacheDir: '../.cache/vite',
-  plugins: [react(), compressed, pdfData, blurData, pushWorker, embedScript, besideServer],
+  plugins: [react(), compressed, pdfData, blurData, pushWorker, embedScript, phonePage(), besideServer],
   build: {
     outDir: '../dist/www',
     emptyOutDir: true,

@@ -36,14 +36,18 @@ export type Domain = {
    * whose `carrierId` is the record and whose `placeId` is where it stands.
    */
   readableFiles?: (member: Member) => Sql;
-  /** Part of a write: more of a file has come, or it is over. Tells whoever looks at a record with it. */
-  tellOfFile?: (fileId: string, arrival: FileArrival | 'over') => void;
+  /** Part of a write: more of a file has come, it is over, or the CRM has a copy. Tells whoever looks at a record with it. */
+  tellOfFile?: (fileId: string, arrival: FileArrival | 'over' | 'filed') => void;
   /** Its cards on the messages of team chat, by their names in `MessageCards`. */
   messageCards?: { [Name in keyof MessageCards]?: MessageCard<MessageCards[Name]> };
   /** Part of the write that makes an internal ticket: what its maker wrote begins the team's discussion of it. */
   beginDiscussion?: (maker: Member, ticketId: string, words: { text: string; fileIds: string[] }) => void;
   /** What people run in team chat by typing "/" and the name, which the pages know too (`commands` of `inChat`). */
   chatCommands?: readonly Pick<ChatCommand, 'name' | 'description' | 'usageHint'>[];
+  /** The same of a team's own apps, which the server asks. */
+  appCommands?: (member: Member) => readonly ChatCommand[];
+  /** Part of the write that adds a message to team chat, for whoever tells others of it. */
+  takeMessage?: (message: MessageNews) => void;
   /** Part of the write in which something happens that people want to hear of: see `notify`. */
   takeNews?: (news: News) => void;
   /** How much news the person has not read, for the number beside "My work". */
@@ -61,6 +65,10 @@ export type Domain = {
   takeVisitorWords?: (words: VisitorWords) => void;
   /** Part of a write: there is something new for the visitor of a live chat to read. */
   tellVisitor?: (ticketId: string) => void;
+  /** Part of a write: a ticket's page or row shows something else than before. */
+  ticketChanged?: (ticketId: string) => void;
+  /** Part of the write that puts an e-mail of a customer on its ticket. */
+  customerWrote?: (ticketId: string) => void;
   /** Part of the write that takes an e-mail in: what becomes of it, or of the message that it reports on. */
   takeMail?: (mail: IncomingMail) => void;
   /**
@@ -101,6 +109,14 @@ export type TicketNews = TicketHappening & {
   actorId: string | null;
 };
 
+export type MessageNews = {
+  id: string;
+  organizationId: string;
+  conversationId: string;
+  /** The connected app that posted it. */
+  appId: string | undefined;
+};
+
 export type VisitorWords = {
   organizationId: string;
   ticketId: string;
@@ -138,6 +154,8 @@ export type News = {
   messageId?: string;
   ticketId?: string;
   mailboxId?: string;
+  /** The call that rings. */
+  callId?: string;
   /** It also comes through quiet hours and pauses. */
   urgent?: boolean;
   /** It waits among their notifications and taps nobody on the shoulder: they were told of others just now. */

@@ -16,6 +16,11 @@ export type MessageCard<Shown> = {
   isForwarded?: true;
   /** How people post it. Absent where only the server itself does, with `addMessage`. */
   post?: CardPost;
+  /**
+   * People add it to their own words: the request has a token for it, under the card's name. Part of the write that posts the
+   * message; answers the record's id.
+   */
+  goesAlong?: (member: Member, token: string) => string;
 };
 
 type Posted = { clientKey: string };

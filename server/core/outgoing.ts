@@ -38,6 +38,8 @@ type Kind<Data> = {
   send: (what: Outgoing<Data>) => Promise<number | undefined>;
   /** How many ms to wait after so many tries; nothing: it is given up. */
   retryAfter: (tries: number) => number | undefined;
+  /** After each try, for pages that show what became of it. */
+  tell?: (organizationId: string) => void;
   /** How many of the latest stay for people to see what became of them. By default none does. */
   keeps?: number;
 };
@@ -225,7 +227,7 @@ function sendNext(receiverId: string): void {
 }
 
 async function sendRow({ rowKey, kind: name, data, tries, ...row }: Row): Promise<void> {
-  const { send, retryAfter = untilItArrives, keeps = 0 } = known.get(name) ?? {};
+  const { send, retryAfter = untilItArrives, keeps = 0, tell } = known.get(name) ?? {};
   let status: number | null | undefined;
   try {
     if (!send) throw new Error(`This server does not know what ${name} is.`);
@@ -252,6 +254,7 @@ async function sendRow({ rowKey, kind: name, data, tries, ...row }: Row): Promis
     console.error(error);
     await setTimeout(MINUTE_MS, undefined, { ref: false });
   }
+  tell?.(row.organizationId);
   if (wait !== undefined) setTimer();
 }
 

@@ -10,12 +10,15 @@ import { createHash } from 'node:crypto';
 import type { z } from 'zod';
 import { apiPath } from '#shared/api-path.ts';
 import { applyRule } from '#shared/rules/form.ts';
+import type { ApiKeyAccess } from '#shared/vocabulary/apps.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
 import { type Account, accountOfToken, type Member, memberOf } from './accounts.ts';
+import { API_KEY_PREFIX, holderOfKey } from './api-keys.ts';
 import { namingChange } from './live-events.ts';
 import { isNoRoom } from './no-room.ts';
 import { forbidden, Refusal } from './refusal.ts';
 import { readJson } from './requests/bodies.ts';
+import { holderOfSideSession, SIDE_SESSION_PREFIX, type SideSession } from './side-sessions.ts';
 import { nextTurn } from './turns.ts';
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
@@ -65,6 +68,10 @@ type Given<Sees, Body, Query, Headers> = {
 type Access = {
   can?: Permission | 'everyone';
   guests?: boolean;
+  /** Also scripts with a key of the API get here: with any key, or only with one that may change things. */
+  key?: ApiKeyAccess;
+  /** So do phones with a session of this kind for another organization. */
+  side?: SideSession;
   sees?: Record<string, Finder<unknown, never>>;
 };
 
@@ -93,7 +100,8 @@ export function route<
 >(
   method: Does,
   path: Path,
-  needs: Permitted<Does> & { guests?: boolean; sees?: Sees } & Declared<Path> &
+  needs: Permitted<Does> &
+    Pick<Access, 'guests' | 'key' | 'side'> & { sees?: Sees } & Declared<Path> &
     Rules<Body, Query, Headers> &
     Answered,
   handle: (given: Given<Sees, Body, Query, Headers> & { member: Member }) => unknown,
@@ -128,7 +136,9 @@ export function accountRoute<
 >(
   method: Method,
   path: Path,
-  needs: { sees?: Sees } & Declared<Path> & Rules<Body, Query, Headers> & Answered,
+  needs: Pick<Access, 'key' | 'side'> & { sees?: Sees } & Declared<Path> &
+    Rules<Body, Query, Headers> &
+    Answered,
   handle: (given: Given<Sees, Body, Query, Headers> & { account: Account }) => unknown,
 ): Route {
   const admit = (account: Account) => account;
@@ -169,11 +179,18 @@ export function cookieValue(request: Request, name: string): string | undefined 
   return new RegExp(`(?:^|; *)${name}=([^;]+)`).exec(request.headers.get('cookie') ?? '')?.[1];
 }
 
-function signedIn(request: Request): Account {
-  const token = sessionToken(request);
-  const account = token && accountOfToken(token);
+function signedIn(request: Request, side?: SideSession): Account {
+  const token = sessionToken(request) ?? '';
+  const isSide = token.startsWith(SIDE_SESSION_PREFIX);
+  const account = isSide ? holderOfSideSession(token, side) : accountOfToken(token);
   if (!account) throw new Refusal(401, 'signed_out', 'You are signed out. Sign in again.');
   return account;
+}
+
+/** Who asks with a key of the API; nothing for requests without one. */
+function keyHolder(request: Request, reach: ApiKeyAccess | undefined): Account | undefined {
+  const token = bearerToken(request);
+  return token?.startsWith(API_KEY_PREFIX) ? holderOfKey(token, reach) : undefined;
 }
 
 /** Other sites cannot add this header, so a request that carries it comes from our own pages. */
@@ -190,12 +207,14 @@ function apiRoute<Who, Handed>(
   admit: (account: Account) => Who,
   handle: (who: Who, given: Handed) => unknown,
 ): Route {
-  const { sees = {}, apartFrom, ...rules } = needs;
+  const { sees = {}, apartFrom, key, side, ...rules } = needs;
   const answer = (request: Request, values: Record<string, string>) =>
     answering(async () => {
       await nextTurn();
-      if (method !== 'GET') refuseOtherSites(request);
-      const who = admit(signedIn(request));
+      const holder = keyHolder(request, key);
+      // No browser adds a key by itself.
+      if (!holder && method !== 'GET') refuseOtherSites(request);
+      const who = admit(holder ?? signedIn(request, side));
       const body = rules.body && (await readJson(request, rules.maxBytes));
       // Nothing is awaited from here to the handler, so what a person may reach now they may still reach there.
       const found = Object.entries(values).map(([name, value]) => [

@@ -29,6 +29,15 @@ export const settings = {
     microsoft: { id: process.env.VARNO_MICROSOFT_ID ?? '', secret: process.env.VARNO_MICROSOFT_SECRET ?? '' },
   },
   /**
+   * Halvo Time, the time tracker: its address, and what it gave this server to ask people for their consent. Without it, a
+   * server for this computer alone has a stand-in; others do not offer it.
+   */
+  halvoTime: {
+    url: (process.env.VARNO_TIME_URL ?? '').replace(/\/+$/, ''),
+    id: process.env.VARNO_TIME_ID ?? '',
+    secret: process.env.VARNO_TIME_SECRET ?? '',
+  },
+  /**
    * A public list of e-mail providers and their servers, which is asked for a domain that this server does not know. With
    * "none" it is not asked.
    */
@@ -100,6 +109,14 @@ export const settings = {
     /** How many of its tokens each organization may use in a month; 0: as many as it likes. */
     monthlyTokens: Number(process.env.VARNO_AI_MONTHLY_TOKENS ?? 20_000_000),
   },
+  /**
+   * What translates messages: the address and the key of any server that speaks LibreTranslate's interface. It should be one
+   * of your own: the page "Language" promises people that their words are kept nowhere else.
+   */
+  translation: {
+    url: (process.env.VARNO_TRANSLATION_URL ?? '').trim().replace(/\/+$/, ''),
+    key: process.env.VARNO_TRANSLATION_KEY ?? '',
+  },
   /** Who sends the app's own e-mails, such as invitations. Without a server they lie in the development outbox. */
   appMail: {
     address: process.env.VARNO_APP_MAIL_ADDRESS || 'no-reply@varno.localhost',
@@ -138,6 +155,26 @@ export const settings = {
    * installed apps update themselves from /api/desktop/files.
    */
   desktopApps: process.env.VARNO_DESKTOP_APPS ?? '',
+  /**
+   * The phone app. `app`: for iPhones the maker's team and the app's identifier, with a dot between; for Android the app's
+   * name and, behind it, the fingerprints of its signing keys. `key`: the file that Apple or Google gave for pushes.
+   * `release`: the newest one in the store, as JSON: `{ "version", "build", "notes", "storeUrl" }`.
+   */
+  phones: {
+    ios: {
+      app: (process.env.VARNO_IOS_APP ?? '').trim(),
+      key: process.env.VARNO_APPLE_PUSH_KEY ?? '',
+      keyId: process.env.VARNO_APPLE_PUSH_KEY_ID ?? '',
+      push: process.env.VARNO_APPLE_PUSH || 'https://api.push.apple.com',
+      release: process.env.VARNO_IOS_RELEASE ?? '',
+    },
+    android: {
+      app: (process.env.VARNO_ANDROID_APP ?? '').trim(),
+      key: process.env.VARNO_GOOGLE_PUSH_KEY ?? '',
+      push: process.env.VARNO_GOOGLE_PUSH || 'https://fcm.googleapis.com',
+      release: process.env.VARNO_ANDROID_RELEASE ?? '',
+    },
+  },
   /** Origins whose pages may hold the app in a frame, separated by spaces. */
   embedAncestors: (process.env.VARNO_EMBED_ANCESTORS ?? '').split(/\s+/).filter(Boolean),
 };

@@ -7,8 +7,7 @@
  *       startLimit(request);
  *       …
  */
-import { steadyInMs } from './clock.ts';
-import { Refusal } from './refusal.ts';
+import { type Limit, limitOfEach } from './limits.ts';
 import { readJson } from './requests/bodies.ts';
 import { callerAddress, networkOf } from './requests/callers.ts';
 import {
@@ -22,26 +21,10 @@ import {
 } from './routes.ts';
 import { strangersTurn } from './turns.ts';
 
-type Limit = { most: number; withinMs: number; message: string };
-
 /** Counts what comes from each network, one each time or `amount`, and throws once it is too much. */
-export function limitOfNetwork({
-  most,
-  withinMs,
-  message,
-}: Limit): (request: Request, amount?: number) => void {
-  let began = 0;
-  let sums = new Map<string, number>();
-  return (request, amount = 1) => {
-    if (steadyInMs() - began > withinMs) {
-      began = steadyInMs();
-      sums = new Map();
-    }
-    const network = networkOf(callerAddress(request) ?? '');
-    const sum = (sums.get(network) ?? 0) + amount;
-    if (sum > most) throw new Refusal(429, 'too_many', message);
-    sums.set(network, sum);
-  };
+export function limitOfNetwork(limit: Limit): (request: Request, amount?: number) => void {
+  const ofNetwork = limitOfEach(limit);
+  return (request, amount) => ofNetwork(networkOf(callerAddress(request) ?? ''), amount);
 }
 
 /** A school or an office with many people behind one address stays below it. */

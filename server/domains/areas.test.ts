@@ -122,6 +122,7 @@ test('erasing an organization finds its records in each table that has any', () 
     'notificationSettings',
     'pushDevices',
     'seatsElsewhere',
+    'standInCrm',
     'standInEvents',
     'standInGrants',
     'tableChanges',

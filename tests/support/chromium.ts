@@ -31,6 +31,8 @@ export const launchOptions = {
       'NetworkTimeServiceQuerying',
       'AimEnabled',
       'PreconnectToSearch',
+      // The made-up phone's pages, of no network, ask a server of this computer.
+      'LocalNetworkAccessChecks',
     ].join(',')}`,
   ],
 };

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { LANGUAGE_NAMES, LANGUAGES, type Language } from '#shared/languages.ts';
+import { useTranslationStatus } from '#web/ai/public/queries.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { Select } from '#web/foundation/ui/fields.tsx';
@@ -9,7 +10,7 @@ import { PageHead } from '#web/foundation/ui/page.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { deviceLanguage, languageName, setLanguage, translate } from '#web/foundation/words.ts';
 import style from './language-page.module.css';
-import { saveMyLanguage, useMyLanguage, useTranslationStatus } from './queries.ts';
+import { saveMyLanguage, useMyLanguage } from './queries.ts';
 
 export function LanguagePage() {
   const mine = useMyLanguage();

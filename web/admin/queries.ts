@@ -1,7 +1,6 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { Language } from '#shared/languages.ts';
 import type { MyLanguage } from '#shared/records/me.ts';
-import type { TranslationStatus } from '#shared/records/translation.ts';
 import { apiRequest } from '#web/foundation/api.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 
@@ -18,11 +17,3 @@ export async function saveMyLanguage(language: Language | null): Promise<void> {
   await apiRequest('PUT', '/me/language', { language });
   appQueryCache.setQueryData(myLanguageQuery.queryKey, { language });
 }
-
-const translationStatusQuery = queryOptions({
-  queryKey: ['varno', 'translation-status'],
-  meta: { staleOn: {} },
-  queryFn: () => apiRequest<TranslationStatus>('GET', '/translations/status'),
-});
-
-export const useTranslationStatus = () => useQuery(translationStatusQuery);

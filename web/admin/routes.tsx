@@ -28,6 +28,18 @@ export const routes: FeaturePages = {
       ahead: () => void appQueryCache.prefetchQuery(voiceWordsQuery),
     },
     {
+      path: 'connections',
+      page: async () => (await import('./connections/connected-apps-page.tsx')).ConnectedAppsPage,
+    },
+    {
+      path: 'integrations',
+      page: async () => (await import('./connections/apps-and-api-page.tsx')).AppsAndApiPage,
+    },
+    {
+      path: 'connect/halvo-time',
+      page: async () => (await import('./time-tracker/time-connect-page.tsx')).TimeConnectPage,
+    },
+    {
       path: 'live-chat',
       page: async () => (await import('./live-chat/live-chat-page.tsx')).LiveChatSettingsPage,
     },

@@ -16,9 +16,17 @@ const calendarConnectErrors: Record<CalendarConnectError, Word> = {
   signed_out: wordKey('You were signed out. Sign in and connect again.'),
 };
 
-export const connectErrorText = (code: string): string =>
-  translate(
-    Object.hasOwn(calendarConnectErrors, code)
-      ? calendarConnectErrors[code as CalendarConnectError]
-      : calendarConnectErrors.exchange_failed,
-  );
+/** The same where it was Microsoft. */
+const outlookConnectErrors: Partial<Record<CalendarConnectError, Word>> = {
+  denied: wordKey('Outlook Calendar was not connected: permission was not given on Microsoft’s page.'),
+  exchange_failed: wordKey('Microsoft did not finish the connection. Try again.'),
+};
+
+/** `provider`: as the server told it, or nothing. */
+export function connectErrorText(code: string, provider?: string | null): string {
+  const known = Object.hasOwn(calendarConnectErrors, code)
+    ? (code as CalendarConnectError)
+    : 'exchange_failed';
+  const own = provider === 'microsoft' ? outlookConnectErrors[known] : undefined;
+  return translate(own ?? calendarConnectErrors[known]);
+}

@@ -1,7 +1,7 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type {
-  CalendarConnectError,
   CalendarConnection,
+  CalendarConnectResult,
   CalendarEvent,
   CalendarStatus,
 } from '#shared/records/calendars.ts';
@@ -41,12 +41,7 @@ export const startConnect = (provider: CalendarProvider, client?: 'desktop') =>
 
 /** `answer`: what the provider said. */
 export const finishConnect = (answer: Readonly<Record<string, string>>) =>
-  apiRequest<{ connected: CalendarProvider } | { connectError: CalendarConnectError }>(
-    'POST',
-    '/calendar/finish',
-    answer,
-    { patience: LONG_PATIENCE_MS },
-  );
+  apiRequest<CalendarConnectResult>('POST', '/calendar/finish', answer, { patience: LONG_PATIENCE_MS });
 
 export const disconnect = (provider: CalendarProvider) =>
   apiRequest('DELETE', `/calendar${queryString({ provider })}`);

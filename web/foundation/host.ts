@@ -13,7 +13,7 @@ declare global {
   interface Window {
     varnoDesktop?: DesktopBridge;
     /** The phone app's own object, there before its pages load. */
-    varnoPhone?: { isNative: () => boolean };
+    Capacitor?: { isNativePlatform?: () => boolean };
   }
   interface WindowEventMap {
     'varno:navigate': Event;
@@ -22,8 +22,8 @@ declare global {
     'varno:signed-out': Event;
     /** The server answered that the person has to sign in first, or to confirm their sign-in. */
     'varno:sign-in-missing': Event;
-    /** Another organization became the active one. */
-    'varno:org-switched': Event;
+    /** Another organization became the active one. `path`: where the person goes there. */
+    'varno:org-switched': CustomEvent<{ path?: string | undefined } | null> | Event;
     /** The phone app came to the front. */
     'varno:app-active': Event;
   }
@@ -40,7 +40,7 @@ export function setNativeHost(host: NativeHost): void {
 }
 
 /** Known before `nativeHost` is there. */
-export const isNativeApp = (): boolean => window.varnoPhone?.isNative() ?? false;
+export const isNativeApp = (): boolean => window.Capacitor?.isNativePlatform?.() ?? false;
 
 /** Inside the desktop or the phone app, which keep the session and sign in by their own means. */
 export const isHosted = (): boolean => Boolean(nativeHost ?? varnoDesktop);

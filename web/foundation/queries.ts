@@ -167,10 +167,11 @@ export const useQimoStatus = () => useQuery({ ...qimoStatusQuery, enabled: !useI
 
 export const crmLinkQuery = queryOptions({
   queryKey: ['varno', 'crm-link'],
-  meta: { staleOn: {} },
+  meta: { staleOn: { settings: true } },
   queryFn: () => apiRequest<CrmLink>('GET', '/crm-link'),
 });
-export const useCrmLink = () => useQuery(crmLinkQuery);
+/** Nothing for guests. */
+export const useCrmLink = () => useQuery({ ...crmLinkQuery, enabled: !useIsGuest() });
 
 /** The unread messages of each of the person's organizations, by its id. */
 export const orgUnreadQuery = queryOptions({

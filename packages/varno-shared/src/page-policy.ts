@@ -2,11 +2,11 @@
  * GET /api/page-sources: where pages may find GIFs and the media of calls besides their own server, as origins, and whose
  * pages they may hold in a frame.
  */
-export type PageSources = { connect: string[]; pictures: string[]; frames: string[] };
+export type PageSources = { connect: string[]; pictures: string[]; frames: string[]; media?: string[] };
 
 /** What pages may load, for all who serve them. `holders`: origins whose pages may hold them in a frame. */
 export const pagePolicy = (
-  { connect, pictures, frames }: PageSources,
+  { connect, pictures, frames, media = [] }: PageSources,
   holders: readonly string[] = [],
 ): string =>
   [
@@ -16,7 +16,7 @@ export const pagePolicy = (
     ["connect-src 'self'", ...connect],
     ["img-src 'self' data: blob: https:", ...pictures],
     ["frame-src 'self'", ...frames],
-    "media-src 'self' blob:",
+    ["media-src 'self' blob:", ...media],
     "style-src 'self' 'unsafe-inline'",
     "object-src 'none'",
     "base-uri 'none'",

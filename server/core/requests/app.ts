@@ -7,9 +7,10 @@ import { pagePolicy } from '#shared/page-policy.ts';
 import { joinPaths, tvPath } from '#shared/vocabulary/boards.ts';
 import { presentationPaths } from '#shared/vocabulary/presentations.ts';
 import type { Domain } from '../domain.ts';
-import { settings } from '../settings.ts';
 import { rememberCaller } from './callers.ts';
+import { holdersOfApp } from './holders.ts';
 import { pageSources } from './page-sources.ts';
+import { isFromPhone, letPhonesRead } from './phone-pages.ts';
 
 /** What the web server knows of where a request comes from. */
 type Connection = { incoming?: { socket: { remoteAddress?: string } } };
@@ -29,6 +30,7 @@ function keptFor(path: string): string {
 /** Everything the server answers: the areas' routes, and the built web application for all other paths. */
 export function createApp(domains: readonly Domain[], pages: string) {
   const app = new Hono<{ Bindings: Connection | undefined; Variables: { holders?: readonly string[] } }>();
+  app.use((c, next) => (isFromPhone(c.req.raw) ? letPhonesRead(c, next) : next()));
   // Files and streams of events go as they are.
   app.use('/api/*', compress({ threshold: LARGE_ANSWER, contentTypeFilter: /^application\/json/ }));
   for (const { method, path, answer } of domains.flatMap(({ routes = [] }) => routes)) {
@@ -46,7 +48,7 @@ export function createApp(domains: readonly Domain[], pages: string) {
   app.use(compress());
   app.use(async (c, next) => {
     await next();
-    const holders = c.get('holders') ?? settings.embedAncestors;
+    const holders = c.get('holders') ?? holdersOfApp();
     c.header('content-security-policy', pagePolicy(pageSources(), holders));
     c.header('x-content-type-options', 'nosniff');
     c.header('referrer-policy', 'same-origin');

@@ -8,6 +8,7 @@ import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import { grants, withdraw } from '#server/outside/mail-providers/grants.ts';
 import type { CalendarEvent, CalendarStatus } from '#shared/records/calendars.ts';
 import type { MessagePage } from '#shared/records/chat.ts';
+import { ownEvents } from './public/own-events.ts';
 
 const server = openTestServer();
 settings.secretKey = 'a key for tests';
@@ -26,7 +27,7 @@ const google = async ({ ask }: Asking) =>
 
 /** What somebody does on Google's page; answers where its answer is to go. */
 async function decide({ ask }: Asking, account: string, decision: string, more: object = {}, scope?: string) {
-  const { body } = await ask<{ url: string }>('POST', '/calendar/connect', { provider: 'google', ...more });
+  const { body } = await ask<{ url: string }>('POST', '/calendar/connect', more);
   const page = new URL(body.url);
   if (scope !== undefined) page.searchParams.set('scope', scope);
   const form = new URLSearchParams({ visit: page.searchParams.toString(), account, decision });
@@ -39,8 +40,8 @@ const comeBack = async ({ token }: Pick<Person, 'token'>, back: URL) =>
     await server.fetch(back.pathname + back.search, { headers: { cookie: `varno_session=${token}` } })
   ).headers.get('location');
 
-async function connect(person: Person, account: string) {
-  return comeBack(person, await decide(person, account, 'allow'));
+async function connect(person: Person, account: string, more: object = {}) {
+  return comeBack(person, await decide(person, account, 'allow', more));
 }
 
 const events = async ({ ask }: Asking, query = 'range=week&tz=America/Toronto') =>
@@ -71,7 +72,32 @@ test('a calendar is its person’s own, and what comes back belongs to who began
   expect(await error(ben, await decide(ben, 'ben@cal.example', 'allow', {}, 'openid email'))).toBe(
     'no_calendar',
   );
-  expect((await ben.ask('POST', '/calendar/connect', { provider: 'microsoft' })).status).toBe(409);
+});
+
+test('Outlook stands beside Google: its events are read, and its failures are its own', async () => {
+  const { ann } = team();
+  const outlook = { provider: 'microsoft' };
+  const refused = await comeBack(ann, await decide(ann, 'ann@both.example', 'refuse', outlook));
+  expect(refused).toBe('/app/integrations?calendar_error=denied&calendar_provider=microsoft');
+
+  await connect(ann, 'ann@both.example');
+  await connect(ann, 'ann@both.example', outlook);
+  await ann.ask('POST', '/calendar/events', visit());
+  const day = inDays(3);
+  await ann.ask('POST', '/calendar/events', visit({ start: day, end: day, allDay: true }));
+  const read = () => ownEvents(ann, Date.now(), Date.now() + 7 * 86_400_000);
+  const { events, missing } = await read();
+  const ofOutlook = events.filter(({ provider }) => provider === 'microsoft');
+  expect(ofOutlook).toMatchObject([
+    { title: 'Site visit', start: `${inDays(2)}T19:00:00.000Z`, allDay: false },
+    { title: 'Site visit', start: day, end: day, allDay: true },
+  ]);
+  expect([events.length, missing]).toEqual([4, []]);
+
+  withdraw('ann@both.example');
+  expect((await read()).missing.toSorted()).toEqual(['google', 'microsoft']);
+  const { providers } = (await ann.ask<CalendarStatus>('GET', '/calendar')).body;
+  expect(providers.map(({ problem }) => problem?.split(' ')[0])).toEqual(['Google', 'Microsoft']);
 });
 
 test('the desktop app takes the answer of the system’s browser along, where nobody is signed in', async () => {

@@ -1,12 +1,13 @@
 /**
  * People connect their own calendars. The provider sends them back to one address of this server: browsers go on from there
- * to the page with the calendars, and the desktop app is opened, which takes the answer along itself.
+ * to the page with the calendars, and the apps are opened, which take the answer along themselves.
  */
 import { accountOfToken, type Member, memberOf } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { all, get, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { Refusal } from '#server/core/refusal.ts';
+import { isFromPhone } from '#server/core/requests/phone-pages.ts';
 import { openRoute, route, sessionToken } from '#server/core/routes.ts';
 import {
   type ConsentProblem,
@@ -15,19 +16,25 @@ import {
   type ProviderAnswer,
 } from '#server/domains/consents/public/asking.ts';
 import { endConsent, type GivenConsent, saveConsent } from '#server/domains/consents/public/tokens.ts';
-import type { CalendarConnectError, CalendarStatus } from '#shared/records/calendars.ts';
+import type {
+  CalendarConnectError,
+  CalendarConnectResult,
+  CalendarStatus,
+} from '#shared/records/calendars.ts';
 import { calendarConnectRule, calendarProviderRule } from '#shared/rules/calendars.ts';
 import { applyRule } from '#shared/rules/form.ts';
 import { finishMailConnectRule } from '#shared/rules/mailboxes.ts';
 import { CALENDAR_PROVIDERS, type CalendarProvider } from '#shared/vocabulary/calendars.ts';
 
 export const GOOGLE_EVENTS = 'https://www.googleapis.com/auth/calendar.events';
+export const OUTLOOK_EVENTS = 'https://graph.microsoft.com/Calendars.Read';
+const SCOPES: Record<CalendarProvider, string> = { google: GOOGLE_EVENTS, microsoft: OUTLOOK_EVENTS };
 
 const RETURN_PATH = '/app/calendar-connect';
 
-const consents = consentsFor<{ isDesktop: boolean }>({
+const consents = consentsFor<{ isDesktop: boolean; isOnPhone: boolean; provider: CalendarProvider }>({
   returnPath: RETURN_PATH,
-  scopes: { google: [GOOGLE_EVENTS], microsoft: ['https://graph.microsoft.com/Calendars.ReadWrite'] },
+  scopes: { google: [SCOPES.google], microsoft: [SCOPES.microsoft] },
 });
 
 export type Calendar = {
@@ -44,10 +51,8 @@ export const calendarOf = (
 ): Calendar | undefined =>
   get(sql`select * from calendars where membershipId = ${membershipId} and provider = ${provider}`);
 
-/** Nothing here reads calendars at Microsoft. */
-const isAvailable = (provider: CalendarProvider) => provider === 'google' && isOffered(provider);
-
-type Finished = { connected: CalendarProvider } | { connectError: CalendarConnectError };
+export const calendarsOf = (membershipId: string): Calendar[] =>
+  all(sql`select * from calendars where membershipId = ${membershipId} order by provider`);
 
 export const connectingRoutes = [
   route(
@@ -59,7 +64,7 @@ export const connectingRoutes = [
         const calendar = calendarOf(member, provider);
         return {
           provider,
-          available: isAvailable(provider),
+          available: isOffered(provider),
           connected: calendar !== undefined,
           email: calendar?.account ?? null,
           problem: calendar?.problem ?? null,
@@ -72,11 +77,12 @@ export const connectingRoutes = [
     '/calendar/connect',
     { can: 'everyone', body: calendarConnectRule },
     ({ member, body: { provider, client }, request }) => {
-      if (!isAvailable(provider)) {
+      if (!isOffered(provider)) {
         throw new Refusal(409, 'not_set_up', 'This calendar is not set up on Halvo Varno yet.');
       }
       const account = calendarOf(member, provider)?.account;
-      return { url: consents.ask(member, request, provider, { isDesktop: client === 'desktop' }, account) };
+      const about = { isDesktop: client === 'desktop', isOnPhone: isFromPhone(request), provider };
+      return { url: consents.ask(member, request, provider, about, account) };
     },
   ),
   route('POST', '/calendar/finish', { can: 'everyone', body: finishMailConnectRule }, ({ member, body }) =>
@@ -90,16 +96,20 @@ export const connectingRoutes = [
   ),
   openRoute('GET', RETURN_PATH, async (request) => {
     const query = new URL(request.url).searchParams;
-    if (consents.find(query.get('state') ?? '')?.isDesktop) {
+    const visit = consents.find(query.get('state') ?? '');
+    if (visit?.isDesktop || visit?.isOnPhone) {
       query.set('calendar', '1');
-      return goTo('/app/desktop-mail-connect', query);
+      // Phones open the app at the address of mailboxes alone.
+      return goTo(visit.isDesktop ? '/app/desktop-mail-connect' : '/app/mail-connect', query);
     }
     const account = accountOfToken(sessionToken(request) ?? '');
     const member = account && memberOf(account);
     const answer = applyRule(finishMailConnectRule, Object.fromEntries(query));
     const finished = await finishInBrowser(member, answer.ok ? answer.value : { state: '' });
-    const told: Record<string, string> =
-      'connected' in finished ? { calendar: 'connected' } : { calendar_error: finished.connectError };
+    if ('connected' in finished)
+      return goTo('/app/integrations', new URLSearchParams({ calendar: 'connected' }));
+    const { connectError, provider } = finished;
+    const told = { calendar_error: connectError, ...(provider && { calendar_provider: provider }) };
     return goTo('/app/integrations', new URLSearchParams(told));
   }),
 ];
@@ -107,13 +117,17 @@ export const connectingRoutes = [
 const goTo = (path: string, query: URLSearchParams) =>
   new Response(null, { status: 303, headers: { location: `${path}?${query}`, 'cache-control': 'no-store' } });
 
-async function finishInBrowser(member: Member | undefined, answer: ProviderAnswer): Promise<Finished> {
+async function finishInBrowser(
+  member: Member | undefined,
+  answer: ProviderAnswer,
+): Promise<CalendarConnectResult> {
   if (!member || member.guest || member.authenticatorMissing) return { connectError: 'signed_out' };
+  const provider = consents.find(answer.state)?.provider;
   try {
     return await finish(member, answer);
   } catch (error) {
     console.error(error);
-    return { connectError: 'exchange_failed' };
+    return { connectError: 'exchange_failed', provider };
   }
 }
 
@@ -124,12 +138,13 @@ const PROBLEMS: { readonly [Problem in ConsentProblem]?: CalendarConnectError } 
   admin_approval: 'denied',
 };
 
-async function finish(member: Member, answer: ProviderAnswer): Promise<Finished> {
+async function finish(member: Member, answer: ProviderAnswer): Promise<CalendarConnectResult> {
+  const provider = consents.find(answer.state)?.provider;
   const taken = await consents.take(member, answer);
-  if ('problem' in taken) return { connectError: PROBLEMS[taken.problem] ?? 'exchange_failed' };
+  if ('problem' in taken) return { connectError: PROBLEMS[taken.problem] ?? 'exchange_failed', provider };
   const { consent } = taken;
   // Google lets people untick what they do not want to allow.
-  if (!consent.scopes.includes(GOOGLE_EVENTS)) return { connectError: 'no_calendar' };
+  if (!consent.scopes.includes(SCOPES[consent.provider])) return { connectError: 'no_calendar', provider };
   write(() => keepCalendar(member, consent));
   return { connected: consent.provider };
 }
@@ -157,8 +172,7 @@ function disconnect(calendar: Calendar): void {
 }
 
 /** Part of the write in which somebody leaves the team. */
-export const disconnectAllOf = (membershipId: string): void =>
-  all<Calendar>(sql`select * from calendars where membershipId = ${membershipId}`).forEach(disconnect);
+export const disconnectAllOf = (membershipId: string): void => calendarsOf(membershipId).forEach(disconnect);
 
 /** What the person allowed is over: they took it back at the provider, or changed their password there. */
 export function noteProblem(calendar: Calendar, problem: string): void {

@@ -1,11 +1,9 @@
 /** Google Calendar, for the person who connected it. */
 
 import { daysAfter } from '#server/core/days.ts';
-import { Refusal } from '#server/core/refusal.ts';
-import { askProvider } from '#server/domains/consents/public/asking.ts';
-import { accessToken, forgetTokens } from '#server/domains/consents/public/tokens.ts';
 import type { CalendarEvent } from '#shared/records/calendars.ts';
-import { type Calendar, GOOGLE_EVENTS, noteProblem } from './connecting.ts';
+import { askCalendar, readAnswer, webAddress } from './asking.ts';
+import { type Calendar, GOOGLE_EVENTS } from './connecting.ts';
 
 const EVENTS = 'https://www.googleapis.com/calendar/v3/calendars/primary/events';
 const MOST_EVENTS = 250;
@@ -31,7 +29,7 @@ export async function eventsBetween(calendar: Calendar, from: number, to: number
     orderBy: 'startTime',
     maxResults: String(MOST_EVENTS),
   });
-  const { items } = await read<{ items: GoogleEvent[] }>(await ask(calendar, `?${query}`));
+  const { items } = await readAnswer<{ items: GoogleEvent[] }>(calendar, await ask(calendar, `?${query}`));
   return items.filter(({ status }) => status !== 'cancelled').map(asEvent);
 }
 
@@ -70,7 +68,8 @@ export async function makeEvent(calendar: Calendar, event: NewEvent): Promise<Ca
       }),
     }),
   });
-  return asEvent(await read<GoogleEvent>(made.status === 409 ? await ask(calendar, `/${id}`) : made));
+  const answer = made.status === 409 ? await ask(calendar, `/${id}`) : made;
+  return asEvent(await readAnswer<GoogleEvent>(calendar, answer));
 }
 
 function asEvent({ id, summary, location, start, end, hangoutLink, htmlLink }: GoogleEvent): CalendarEvent {
@@ -87,38 +86,5 @@ function asEvent({ id, summary, location, start, end, hangoutLink, htmlLink }: G
   };
 }
 
-/** The stand-in's own pages stand on this server. */
-const webAddress = (link = ''): string | null => (/^(?:https:\/\/|\/[^/])/.test(link) ? link : null);
-
-async function ask(
-  calendar: Calendar,
-  path: string,
-  request: RequestInit = {},
-  isSecond = false,
-): Promise<Response> {
-  const { consentId } = calendar;
-  const answer = await accessToken(consentId, GOOGLE_EVENTS)
-    .then((token) => {
-      if (token === undefined) return undefined;
-      const headers = new Headers(request.headers);
-      headers.set('authorization', `Bearer ${token}`);
-      return askProvider('google', EVENTS + path, { ...request, headers });
-    })
-    .catch((error: unknown) => {
-      console.error(error);
-      throw new Refusal(502, 'unreachable', 'Google Calendar could not be reached. Try again.');
-    });
-  if (answer && answer.status !== 401) return answer;
-  forgetTokens(consentId);
-  // The token may have been taken back early.
-  if (answer && !isSecond) return ask(calendar, path, request, true);
-  const problem = 'Google does not let Halvo Varno into your calendar any more. Connect it again.';
-  noteProblem(calendar, problem);
-  throw new Refusal(409, 'connect_again', problem);
-}
-
-async function read<Answer>(answer: Response): Promise<Answer> {
-  if (answer.ok) return (await answer.json()) as Answer;
-  console.error(`Google Calendar answered ${answer.status}: ${(await answer.text()).slice(0, 500)}`);
-  throw new Refusal(502, 'not_taken', 'Google Calendar did not take this. Try again.');
-}
+const ask = (calendar: Calendar, path: string, request: RequestInit = {}) =>
+  askCalendar(calendar, GOOGLE_EVENTS, EVENTS + path, request);

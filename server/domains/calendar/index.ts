@@ -3,6 +3,7 @@
  *
  * connecting.ts  a calendar is connected and forgotten again
  * google.ts      its events at Google
+ * microsoft.ts   its events at Microsoft, which are only read
  */
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';

@@ -13,10 +13,15 @@ export const chatCommands: Domain['chatCommands'] = [
   { name: 'help', description: 'See what you can type here', usageHint: null },
 ];
 
+/** Those of the app itself: no connected one can take their names. */
+export const ownCommands = (): ChatCommand[] =>
+  fromAreas('chatCommands').flatMap(([, commands]) => commands.map((command) => ({ ...command, app: null })));
+
 export const commandRoutes = [
-  route('GET', '/chat/commands', {}, () => ({
-    data: fromAreas('chatCommands').flatMap(([, commands]) =>
-      commands.map((command): ChatCommand => ({ ...command, app: null })),
-    ),
-  })),
+  route('GET', '/chat/commands', {}, ({ member }) => {
+    const own = ownCommands();
+    const names = new Set(own.map(({ name }) => name));
+    const ofApps = fromAreas('appCommands').flatMap(([, commandsFor]) => commandsFor(member));
+    return { data: [...own, ...ofApps.filter(({ name }) => !names.has(name))] };
+  }),
 ];

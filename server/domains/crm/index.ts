@@ -1,8 +1,50 @@
+/**
+ * The link to the organization's CRM, and its clients. What becomes of them in tickets, chat and files is in `crm-records`.
+ *
+ * link-routes.ts    somebody connects it with a key, and ends that
+ * public/ask.ts     `askCrm`, the one way to it; for a minute nobody waits for one that did not answer
+ * public/link.ts    how the link stands, without asking
+ * public/clients.ts searches, new clients, and who has an address
+ * top-clients.ts    the best tenth of the clients
+ */
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
-import { noLink } from './public/no-link.ts';
+import type { CrmClientEmail } from '#shared/records/addresses.ts';
+import type { CrmClient } from '#shared/records/crm.ts';
+import { crmClientsQuery } from '#shared/rules/crm.ts';
+import { connectDemo } from './demo.ts';
+import { endLink, linkRoutes } from './link-routes.ts';
+import { asClient, offer, searchCrm, wordsOf } from './public/clients.ts';
+import { crmTables } from './tables.ts';
 
 export const domain: Domain = {
   name: 'crm',
-  routes: [route('GET', '/crm-link', {}, () => noLink)],
+  after: ['halvo-crm'],
+  demo: connectDemo,
+  tables: crmTables,
+  notExported: ['crmLinks', 'crmLookups', 'crmTopClients'],
+  atEnd: { organization: ({ organizationId }) => endLink(organizationId) },
+  routes: [
+    ...linkRoutes,
+    route('GET', '/crm/clients', { query: crmClientsQuery }, async ({ member, query }) => {
+      const found = await searchCrm(
+        member,
+        { words: wordsOf(query.q), kinds: ['client'] },
+        { insists: true },
+      );
+      return { data: found.map(asClient).map(({ id, name }): CrmClient => ({ id, name })) };
+    }),
+    route('GET', '/crm/clients/emails', { query: crmClientsQuery }, async ({ member, query }) => {
+      const found = await searchCrm(member, { words: wordsOf(query.q), kinds: ['client'] });
+      return {
+        data: found.flatMap((record): CrmClientEmail[] => {
+          const client = offer(member.organizationId, asClient(record));
+          const { emails = [] } = record;
+          return emails.length > 0
+            ? emails.map((email) => ({ ...client, email }))
+            : [{ ...client, email: null }];
+        }),
+      };
+    }),
+  ],
 };

@@ -90,6 +90,8 @@ export const fileTables = {
   ) strict, without rowid;
   create index waitingCopies on fileCopies (copy, state, askedAt);`,
 
+  'copies of files in the CRM': `alter table fileRecords add column crmUrl text;     -- where it lies there`,
+
   'what speakers wrote under their slides': `
   create table speakerNotes (
     fileId text primary key references fileRecords on delete cascade,

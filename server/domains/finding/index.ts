@@ -14,7 +14,7 @@ export const domain: Domain = {
     route(
       'GET',
       '/search',
-      { guests: true, query: searchQuery },
+      { guests: true, key: 'read', query: searchQuery },
       ({ member, query: { q, conversation } }): SearchResults | FoundMessages =>
         conversation
           ? searchConversation(member, conversation, q)

@@ -4,8 +4,8 @@ import type { Domain } from '#server/core/domain.ts';
 import { startKeepAlive } from '#server/core/event-streams.ts';
 import { emit, openStream } from '#server/core/live-events.ts';
 import { notFound } from '#server/core/refusal.ts';
+import { holdersOfApp } from '#server/core/requests/holders.ts';
 import { openRoute, route } from '#server/core/routes.ts';
-import { settings } from '#server/core/settings.ts';
 import { membersIn, readableConversation } from '#server/domains/chat/public/access.ts';
 import { isDevelopmentOutbox } from '#server/domains/mail/public/outbox.ts';
 import { typingRule } from '#shared/rules/chat.ts';
@@ -42,6 +42,6 @@ export const domain: Domain = {
       ok: true,
       emailDelivery: isDevelopmentOutbox() ? 'development-outbox' : 'smtp',
     })),
-    openRoute('GET', '/api/embed', () => ({ ancestors: settings.embedAncestors })),
+    openRoute('GET', '/api/embed', () => ({ ancestors: holdersOfApp() })),
   ],
 };

@@ -107,7 +107,7 @@ export const domain: Domain = {
   },
   notExported: NOT_EXPORTED,
   routes: [
-    route('GET', '/mailboxes', {}, ({ member }) => ({ data: mailboxesFor(member) })),
+    route('GET', '/mailboxes', { key: 'read' }, ({ member }) => ({ data: mailboxesFor(member) })),
     route(
       'POST',
       '/mailboxes/:mailbox/dev-email',

@@ -28,4 +28,5 @@ export const newEmailTables = {
     basis text                                -- the save that this one changed
   ) strict;
   create index emailDraftsOfOrganization on emailDrafts (organizationId, updatedAt);`,
+  'clients of new e-mails': `alter table newEmails add column client text;     -- of the CRM, as JSON`,
 };

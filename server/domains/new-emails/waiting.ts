@@ -10,6 +10,7 @@ import { dueJob, schedule, scheduleIn } from '#server/core/jobs.ts';
 import { emit } from '#server/core/live-events.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { type Finder, route } from '#server/core/routes.ts';
+import { chosenClient } from '#server/domains/crm/public/clients.ts';
 import { needFiles } from '#server/domains/files/public/access.ts';
 import { carryFiles, releaseFiles } from '#server/domains/files/public/carriers.ts';
 import { fileInfos } from '#server/domains/files/public/records.ts';
@@ -18,7 +19,7 @@ import { canLinkToFiles } from '#server/domains/mail/public/file-links.ts';
 import { hashPassword, isPassword } from '#server/domains/mail/public/locked-emails.ts';
 import { settingsOf } from '#server/domains/settings/public/vavado-settings.ts';
 import { customerNameOf } from '#server/domains/tickets/public/customers.ts';
-import { deliver, openWithEmail } from '#server/domains/tickets/public/first-email.ts';
+import { deliver, type FirstEmail, openWithEmail } from '#server/domains/tickets/public/first-email.ts';
 import { sendingTime } from '#server/domains/tickets/public/sending-time.ts';
 import type { NewEmailResult } from '#shared/records/emails.ts';
 import { type NewEmail, newEmailRule } from '#shared/rules/emails.ts';
@@ -47,6 +48,8 @@ export type NewEmailRow = {
   content: string;
   password: string | null;
   customerName: string | null;
+  /** As JSON. */
+  client: string | null;
   ticketId: string | null;
 };
 
@@ -72,11 +75,8 @@ const waitingEmail: Finder<NewEmailRow> = (id, member, path) => {
 
 export const waitingRoutes = [
   route('POST', '/emails', { can, body: newEmailRule }, async ({ member, body }) => {
-    const { locked, clientKey } = body;
-    const sent = get<NewEmailRow>(
-      sql`select * from newEmails
-          where authorId = ${member.membershipId} and clientKey = ${clientKey} and state = 'sent'`,
-    );
+    const { locked } = body;
+    const sent = sentBefore(member, body);
     if (sent) return needSame(sent, body);
     const password = locked && (await hashPassword(locked.password));
     return write(() => keepBack(member, body, password));
@@ -121,10 +121,46 @@ const isDue = dueJob('send-new-email', ({ id, sendAt }: { id: string; sendAt: st
   whenWritten(() => void deliver(messageId).catch(console.error));
 });
 
+const sentBefore = ({ membershipId }: Member, { clientKey }: NewEmail) =>
+  get<NewEmailRow>(
+    sql`select * from newEmails
+        where authorId = ${membershipId} and clientKey = ${clientKey} and state = 'sent'`,
+  );
+
+/** What an e-mail has that nobody wrote. */
+export type EmailExtras = Pick<FirstEmail, 'categoryId' | 'buttons' | 'client'>;
+
+/**
+ * Sends an e-mail without waiting for Undo, and answers once the mail server has. The same key is one e-mail. `sent`: part of the
+ * write in which it gets its ticket.
+ */
+export async function sendAtOnce(
+  member: Member,
+  email: NewEmail,
+  extras: () => EmailExtras,
+  sent: (ticketId: string, messageId: string) => void,
+): Promise<string> {
+  const earlier = sentBefore(member, email);
+  if (earlier) {
+    const { ticket } = await needSame(earlier, email);
+    if (!ticket) throw notFound('This email was sent, and its ticket is not here any more.');
+    return ticket.id;
+  }
+  const { ticketId, messageId } = write(() => {
+    const { held } = keepBack(member, email, null);
+    const waiting = ownEmail(held?.holdId ?? '', member, {});
+    const gone = letGo(waiting, extras());
+    sent(gone.ticketId, gone.messageId);
+    return gone;
+  });
+  await deliver(messageId);
+  return ticketId;
+}
+
 /** Part of a write. What comes again under the same key takes the place of what still waits. */
 function keepBack(member: Member, email: NewEmail, password: string | null): NewEmailResult {
   const { organizationId, membershipId: authorId } = member;
-  const { mailboxId, clientKey, fileIds, sendAt: chosen, draft, to } = email;
+  const { mailboxId, clientKey, fileIds, sendAt: chosen, draft, to, crmClientId } = email;
   const earlier = get<NewEmailRow>(
     sql`select * from newEmails where authorId = ${authorId} and clientKey = ${clientKey}`,
   );
@@ -144,6 +180,7 @@ function keepBack(member: Member, email: NewEmail, password: string | null): New
     content: JSON.stringify(contentOf(email)),
     password,
     customerName: customerNameOf(member, to[0] ?? ''),
+    client: crmClientId && JSON.stringify(chosenClient(organizationId, crmClientId)),
   };
   if (earlier) update('newEmails', written, sql`id = ${id}`);
   else insert('newEmails', { id, organizationId, authorId, clientKey, ...written });
@@ -181,6 +218,9 @@ const contentOf = (email: NewEmail): EmailContent => {
 
 export const readContent = ({ content }: NewEmailRow): EmailContent => JSON.parse(content) as EmailContent;
 
+const clientOf = ({ client }: NewEmailRow): ReturnType<typeof chosenClient> | null =>
+  JSON.parse(client ?? 'null');
+
 const markOf = (content: string) => createHash('sha256').update(content).digest('base64url');
 
 /** The answer to the first attempt was lost. Whoever has changed the e-mail since has to know that the old one left. */
@@ -201,10 +241,11 @@ async function needSame(sent: NewEmailRow, email: NewEmail): Promise<NewEmailRes
 }
 
 /** Part of a write: the e-mail gets its ticket. After it, `deliver` has to take the message to the mail server. */
-function letGo(email: NewEmailRow): { ticketId: string; messageId: string } {
+function letGo(email: NewEmailRow, extras: EmailExtras = {}): { ticketId: string; messageId: string } {
   const { id, authorId, scheduled } = email;
   releaseFiles(id);
-  const sent = openWithEmail({ ...email, ...readContent(email) });
+  const client = clientOf(email);
+  const sent = openWithEmail({ ...email, ...readContent(email), client, ...extras });
   update(
     'newEmails',
     { state: 'sent', ticketId: sent.ticketId, content: markOf(email.content) },
@@ -229,7 +270,9 @@ function stop({ id, state, scheduled, authorId }: NewEmailRow): boolean {
 function keepAsDraft(member: Member, email: NewEmailRow): void {
   const { fileIds: _, lockedDays, ...written } = readContent(email);
   const locked = lockedDays === 7 || lockedDays === 30 ? { days: lockedDays } : null;
-  saveDraft(member, randomUUID(), email.mailboxId, { ...written, client: null, locked });
+  const client = clientOf(email);
+  const known = client?.name ? { ...client, name: client.name } : null;
+  saveDraft(member, randomUUID(), email.mailboxId, { ...written, client: known, locked });
 }
 
 const tellWriter = (authorId: string) => emit({ membershipIds: [authorId] }, { type: 'scheduled_email' });

@@ -16,7 +16,7 @@ export function meOf(account: Account, address: string): Me {
     recentAuthUntil: string | null;
   }>(
     sql`select displayName, email, appearance, recentAuthUntil
-        from sessions join users on users.id = userId where sessions.id = ${sessionId}`,
+        from users left join sessions on sessions.id = ${sessionId} where users.id = ${userId}`,
   );
   if (!row) throw notFound();
   const organizations = all<Organization>(

@@ -176,7 +176,7 @@ export const domain: Domain = {
     route(
       'PUT',
       '/chat/messages/:message/vote',
-      { ...inChat, body: pollVoteRule },
+      { ...inChat, key: 'write', body: pollVoteRule },
       ({ member, message, body }) =>
         write(() => {
           vote(member, message.id, pollFor(member, message.id), body.options);

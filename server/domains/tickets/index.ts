@@ -30,6 +30,7 @@ import { listTickets } from './inbox/list.ts';
 import { listSent } from './inbox/sent.ts';
 import { takeMail } from './messages/incoming-mail.ts';
 import { messageRoutes } from './messages/message-routes.ts';
+import { tellOfAttachment } from './messages/messages.ts';
 import { emailPdfRoute } from './print/email-pdf.ts';
 import { visibleTicket, visibleTickets } from './public/access.ts';
 import { addDemoFiles } from './public/demo-files.ts';
@@ -66,6 +67,9 @@ export const domain: Domain = {
   },
   settled: allDelivered,
   takeMail,
+  tellOfFile: (fileId, arrival) => {
+    if (arrival === 'filed') tellOfAttachment(fileId);
+  },
   exports: {
     Tickets: (reader) =>
       sql`select number, subject, tickets.status, priority, categories.name as category, mailboxes.address as mailbox,
@@ -108,6 +112,7 @@ export const domain: Domain = {
     'stoppedReplies',
     'sharingTurns',
     'sortedTickets',
+    'bulkAnswers',
   ],
   atEnd: {
     email: ({ ticketMessageId }) => eraseEmail(ticketMessageId),
@@ -125,24 +130,32 @@ export const domain: Domain = {
     { name: 'ticket', description: 'Make an internal ticket for the team', usageHint: 'what needs doing' },
   ],
   routes: [
-    route('GET', '/tickets', { can: 'ticket.view', query: ticketListQuery }, ({ member, query }) => ({
-      data: listTickets(member, query),
-    })),
+    route(
+      'GET',
+      '/tickets',
+      { can: 'ticket.view', key: 'read', query: ticketListQuery },
+      ({ member, query }) => ({
+        data: listTickets(member, query),
+      }),
+    ),
     route('GET', '/tickets/counts', { can: 'ticket.view' }, ({ member }) => ticketCounts(member)),
-    route('POST', '/tickets/bulk', { can: 'ticket.work', body: ticketBulkRule }, ({ member, body }) =>
-      changeMany(member, body),
+    route(
+      'POST',
+      '/tickets/bulk',
+      { can: 'ticket.work', key: 'write', body: ticketBulkRule },
+      ({ member, body }) => changeMany(member, body),
     ),
     ...sharingRoutes,
     route(
       'GET',
       '/tickets/:ticket',
-      { can: 'ticket.view', sees: { ticket: visibleTicket } },
+      { can: 'ticket.view', key: 'read', sees: { ticket: visibleTicket } },
       ({ member, ticket }) => ticketFor(member, ticket.id),
     ),
     route('GET', '/sent', { can: 'ticket.view', query: sentListQuery }, ({ member, query }) =>
       listSent(member, query),
     ),
-    route('GET', '/categories', {}, ({ member }) => ({ data: categoriesFor(member) })),
+    route('GET', '/categories', { key: 'read' }, ({ member }) => ({ data: categoriesFor(member) })),
     route('GET', '/inbox-whose', {}, ({ member }) => savedWhose(member) ?? unsaved),
     route('PUT', '/inbox-whose', { can: 'everyone', body: inboxWhoseRule }, ({ member, body }) => {
       saveWhose(member, body);

@@ -85,6 +85,18 @@ export function appsOf(userId: string): Omit<ElsewhereApp, 'pending'>[] {
   });
 }
 
+type Role = Seat['role'];
+
+/** What the person may do in one of them; null when they are not there. */
+export const roleAt = (product: string, orgId: string, userId: string): Role | null =>
+  get<Pick<Seat, 'role'>>(
+    sql`select role from seatsElsewhere
+        where product = ${product} and orgId = ${orgId} and email = ${emailOf(userId)}`,
+  )?.role ?? null;
+
+/** Part of a write. */
+export const giveSeat = (seat: Seat): void => insert('seatsElsewhere', seat);
+
 type Removal = { product: string; orgId: string; userId: string; byId: string };
 
 /** Takes somebody out, if whoever asks may do that there. Answers why not, or null. */

@@ -1,4 +1,4 @@
-/** Google Calendar for the accounts of the stand-in. Invitations lie in the development outbox. */
+/** Google Calendar and Outlook for the accounts of the stand-in. Invitations lie in the development outbox. */
 import { all, get, insert, sql, write } from '#server/core/database.ts';
 import { keepInOutbox } from '#server/domains/mail/public/outbox.ts';
 import { grantOf } from './grants.ts';
@@ -38,13 +38,33 @@ export async function answerCalendar(request: Request): Promise<Response> {
   const [, id] = /\/events\/([^/]+)$/.exec(pathname) ?? [];
   if (request.method === 'POST') return addEvent(account, (await request.json()) as Event);
   if (id !== undefined) return eventWith(account, id) ?? Response.json({ error: {} }, { status: 404 });
-  const events = all<{ event: string }>(
-    sql`select event from standInEvents
-        where account = ${account} and startAt < ${query.get('timeMax')} and endAt > ${query.get('timeMin')}
-        order by startAt`,
-  );
-  return Response.json({ items: events.map(({ event }) => JSON.parse(event) as Event) });
+  return Response.json({ items: eventsBetween(account, query.get('timeMin'), query.get('timeMax')) });
 }
+
+export const OUTLOOK_EVENTS = 'https://graph.microsoft.com/v1.0/me/calendarView';
+
+/** Whoever has the same address at Google has the same events there. */
+export function answerOutlook(request: Request): Response {
+  const grant = grantOf(request);
+  if (!grant?.scopes.includes('Calendars.Read')) return Response.json({ error: {} }, { status: 401 });
+  const query = new URL(request.url).searchParams;
+  const events = eventsBetween(grant.account, query.get('startDateTime'), query.get('endDateTime'));
+  const inUtc = (time: Time) => ({ dateTime: `${momentOf(time).slice(0, 19)}.0000000`, timeZone: 'UTC' });
+  const value = events.map(({ id, summary, start, end }) => ({
+    id,
+    subject: summary,
+    isAllDay: start.date !== undefined,
+    start: inUtc(start),
+    end: inUtc(end),
+  }));
+  return Response.json({ value });
+}
+
+const eventsBetween = (account: string, from: string | null, to: string | null): Event[] =>
+  all<{ event: string }>(
+    sql`select event from standInEvents
+        where account = ${account} and startAt < ${to} and endAt > ${from} order by startAt`,
+  ).map(({ event }) => JSON.parse(event) as Event);
 
 function eventWith(account: string, id: string): Response | undefined {
   const found = get<{ event: string }>(

@@ -13,7 +13,7 @@ import { isFromHere } from '#server/core/requests/callers.ts';
 import { openRoute } from '#server/core/routes.ts';
 import { onLoopback } from '#server/core/settings.ts';
 import { CONSENT_PROVIDERS, type ConsentProvider } from '#shared/vocabulary/mailboxes.ts';
-import { answerCalendar, calendarTables, GOOGLE_EVENTS } from './calendars.ts';
+import { answerCalendar, answerOutlook, calendarTables, GOOGLE_EVENTS, OUTLOOK_EVENTS } from './calendars.ts';
 import { codeFor, giveTokens, grantOfToken, grants, tableChanges, withdraw } from './grants.ts';
 import { accountPage, consentPage } from './pages.ts';
 import { takeGraphMail } from './sent-mail.ts';
@@ -36,6 +36,7 @@ const SERVICES: Readonly<Record<string, Service>> = {
   'https://graph.microsoft.com/v1.0/me/sendMail': takeGraphMail,
   [GOOGLE_EVENTS]: answerCalendar,
   [`${GOOGLE_EVENTS}/`]: answerCalendar,
+  [OUTLOOK_EVENTS]: answerOutlook,
 };
 
 /** What the provider would answer. */

@@ -11,6 +11,7 @@ const SCOPES: Readonly<Record<string, string>> = {
   'https://outlook.office.com/IMAP.AccessAsUser.All': 'Read and sort the email of this account',
   'https://graph.microsoft.com/Mail.Send': 'Send email from this account',
   'https://www.googleapis.com/auth/calendar.events': 'See and edit events in this calendar',
+  'https://graph.microsoft.com/Calendars.Read': 'See events in this calendar',
 };
 /** Who it is, and that it lasts: providers do not speak of these. */
 const UNSPOKEN = ['openid', 'email', 'profile', 'offline_access'];

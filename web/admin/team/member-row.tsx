@@ -11,6 +11,7 @@ import { Badge } from '#web/foundation/ui/badge.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import fields from '#web/foundation/ui/fields.module.css';
 import { translate } from '#web/foundation/words.ts';
+import { TimeClockTag } from '../time-tracker/time-clock-tag.tsx';
 import { PersonRow } from './person-row.tsx';
 import style from './team-page.module.css';
 
@@ -48,7 +49,8 @@ export function MemberRow({
       name={nickname ? `${name} (${nickname})` : name}
       badges={
         <>
-          {isOneself && <Badge>{translate('You')}</Badge>} <FirstSignInBadge firstSignIn={firstSignIn} />
+          {isOneself && <Badge>{translate('You')}</Badge>} <TimeClockTag membershipId={id} />{' '}
+          <FirstSignInBadge firstSignIn={firstSignIn} />
         </>
       }
       facts={[email, translate('joined {date}', { date: formatDate(joinedAt) })]}

@@ -43,7 +43,7 @@ export function CalendarsSection() {
       </header>
       {problem && (
         <div className={style.notice}>
-          <Notice kind="error">{connectErrorText(problem)}</Notice>
+          <Notice kind="error">{connectErrorText(problem, address.get('calendar_provider'))}</Notice>
         </div>
       )}
       <p className={style.lead}>
@@ -106,7 +106,7 @@ function CalendarProviderRow({ calendar }: { calendar: CalendarConnection }) {
         </>
       )}
       {!connected && available && (
-        <Button size="sm" busy={connecting.isPending} onClick={connect}>
+        <Button variant="secondary" size="sm" busy={connecting.isPending} onClick={connect}>
           {isGoogle ? translate('Connect Google Calendar') : translate('Connect Outlook Calendar')}
         </Button>
       )}

@@ -25,6 +25,7 @@ import type { MessagePages } from '../data/use-messages.ts';
 import { openQuickReactions } from '../reactions/open-bar.ts';
 import { usualReactionsQuery } from '../reactions/queries.ts';
 import { heldByFinger } from '../reactions/reaction-bar.tsx';
+import { useTranslatedMessages } from '../rows/in-other-languages.ts';
 import { MessageRow } from '../rows/message-row.tsx';
 import { PendingMessageRow } from '../rows/pending-message-row.tsx';
 import { useRenewedTarget, useReplyActions } from '../rows/reply-context.tsx';
@@ -116,6 +117,7 @@ export function MessageList({
   useReadMark(end, conversation.id, inThread || hasNewer ? null : (newest?.seq ?? null), readSeq);
   const reply = useReplyActions();
   useRenewedTarget(messages);
+  useTranslatedMessages(messages);
   const longPress = useLongPress(openReactionsAt, { ...heldByFinger, accepts: isOnMessage });
   useQuery({ ...usualReactionsQuery, enabled: !useIsGuest(), notifyOnChangeProps: [] });
   useSwipeToReply(scroller, (id) => {

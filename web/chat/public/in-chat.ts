@@ -27,6 +27,8 @@ export type InChat = {
   HeadButton?: ComponentType<OfConversation>;
   /** Behind who somebody is, in the head of a direct conversation. */
   HeadBadge?: ComponentType<OfConversation>;
+  /** Behind somebody's name, in the list of a conversation's people. */
+  PersonBadge?: ComponentType<{ membershipId: string }>;
   /** Under the head, while something of the conversation goes on. */
   Bar?: ComponentType<OfConversation>;
   /** A section at the end of the panel about the conversation. */

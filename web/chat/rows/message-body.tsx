@@ -1,4 +1,5 @@
 import type { ChatMessage } from '#shared/records/chat.ts';
+import { TranslatedText } from '#web/ai/public/translated-text.tsx';
 import { MessageFiles } from '#web/files/public/message-files.tsx';
 import { type VoiceNoteOwner, VoiceNoteOwnerContext } from '#web/files/public/voice-note-owner.ts';
 import { useAgoText } from '#web/foundation/ago.tsx';
@@ -63,7 +64,7 @@ const asOwner = (message: ChatMessage): VoiceNoteOwner => ({
 /** What the message says: its text, or the card in place of it. */
 function Said({ isEditing, onEdited, ...inRow }: Omit<BodyProps, 'onOpenThread'>) {
   const { message } = inRow;
-  const { deleted, kind, text, mentions, edited, linkNote } = message;
+  const { id, deleted, kind, text, mentions, edited, linkNote } = message;
   if (deleted) return <p className={style.deleted}>{translate('Message deleted')}</p>;
   if (kind === 'email') return <EmailText message={message} />;
   if (isEditing) return <MessageEditForm message={message} onDone={onEdited} />;
@@ -71,7 +72,12 @@ function Said({ isEditing, onEdited, ...inRow }: Omit<BodyProps, 'onOpenThread'>
   if (!text || linkNote) return null;
   return (
     <div className={style.says}>
-      <ChatText text={text} mentions={mentions} />
+      <TranslatedText
+        of={{ kind: 'chat', id, text }}
+        draw={(text) => <ChatText text={text} mentions={mentions} />}
+      >
+        <ChatText text={text} mentions={mentions} />
+      </TranslatedText>
       {edited && <small>{translate('(edited)')}</small>}
     </div>
   );

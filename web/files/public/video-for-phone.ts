@@ -1,7 +1,8 @@
 /** How the page hands a video to the phone app, and when it gives up waiting for one. */
+
+import { dataAddress } from '#web/foundation/data-address.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { translate } from '#web/foundation/words.ts';
-import { dataAddress } from '../data-address.ts';
 
 /** The person did not want it any more. Nobody needs to be told. */
 export class CancelledError extends Error {

@@ -1,7 +1,7 @@
 /** Small pictures of files that have not reached the server yet, as `data:` addresses. */
 
 import { atMost } from '#shared/at-most.ts';
-import { dataAddress } from '../data-address.ts';
+import { dataAddress } from '#web/foundation/data-address.ts';
 import { fitWithin, redrawPicture } from './redraw-picture.ts';
 
 const VIDEO_NAME = /\.(mov|mp4|m4v|3gp|3g2|mkv|webm|avi|wmv|asf|flv|mpg|mpeg|ts|m2ts|mts)$/i;

@@ -16,6 +16,9 @@ const OF_A_PERSON = [
   'halvovarno-tutorials:',
   'halvovarno-lc:',
   'varno-presentation:',
+  'halvo-qimo-recent:',
+  // What the phone asked for: a call, a conversation.
+  'varno.pending-',
 ];
 
 /** The same for what a tab keeps: a visit to an organization that asked Halvo Support for help. */
@@ -35,6 +38,9 @@ export function wipeDevice(): void {
     if (key.startsWith(OF_A_PERSON_IN_TAB)) keepInTab(key, null);
   }
 }
+
+/** Whether it is the person who used this device last. */
+export const isDeviceOf = (userId: string): boolean => readFromDevice(OWNER) === userId;
 
 /**
  * Somebody is signed in: what another person left here goes. Their own work is still there when their session ended by

@@ -30,6 +30,14 @@ export function postToCrmHost<Message extends CrmMessage>(message: Message): voi
   if (crmEmbed.crmOrigin) window.parent.postMessage(message, crmEmbed.crmOrigin);
 }
 
+/** Opens a page of the CRM: in the page that holds the app when it is there, else in a tab of its own. */
+export function openCrmLink(address: string, crmUrl: string | null | undefined): void {
+  const url = URL.parse(address);
+  if (crmEmbed.active && url && url.origin === URL.parse(crmUrl ?? '')?.origin) {
+    postToCrmHost({ v: 1, type: 'varno:open-crm', path: url.pathname + url.search + url.hash });
+  } else window.open(address, '_blank', 'noopener');
+}
+
 /** Where the app starts anew; it stays embedded. */
 export function appHomeUrl(): string {
   const { crmOrigin } = crmEmbed;

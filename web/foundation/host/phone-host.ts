@@ -50,6 +50,8 @@ export type NativeHost = {
    * mailboxes page, or nothing when the person closed the browser.
    */
   connectMailbox?: (startUrl: string) => Promise<Record<string, string> | undefined>;
+  /** The same for other consents: answers what the provider said, as it came back. */
+  askConsent?: (startUrl: string) => Promise<Record<string, string> | undefined>;
   /** The newest photos and videos of the phone, at most 24. `mayAsk`: it may ask the person for access now. */
   recentPhotos?: (mayAsk: boolean) => Promise<{ access: PhotoAccess; photos: readonly RecentPhoto[] }>;
   /** Those of them as files. Videos that stay larger than `maxVideoBytes` come back by name only. */
@@ -66,7 +68,36 @@ export type NativeHost = {
   /** Slides show on a second screen. */
   display?: PhoneDisplay;
   shrinkVideo?: (video: File, how: ShrinkVideo) => Promise<{ file?: File; size: number }>;
+  /** Uploads go on while the app is in the background. */
+  keepSending: (uploads: { active: number; percent: number }) => Promise<void>;
+  /** Opens an address in a browser inside the app. Fails when that does not open. */
+  openExternal: (address: string) => Promise<void>;
+  /** The number of the installed build; null where the phone does not tell. */
+  appBuild: () => Promise<string | null>;
+  /** Opens the app's page in the store. Answers whether anything opened. */
+  openStore: (address: string) => Promise<boolean>;
+  /** Where people delete their account: not from the phone. */
+  deleteAccountUrl: null;
+  recorder?: PhoneRecorder;
 };
+
+/** Records a meeting, also with the screen locked. Each `on…` returns what ends it. */
+export type PhoneRecorder = {
+  start: (meeting: { meetingId: string; firstSeq: number; pieceSeconds: number }) => Promise<unknown>;
+  pause: () => Promise<unknown>;
+  resume: () => Promise<unknown>;
+  stop: () => Promise<unknown>;
+  state: () => Promise<{ meetingId: string | null; recording: boolean; paused: boolean }>;
+  pieces: (meetingId: string) => Promise<readonly RecordedPiece[]>;
+  read: (piece: RecordedPiece) => Promise<Blob>;
+  /** The phone may forget the piece. */
+  done: (meetingId: string, seq: number) => Promise<unknown>;
+  onPiece: (listener: (piece: RecordedPiece) => void) => () => void;
+  onInterrupted: (listener: () => void) => () => void;
+};
+
+/** `path`: on the phone. */
+export type RecordedPiece = { seq: number; seconds: number; path: string; type: string };
 
 export type PhoneApp = { id: string; name: string };
 

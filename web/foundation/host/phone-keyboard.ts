@@ -1,6 +1,9 @@
 declare global {
   interface WindowEventMap {
     'varno:keyboard': Event;
+    /** It begins to come or to go. */
+    'varno:keyboard-moving': Event;
+    'varno:keyboard-settled': Event;
   }
 }
 
@@ -11,3 +14,6 @@ export function setKeyboardHeight(pixels: number): void {
   keyboardHeight = pixels;
   window.dispatchEvent(new Event('varno:keyboard'));
 }
+
+/** Marks what keeps its text boxes above the keyboard by itself. */
+export const KEEPS_ABOVE_KEYBOARD = 'data-above-keyboard';

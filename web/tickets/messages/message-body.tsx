@@ -1,9 +1,11 @@
 import { useMemo, useState } from 'react';
 import type { TicketMessage } from '#shared/records/messages.ts';
+import { TranslatedText } from '#web/ai/public/translated-text.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import look from '#web/foundation/look/text.module.css';
 import { translate } from '#web/foundation/words.ts';
 import { MailHtmlView } from '#web/mail/public/mail-view.tsx';
+import { asTranslatable } from '../customer-language.ts';
 import { useEmailTextSize } from '../public/text-size/queries.ts';
 import { ForwardedEmailCard } from './forwarded/forwarded-email-card.tsx';
 import { parseForwardedEmail } from './forwarded/parse-forwarded.ts';
@@ -15,21 +17,25 @@ export function MessageBody({ message }: { message: TicketMessage }) {
   const size = useEmailTextSize();
   const forward = useMemo(() => (kind === 'in' ? parseForwardedEmail(text) : null), [kind, text]);
   const [asItCame, setAsItCame] = useState(false);
+  const translated = asTranslatable(message);
   if (html) {
-    return (
+    // What was forwarded is what there is to read.
+    const isForwarded = kind === 'in' && (forward !== null || isForwardSubject(message.subject));
+    const files = attachments.flatMap(({ file }) => file ?? []);
+    const view = (
       <div>
-        <MailHtmlView
-          html={html}
-          files={attachments.flatMap(({ file }) => file ?? [])}
-          size={size}
-          // What was forwarded is what there is to read.
-          unfolded={kind === 'in' && (forward !== null || isForwardSubject(message.subject))}
-        />
+        <MailHtmlView html={html} files={files} size={size} unfolded={isForwarded} />
       </div>
+    );
+    if (!translated || isForwarded) return view;
+    return (
+      <TranslatedText of={translated} draw={(text) => <PlainText text={text} />}>
+        {view}
+      </TranslatedText>
     );
   }
   if (via === 'chat' && !text && attachments.length > 0) return null;
-  if (!forward) return <PlainText text={text} tidied={kind === 'in'} />;
+  if (!forward) return <PlainText text={text} tidied={kind === 'in'} translated={translated} />;
   return (
     <>
       {asItCame ? <PlainText text={text} /> : <ForwardedEmailCard forward={forward} />}

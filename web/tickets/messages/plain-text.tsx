@@ -1,5 +1,7 @@
 import { useId, useState } from 'react';
 import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
+import { TranslatedText } from '#web/ai/public/translated-text.tsx';
+import type { Translatable } from '#web/ai/public/translations.ts';
 import { ContactText } from '#web/foundation/contact/contact-text.tsx';
 import { inBlocks } from '#web/foundation/long-text/in-blocks.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -12,19 +14,29 @@ type PlainTextProps = {
   text: string;
   /** The lines of a form stand as a list. */
   tidied?: boolean;
+  /** It shows in the reader's language. */
+  translated?: Translatable | undefined;
 };
 
 /** What somebody wrote without HTML, with the earlier messages folded away. */
-export function PlainText({ text, tidied = false }: PlainTextProps) {
+export function PlainText({ text, tidied = false, translated }: PlainTextProps) {
   const { fresh, earlier } = splitQuoted(text);
+  const said =
+    tidied && fresh.trim() ? (
+      <FieldBlocksText text={fresh} />
+    ) : (
+      <p dir="auto" className={classes(style.text, !fresh.trim() && look.muted)}>
+        {fresh.trim() ? <ContactText text={fresh} /> : translate('(no text)')}
+      </p>
+    );
   return (
     <>
-      {tidied && fresh.trim() ? (
-        <FieldBlocksText text={fresh} />
+      {translated ? (
+        <TranslatedText of={translated} draw={(text) => <PlainText text={text} />}>
+          {said}
+        </TranslatedText>
       ) : (
-        <p dir="auto" className={classes(style.text, !fresh.trim() && look.muted)}>
-          {fresh.trim() ? <ContactText text={fresh} /> : translate('(no text)')}
-        </p>
+        said
       )}
       {earlier && <EarlierMessages text={earlier} />}
     </>

@@ -1,6 +1,8 @@
 import { type ComponentProps, type KeyboardEvent, useId, useRef, useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { AfterSending } from '#shared/vocabulary/tickets.ts';
+import { FetchingChip } from '#web/crm/public/crm-card.tsx';
+import { useSharedRecords } from '#web/crm/public/use-shared-records.ts';
 import { AttachButton } from '#web/files/public/sending/attach-button.tsx';
 import { pasteFilesHandler } from '#web/files/public/sending/paste-files.ts';
 import { UploadTray } from '#web/files/public/sending/upload-tray.tsx';
@@ -16,11 +18,13 @@ import { FixVoiceWordPanel } from '#web/foundation/dictation/fix-voice-word-pane
 import { PolishButton } from '#web/foundation/dictation/polish-button.tsx';
 import { useIsDictating } from '#web/foundation/dictation/use-dictation-recorder.ts';
 import { useHeardText, type WrittenText, withSpoken } from '#web/foundation/dictation/written-text.ts';
+import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import { useMediaQuery } from '#web/foundation/look/media-query.ts';
 import { useStorePart } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useSignatureWords } from '#web/mail/public/signature-words.ts';
 import type { AddressListHandle } from '../public/address-list-field.tsx';
@@ -28,6 +32,7 @@ import { sendReply } from './queries.ts';
 import type { Recipients } from './recipients.ts';
 import { ReplyCopies } from './reply-copies.tsx';
 import style from './reply-form.module.css';
+import { TranslationPreview, useReplyInLanguage } from './reply-in-language.tsx';
 import { ReplyText } from './reply-text.tsx';
 import { ReplyTitle, replyHint, replyTitle } from './reply-title.tsx';
 import { SavedRepliesMenu } from './saved-replies-menu.tsx';
@@ -75,6 +80,17 @@ export function ReplyForm({
     place: store,
     addLate: (spoken) => changeReply(store, { text: withSpoken(store.get().text, spoken) }),
   };
+  const toast = useToast();
+  const records = useSharedRecords({
+    conversationId: null,
+    waitForFocus: true,
+    takes: ({ kind, file }) => !product && kind === 'document' && file !== null,
+    onShare: ({ card, file }) => {
+      if (card.kind === 'document' && file) uploads.addReady(file);
+      else if (isEmail) toast(translate('Only documents can go in an email to a customer'), 'error');
+      else toast(translate('Only documents can go to a customer in the chat'), 'error');
+    },
+  });
   const [isChoosingTime, setChoosingTime] = useState(false);
   const [marksDone, setMarksDone] = useState(false);
   const whenDone = useId();
@@ -96,19 +112,27 @@ export function ReplyForm({
       if (!isEmail && isAtDesk) requestAnimationFrame(() => box.current?.focus());
     },
   );
+  const inLanguage = useReplyInLanguage(ticket, store);
+  const { preview } = inLanguage;
   const isBusy = sending.isPending || saving.isPending;
   // Nobody sends half of what they say.
   const isDictating = useIsDictating(store);
-  const canSend = hasText && canSendFiles(uploads, isEmail) && !isBusy && !isDictating;
+  const isFetching = records.fetching.length > 0;
+  const canSend = hasText && canSendFiles(uploads, isEmail) && !isFetching && !isBusy && !isDictating;
 
   function send(then: AfterSending, sendAt?: string) {
-    if (!canSend) return;
+    if (!canSend || preview) return;
     if (!isEmail) {
       sending.mutate({ then });
       return;
     }
     const cc = copies.current?.finish();
     if (cc) sending.mutate({ then, sendAt, recipients: { to: recipients.to, cc } });
+  }
+  function sendTranslated() {
+    const cc = copies.current?.finish();
+    if (!canSend || !preview || !cc) return;
+    sending.mutate({ then: 'waiting', translated: preview.text, recipients: { to: recipients.to, cc } });
   }
   function onKeyDown(event: KeyboardEvent) {
     // In an e-mail, Enter alone always makes a new line.
@@ -131,8 +155,9 @@ export function ReplyForm({
     <>
       <form
         {...fullBox}
+        {...(!product && records.onForm)}
         aria-label={replyTitle(ticket, recipients.to)}
-        className={style.reply}
+        className={classes(style.reply, records.isOver && style.over)}
         noValidate
         onSubmit={(event) => {
           event.preventDefault();
@@ -150,6 +175,7 @@ export function ReplyForm({
           />
         )}
         {!isChoosingTime && <ErrorNotice error={sending.error} />}
+        <ErrorNotice error={inLanguage.translating.error} />
         <AddToVoiceChip box={box} />
         <Words
           store={store}
@@ -164,8 +190,19 @@ export function ReplyForm({
         <div className={style.files}>
           <FixVoiceWordPanel heard={heard} text={written} />
         </div>
+        {preview && (
+          <TranslationPreview
+            {...{ preview, box, canSend }}
+            isSending={sending.isPending}
+            onBack={inLanguage.drop}
+            onSend={sendTranslated}
+          />
+        )}
         {!product && (
           <div className={style.files}>
+            {records.fetching.map((title) => (
+              <FetchingChip key={title} title={title} />
+            ))}
             <UploadTray
               uploads={uploads}
               email={isEmail ? { limitBytes } : undefined}
@@ -204,12 +241,14 @@ export function ReplyForm({
               </Button>
             </>
           )}
-          <SendButtons
-            {...{ isEmail, canSend }}
-            sending={sending.isPending ? sending.variables : undefined}
-            onSendDone={() => send('done')}
-            onLater={() => setChoosingTime(true)}
-          />
+          {!preview && (
+            <SendButtons
+              {...{ isEmail, canSend, inLanguage }}
+              sending={sending.isPending ? sending.variables : undefined}
+              onSendDone={() => send('done')}
+              onLater={() => setChoosingTime(true)}
+            />
+          )}
         </footer>
       </form>
       <SendLaterDialog

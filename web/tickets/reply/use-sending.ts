@@ -16,6 +16,8 @@ export type Sending = {
   sendAt?: string;
   /** Missing where nothing is e-mailed. */
   recipients?: Recipients;
+  /** Goes in place of the text as it was typed. */
+  translated?: string;
 };
 
 export type Sent = Sending & {
@@ -55,7 +57,7 @@ export function useSending(
         newestMessageId: ticket.newestMessageId,
         ...(earlierKeys.length > 0 && { insteadOf: [...earlierKeys] }),
       };
-      const answer = await post(body, text).catch((error: unknown) => {
+      const answer = await post(body, sending.translated ?? text).catch((error: unknown) => {
         // Who may not send any more is told so before anybody looks at the reply, which may have arrived before.
         if (wasRefused(error) && error.status !== 403) forgetAttempt(store, clientKey, error.code === 'sent');
         throw error;

@@ -1,12 +1,14 @@
-import { type CSSProperties, useEffect, useId, useRef } from 'react';
+import { type CSSProperties, useEffect, useId, useMemo, useRef } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
 import { EMAIL_TEXT_SIZE_PX } from '#shared/vocabulary/signatures.ts';
+import { useTranslations } from '#web/ai/public/translations.ts';
 import { dropAreaMark } from '#web/files/public/sending/drop-area.ts';
 import { markPage } from '#web/foundation/look/mark-page.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { asTranslatable } from '../customer-language.ts';
 import { SendHolds } from '../holds/send-holds.tsx';
 import { TicketMessageCard } from '../messages/message-card.tsx';
 import { customerLabel } from '../public/customer-label.ts';
@@ -27,6 +29,7 @@ export function Conversation({ ticket, isLoading }: ConversationProps) {
   const headingId = useId();
   const section = useRef<HTMLElement>(null);
   const opensAt = useOpenAt(section, messages, isLoading);
+  useTranslations(useMemo(() => messages.flatMap((message) => asTranslatable(message) ?? []), [messages]));
   useEffect(() => (section.current ? markWhileWriting(section.current) : undefined), []);
   const size = EMAIL_TEXT_SIZE_PX[useEmailTextSize()];
   return (

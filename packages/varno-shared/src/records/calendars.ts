@@ -30,3 +30,8 @@ export type CalendarEvent = {
 /** Why connecting came to nothing. */
 export type CalendarConnectError =
   'denied' | 'expired' | 'wrong_person' | 'exchange_failed' | 'no_calendar' | 'signed_out';
+
+/** POST /calendar/finish. `provider`: the one that was asked, where that is still known. */
+export type CalendarConnectResult =
+  | { connected: CalendarProvider }
+  | { connectError: CalendarConnectError; provider?: CalendarProvider | undefined };

@@ -22,6 +22,10 @@ export type LiveEvent = { change?: string } & (
         | 'saved'
         /** To people with tasks of theirs: one of them changed. */
         | 'tasks'
+        /** What became of events that connected apps were sent. */
+        | 'deliveries'
+        /** To the person alone: an app has answered their command later, or they have put such an answer away. */
+        | 'command_answers'
         /** Words that dictation should know: the team's, or to the person alone their own. */
         | 'voice_words';
     }
@@ -67,7 +71,8 @@ export type PushPayload = {
       | 'threadId'
       | 'meetingId'
       | 'checkinId'
-      | 'offerId',
+      | 'offerId'
+      | 'callId',
       string
     >
   >;

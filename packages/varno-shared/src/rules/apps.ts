@@ -1,7 +1,8 @@
 import { z } from 'zod';
 import { API_KEY_ACCESS, APP_LIMITS, WEBHOOK_EVENTS } from '../vocabulary/apps.ts';
+import { MESSAGE_TEXT_LIMIT } from '../vocabulary/chat.ts';
 import { inEnglish } from '../words.ts';
-import { id, neededText, trimmedText, webUrl } from './form.ts';
+import { clientKey, id, neededText, trimmedText, webUrl } from './form.ts';
 
 const description = trimmedText(0, APP_LIMITS.description).nullish();
 
@@ -49,8 +50,24 @@ export const runCommandRule = z.object({
   text: trimmedText(0, 4000).default(''),
   /** The thread it was typed in. */
   parentId: id.optional(),
+  clientKey: clientKey.optional(),
 });
 export type RunCommand = z.output<typeof runCommandRule>;
+
+/** What comes to the address of an incoming webhook. */
+export const hookMessageRule = z.object({
+  text: neededText(MESSAGE_TEXT_LIMIT, inEnglish('Send a text, such as {"text": "Hello"}.')),
+  /** A message, in whose thread it answers. */
+  threadId: id.nullish(),
+});
+
+/** What an app answers to a command, at once or later. Others know the second way to say who reads it. */
+export const appAnswerRule = z.object({
+  text: neededText(MESSAGE_TEXT_LIMIT, inEnglish('Send a text, such as {"text": "Hello"}.')),
+  visibility: z.enum(['channel', 'me']).nullish(),
+  response_type: z.enum(['in_channel', 'ephemeral']).nullish(),
+});
+export type AppAnswer = z.output<typeof appAnswerRule>;
 
 export const apiKeySchema = z.object({
   name: neededText(APP_LIMITS.keyName, inEnglish('Give the key a name, such as what will use it.')),

@@ -1,16 +1,62 @@
-/** What the server and the CRM send each other over the link. */
+/**
+ * What the server and the CRM send each other over the link. The server asks below `CRM_API`, with the connection key as its
+ * bearer token:
+ *
+ *     PUT  connection              crmHelloRule             → crmConnectionRule
+ *     POST clients/lookup          crmClientLookupRule      → crmRecordsRule
+ *     POST search                  crmSearchRule            → crmRecordsRule
+ *     POST clients                 newCrmClientRule         → crmRecordRule
+ *     GET  clients/top                                      → crmTopClientsRule
+ *     GET  clients/{id}/summary    ?byUserId=               → crmSummaryRule
+ *     PUT  tickets/{id}            crmTicketRule
+ *     POST documents               ?crmDocumentClientRule, crmDocumentHeaders → crmFiledRule
+ *     GET  documents/{id}/file     ?byUserId=               → the document
+ *     POST shares/redeem           crmRedeemRule            → crmSharedRule
+ *     GET  emails/{id}             ?byUserId=               → crmPreparedEmailRule
+ *     GET  emails/{id}/file        ?byUserId=               → the PDF
+ *     PUT  emails/{id}/outcome     crmEmailOutcomeRule
+ *
+ * What makes something there carries an `idempotency-key`, so that it is made once. The CRM asks the server, with the same key:
+ *
+ *     GET  /api/crm/inboxes                                 → crmMailboxesRule
+ *     POST /api/crm/quote-answers  crmQuoteAnswerRule       → crmQuoteOutcomeRule
+ */
 import { z } from 'zod';
 import {
+  CRM_CARD_KINDS,
   CRM_DOCUMENT_CATEGORIES,
   CRM_DOCUMENT_SOURCES,
   CRM_SEARCH_KINDS,
   CRM_SENT_CATEGORIES,
+  INVOICE_STATES,
   QUOTE_ANSWERS,
   QUOTE_WORDS,
 } from '../vocabulary/crm.ts';
 import { TICKET_STATUSES } from '../vocabulary/tickets.ts';
 import { inEnglish } from '../words.ts';
-import { emailAddress, id, plainEmailAddress, text, trimmedText, utcTime, webUrl } from './form.ts';
+import { crmCardSchema } from './crm.ts';
+import { day, emailAddress, id, plainEmailAddress, text, trimmedText, utcTime, webUrl } from './form.ts';
+
+/** Who connects: the address under which the CRM reaches this server, and its organization there. */
+export const crmHelloRule = z.object({
+  url: webUrl(500),
+  organization: z.object({ id, name: text(1, 160) }),
+});
+
+export const crmConnectionRule = z.looseObject({
+  organization: z.looseObject({ id: text(1, 100), name: text(1, 300) }),
+});
+
+/** A record that was found. Clients have their addresses. */
+export const crmRecordRule = crmCardSchema.extend({
+  emails: z.array(z.string()).optional(),
+  /** Under which the client themself opens it, where `links` asked for that. */
+  clientLink: webUrl(500).nullish(),
+});
+export type CrmRecord = z.output<typeof crmRecordRule>;
+export const crmRecordsRule = z.object({ data: z.array(crmRecordRule) });
+
+export const crmTopClientsRule = z.object({ data: z.array(id) });
 
 const personName = text(0, 120).nullable();
 
@@ -26,6 +72,7 @@ export const crmSearchRule = z
       .max(CRM_SEARCH_KINDS.length)
       .refine((kinds) => new Set(kinds).size === kinds.length, inEnglish('kinds must be unique')),
     clientId: id.optional(),
+    /** Also the addresses under which clients open the records themselves. */
     links: z.boolean().optional(),
     /** The person who searches: the CRM shows what they may see there. */
     byUserId: id,
@@ -70,6 +117,87 @@ export const crmDocumentHeaders = z.looseObject({
 });
 
 export const crmDocumentClientRule = z.object({ clientId: id });
+
+/** Where the document lies now. */
+export const crmFiledRule = z.looseObject({ id, url: webUrl(500) });
+
+export const crmRedeemRule = z.object({ token: z.string(), byUserId: id });
+
+/** A record that a page of the CRM has shared. `file`: it is a document that can be fetched. */
+export const crmSharedRule = z.looseObject({
+  card: crmCardSchema.extend({ kind: z.enum(CRM_CARD_KINDS) }),
+  file: z.looseObject({ fileName: text(1, 255) }).nullable(),
+});
+
+const currency = text(3, 3);
+const minor = z.int();
+const sold = {
+  id,
+  url: webUrl(500),
+  number: z.string(),
+  lines: z.array(z.string()),
+  /** Null where the person may not see amounts. */
+  totalMinor: minor.nullable(),
+  currency,
+  issuedOn: day,
+};
+
+/** What the CRM knows of a client, as far as the person may see it there. */
+export const crmSummaryRule = z.object({
+  moneyHidden: z.boolean(),
+  summary: z
+    .object({
+      /** `top`: among the best tenth. */
+      tier: z.object({ level: z.string() }),
+      client: z.object({
+        /** `business`, or a person. */
+        kind: z.string(),
+        since: day,
+        lastActivityAt: utcTime,
+        lookedAfterBy: z.string().nullable(),
+        url: webUrl(500),
+      }),
+      money: z
+        .object({
+          invoiceCount: z.int(),
+          billedMinor: minor,
+          billedLast12MonthsMinor: minor,
+          owingMinor: minor,
+          overdueMinor: minor,
+          currency,
+          /** Some invoices are in another one, and not in these sums. */
+          otherCurrencies: z.boolean(),
+        })
+        .nullable(),
+      quotes: z
+        .array(z.object({ ...sold, state: z.string(), invoiced: z.boolean(), validUntil: day.nullable() }))
+        .nullable(),
+      jobs: z
+        .array(z.object({ id, url: webUrl(500), title: z.string(), stage: z.string(), open: z.boolean() }))
+        .nullable(),
+      appointments: z
+        .object({
+          last: z.object({ at: utcTime, title: z.string(), status: z.string() }).nullable(),
+          next: z.object({ at: utcTime, title: z.string() }).nullable(),
+        })
+        .nullable(),
+      /** The newest first. */
+      invoices: z.array(z.object({ ...sold, state: z.enum(INVOICE_STATES) })).nullable(),
+      payments: z
+        .array(
+          z.object({
+            receivedOn: day,
+            amountMinor: minor,
+            currency,
+            invoiceNumber: z.string().nullable(),
+            voided: z.boolean(),
+          }),
+        )
+        .nullable(),
+    })
+    .nullable(),
+});
+export type CrmSummary = z.output<typeof crmSummaryRule>;
 
 /** The mailboxes that the CRM may send from. */
 export const crmMailboxesRule = z.object({
@@ -127,7 +255,7 @@ export const crmQuoteAnswerRule = z.looseObject({
   name: trimmedText(0, 120).nullable(),
   note: trimmedText(0, 2000).nullable(),
   amountMinor: z.int().min(0).nullable(),
-  currency: text(3, 3),
+  currency,
   at: utcTime,
 });
 export type CrmQuoteAnswer = z.output<typeof crmQuoteAnswerRule>;

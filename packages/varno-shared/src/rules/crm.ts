@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import { CRM_CARD_KINDS, CRM_KEY_PREFIX } from '../vocabulary/crm.ts';
 import { inEnglish } from '../words.ts';
-import { id, text, trimmedText, webUrl } from './form.ts';
+import { id, looseClientKey, text, trimmedText, webUrl } from './form.ts';
 
 /** Links the CRM. */
 export const crmLinkSchema = z.object({
@@ -17,8 +17,8 @@ export const crmLinkSchema = z.object({
 
 export const crmClientsQuery = z.object({ q: trimmedText(1, 120) });
 
-/** Files a stored file with a client. */
-export const fileInCrmRule = z.object({ clientId: id });
+/** Files a stored file with a client. The same key is the same filing, whose answer may have been lost. */
+export const fileInCrmRule = z.object({ clientId: id, clientKey: looseClientKey.optional() });
 
 /** What a page of the CRM hands over so that the server can fetch the shared record. */
 export const shareTokenSchema = z.object({

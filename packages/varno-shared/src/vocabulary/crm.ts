@@ -1,10 +1,20 @@
 /** The link to Halvo CRM: what travels over it. */
 
-import { inEnglish } from '../words.ts';
+import { inEnglish, type Word, wordKey } from '../words.ts';
 
 /** The records that a page of the CRM may share into the app, as cards. */
 export const CRM_CARD_KINDS = ['client', 'job', 'task', 'document'] as const;
 export type CrmCardKind = (typeof CRM_CARD_KINDS)[number];
+
+/** Cards of the last two kinds are made by the server alone. */
+export const crmCardKindLabels: Readonly<Record<CrmCardKind | CrmSentKind, Word>> = {
+  client: wordKey('Client'),
+  job: wordKey('Job'),
+  task: wordKey('Task'),
+  document: wordKey('Document'),
+  invoice: wordKey('Invoice'),
+  quote: wordKey('Quote'),
+};
 
 /** E-mails that the CRM prepares, and the category of the ticket that each one starts when it is sent. */
 export const CRM_SENT_CATEGORIES = {
@@ -36,3 +46,10 @@ export const QUOTE_ANSWERS = ['accepted', 'declined', 'changes', 'deposit_paid']
 export const QUOTE_WORDS = ['Quote', 'Estimate'] as const;
 
 export const CRM_KEY_PREFIX = 'halvocrm_';
+
+/** Paths of the CRM that answer this server begin with it. */
+export const CRM_API = '/api/halvo-varno';
+
+/** How an invoice stands. */
+export const INVOICE_STATES = ['paid', 'partial', 'awaiting', 'overdue', 'void'] as const;
+export type InvoiceState = (typeof INVOICE_STATES)[number];

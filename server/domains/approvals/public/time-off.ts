@@ -1,6 +1,7 @@
 /** Time off that people ask for in another program. It is asked and answered here like any other request. */
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
+import { get, sql } from '#server/core/database.ts';
 import { addMessage } from '#server/domains/chat/public/add-message.ts';
 import { directWith } from '#server/domains/chat/public/direct.ts';
 import type { ApprovalRequest, ApprovalType } from '#shared/records/approvals.ts';
@@ -34,5 +35,12 @@ export function askForTimeOff(
   });
 }
 
-export const stateOfRequest = (approvalId: string): ApprovalRequest['state'] =>
-  storedApproval(approvalId).state;
+/** How the request stands, and where it was asked. */
+export function placeOfRequest(
+  approvalId: string,
+): Pick<ApprovalRequest, 'state'> & { conversationId: string } {
+  const place = get<{ conversationId: string }>(
+    sql`select conversationId from messages where id = ${approvalId}`,
+  );
+  return { state: storedApproval(approvalId).state, conversationId: place?.conversationId ?? '' };
+}

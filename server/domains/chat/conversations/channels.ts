@@ -19,7 +19,7 @@ import { channelsFor, conversationFor, wholeConversation } from './conversations
 import { addMembers } from './members.ts';
 
 export const channelRoutes = [
-  route('GET', '/chat/channels', {}, ({ member }) => ({ data: channelsFor(member, false) })),
+  route('GET', '/chat/channels', { key: 'read' }, ({ member }) => ({ data: channelsFor(member, false) })),
   route('GET', '/chat/channels/archived', {}, ({ member }) => ({ data: channelsFor(member, true) })),
   route('POST', '/chat/channels', { can: 'chat.use', body: newChannelRule }, ({ member, body }) =>
     write(() => makeChannel(member, body)),

@@ -11,8 +11,11 @@ import { conversationFor } from './conversations.ts';
 import { addMembers } from './members.ts';
 
 export const directRoutes = [
-  route('POST', '/chat/direct', { can: 'chat.use', body: directConversationRule }, ({ member, body }) =>
-    write(() => openDirect(member, body.membershipIds)),
+  route(
+    'POST',
+    '/chat/direct',
+    { can: 'chat.use', key: 'write', side: 'share', body: directConversationRule },
+    ({ member, body }) => write(() => openDirect(member, body.membershipIds)),
   ),
 ];
 

@@ -14,7 +14,7 @@ export const discussionRoutes = [
   route(
     'GET',
     '/tickets/:ticket/discussion',
-    { can: 'ticket.view', sees: { ticket: visibleTicket } },
+    { can: 'ticket.view', key: 'read', sees: { ticket: visibleTicket } },
     ({ member, ticket }) => {
       const id = write(() => discussionOf(ticket.id, ticket.organizationId));
       return conversationFor(member, id);

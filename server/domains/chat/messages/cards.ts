@@ -50,3 +50,16 @@ export const cardPosts = (): Map<string, NamedPost> =>
       ),
     ),
   );
+
+/** Part of a write: the card that somebody adds to their words. */
+export function cardAlong(member: Member, message: object): Carried | undefined {
+  for (const [, given] of fromAreas('messageCards')) {
+    for (const [name, { goesAlong }] of Object.entries(given)) {
+      const token = name in message ? (message as Record<string, unknown>)[name] : undefined;
+      if (goesAlong && typeof token === 'string') {
+        return { name: name as Carried['name'], recordId: goesAlong(member, token) };
+      }
+    }
+  }
+  return undefined;
+}

@@ -12,13 +12,13 @@ export function readableChatFiles(member: Member): Sql {
         where scheduledMessages.id = carrierId and authorId = ${member.membershipId})`;
 }
 
-export function tellOfChatFile(fileId: string, arrival: FileArrival | 'over'): void {
+export function tellOfChatFile(fileId: string, arrival: FileArrival | 'over' | 'filed'): void {
   const messages = all<{ id: string; conversationId: string; parentId: string | null }>(
     sql`select id, conversationId, parentId from messages
         where id in (select carrierId from fileCarriers where fileId = ${fileId}
           union select messageId from tempLinks where id = ${fileId})`,
   );
-  if (arrival === 'over') {
+  if (typeof arrival === 'string') {
     for (const message of messages) tellOfChange(message);
   } else {
     for (const conversationId of new Set(messages.map((message) => message.conversationId))) {

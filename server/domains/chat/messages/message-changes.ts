@@ -16,7 +16,13 @@ export const messageChangeRoutes = [
   route(
     'PATCH',
     '/chat/messages/:message',
-    { can: 'chat.use', guests: true, sees: { message: messageWith('edit') }, body: messageEditRule },
+    {
+      can: 'chat.use',
+      guests: true,
+      key: 'write',
+      sees: { message: messageWith('edit') },
+      body: messageEditRule,
+    },
     ({ member, message: { id }, body }) =>
       write(() => {
         update('messages', { text: body.text, editedAt: now() }, sql`id = ${id}`);
@@ -32,7 +38,7 @@ export const messageChangeRoutes = [
   route(
     'DELETE',
     '/chat/messages/:message',
-    { can: 'chat.use', guests: true, sees: { message: messageWith('delete') } },
+    { can: 'chat.use', guests: true, key: 'write', sees: { message: messageWith('delete') } },
     ({ member, message }) =>
       write(() => {
         const nothing = { text: '', quoteId: null, fileIds: '[]', linkIds: '[]', extras: '{}' };
@@ -51,13 +57,13 @@ export const messageChangeRoutes = [
   route(
     'POST',
     '/chat/messages/:message/pin',
-    { can: 'chat.use', guests: true, sees: { message: messageWith('pin') } },
+    { can: 'chat.use', guests: true, key: 'write', sees: { message: messageWith('pin') } },
     ({ message }) => pin(message, now()),
   ),
   route(
     'DELETE',
     '/chat/messages/:message/pin',
-    { can: 'chat.use', guests: true, sees: { message: messageWith('pin') } },
+    { can: 'chat.use', guests: true, key: 'write', sees: { message: messageWith('pin') } },
     ({ message }) => pin(message, null),
   ),
   route(

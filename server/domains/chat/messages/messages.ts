@@ -35,7 +35,7 @@ export const messageRoutes = [
   route(
     'GET',
     '/chat/conversations/:conversation/messages',
-    { guests: true, sees: { conversation: wholeConversation }, query: messageListQuery },
+    { guests: true, key: 'read', sees: { conversation: wholeConversation }, query: messageListQuery },
     ({ member, conversation, query }) => {
       noteLook(conversation.id, member.membershipId);
       return pageFor(member, conversation, query);
@@ -53,7 +53,7 @@ export const messageRoutes = [
   route(
     'GET',
     '/chat/conversations/:conversation/pins',
-    { guests: true, sees: { conversation: wholeConversation } },
+    { guests: true, key: 'read', sees: { conversation: wholeConversation } },
     ({ member, conversation }) => {
       const pinned = sql`messages.conversationId = ${conversation.id} and pinnedAt is not null and ${readableMessages(member)}`;
       return { data: messagesWhere(member, conversation, sql`${pinned} order by pinnedAt desc`) };

@@ -24,7 +24,7 @@ import { readableConversation, readableMessages } from '../public/access.ts';
 import { addMessage, type StoredExtras } from '../public/add-message.ts';
 import type { Carried } from '../public/cards.ts';
 import { tagUnderTicket } from '../tags/mention-access.ts';
-import { cardPosts } from './cards.ts';
+import { cardAlong, cardPosts } from './cards.ts';
 import { forgetDraft, messageOf } from './drafts.ts';
 import { messageFor, wholeMessage } from './messages.ts';
 import { stopWaiting, waitingWith } from './waiting.ts';
@@ -43,6 +43,8 @@ export const postingRoutes = [
     {
       can: 'chat.use',
       guests: true,
+      key: 'write',
+      side: 'share',
       sees: { conversation: readableConversation },
       body: newMessageRule(cardRules),
     },
@@ -145,9 +147,9 @@ function contentOf(
     const { recordId, mentions = [], ...content } = post.make(member, message, conversation, messageId);
     return { ...content, mentions: [...mentions], card: { name: post.name, recordId } };
   }
-  // Taking only the words would lose the rest.
-  if ('access' in message && !message.crmCard) return message;
-  throw new Refusal(422, 'invalid', 'This cannot be sent here yet.');
+  if (!('access' in message)) throw new Refusal(422, 'invalid', 'This cannot be sent here yet.');
+  const card = cardAlong(member, message);
+  return { ...message, ...(card && { card }) };
 }
 
 /** Whether the person may say this there. */

@@ -25,7 +25,7 @@ export const reactionRoutes = [
   route(
     'POST',
     '/chat/messages/:message/reactions',
-    { can: 'chat.use', guests: true, sees: { message: reactable }, body: reactionRule },
+    { can: 'chat.use', guests: true, key: 'write', sees: { message: reactable }, body: reactionRule },
     ({ member, message, body }) =>
       write(() => {
         const { membershipId, organizationId } = member;
@@ -42,7 +42,7 @@ export const reactionRoutes = [
   route(
     'DELETE',
     '/chat/messages/:message/reactions/:reaction',
-    { can: 'chat.use', guests: true, sees: { message: reactable, reaction: String } },
+    { can: 'chat.use', guests: true, key: 'write', sees: { message: reactable, reaction: String } },
     ({ member, message, reaction }) =>
       write(() => {
         const isGone = run(

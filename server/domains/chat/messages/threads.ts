@@ -19,7 +19,7 @@ export const threadRoutes = [
   route(
     'GET',
     '/chat/messages/:message/thread',
-    { guests: true, sees: { message: firstOfThread } },
+    { guests: true, key: 'read', sees: { message: firstOfThread } },
     ({ member, message }) => threadFor(member, message),
   ),
   route(

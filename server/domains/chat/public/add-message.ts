@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { fromAreas } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { anyOf, get, insert, run, sql } from '#server/core/database.ts';
 import type { News } from '#server/core/domain.ts';
@@ -111,6 +112,8 @@ export function addMessage(conversationId: string, message: NewMessage): string 
       urgent,
       concerns,
     });
+    const news = { id, organizationId, conversationId, appId: extras.app?.id };
+    for (const [, take] of fromAreas('takeMessage')) take(news);
   }
   return id;
 }

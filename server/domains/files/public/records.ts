@@ -1,4 +1,5 @@
 /** Stored files as pages know them. */
+import { fromAreas } from '#server/core/areas.ts';
 import { all, anyOf, get, insert, sql, update, write } from '#server/core/database.ts';
 import { type Content, keepFile, type StoredFile } from '#server/core/files.ts';
 import { isNoRoom } from '#server/core/no-room.ts';
@@ -42,7 +43,7 @@ export function fileInfo(id: string): FileInfo {
 export function fileInfos(fileIds: readonly string[]): Map<string, FileInfo> {
   if (fileIds.length === 0) return new Map();
   const rows = all<Row>(
-    sql`select id, name, size, scan, received, failed or quiet as failed,
+    sql`select id, name, size, scan, crmUrl, received, failed or quiet as failed,
           format, needsCopy, durationMs, fileCopies.state as filmState,
           (select group_concat(filePictures.size) from filePictures where fileId = files.id) as copies
         from fileRecords join files using (id) left join fileArrivals on fileArrivals.fileId = id
@@ -58,6 +59,7 @@ type Row = Pick<FileInfo, 'id' | 'name' | 'size' | 'scan'> &
   FilmRow & {
     received: number | null;
     failed: number;
+    crmUrl: string | null;
     /** Names, separated by commas. */
     copies: string | null;
   };
@@ -78,8 +80,15 @@ function asFileInfo({ received, failed, copies, ...row }: Row): FileInfo {
     kind,
     viewable: kept.includes('view'),
     ...(arriving && { arriving }),
+    ...(row.crmUrl !== null && { crm: { url: row.crmUrl } }),
     ...playingOf(kind, row, kept),
   };
+}
+
+/** Part of a write: the CRM has a copy, at this address. */
+export function noteFiled(fileId: string, crmUrl: string): void {
+  update('fileRecords', { crmUrl }, sql`id = ${fileId}`);
+  for (const [, tell] of fromAreas('tellOfFile')) tell(fileId, 'filed');
 }
 
 /** Once all of a file is here: makes what it is shown with. */

@@ -1,6 +1,7 @@
 /** The rows of the inbox. */
 import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, joinSql, type Sql, sql } from '#server/core/database.ts';
+import { hasTopClient } from '#server/domains/crm/public/link.ts';
 import type { DraftMaker } from '#shared/records/messages.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import type { TicketListQuery } from '#shared/rules/tickets.ts';
@@ -15,6 +16,7 @@ type Row = HeadRow & {
   messageCount: number;
   draftBy: DraftMaker | null;
   noReply: number | null;
+  topClient: number;
 };
 
 /** The tickets that the member sees there, those with the latest message first. */
@@ -37,9 +39,14 @@ export function listTickets(member: Member, query: TicketListQuery): TicketListI
   // First which ones, from the index alone, and only then what they are.
   const found = sql`select tickets.rowKey from ${source} where ${joinSql(conditions, ' and ')}
       order by lastMessageAt desc, rowKey desc limit ${limit}`;
+  return listItems(member.organizationId, found);
+}
+
+/** `found`: a statement for the `rowKey` of each. */
+export function listItems(organizationId: string, found: Sql): TicketListItem[] {
   const rows = all<Row>(
-    sql`select ${headColumns}, drafts.madeBy as draftBy, noReply
-        from tickets ${headJoins} left join ${drafts} on drafts.ticketId = tickets.id
+    sql`select ${headColumns}, drafts.madeBy as draftBy, noReply, ${hasTopClient} as topClient
+        from tickets ${headJoins} left join ${waitingDrafts(organizationId)} as drafts on drafts.ticketId = tickets.id
         where tickets.rowKey in (${found}) order by lastMessageAt desc, tickets.rowKey desc`,
   );
   return rows.map((row) => ({
@@ -47,8 +54,7 @@ export function listTickets(member: Member, query: TicketListQuery): TicketListI
     preview: row.preview,
     lastMessageAt: row.lastMessageAt,
     messageCount: row.messageCount,
-    // The CRM tells who they are, once it is linked.
-    topClient: false,
+    topClient: row.topClient === 1,
     draftBy: row.draftBy,
     draftNoReply: row.noReply === 1,
   }));

@@ -1,4 +1,5 @@
 /** Puts the words of an e-mail on their ticket, which may be a new one, and what mail servers report on its message. */
+import { fromAreas } from '#server/core/areas.ts';
 import { get, sql } from '#server/core/database.ts';
 import { keepCode } from '#server/domains/mail/public/codes.ts';
 import { referredMessage, rememberMail } from '#server/domains/mail/public/emails.ts';
@@ -48,6 +49,7 @@ function putOnTicket(mail: IncomingMail): void {
   const { ticketId, id } = known ? continueTicket(known, message, mail) : beginTicket(message, mail);
   rememberMail(mail, ticketId, id);
   keepCode(mail, id);
+  for (const [, hear] of fromAreas('customerWrote')) hear(ticketId);
 }
 
 type Put = { ticketId: string; id: string };

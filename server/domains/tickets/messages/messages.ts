@@ -147,6 +147,14 @@ function nextRow(ticketKey: number): number {
   return (last?.rowKey ?? first) + 1;
 }
 
+/** Part of a write: the file that came with messages is shown in another way. */
+export function tellOfAttachment(fileId: string): void {
+  const tickets = all<{ id: string }>(
+    sql`select distinct placeId as id from fileCarriers where fileId = ${fileId} and area = 'tickets'`,
+  );
+  for (const { id } of tickets) tellOfTicket(id);
+}
+
 type Newest = { id: string; rowKey: number };
 
 /** The message that came here last, whenever it was written. */

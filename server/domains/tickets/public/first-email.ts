@@ -8,12 +8,15 @@ import type { Priority } from '#shared/vocabulary/tickets.ts';
 import { attachmentsFrom } from '../messages/attachments.ts';
 import type { NewMessage } from '../messages/messages.ts';
 import { depart } from '../replies/depart.ts';
-import { markedSubject } from '../replies/reply-email.ts';
+import { type MailButton, markedSubject, withButtons } from '../replies/reply-email.ts';
+import { changeTicket } from '../ticket/changes.ts';
+import { setCategory, setClient } from '../ticket/edits.ts';
+import type { Doer } from '../ticket/events.ts';
 import { openTicket } from '../ticket/open-ticket.ts';
 
 export { deliver } from '../replies/delivering.ts';
 
-type FirstEmail = {
+export type FirstEmail = {
   organizationId: string;
   mailboxId: string;
   authorId: string;
@@ -27,6 +30,11 @@ type FirstEmail = {
   fileIds: readonly string[];
   priority: Priority;
   customerName: string | null;
+  /** Of the CRM. */
+  client?: { id: string; name: string | null; url: string | null } | null;
+  categoryId?: string | null;
+  /** Links that stand as buttons under the words. */
+  buttons?: readonly MailButton[];
   /** Of a protected e-mail: hashed, and for how many days its link works. */
   password: string | null;
   lockedDays: number | null;
@@ -47,16 +55,19 @@ export function openWithEmail(email: FirstEmail): { ticketId: string; messageId:
   if (!mailbox) throw new Error('Mailboxes that were removed stay in the database.');
   const [to = ''] = email.to;
   const customer = { customerName, customerEmail: to };
+  const by = { actorId: authorId };
   const ticketId = openTicket(
     { organizationId, mailboxId, subject, priority, assigneeId: writer?.id ?? null, ...customer },
     { from: 'new_email', to: email.to.join(', ') },
-    { actorId: authorId },
+    by,
   );
+  if (email.categoryId) setCategory(ticketId, email.categoryId, by);
+  if (email.client) linkFirst(ticketId, email.client, by);
   const ticket = get<{ number: number }>(sql`select number from tickets where id = ${ticketId}`);
   const number = settingsOf(organizationId).numberInSubject ? ticket?.number : undefined;
   // Later replies repeat the message's subject, so it tells no more than the e-mail may.
   const shown = password === null ? subject : `Confidential email from ${mailbox.business}`;
-  const words = chatTextToMail(email.text);
+  const words = withButtons(chatTextToMail(email.text), email.buttons ?? []);
   const message: NewMessage = {
     kind: 'out',
     via: 'email',
@@ -73,4 +84,10 @@ export function openWithEmail(email: FirstEmail): { ticketId: string; messageId:
   const messageId = depart(ticketId, message, { signature, fileIds, then: 'waiting' });
   if (password !== null) lockEmail(messageId, { subject, password, days: email.lockedDays ?? 7 });
   return { ticketId, messageId };
+}
+
+/** Without a name, the CRM is asked for it. */
+function linkFirst(ticketId: string, { id, name, url }: NonNullable<FirstEmail['client']>, by: Doer): void {
+  if (name === null) changeTicket(ticketId, { clientId: id });
+  else setClient(ticketId, { id, name, url }, by);
 }

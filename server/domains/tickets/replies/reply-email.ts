@@ -54,3 +54,21 @@ export function lockedBody(
     `${replyParagraphs(intro)}<p style="margin:0 0 1em 0">${link}</p>${replyParagraphs(note)}`,
   );
 }
+
+export type MailButton = { label: string; url: string };
+
+const BUTTON =
+  'display:inline-block;margin:0 8px 8px 0;padding:10px 18px;border-radius:8px;background:#0b57d0;color:#ffffff;text-decoration:none';
+
+/** Where mail apps show no formatting, they are addresses. */
+export function withButtons({ text, html }: MailBody, buttons: readonly MailButton[]): MailBody {
+  if (buttons.length === 0) return { text, html };
+  const lines = buttons.map(({ label, url }) => `${label}: ${url}`);
+  const links = buttons.map(
+    ({ label, url }) => `<a href="${escapeHtml(url)}" style="${BUTTON}">${escapeHtml(label)}</a>`,
+  );
+  return {
+    text: `${text}\n\n${lines.join('\n')}`,
+    html: `${html}<p style="margin:0 0 1em 0">${links.join('')}</p>`,
+  };
+}

@@ -10,10 +10,14 @@ import { sendReply } from './replies.ts';
 const onTicket = { can: 'ticket.work', sees: { ticket: visibleTicket } } as const;
 
 export const replyRoutes = [
-  route('POST', '/tickets/:ticket/messages', { ...onTicket, body: replyRule }, ({ member, ticket, body }) =>
-    changed(member, ticket.id, () =>
-      sendOnce(member, ticket.id, body, () => sendReply(member, ticket.id, body)),
-    ),
+  route(
+    'POST',
+    '/tickets/:ticket/messages',
+    { ...onTicket, key: 'write', body: replyRule },
+    ({ member, ticket, body }) =>
+      changed(member, ticket.id, () =>
+        sendOnce(member, ticket.id, body, () => sendReply(member, ticket.id, body)),
+      ),
   ),
   route('PUT', '/tickets/:ticket/draft', { ...onTicket, body: replyDraftRule }, ({ member, ticket, body }) =>
     changed(member, ticket.id, (by) => saveDraft(ticket.id, member.organizationId, body, by)),

@@ -1,4 +1,5 @@
 /** Every change of a ticket goes through here, so that the pages that show it hear of it. */
+import { fromAreas } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { all, anyOf, sql, update, type Value, whenWritten } from '#server/core/database.ts';
 import { type Audience, emit } from '#server/core/live-events.ts';
@@ -60,6 +61,7 @@ export function tellOfTicket(id: string): void {
   if (silenced) return;
   changed.add(id);
   whenWritten(tellOfAll);
+  for (const [, hear] of fromAreas('ticketChanged')) hear(id);
 }
 
 function tellOfAll(): void {

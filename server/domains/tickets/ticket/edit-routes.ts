@@ -23,8 +23,11 @@ import { ticketFor } from './ticket.ts';
 const onTicket = { can: 'ticket.work', sees: { ticket: visibleTicket } } as const;
 
 export const editRoutes = [
-  route('PATCH', '/tickets/:ticket', { ...onTicket, body: ticketChangeRule }, ({ member, ticket, body }) =>
-    changed(member, ticket.id, (by) => change(ticket.id, body, by)),
+  route(
+    'PATCH',
+    '/tickets/:ticket',
+    { ...onTicket, key: 'write', body: ticketChangeRule },
+    ({ member, ticket, body }) => changed(member, ticket.id, (by) => change(ticket.id, body, by)),
   ),
   route('DELETE', '/tickets/:ticket', onTicket, ({ member, ticket }) =>
     changed(member, ticket.id, (by) => deleteTicket(ticket.id, by)),

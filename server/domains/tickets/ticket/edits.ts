@@ -156,6 +156,25 @@ export function setCategory(ticketId: string, categoryId: string | null, by: Doe
 
 type Holder = { organizationId: string; assigneeId: string | null; assigneeName: string | null };
 
+/** Null unlinks it. `matched`: the CRM knows their address; `created`: they were added there. */
+export function setClient(
+  ticketId: string,
+  client: { id: string; name: string; url: string | null } | null,
+  by: Doer,
+  how?: 'matched' | 'created',
+): boolean {
+  const ticket = ticketRow(ticketId);
+  const isSame = ticket.clientId === (client?.id ?? null);
+  if (isSame && ticket.clientName === (client?.name ?? null)) return false;
+  const { id: clientId = null, name: clientName = null, url: clientUrl = null } = client ?? {};
+  changeTicket(ticketId, { clientId, clientName, clientUrl });
+  // Only their name is another one.
+  if (isSame && ticket.clientName !== null) return true;
+  const from = ticket.clientName ?? undefined;
+  recordTicketEvent(ticketId, { kind: 'client', detail: { from, to: client?.name, how } }, by);
+  return true;
+}
+
 /** Who has the ticket, and nothing else of it: people are given hundreds at once. */
 function holderOf(id: string): Holder {
   const row = get<Holder>(

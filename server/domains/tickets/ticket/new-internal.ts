@@ -13,7 +13,7 @@ import { ticketFor } from './ticket.ts';
 export const newTicketRoute = route(
   'POST',
   '/tickets',
-  { can: 'ticket.work', body: newTicketRule },
+  { can: 'ticket.work', key: 'write', body: newTicketRule },
   ({ member, body }): { ticket: Ticket } =>
     write(() => ({ ticket: ticketFor(member, madeBefore(member, body) ?? makeTicket(member, body)) })),
 );

@@ -3,7 +3,8 @@ import type { Member } from '#server/core/accounts.ts';
 import { fromNow } from '#server/core/clock.ts';
 import { all, get, sql } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
-import { noLink } from '#server/domains/crm/public/no-link.ts';
+import { knownClients } from '#server/domains/crm/public/clients.ts';
+import { crmStateOf } from '#server/domains/crm/public/link.ts';
 import { chosenPeople } from '#server/domains/mail/public/access.ts';
 import type { ChatHandOver, Ticket, TicketGuest } from '#shared/records/tickets.ts';
 import { messagesOf, newestMessage } from '../messages/messages.ts';
@@ -37,8 +38,8 @@ export function ticketFor(member: Member, id: string): Ticket {
   const draftWaits = draft && !holds.some(({ draftId }) => draftId === draft.id);
   return {
     ...head,
-    crm: noLink.status,
-    suggestions: [],
+    crm: crmStateOf(member.organizationId),
+    suggestions: head.client ? [] : suggestionsFor(member, head.customer?.email),
     mailboxPeople: chosenPeople(row.mailboxId),
     visitor: visitorOf(row.visitorSeenAt),
     lead: row.leadReason && row.leadAt ? { reason: row.leadReason, at: row.leadAt } : null,
@@ -58,6 +59,10 @@ export function ticketFor(member: Member, id: string): Ticket {
     kettoAi: false,
   };
 }
+
+/** Clients of the CRM with the customer's address, as far as it was asked for them. */
+const suggestionsFor = ({ organizationId }: Member, email: string | null | undefined) =>
+  knownClients(organizationId, email).clients.map(({ id, name }) => ({ id, name }));
 
 function visitorOf(lastSeenAt: string | null): Ticket['visitor'] {
   return lastSeenAt ? { online: lastSeenAt > fromNow(-VISITOR_ONLINE_MS), lastSeenAt } : null;

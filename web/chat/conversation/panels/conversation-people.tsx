@@ -12,6 +12,7 @@ import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { currentLanguage, translate } from '#web/foundation/words.ts';
 import { removeMember } from '../../channels/queries.ts';
+import { features } from '../../features.ts';
 import style from './about.module.css';
 
 type ConversationPeopleProps = { conversation: Conversation; onAdd: () => void };
@@ -47,6 +48,7 @@ export function ConversationPeople({ conversation, onAdd }: ConversationPeoplePr
                 {isMe && <small>{translate('(you)')}</small>}
                 {guest && <Badge tone="lemon">{translate('Guest')}</Badge>}
                 {developer && <Badge tone="lilac">{inEnglish('Halvo Developer')}</Badge>}
+                <PersonBadges membershipId={membershipId} />
                 {can.removeMembers && !isMe && (
                   <Button
                     variant="ghost"
@@ -65,6 +67,10 @@ export function ConversationPeople({ conversation, onAdd }: ConversationPeoplePr
     </>
   );
 }
+
+const PersonBadges = ({ membershipId }: { membershipId: string }) =>
+  // oxlint-disable-next-line react/no-array-index-key -- features never change places
+  features.map(({ PersonBadge }, place) => PersonBadge && <PersonBadge key={place} {...{ membershipId }} />);
 
 type RemoveDialogProps = {
   conversation: Conversation;

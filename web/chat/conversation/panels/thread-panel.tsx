@@ -14,6 +14,7 @@ import { followThread, threadQuery } from '../../data/queries.ts';
 import { useMessageSender } from '../../data/use-message-sender.ts';
 import { MessageList } from '../../list/message-list.tsx';
 import { ChatSidePanel } from '../../public/side-panel.tsx';
+import { useTranslatedMessages } from '../../rows/in-other-languages.ts';
 import { MessageRow } from '../../rows/message-row.tsx';
 import { MessageJumpProvider, useRenewedTarget } from '../../rows/reply-context.tsx';
 import { THREAD_ROOT_ELEMENT } from '../../rows/scroll-to-message.ts';
@@ -60,7 +61,9 @@ type ThreadProps = { thread: ChatThread } & Pick<ThreadPanelProps, 'around' | 'i
 function Thread({ thread, around, isOut, replyId }: ThreadProps) {
   const { conversation, root, replies } = thread;
   const sender = useMessageSender(around.id, root.id);
-  useRenewedTarget(useMemo(() => [root], [root]));
+  const onlyRoot = useMemo(() => [root], [root]);
+  useRenewedTarget(onlyRoot);
+  useTranslatedMessages(onlyRoot);
   const [show, setShow] = useState(replyId);
   useEffect(() => setShow(replyId), [replyId]);
   const rootRow = (elementId: string) => (

@@ -1,0 +1,2 @@
+/** How many messages one request can have translated. */
+export const TRANSLATION_BATCH = 50;

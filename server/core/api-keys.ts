@@ -1,0 +1,63 @@
+/** Keys with which scripts use the API as the person who made them, on the routes that let keys in (`key`). */
+import type { ApiKeyAccess } from '#shared/vocabulary/apps.ts';
+import type { Account } from './accounts.ts';
+import { fromNow, now } from './clock.ts';
+import { get, sql, update, write } from './database.ts';
+import { hashOf } from './keys.ts';
+import { limitOfEach } from './limits.ts';
+import { forbidden, Refusal } from './refusal.ts';
+
+/** All of them begin so, and no session's token does. */
+export const API_KEY_PREFIX = 'varno_';
+
+export const apiKeyTables = {
+  'keys of the API': `
+  create table apiKeys (
+    id text primary key,
+    organizationId text not null references organizations on delete cascade,
+    membershipId text not null references memberships on delete cascade,
+    name text not null,
+    access text not null,                   -- read, write
+    secretHash text not null unique,
+    hint text not null,                     -- how it ends
+    createdAt text not null,
+    lastUsedAt text
+  ) strict;
+  create index keysOfOrganization on apiKeys (organizationId, createdAt);
+  create index keysOfMember on apiKeys (membershipId);`,
+};
+
+/** How exactly people are told when a key was last used. */
+const USE_NOTED_MS = 60_000;
+
+const keyLimit = limitOfEach({
+  most: 300,
+  withinMs: 60_000,
+  message: 'An API key may send 300 requests a minute. Wait a moment.',
+});
+
+type Row = {
+  id: string;
+  access: ApiKeyAccess;
+  userId: string;
+  organizationId: string;
+  lastUsedAt: string | null;
+};
+
+/** The person whose key it is. `reach`: which keys the route lets in; without it, none. */
+export function holderOfKey(key: string, reach: ApiKeyAccess | undefined): Account {
+  const row = get<Row>(
+    sql`select apiKeys.id, access, userId, apiKeys.organizationId, lastUsedAt
+        from apiKeys join members on members.id = membershipId where secretHash = ${hashOf(key)}`,
+  );
+  if (!row) throw new Refusal(401, 'signed_out', 'There is no such API key. It may have been revoked.');
+  const { id, access, userId, organizationId, lastUsedAt } = row;
+  keyLimit(id);
+  if (!reach) throw forbidden('API keys do not reach this.');
+  if (reach === 'write' && access !== 'write') throw forbidden('This API key may only read.');
+  if (!lastUsedAt || lastUsedAt < fromNow(-USE_NOTED_MS)) {
+    write(() => update('apiKeys', { lastUsedAt: now() }, sql`id = ${id}`));
+  }
+  // Whoever made it had confirmed their sign-in.
+  return { sessionId: '', userId, organizationId, authenticator: true };
+}

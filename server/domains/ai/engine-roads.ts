@@ -1,0 +1,4 @@
+import type { EngineRoads } from '#server/domains/qimo/public/testing.ts';
+import { askRoads } from './asks/ask-roads.ts';
+
+export const engineRoads: EngineRoads = { ...askRoads };

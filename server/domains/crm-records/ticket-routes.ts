@@ -1,0 +1,90 @@
+/** A ticket's customer: who they are in the CRM, and what it tells of them to whoever looks. */
+import type { Member } from '#server/core/accounts.ts';
+import { get, sql, write } from '#server/core/database.ts';
+import { notFound, Refusal } from '#server/core/refusal.ts';
+import { route } from '#server/core/routes.ts';
+import { askCrm, isUnreachable } from '#server/domains/crm/public/ask.ts';
+import {
+  addClient,
+  type Client,
+  clientWithId,
+  keepLookup,
+  knownClients,
+} from '#server/domains/crm/public/clients.ts';
+import { crmStateOf, linkOf } from '#server/domains/crm/public/link.ts';
+import { visibleTicket } from '#server/domains/tickets/public/access.ts';
+import { customerHistory, setClient, ticketFor } from '#server/domains/tickets/public/clients.ts';
+import type { CustomerSummary } from '#shared/records/crm.ts';
+import { crmSummaryRule } from '#shared/rules/crm-exchange.ts';
+import { type TicketClientChange, ticketClientRule } from '#shared/rules/tickets.ts';
+import { suggestClients } from './matching.ts';
+
+const sees = { ticket: visibleTicket };
+
+export const ticketRoutes = [
+  route('GET', '/tickets/:ticket/customer', { can: 'ticket.view', sees }, async ({ member, ticket }) => {
+    const history = customerHistory(member, ticket.id);
+    return { history, ...(await factsFor(member, ticket.id)) } satisfies CustomerSummary;
+  }),
+  route(
+    'PUT',
+    '/tickets/:ticket/client',
+    { can: 'ticket.work', sees, body: ticketClientRule },
+    async ({ member, ticket: { id }, body }) => {
+      const client = await chosenClient(member, id, body);
+      return write(() => {
+        // The CRM may have taken its time.
+        visibleTicket(id, member);
+        const how = 'create' in body ? 'created' : undefined;
+        setClient(id, client, { actorId: member.membershipId }, how);
+        return ticketFor(member, id);
+      });
+    },
+  ),
+];
+
+type Facts = Omit<CustomerSummary, 'history'>;
+
+async function factsFor({ organizationId, userId }: Member, ticketId: string): Promise<Facts> {
+  const none = { summary: null, moneyHidden: false };
+  const link = linkOf(organizationId);
+  const ticket = get<{ clientId: string | null }>(sql`select clientId from tickets where id = ${ticketId}`);
+  if (!link || !ticket?.clientId) {
+    suggestClients(ticketId);
+    return { ...none, crm: crmStateOf(organizationId) };
+  }
+  try {
+    const told = await askCrm(link, 'GET', `clients/${ticket.clientId}/summary`, {
+      query: { byUserId: userId },
+      answer: crmSummaryRule,
+    });
+    return { ...told, crm: 'connected' };
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    // The client may be gone there.
+    return { ...none, crm: isUnreachable(error) ? 'unreachable' : crmStateOf(organizationId) };
+  }
+}
+
+async function chosenClient(
+  member: Member,
+  ticketId: string,
+  change: TicketClientChange,
+): Promise<Client | null> {
+  if (!('create' in change)) {
+    if (change.clientId === null) return null;
+    const client = await clientWithId(member, change.clientId);
+    if (!client) throw notFound('This client is not in Halvo CRM any more.');
+    return client;
+  }
+  const ticket = get<{ email: string | null }>(
+    sql`select lower(customerEmail) as email from tickets where id = ${ticketId}`,
+  );
+  if (!ticket?.email) throw new Refusal(422, 'invalid', 'This ticket has no customer with an email address.');
+  const { email } = ticket;
+  const { name, clientKey = crypto.randomUUID() } = change.create;
+  const client = await addClient(member, { name, email }, clientKey);
+  const others = knownClients(member.organizationId, email).clients.filter(({ id }) => id !== client.id);
+  write(() => keepLookup(member.organizationId, email, [...others, client]));
+  return client;
+}

@@ -1,0 +1,123 @@
+/** Clients of the CRM: those who have an address, and searches of people. */
+import type { Member } from '#server/core/accounts.ts';
+import { fromNow, now } from '#server/core/clock.ts';
+import { get, run, sql } from '#server/core/database.ts';
+import type { CrmSearch } from '#shared/rules/crm-exchange.ts';
+import { type CrmRecord, crmRecordRule, crmRecordsRule } from '#shared/rules/crm-exchange.ts';
+import { askCrm } from './ask.ts';
+import { linkOf, needLink } from './link.ts';
+
+/** As tickets and forms keep it. */
+export type Client = { id: string; name: string; url: string };
+
+/** The CRM has longer names than forms take. */
+const LONGEST_NAME = 160;
+
+export const asClient = ({ id, title, url }: CrmRecord): Client => ({
+  id: id.toLowerCase(),
+  name: title.slice(0, LONGEST_NAME).toWellFormed().trim() || '?',
+  url,
+});
+
+/** Whom people were offered lately: what they choose comes back as an id alone. */
+const offered = new Map<string, Client>();
+const MOST_OFFERED = 2000;
+
+export function offer(organizationId: string, client: Client): Client {
+  offered.set(`${organizationId} ${client.id}`, client);
+  const [oldest] = offered.keys();
+  if (offered.size > MOST_OFFERED && oldest !== undefined) offered.delete(oldest);
+  return client;
+}
+
+/** Without a name when that has been forgotten; tickets then ask for it. */
+export const chosenClient = (
+  organizationId: string,
+  id: string,
+): Pick<Client, 'id'> & { name: string | null; url: string | null } =>
+  offered.get(`${organizationId} ${id.toLowerCase()}`) ?? { id: id.toLowerCase(), name: null, url: null };
+
+const WORDS = { most: 8, longest: 60 };
+
+/** What people type, as the CRM searches for it. */
+export const wordsOf = (typed: string): string[] =>
+  typed
+    .trim()
+    .split(/\s+/)
+    .filter(Boolean)
+    .slice(0, WORDS.most)
+    .map((word) => word.slice(0, WORDS.longest).toWellFormed());
+
+/** Records of the CRM, as far as the person may see them there. */
+export async function searchCrm(
+  { organizationId, userId }: Pick<Member, 'organizationId' | 'userId'>,
+  search: Omit<CrmSearch, 'byUserId'>,
+  { insists = false } = {},
+): Promise<CrmRecord[]> {
+  const { data } = await askCrm(needLink(organizationId), 'POST', 'search', {
+    body: { ...search, byUserId: userId },
+    answer: crmRecordsRule,
+    insists,
+  });
+  return data;
+}
+
+/** Nothing when the CRM has no such client (any more). */
+export async function clientWithId(
+  member: Pick<Member, 'organizationId' | 'userId'>,
+  clientId: string,
+): Promise<Client | undefined> {
+  const found = await searchCrm(member, { words: [], kinds: ['client'], clientId }, { insists: true });
+  const record = found.find(({ id }) => id.toLowerCase() === clientId.toLowerCase());
+  return record && asClient(record);
+}
+
+/** `clientKey`: the same with every attempt, so that there is one client in the end. */
+export async function addClient(
+  { organizationId, userId: byUserId }: Pick<Member, 'organizationId' | 'userId'>,
+  client: { name: string; email: string },
+  clientKey: string,
+): Promise<Client> {
+  const record = await askCrm(needLink(organizationId), 'POST', 'clients', {
+    body: { ...client, byUserId },
+    answer: crmRecordRule,
+    onceAs: clientKey,
+    insists: true,
+  });
+  return asClient(record);
+}
+
+/** Asks which clients have the address, and keeps it for tickets. */
+export async function lookUpAddress(organizationId: string, email: string): Promise<Client[]> {
+  const { data } = await askCrm(needLink(organizationId), 'POST', 'clients/lookup', {
+    body: { emails: [email] },
+    answer: crmRecordsRule,
+    insists: true,
+  });
+  return data.filter(({ kind }) => kind === 'client').map(asClient);
+}
+
+/** Part of a write. */
+export function keepLookup(organizationId: string, email: string, clients: readonly Client[]): void {
+  if (!linkOf(organizationId)) return;
+  run(
+    sql`insert into crmLookups values (${organizationId}, ${email}, ${JSON.stringify(clients)}, ${now()})
+        on conflict do update set clients = excluded.clients, at = excluded.at`,
+  );
+}
+
+const LOOKUP_LASTS_MS = 24 * 60 * 60_000;
+
+/** Who has the address, as it was known last. `isOld`: it is time to ask again. */
+export function knownClients(
+  organizationId: string,
+  email: string | null | undefined,
+): { clients: Client[]; isOld: boolean } {
+  const row = get<{ clients: string; at: string }>(
+    sql`select clients, at from crmLookups where organizationId = ${organizationId} and email = ${email?.toLowerCase()}`,
+  );
+  return {
+    clients: JSON.parse(row?.clients ?? '[]') as Client[],
+    isOld: !row || row.at < fromNow(-LOOKUP_LASTS_MS),
+  };
+}

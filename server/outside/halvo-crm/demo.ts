@@ -1,0 +1,181 @@
+/** The clients of the demo company. Those whom its tickets name are the same ones there. */
+import { fromNow } from '#server/core/clock.ts';
+import { all, sql, update, write } from '#server/core/database.ts';
+import { CAFE_LINDEN, demoTeam, MARLOW_FINCH } from '#server/core/demo.ts';
+import { newKey } from '#server/core/keys.ts';
+import { paper } from './documents.ts';
+import { type Contents, keep, keepContent, pageOf, recordsOf } from './records.ts';
+
+/** The demo company's organization in the CRM. */
+export const DEMO_CRM = 'marlow-finch';
+
+const A_DAY = 24 * 60 * 60_000;
+const daysAgo = (days: number) => fromNow(-days * A_DAY).slice(0, 10);
+
+type Sold = [number: string, days: number, pounds: number, line: string];
+type DemoClient = {
+  kind?: 'business';
+  emails: string[];
+  years: number;
+  by?: string;
+  invoices?: [...Sold, state: Contents['invoice']['state'], paidPounds?: number][];
+  quotes?: [...Sold, state: Contents['quote']['state'], invoiced?: true][];
+  jobs?: [title: string, stage: string, open?: true][];
+  visits?: [title: string, inDays: number, status?: 'no_show'][];
+  documents?: string[];
+};
+
+const CLIENTS: Readonly<Record<string, DemoClient>> = {
+  'Oakfield School': {
+    kind: 'business',
+    emails: ['caretaker@oakfield.example', 'office@oakfield.example'],
+    years: 6,
+    by: 'Priya Nair',
+    invoices: [
+      ['INV-2231', 12, 2480, 'Boiler house, quarterly service', 'awaiting'],
+      ['INV-2187', 74, 6350, 'Two new radiators in the gym', 'paid'],
+      ['INV-2102', 160, 2480, 'Boiler house, quarterly service', 'paid'],
+      ['INV-2044', 251, 2480, 'Boiler house, quarterly service', 'paid'],
+      ['INV-1980', 340, 1890, 'Leak under the kitchen', 'paid'],
+      ['INV-1902', 480, 2310, 'Boiler house, quarterly service', 'paid'],
+    ],
+    quotes: [
+      ['Q-318', 9, 18_400, 'New boiler for the main building', 'sent'],
+      ['Q-290', 90, 6350, 'Two new radiators in the gym', 'accepted', true],
+    ],
+    jobs: [
+      ['Holiday maintenance', 'Planned', true],
+      ['Radiators in the gym', 'Done'],
+    ],
+    visits: [
+      ['Quarterly service', -12],
+      ['Look at the boiler house', 6],
+    ],
+    documents: ['Service agreement', 'Plan of the boiler house'],
+  },
+  'Café Linden': {
+    kind: 'business',
+    emails: ['rosa@cafelinden.example', 'mateo@cafelinden.example'],
+    years: 3,
+    by: 'Ben Marlow',
+    invoices: [
+      ['INV-2240', 5, 340, 'Dishwasher connection', 'awaiting'],
+      ['INV-2166', 96, 1120, 'Hot water for the bar', 'paid'],
+    ],
+    quotes: [['Q-321', 3, 2950, 'Underfloor heating in the winter garden', 'sent']],
+    visits: [['Measure the winter garden', -4]],
+    documents: ['Floor plan'],
+  },
+  'Voss & Partner': {
+    kind: 'business',
+    emails: ['h.voss@vosspartner.example'],
+    years: 2,
+    by: 'Tomas Reyes',
+    invoices: [
+      ['INV-2198', 61, 1460, 'Radiators on the second floor', 'overdue'],
+      ['INV-2120', 143, 620, 'Thermostats', 'partial', 300],
+    ],
+    jobs: [['Second floor', 'Waiting for parts', true]],
+    visits: [['Bleed the radiators', -20, 'no_show']],
+  },
+  'Helen Ashworth': {
+    emails: ['helen.ashworth@mail.example'],
+    years: 4,
+    by: 'Nora Finch',
+    invoices: [
+      ['INV-2215', 33, 185, 'Boiler service', 'overdue'],
+      ['INV-1934', 398, 175, 'Boiler service', 'paid'],
+    ],
+    quotes: [['Q-322', 2, 3200, 'New condensing boiler', 'sent']],
+    visits: [['Boiler service', -33]],
+  },
+  'David Okafor': { emails: ['david.okafor@mail.example'], years: 1 },
+  'Martin Grey': {
+    emails: ['martin.grey@mail.example'],
+    years: 5,
+    invoices: [['INV-2009', 290, 95, 'Tap in the kitchen', 'void']],
+  },
+  // Two who share an address: a person has to say who it is.
+  'Clara Moreau': { emails: ['clara.moreau@mail.example'], years: 2 },
+  'Moreau Dental Practice': { kind: 'business', emails: ['clara.moreau@mail.example'], years: 2 },
+  'Peter Lang': { emails: ['peter.lang@mail.example'], years: 1 },
+  'Ines Silva': { emails: ['ines.silva@mail.example'], years: 1 },
+};
+
+export function writeDemoClients(): void {
+  const { organizationId } = demoTeam(MARLOW_FINCH);
+  const named = all<{ id: string; name: string }>(
+    sql`select distinct clientId as id, clientName as name from tickets
+        where organizationId = ${organizationId} and clientId is not null`,
+  );
+  const company = DEMO_CRM;
+  keep('company', { name: MARLOW_FINCH, quoteWord: 'Quote' }, { company, id: company });
+  keep(
+    'company',
+    { name: CAFE_LINDEN, quoteWord: 'Estimate' },
+    { company: 'cafe-linden', id: 'cafe-linden' },
+  );
+  for (const [name, client] of Object.entries(CLIENTS)) {
+    const known = named.find((one) => one.name === name);
+    const clientId = writeClient(name, client, { company, ...(known && { id: known.id }) });
+    if (known) {
+      const clientUrl = pageOf('client', { id: clientId });
+      update('tickets', { clientUrl }, sql`organizationId = ${organizationId} and clientId = ${clientId}`);
+    }
+  }
+}
+
+function writeClient(name: string, client: DemoClient, place: { company: string; id?: string }): string {
+  const { kind = 'person', emails, years, by = null } = client;
+  const { invoices = [], quotes = [], jobs = [], visits = [] } = client;
+  const lastActivityAt = fromNow(-Math.min(...invoices.map(([, days]) => days), 40) * A_DAY);
+  const about: Contents['client'] = {
+    name,
+    kind,
+    emails,
+    since: daysAgo(years * 365 + 40),
+    lastActivityAt,
+    lookedAfterBy: by,
+  };
+  const clientId = keep('client', about, place);
+  const within = { company: place.company, clientId };
+  const sold = ([number, days, pounds, line]: readonly [string, number, number, string, ...unknown[]]) => ({
+    number,
+    lines: [line],
+    totalMinor: pounds * 100,
+    currency: 'GBP',
+    issuedOn: daysAgo(days),
+  });
+  for (const invoice of invoices) {
+    const [number, days, pounds, , state, paid = state === 'paid' ? pounds : 0] = invoice;
+    keep('invoice', { ...sold(invoice), state, paidMinor: paid * 100 }, within);
+    if (paid === 0) continue;
+    const payment = { receivedOn: daysAgo(Math.max(0, days - 9)), amountMinor: paid * 100, currency: 'GBP' };
+    keep('payment', { ...payment, invoiceNumber: number, voided: false }, within);
+  }
+  for (const quote of quotes) {
+    const [, days, , , state, invoiced = false] = quote;
+    const sent = { ticketId: null, mailboxId: null, to: emails[0] ?? null, answer: null };
+    const validUntil = state === 'sent' ? daysAgo(days - 30) : null;
+    keep('quote', { ...sold(quote), state, invoiced, validUntil, key: newKey(), ...sent }, within);
+  }
+  for (const [title, stage, open = false] of jobs) keep('job', { title, stage, open }, within);
+  for (const [title, inDays, status = inDays < 0 ? 'came' : 'planned'] of visits) {
+    keep('appointment', { title, at: fromNow(inDays * A_DAY), status }, within);
+  }
+  return clientId;
+}
+
+export async function writeDemoDocuments(): Promise<void> {
+  const clients = recordsOf('client', DEMO_CRM);
+  const papers = clients.flatMap(({ id: clientId, name }) =>
+    (CLIENTS[name]?.documents ?? []).map(async (title) => {
+      const content = await paper(title, [name]);
+      const id = crypto.randomUUID();
+      await keepContent(id, content);
+      const document = { title, fileName: `${title}.pdf`, size: content.length, from: null };
+      write(() => keep('document', document, { id, company: DEMO_CRM, clientId }));
+    }),
+  );
+  await Promise.all(papers);
+}

@@ -1,0 +1,74 @@
+/** Makes organizations in the stand-in of the CRM for tests. */
+import { randomUUID } from 'node:crypto';
+import { now } from '#server/core/clock.ts';
+import { get, sql, write } from '#server/core/database.ts';
+import { newKey } from '#server/core/keys.ts';
+import { localSite } from '#server/core/local-sites.ts';
+import { giveSeat } from '../halvo-apps/index.ts';
+import { makeKey } from './answering.ts';
+import { type Contents, type Kept, type Kind, keep, keepContent, record } from './records.ts';
+
+export { shareToken } from './answering.ts';
+export { answerQuote, prepareEmail } from './selling.ts';
+
+const sold = { lines: ['New boiler'], totalMinor: 120_000, currency: 'GBP', issuedOn: '2026-12-01' };
+
+export function makeCrm(name = 'Test company') {
+  const company = randomUUID();
+  write(() => keep('company', { name, quoteWord: 'Quote' }, { id: company, company }));
+  return {
+    company,
+    /** As the Owner copies them from its page. */
+    link: () => ({ crmUrl: localSite('crm'), key: write(() => makeKey(company)) }),
+    addClient: (clientName: string, email: string): string =>
+      write(() =>
+        keep(
+          'client',
+          {
+            name: clientName,
+            kind: 'person',
+            emails: [email],
+            since: '2024-03-01',
+            lastActivityAt: now(),
+            lookedAfterBy: null,
+          },
+          { company },
+        ),
+      ),
+    addInvoice: (clientId: string, state: Contents['invoice']['state'] = 'overdue'): string =>
+      write(() => keep('invoice', { ...sold, number: 'INV-7', state, paidMinor: 0 }, { company, clientId })),
+    addQuote: (clientId: string): string =>
+      write(() =>
+        keep(
+          'quote',
+          {
+            ...sold,
+            number: 'Q-7',
+            state: 'draft',
+            invoiced: false,
+            validUntil: null,
+            key: newKey(),
+            ticketId: null,
+            mailboxId: null,
+            to: null,
+            answer: null,
+          },
+          { company, clientId },
+        ),
+      ),
+    addDocument: async (clientId: string, title = 'Plan'): Promise<string> => {
+      const id = randomUUID();
+      const content = Buffer.from(title);
+      await keepContent(id, content);
+      const document = { title, fileName: `${title}.txt`, size: content.length, from: null };
+      return write(() => keep('document', document, { id, company, clientId }));
+    },
+    /** Gives somebody of Halvo Varno a role there. */
+    employ: (userId: string, role: 'owner' | 'admin' | 'staff') => {
+      const user = get<{ email: string }>(sql`select email from users where id = ${userId}`);
+      const seat = { product: 'halvocrm', orgId: company, orgName: name, email: user?.email ?? '', role };
+      write(() => giveSeat(seat));
+    },
+    record: <Of extends Kind>(kind: Of, id: string): Kept<Of> | undefined => record(kind, id, company),
+  };
+}
