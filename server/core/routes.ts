@@ -8,6 +8,7 @@
  */
 import { createHash } from 'node:crypto';
 import type { z } from 'zod';
+import { apiPath } from '#shared/api-path.ts';
 import { applyRule } from '#shared/rules/form.ts';
 import type { ApiKeyAccess } from '#shared/vocabulary/apps.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
@@ -162,9 +163,6 @@ export function openRoute<const Path extends string>(
     answer: (request, values) => answering(() => handle(request, values as PathValues<Path>)),
   };
 }
-
-/** Paths stand under `/api/v1`, unless they begin with `/api/`: what serves others than the team has an address of its own. */
-export const apiPath = (path: string): string => (path.startsWith('/api/') ? path : `/api/v1${path}`);
 
 export const SESSION_COOKIE = 'varno_session';
 /** Of a frame in another website's page, which gets no other cookie. */
