@@ -1,13 +1,25 @@
 /**
  * What Halvo Qimo does with tickets and messages. Each room has its tables and routes, and the roads on which it asks the AI
  * engine (`engine-roads.ts`).
+ *
+ * quick-replies/   up to three answers above an empty box: suggesting.ts
  */
 import type { Domain } from '#server/core/domain.ts';
+import { writeDemoReplies } from './quick-replies/demo.ts';
+import { outcomeTables as quickReplyOutcomes, writeOutcomes } from './quick-replies/outcomes.ts';
+import { prefsTables } from './quick-replies/prefs.ts';
+import { quickReplyRoutes } from './quick-replies/quick-reply-routes.ts';
+import { beginCounting, usualReplyTables } from './quick-replies/usual-replies.ts';
 
 export const domain: Domain = {
   name: 'ai',
   after: ['qimo', 'tickets', 'chat'],
-  tables: {},
-  notExported: [],
-  routes: [],
+  tables: { ...prefsTables, ...usualReplyTables, ...quickReplyOutcomes },
+  notExported: ['quickReplyPrefs', 'usualReplies', 'quickReplyCounts', 'quickReplyReaders'],
+  demo: writeDemoReplies,
+  start: () => {
+    beginCounting();
+    return writeOutcomes;
+  },
+  routes: [...quickReplyRoutes],
 };

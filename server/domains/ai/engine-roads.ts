@@ -1,0 +1,4 @@
+import type { EngineRoads } from '#server/domains/qimo/public/testing.ts';
+import { quickReplyRoads } from './quick-replies/quick-reply-roads.ts';
+
+export const engineRoads: EngineRoads = { ...quickReplyRoads };
