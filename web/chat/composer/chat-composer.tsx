@@ -8,8 +8,9 @@ import {
   useRef,
   useState,
 } from 'react';
-import type { Conversation } from '#shared/records/chat.ts';
+import type { ChatMessage, Conversation } from '#shared/records/chat.ts';
 import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
+import { QuickReplyStrip } from '#web/ai/public/quick-reply-strip.tsx';
 import { useComposerTarget } from '#web/files/public/sending/composer-target.tsx';
 import { useDropArea } from '#web/files/public/sending/drop-area.ts';
 import { asTempLink, inPieces } from '#web/files/public/sending/large-files.ts';
@@ -17,6 +18,7 @@ import { pasteFilesHandler } from '#web/files/public/sending/paste-files.ts';
 import { UploadTray } from '#web/files/public/sending/upload-tray.tsx';
 import { useUploads } from '#web/files/public/sending/uploads.ts';
 import compose from '#web/foundation/compose/compose-box.module.css';
+import { editBox } from '#web/foundation/compose/edit-box.ts';
 import { FormatBar, formatByKey } from '#web/foundation/compose/format-bar.tsx';
 import { FullScreenButton, useFullScreen } from '#web/foundation/compose/full-screen.tsx';
 import { byName } from '#web/foundation/compose/mentions.ts';
@@ -35,13 +37,18 @@ import { classes } from '#web/foundation/look/classes.ts';
 import look from '#web/foundation/look/text.module.css';
 import { useIsGuest, useMe } from '#web/foundation/me.tsx';
 import { useStorePart } from '#web/foundation/store.ts';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
+import { registerGifShare } from '../gifs/gif-service.ts';
+import { useGifService } from '../gifs/queries.ts';
+import { setReaction } from '../reactions/own-reactions.ts';
 import { useReplyContext } from '../rows/reply-context.tsx';
 import { ScheduledStrip } from '../scheduled/scheduled-strip.tsx';
 import style from './chat-composer.module.css';
 import { useCommands } from './commands/use-commands.tsx';
 import { ComposerTools } from './composer-tools.tsx';
+import { useQuickAnswers } from './quick-answers.ts';
 import { ReadOnlyLine } from './read-only-line.tsx';
 import { ReplyingBar } from './replying-bar.tsx';
 import { SendButtons, whyNotLater } from './send-buttons.tsx';
@@ -66,6 +73,8 @@ type ChatComposerProps = {
   onWriting?: () => void;
   /** Stands above the box while it fills the window. */
   expandedHeader?: ReactNode;
+  /** The message that quick replies answer: see `lastAnswerableMessage`. */
+  answering?: ChatMessage | undefined;
 };
 
 /** Where people write to each other. What they have typed stays theirs until it is sent, wherever they go meanwhile. */
@@ -84,6 +93,7 @@ function Composer({
   isFolded = false,
   onWriting,
   expandedHeader,
+  answering,
 }: ChatComposerProps) {
   const { id: conversationId } = conversation;
   const { parentId } = sender;
@@ -123,7 +133,11 @@ function Composer({
   useFocus(box, autoFocus, reply?.target?.id);
   useTakesTyping(box);
 
-  const { send, scheduling } = useSending(place, sender, store, uploads, () => {
+  const quick = useQuickAnswers(answering, sender);
+  const gifService = useGifService();
+  const toast = useToast();
+  const { send, scheduling } = useSending(place, sender, store, uploads, (text) => {
+    quick.sent(text);
     setChoosingTime(false);
     if (isFull) toggle();
     // Also when the Send button had it, which is off now.
@@ -159,6 +173,23 @@ function Composer({
         {isFull && expandedHeader && <div className={style.above}>{expandedHeader}</div>}
         <TypingLine conversationId={conversationId} parentId={parentId} />
         {commands.notes}
+        {answering && !hasText && uploads.count === 0 && !voice.bar && (
+          <QuickReplyStrip
+            replies={quick}
+            onText={(text) =>
+              box.current && editBox(box.current, () => ({ text, start: text.length, end: text.length }))
+            }
+            onReaction={(emoji) =>
+              void setReaction(answering, { reaction: null, emoji }, true).catch(() =>
+                toast(translate('That did not work. Try again.'), 'error'),
+              )
+            }
+            onGif={(gif) => {
+              void sender.sendGif(gif);
+              if (gifService) registerGifShare(gifService, gif, '');
+            }}
+          />
+        )}
         <div ref={frame} className={classes(compose.box, style.box)}>
           <AddToVoiceChip box={box} />
           <ReplyingBar />

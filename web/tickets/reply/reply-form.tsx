@@ -1,6 +1,8 @@
 import { type ComponentProps, type KeyboardEvent, useId, useRef, useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { AfterSending } from '#shared/vocabulary/tickets.ts';
+import type { QuickReplies } from '#web/ai/public/quick-replies.ts';
+import { QuickReplyStrip } from '#web/ai/public/quick-reply-strip.tsx';
 import { AttachButton } from '#web/files/public/sending/attach-button.tsx';
 import { pasteFilesHandler } from '#web/files/public/sending/paste-files.ts';
 import { UploadTray } from '#web/files/public/sending/upload-tray.tsx';
@@ -44,6 +46,7 @@ type ReplyFormProps = {
   store: ReplyStore;
   uploads: Uploads;
   recipients: Recipients;
+  quick: QuickReplies;
   isBesideDraft: boolean;
   takesFocus: boolean;
   onSaveDraft: () => void;
@@ -55,6 +58,7 @@ export function ReplyForm({
   store,
   uploads,
   recipients,
+  quick,
   isBesideDraft,
   takesFocus,
   onSaveDraft,
@@ -92,6 +96,7 @@ export function ReplyForm({
         (one) => one.mine && one.draftId === null && !sent.holdIds.includes(one.id),
       );
       tellSent(sent, hold);
+      quick.sent(sent.text);
       setChoosingTime(false);
       setMarksDone(false);
       if (!isEmail && isAtDesk) requestAnimationFrame(() => box.current?.focus());
@@ -170,6 +175,12 @@ export function ReplyForm({
           onKeyDown={onKeyDown}
           onPaste={product ? undefined : pasteFilesHandler(uploads.add)}
         />
+        {/* Below the words: they stay where they are when the first letter takes it away. */}
+        {!hasText && (quick.set || quick.offer) && (
+          <div className={style.quick}>
+            <QuickReplyStrip replies={quick} onText={putIn} />
+          </div>
+        )}
         <div className={style.files}>
           <FixVoiceWordPanel heard={heard} text={written} />
         </div>

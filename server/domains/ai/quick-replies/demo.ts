@@ -5,9 +5,9 @@ import { demoTeam, MARLOW_FINCH, workday } from '#server/core/demo.ts';
 import { normaliseReplyText } from '#shared/vocabulary/quick-replies.ts';
 
 const SENT: readonly [text: string, uses: number, toQuestions: number][] = [
-  ['On it.', 14, 9],
-  ['Thanks, that helps!', 11, 1],
-  ['Yes, go ahead.', 7, 7],
+  ['On it.', 7, 5],
+  ['Thanks, that helps!', 6, 1],
+  ['Yes, go ahead.', 4, 4],
   ['I will look at it this afternoon.', 5, 4],
 ];
 
