@@ -57,6 +57,11 @@ export const accounts = {
     'the devices of sessions': `
     alter table sessions add column device text;        -- as people know it; null: from before that was noted
     alter table sessions add column deviceKind text;    -- app, browser`,
+    // Apps get another token with each organization. Until they use it, the old one goes on in the old organization.
+    'former tokens of sessions': `
+    alter table sessions add column formerTokenHash text;
+    alter table sessions add column formerOrganizationId text;
+    create unique index formerTokens on sessions (formerTokenHash) where formerTokenHash is not null;`,
   },
 };
 
@@ -113,11 +118,35 @@ export function startSession(
 }
 
 export function accountOfToken(token: string): Account | undefined {
+  const hash = hashOf(token);
   const row = get<Omit<Account, 'authenticator'> & { authenticator: number }>(
-    sql`select id as sessionId, userId, organizationId, authenticator from sessions
-        where tokenHash = ${hashOf(token)} and coalesce(lastSeenAt, createdAt) > ${fromNow(-SESSION_LIFE_MS)}`,
+    sql`select id as sessionId, userId, authenticator,
+          case tokenHash when ${hash} then organizationId else formerOrganizationId end as organizationId
+        from sessions where (tokenHash = ${hash} or formerTokenHash = ${hash})
+          and coalesce(lastSeenAt, createdAt) > ${fromNow(-SESSION_LIFE_MS)}`,
   );
   return row && { ...row, authenticator: row.authenticator === 1 };
+}
+
+/**
+ * Part of a write: the session goes on in another organization. An app, which brings its token, gets a new one for it: what it
+ * sent with the old one still happens where it was written, and it can go on with that one when this answer is lost.
+ */
+export function moveSession(
+  { sessionId, organizationId: before }: Account,
+  organizationId: string,
+  appToken?: string,
+): string | undefined {
+  if (appToken === undefined) {
+    run(sql`update sessions set organizationId = ${organizationId} where id = ${sessionId}`);
+    return undefined;
+  }
+  const token = newKey();
+  run(
+    sql`update sessions set organizationId = ${organizationId}, tokenHash = ${hashOf(token)},
+          formerTokenHash = ${hashOf(appToken)}, formerOrganizationId = ${before} where id = ${sessionId}`,
+  );
+  return token;
 }
 
 export function endSession(sessionId: string): void {

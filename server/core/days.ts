@@ -34,13 +34,20 @@ function shownAt(ms: number, timeZone: string): number {
 
 export const dayAt = (ms: number, timeZone: string): string => clockIn(timeZone).format(ms).slice(0, 10);
 
-/** The moment in which the day begins there. */
-export function startOfDay(day: string, timeZone: string): number {
-  const midnight = Date.parse(`${day}T00:00:00Z`);
-  const about = midnight - (shownAt(midnight, timeZone) - midnight);
+/** What the clocks there show: 2026-11-03T14:05. */
+export const clockTimeAt = (ms: number, timeZone: string): string =>
+  clockIn(timeZone).format(ms).slice(0, 16).replace(' ', 'T');
+
+/** The moment in which the clocks there show this. */
+export function momentOf(clockTime: string, timeZone: string): number {
+  const shown = Date.parse(`${clockTime}:00Z`);
+  const about = shown - (shownAt(shown, timeZone) - shown);
   // The clocks may have changed in between.
-  return about - (shownAt(about, timeZone) - midnight);
+  return about - (shownAt(about, timeZone) - shown);
 }
+
+/** The moment in which the day begins there. */
+export const startOfDay = (day: string, timeZone: string): number => momentOf(`${day}T00:00`, timeZone);
 
 export const daysAfter = (day: string, days: number): string =>
   new Date(Date.parse(`${day}T00:00:00Z`) + days * DAY_MS).toISOString().slice(0, 10);

@@ -154,6 +154,8 @@ export type News = {
   messageId?: string;
   ticketId?: string;
   mailboxId?: string;
+  /** The call that rings. */
+  callId?: string;
   /** It also comes through quiet hours and pauses. */
   urgent?: boolean;
   /** It waits among their notifications and taps nobody on the shoulder: they were told of others just now. */

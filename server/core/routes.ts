@@ -17,6 +17,7 @@ import { namingChange } from './live-events.ts';
 import { isNoRoom } from './no-room.ts';
 import { forbidden, Refusal } from './refusal.ts';
 import { readJson } from './requests/bodies.ts';
+import { holderOfSideSession, SIDE_SESSION_PREFIX, type SideSession } from './side-sessions.ts';
 import { nextTurn } from './turns.ts';
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
@@ -68,6 +69,8 @@ type Access = {
   guests?: boolean;
   /** Also scripts with a key of the API get here: with any key, or only with one that may change things. */
   key?: ApiKeyAccess;
+  /** So do phones with a session of this kind for another organization. */
+  side?: SideSession;
   sees?: Record<string, Finder<unknown, never>>;
 };
 
@@ -97,7 +100,7 @@ export function route<
   method: Does,
   path: Path,
   needs: Permitted<Does> &
-    Pick<Access, 'guests' | 'key'> & { sees?: Sees } & Declared<Path> &
+    Pick<Access, 'guests' | 'key' | 'side'> & { sees?: Sees } & Declared<Path> &
     Rules<Body, Query, Headers> &
     Answered,
   handle: (given: Given<Sees, Body, Query, Headers> & { member: Member }) => unknown,
@@ -132,7 +135,9 @@ export function accountRoute<
 >(
   method: Method,
   path: Path,
-  needs: Pick<Access, 'key'> & { sees?: Sees } & Declared<Path> & Rules<Body, Query, Headers> & Answered,
+  needs: Pick<Access, 'key' | 'side'> & { sees?: Sees } & Declared<Path> &
+    Rules<Body, Query, Headers> &
+    Answered,
   handle: (given: Given<Sees, Body, Query, Headers> & { account: Account }) => unknown,
 ): Route {
   const admit = (account: Account) => account;
@@ -176,9 +181,10 @@ export function cookieValue(request: Request, name: string): string | undefined 
   return new RegExp(`(?:^|; *)${name}=([^;]+)`).exec(request.headers.get('cookie') ?? '')?.[1];
 }
 
-function signedIn(request: Request): Account {
-  const token = sessionToken(request);
-  const account = token && accountOfToken(token);
+function signedIn(request: Request, side?: SideSession): Account {
+  const token = sessionToken(request) ?? '';
+  const isSide = token.startsWith(SIDE_SESSION_PREFIX);
+  const account = isSide ? holderOfSideSession(token, side) : accountOfToken(token);
   if (!account) throw new Refusal(401, 'signed_out', 'You are signed out. Sign in again.');
   return account;
 }
@@ -203,14 +209,14 @@ function apiRoute<Who, Handed>(
   admit: (account: Account) => Who,
   handle: (who: Who, given: Handed) => unknown,
 ): Route {
-  const { sees = {}, apartFrom, key, ...rules } = needs;
+  const { sees = {}, apartFrom, key, side, ...rules } = needs;
   const answer = (request: Request, values: Record<string, string>) =>
     answering(async () => {
       await nextTurn();
       const holder = keyHolder(request, key);
       // No browser adds a key by itself.
       if (!holder && method !== 'GET') refuseOtherSites(request);
-      const who = admit(holder ?? signedIn(request));
+      const who = admit(holder ?? signedIn(request, side));
       const body = rules.body && (await readJson(request, rules.maxBytes));
       // Nothing is awaited from here to the handler, so what a person may reach now they may still reach there.
       const found = Object.entries(values).map(([name, value]) => [

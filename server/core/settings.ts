@@ -155,6 +155,26 @@ export const settings = {
    * installed apps update themselves from /api/desktop/files.
    */
   desktopApps: process.env.VARNO_DESKTOP_APPS ?? '',
+  /**
+   * The phone app. `app`: for iPhones the maker's team and the app's identifier, with a dot between; for Android the app's
+   * name and, behind it, the fingerprints of its signing keys. `key`: the file that Apple or Google gave for pushes.
+   * `release`: the newest one in the store, as JSON: `{ "version", "build", "notes", "storeUrl" }`.
+   */
+  phones: {
+    ios: {
+      app: (process.env.VARNO_IOS_APP ?? '').trim(),
+      key: process.env.VARNO_APPLE_PUSH_KEY ?? '',
+      keyId: process.env.VARNO_APPLE_PUSH_KEY_ID ?? '',
+      push: process.env.VARNO_APPLE_PUSH || 'https://api.push.apple.com',
+      release: process.env.VARNO_IOS_RELEASE ?? '',
+    },
+    android: {
+      app: (process.env.VARNO_ANDROID_APP ?? '').trim(),
+      key: process.env.VARNO_GOOGLE_PUSH_KEY ?? '',
+      push: process.env.VARNO_GOOGLE_PUSH || 'https://fcm.googleapis.com',
+      release: process.env.VARNO_ANDROID_RELEASE ?? '',
+    },
+  },
   /** Origins whose pages may hold the app in a frame, separated by spaces. */
   embedAncestors: (process.env.VARNO_EMBED_ANCESTORS ?? '').split(/\s+/).filter(Boolean),
 };

@@ -1,6 +1,6 @@
 import type { CalendarProvider } from '#shared/vocabulary/calendars.ts';
 import { leaveFor } from '#web/foundation/host/crm-embed.ts';
-import { varnoDesktop } from '#web/foundation/host.ts';
+import { nativeHost, varnoDesktop } from '#web/foundation/host.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
@@ -10,7 +10,7 @@ import { finishConnect, startConnect } from './queries.ts';
 
 /**
  * Asks for the person's calendar on the provider's page. A browser goes there and comes back to the calendars under
- * "Apps and API"; the desktop app waits for what its person says in the system's browser.
+ * "Apps and API"; the apps wait for what their person says in a browser.
  */
 export function useConnectCalendar() {
   const toast = useToast();
@@ -22,11 +22,12 @@ export function useConnectCalendar() {
 /** Whether it is connected by now. */
 async function connectCalendar(provider: CalendarProvider): Promise<boolean> {
   const { url } = await startConnect(provider, varnoDesktop ? 'desktop' : undefined);
-  if (!varnoDesktop) {
+  const askElsewhere = varnoDesktop?.connectMailbox ?? nativeHost?.askConsent;
+  if (!askElsewhere) {
     await leaveFor(url);
     return false;
   }
-  const answer = await varnoDesktop.connectMailbox(url);
+  const answer = await askElsewhere(url);
   if (!answer) return false;
   const finished = await finishConnect(answer);
   if ('connectError' in finished) {

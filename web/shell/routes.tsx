@@ -25,6 +25,9 @@ const SignInProblemPage = onDemand(
 );
 
 const AppSignInPage = onDemand(async () => (await import('./sign-in/app-sign-in-page.tsx')).AppSignInPage);
+const PhoneReturnPage = onDemand(
+  async () => (await import('./sign-in/phone-return-page.tsx')).PhoneReturnPage,
+);
 const DesktopHandOverPage = onDemand(
   async () => (await import('./sign-in/desktop-hand-over-page.tsx')).DesktopHandOverPage,
 );
@@ -97,6 +100,7 @@ export function AppRoutes({ signedIn, refresh }: Props) {
       <Route path="/sign-in-problem" element={<SignInProblemPage />} />
       <Route path="/app-sign-in" element={<AppSignInPage />} />
       <Route path="/app/desktop-auth" element={<DesktopHandOverPage kind="auth" />} />
+      <Route path="/app/auth" element={<PhoneReturnPage />} />
       <Route path="/app/desktop-mail-connect" element={<DesktopHandOverPage kind="mail" />} />
       <Route path="/approve-sign-in" element={<MoveInto />} />
       <Route path="/connect/halvo-time" element={<MoveInto />} />

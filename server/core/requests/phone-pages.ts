@@ -7,6 +7,9 @@ const ORIGINS = ['https://localhost', 'capacitor://localhost'];
 export const isFromPhone = (request: Request): boolean =>
   ORIGINS.includes(request.headers.get('origin') ?? '');
 
+/** Where somebody ends up whose phone did not open the app: it tells them to go back there. */
+export const PHONE_PAGE = '/app/auth';
+
 const DAY_SECONDS = 24 * 60 * 60;
 
 /** They bring a token along and never a cookie. What they may do they are told once a day. */

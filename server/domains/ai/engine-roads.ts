@@ -1,4 +1,5 @@
 import type { EngineRoads } from '#server/domains/qimo/public/testing.ts';
+import { askRoads } from './asks/ask-roads.ts';
 import { quickReplyRoads } from './quick-replies/quick-reply-roads.ts';
 
-export const engineRoads: EngineRoads = { ...quickReplyRoads };
+export const engineRoads: EngineRoads = { ...askRoads, ...quickReplyRoads };

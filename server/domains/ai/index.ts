@@ -2,11 +2,15 @@
  * What Halvo Qimo does with tickets and messages. Each room has its tables and routes, and the roads on which it asks the AI
  * engine (`engine-roads.ts`).
  *
+ * asks/            somebody says what should happen to tickets: answering.ts
  * quick-replies/   up to three answers above an empty box: suggesting.ts
  */
 import type { Domain } from '#server/core/domain.ts';
+import { outcomeTables } from './asks/answering.ts';
+import { askRoutes } from './asks/ask-routes.ts';
+import { habitTables } from './asks/habits.ts';
 import { writeDemoReplies } from './quick-replies/demo.ts';
-import { outcomeTables as quickReplyOutcomes, writeOutcomes } from './quick-replies/outcomes.ts';
+import { quickReplyCountTables, writeOutcomes } from './quick-replies/outcomes.ts';
 import { prefsTables } from './quick-replies/prefs.ts';
 import { quickReplyRoutes } from './quick-replies/quick-reply-routes.ts';
 import { beginCounting, usualReplyTables } from './quick-replies/usual-replies.ts';
@@ -14,12 +18,20 @@ import { beginCounting, usualReplyTables } from './quick-replies/usual-replies.t
 export const domain: Domain = {
   name: 'ai',
   after: ['qimo', 'tickets', 'chat'],
-  tables: { ...prefsTables, ...usualReplyTables, ...quickReplyOutcomes },
-  notExported: ['quickReplyPrefs', 'usualReplies', 'quickReplyCounts', 'quickReplyReaders'],
+  tables: { ...outcomeTables, ...habitTables, ...prefsTables, ...usualReplyTables, ...quickReplyCountTables },
+  notExported: [
+    'askOutcomes',
+    'habits',
+    'habitLooks',
+    'quickReplyPrefs',
+    'usualReplies',
+    'quickReplyCounts',
+    'quickReplyReaders',
+  ],
   demo: writeDemoReplies,
   start: () => {
     beginCounting();
     return writeOutcomes;
   },
-  routes: [...quickReplyRoutes],
+  routes: [...askRoutes, ...quickReplyRoutes],
 };

@@ -1,12 +1,13 @@
 /**
  * People connect their own calendars. The provider sends them back to one address of this server: browsers go on from there
- * to the page with the calendars, and the desktop app is opened, which takes the answer along itself.
+ * to the page with the calendars, and the apps are opened, which take the answer along themselves.
  */
 import { accountOfToken, type Member, memberOf } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { all, get, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { Refusal } from '#server/core/refusal.ts';
+import { isFromPhone } from '#server/core/requests/phone-pages.ts';
 import { openRoute, route, sessionToken } from '#server/core/routes.ts';
 import {
   type ConsentProblem,
@@ -31,7 +32,7 @@ const SCOPES: Record<CalendarProvider, string> = { google: GOOGLE_EVENTS, micros
 
 const RETURN_PATH = '/app/calendar-connect';
 
-const consents = consentsFor<{ isDesktop: boolean; provider: CalendarProvider }>({
+const consents = consentsFor<{ isDesktop: boolean; isOnPhone: boolean; provider: CalendarProvider }>({
   returnPath: RETURN_PATH,
   scopes: { google: [SCOPES.google], microsoft: [SCOPES.microsoft] },
 });
@@ -80,7 +81,7 @@ export const connectingRoutes = [
         throw new Refusal(409, 'not_set_up', 'This calendar is not set up on Halvo Varno yet.');
       }
       const account = calendarOf(member, provider)?.account;
-      const about = { isDesktop: client === 'desktop', provider };
+      const about = { isDesktop: client === 'desktop', isOnPhone: isFromPhone(request), provider };
       return { url: consents.ask(member, request, provider, about, account) };
     },
   ),
@@ -95,9 +96,11 @@ export const connectingRoutes = [
   ),
   openRoute('GET', RETURN_PATH, async (request) => {
     const query = new URL(request.url).searchParams;
-    if (consents.find(query.get('state') ?? '')?.isDesktop) {
+    const visit = consents.find(query.get('state') ?? '');
+    if (visit?.isDesktop || visit?.isOnPhone) {
       query.set('calendar', '1');
-      return goTo('/app/desktop-mail-connect', query);
+      // Phones open the app at the address of mailboxes alone.
+      return goTo(visit.isDesktop ? '/app/desktop-mail-connect' : '/app/mail-connect', query);
     }
     const account = accountOfToken(sessionToken(request) ?? '');
     const member = account && memberOf(account);

@@ -85,8 +85,8 @@ export function ringPeople(call: CallRow, membershipIds: readonly string[], byId
   );
   const readers = JSON.parse(here?.ids ?? '[]') as string[];
   const others = rung.filter((id) => !readers.includes(id));
-  notify({ organizationId, actorId: byId, messageId: message?.id, to: { call: readers } });
-  notify({ organizationId, actorId: byId, to: { call: others } });
+  notify({ organizationId, actorId: byId, callId, messageId: message?.id, to: { call: readers } });
+  notify({ organizationId, actorId: byId, callId, to: { call: others } });
 }
 
 /** Answers the key of this device. `from`: the one that the same page has had so far. */

@@ -97,7 +97,7 @@ export const callRoutes = [
       change(() => leaveCall(call, member.membershipId, body.hangUp === true));
     },
   ),
-  accountRoute('POST', '/calls/:call/decline', { sees }, ({ call: { call, member } }) => {
+  accountRoute('POST', '/calls/:call/decline', { side: 'push', sees }, ({ call: { call, member } }) => {
     const person = personIn(call.id, member.membershipId);
     if (person?.state === 'ringing') change(() => stopRinging(call, person, true));
   }),

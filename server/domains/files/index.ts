@@ -32,6 +32,7 @@ import { preparePdf } from './copies/documents.ts';
 import { lookIntoFilm } from './copies/films.ts';
 import { type CopyName, copyOf } from './copies/kept-copies.ts';
 import { makingSettled, startMaking } from './copies/making.ts';
+import { alsoByLink, playLinkRoute } from './play-links.ts';
 import { allReadableFiles, readableFile } from './public/access.ts';
 import { isCarried, removeFreeFiles } from './public/carriers.ts';
 import { addFile, fileInfo, fileInfos, pictureOf, prepareDueFiles } from './public/records.ts';
@@ -79,7 +80,7 @@ export const domain: Domain = {
     route(
       'POST',
       '/files',
-      { can: 'everyone', guests: true, key: 'write', headers: uploadHeaders },
+      { can: 'everyone', guests: true, key: 'write', side: 'share', headers: uploadHeaders },
       ({ member, headers, request }) => {
         needStorage(member);
         return addFile(uploadOf(request, MAX_FILE_BYTES), {
@@ -89,19 +90,22 @@ export const domain: Domain = {
         });
       },
     ),
-    route(
-      'GET',
-      '/files/:file',
-      { guests: true, key: 'read', sees: { file: readableFile }, query: fileQuery },
-      async ({ file, query, request }) => {
-        needWhole(file);
-        const name = copyName(query);
-        const copy = name === 'full' ? await pictureOf(file, name) : name && copyOf(file.id, name);
-        if (copy) return fileAnswer(request, copy, COPY_OPENS_AS[kindFromName(copy.name)]);
-        if (name && name !== 'view') throw notFound('There is no such copy of this file.');
-        return fileAnswer(request, file, query.view && OPENS_AS[kindFromName(file.name)]);
-      },
+    alsoByLink(
+      route(
+        'GET',
+        '/files/:file',
+        { guests: true, key: 'read', sees: { file: readableFile }, query: fileQuery },
+        async ({ file, query, request }) => {
+          needWhole(file);
+          const name = copyName(query);
+          const copy = name === 'full' ? await pictureOf(file, name) : name && copyOf(file.id, name);
+          if (copy) return fileAnswer(request, copy, COPY_OPENS_AS[kindFromName(copy.name)]);
+          if (name && name !== 'view') throw notFound('There is no such copy of this file.');
+          return fileAnswer(request, file, query.view && OPENS_AS[kindFromName(file.name)]);
+        },
+      ),
     ),
+    playLinkRoute,
     route(
       'GET',
       '/files/:file/play',

@@ -29,12 +29,12 @@ import {
 import { keepPushDevice, keepWebPush, pushTables } from './public/push-devices.ts';
 import { pushKeys } from './pushing/keys.ts';
 import { pushPreview, toldTo } from './pushing/preview.ts';
-import { allPushed } from './pushing/web-push.ts';
+import { allPushed } from './pushing/sending.ts';
 import { changeSettings, settingsOf } from './settings.ts';
 import { notificationTables } from './tables.ts';
 import { takeNews } from './take-news.ts';
 
-const ownDevice = recordOf(
+const ownDevice = recordOf<{ platform: string; sessionId: string | null }>(
   sql`pushDevices`,
   ({ userId }) => sql`userId = ${userId} and active`,
   'This device is not here any more.',
@@ -65,8 +65,11 @@ export const domain: Domain = {
   },
   routes: [
     route('GET', '/notifications', { guests: true }, ({ member }) => ({ data: notificationsOf(member) })),
-    route('POST', '/notifications/read', { ...everyone, body: markReadRule }, ({ member, body }) =>
-      write(() => markRead(member, body)),
+    route(
+      'POST',
+      '/notifications/read',
+      { ...everyone, side: 'push', body: markReadRule },
+      ({ member, body }) => write(() => markRead(member, body)),
     ),
     route(
       'GET',
@@ -113,7 +116,7 @@ export const domain: Domain = {
     route('GET', '/push/devices', { guests: true }, ({ member: { userId, sessionId } }) => ({
       data: all<Omit<PushDevice, 'active'> & { active: number; sessionId: string | null }>(
         sql`select id, active, label, platform, sessionId, lastPushAt from pushDevices
-            where userId = ${userId} and sessionId is not null order by createdAt`,
+            where userId = ${userId} and sessionId is not null and platform <> 'ios_voip' order by createdAt`,
       ).map(
         ({ sessionId: its, active, ...device }): PushDevice => ({
           ...device,
@@ -122,12 +125,15 @@ export const domain: Domain = {
         }),
       ),
     })),
-    route('PUT', '/push/devices', { ...everyone, body: pushDeviceRule }, ({ member, body }) =>
+    route('PUT', '/push/devices', { ...everyone, side: 'push', body: pushDeviceRule }, ({ member, body }) =>
       keepPushDevice(member, body),
     ),
     route('DELETE', '/push/devices/:device', { ...everyone, sees: { device: ownDevice } }, ({ device }) =>
       write(() => {
-        update('pushDevices', { active: false }, sql`id = ${device.id}`);
+        // An iPhone rings over an address of its own.
+        const { id, sessionId } = device;
+        const isItsToo = sql`platform = 'ios_voip' and sessionId = ${device.platform === 'ios' ? sessionId : null}`;
+        update('pushDevices', { active: false }, sql`id = ${id} or (${isItsToo})`);
       }),
     ),
   ],

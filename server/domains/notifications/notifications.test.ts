@@ -14,7 +14,7 @@ import { pushesFor, subscribeBrowser } from '#server/outside/push-service/index.
 import type { NotificationItem, NotificationSettings, PushDevice } from '#shared/records/notifications.ts';
 import type { PopupCard } from '#shared/records/popups.ts';
 import type { NewsKind } from '#shared/vocabulary/notifications.ts';
-import { allPushed } from './pushing/web-push.ts';
+import { allPushed } from './pushing/sending.ts';
 
 const server = openTestServer();
 type Person = ReturnType<typeof server.join>;

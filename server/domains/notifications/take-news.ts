@@ -40,6 +40,7 @@ export function takeNews({
   organizationId,
   urgent = false,
   silent = false,
+  callId,
   ...about
 }: News): void {
   const concerned = new Map<string, NewsKind>();
@@ -76,5 +77,7 @@ export function takeNews({
   if (cards.length > 0) {
     emit({ membershipIds: cards }, { type: 'popup', notificationId: id, ...eventPlace(about) });
   }
-  if (pushes.length > 0) schedule(pushNews, now(), { id, organizationId, urgent, ...about, to: pushes });
+  const call = callId && { callId, callerId: actorId };
+  if (pushes.length > 0)
+    schedule(pushNews, now(), { id, organizationId, urgent, ...about, ...call, to: pushes });
 }

@@ -1,5 +1,5 @@
 /** The signed-in person with their choices, and the people around them. */
-import { type Member, memberOf } from '#server/core/accounts.ts';
+import { type Member, memberOf, moveSession } from '#server/core/accounts.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { closeStreamsOf } from '#server/core/event-streams.ts';
@@ -38,7 +38,9 @@ export const domain: Domain = {
   },
   notExported: ['profilePictures', 'leftWork'],
   routes: [
-    accountRoute('GET', '/me', { key: 'read' }, ({ account, request }) => meOf(account, request.url)),
+    accountRoute('GET', '/me', { key: 'read', side: 'share' }, ({ account, request }) =>
+      meOf(account, request.url),
+    ),
     accountRoute('GET', '/me/language', {}, ({ account }): MyLanguage => {
       return (
         get<MyLanguage>(sql`select language from users where id = ${account.userId}`) ?? { language: null }
@@ -69,18 +71,17 @@ export const domain: Domain = {
       ({ account, body, request }) => {
         const { organizationId } = body;
         if (!memberOf({ ...account, organizationId })) throw notFound('You are not in that organization.');
-        write(() =>
-          run(sql`update sessions set organizationId = ${organizationId} where id = ${account.sessionId}`),
-        );
+        // Apps keep the token of the organization they work in, and register there for notifications.
+        const access_token = write(() => moveSession(account, organizationId, bearerToken(request)));
         // They were opened for the other organization. Pages that are still there connect again by themselves.
         closeStreamsOf(account.sessionId);
-        // Apps keep the token of the organization they work in, and register there for notifications.
-        const access_token = bearerToken(request);
         return access_token && { access_token };
       },
     ),
 
-    route('GET', '/people', { guests: true, key: 'read' }, ({ member }) => ({ data: peopleKnownTo(member) })),
+    route('GET', '/people', { guests: true, key: 'read', side: 'share' }, ({ member }) => ({
+      data: peopleKnownTo(member),
+    })),
     ...pictureRoutes,
     ...nicknameRoutes,
     ...newOrganizationRoutes,

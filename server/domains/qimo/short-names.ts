@@ -11,7 +11,10 @@ const SHORT = /^[a-z]\d{1,4}$/;
 const ADDRESS = /[^\s@<>()[\]",;:'`|]{1,64}@(?:[\p{L}\p{N}-]{1,63}\.){1,8}[\p{L}\p{N}-]{2,63}/gu;
 const HIDDEN_ADDRESS = /email\d{1,5}@hidden\.example/gi;
 
-type Change = (text: string, key: string, within: string) => string | undefined;
+/** Of no record. Null or a shorter list could mean everything. */
+export const NO_ID = '00000000-0000-0000-0000-000000000000';
+
+type Change = (text: string, key: string, within: string) => string;
 
 export function shortNames() {
   const named = new Map<string, string>();
@@ -42,24 +45,19 @@ export function shortNames() {
     if (!TELLS_WHICH.test(key)) {
       return text.replace(HIDDEN_ADDRESS, (name) => meant.get(name.toLowerCase()) ?? name);
     }
-    return meant.get(text) ?? (ID.test(text) || SHORT.test(text) ? undefined : text);
+    return meant.get(text) ?? (ID.test(text) || SHORT.test(text) ? NO_ID : text);
   };
   return {
     hide: <Value>(record: Value): Value => changed(record, hide) as Value,
-    /** Without what the record did not name: lists lose it, and elsewhere null stands in its place. */
+    /** What the record did not name becomes the id of nothing. */
     bringBack: (answer: object): object => changed(answer, bringBack) as object,
   };
 }
 
 function changed(value: unknown, change: Change, key = '', within = ''): unknown {
-  if (typeof value === 'string') return change(value, key, within) ?? null;
+  if (typeof value === 'string') return change(value, key, within);
   if (typeof value !== 'object' || value === null) return value;
-  if (Array.isArray(value)) {
-    return value.flatMap((one: unknown) => {
-      const next = changed(one, change, key, within);
-      return next === null && one !== null ? [] : [next];
-    });
-  }
+  if (Array.isArray(value)) return value.map((one: unknown) => changed(one, change, key, within));
   return Object.fromEntries(
     Object.entries(value).map(([name, one]) => [name, changed(one, change, name, key)]),
   );

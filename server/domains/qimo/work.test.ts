@@ -8,6 +8,7 @@ import { openTestServer, passTime } from '#server/core/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { engineTask } from './public/engine-task.ts';
 import { allWorked, answerOf, callOff, engineWork, goOnWorking, startWork } from './public/work.ts';
+import { NO_ID } from './short-names.ts';
 
 const server = openTestServer();
 const engine = await startAiEngine({ slowMs: 50 });
@@ -135,7 +136,10 @@ test('the engine knows neither ids nor addresses, and names nothing that it was 
     return () => ({ text, ids });
   });
   const answer = await answerOf(naming, {}, { member });
-  expect(answer).toEqual({ text: `${mine} Write to tom.hill@lake.example`, ids: [mine] });
+  expect(answer).toEqual({
+    text: `${mine} Write to tom.hill@lake.example`,
+    ids: [mine, NO_ID, NO_ID, NO_ID],
+  });
   expect(engine.heard[0]?.text).toContain('"id":"t1"');
   expect(engine.heard[0]?.text).not.toMatch(/lake/i);
 });

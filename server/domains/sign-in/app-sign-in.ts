@@ -129,14 +129,15 @@ export function signInApp(request: Request, person: { userId: string; authentica
 
 const codeFor = (app: AppSignIn, session: Session) => ({ code: codes.keep({ app, session }) });
 
-/** Our own page opens the app, and tells the person how it goes on. */
+/** Our own page opens the app, and tells the person how it goes on. Phones open the app in its place. */
 function answerApp(
-  { state }: AppSignIn,
+  { state, redirect_uri }: AppSignIn,
   answer: { code: string } | { error: string },
   ...cookies: string[]
 ): Response {
   const query = new URLSearchParams({ ...answer, state });
-  return redirect(`/app/desktop-auth?${query}`, cookie(COOKIE, '', PATH, 0), ...cookies);
+  const page = redirect_uri.endsWith('/app/auth') ? '/app/auth' : '/app/desktop-auth';
+  return redirect(`${page}?${query}`, cookie(COOKIE, '', PATH, 0), ...cookies);
 }
 
 function waitingApp(request: Request): AppSignIn | undefined {

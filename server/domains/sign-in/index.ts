@@ -2,6 +2,7 @@
 import { accountOfToken } from '#server/core/accounts.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { accountRoute, openRoute, SESSION_COOKIE, sessionToken } from '#server/core/routes.ts';
+import { sideSessionTables } from '#server/core/side-sessions.ts';
 import { deviceLabel } from '#shared/texts/device-label.ts';
 import { signInIntentOf } from '#shared/vocabulary/sign-in.ts';
 import { accountAnswer, visitAccount, visitIsOver } from './account-visit.ts';
@@ -11,9 +12,12 @@ import { cookie, redirect } from './browser.ts';
 import { onlyOrganizationOf } from './organizations.ts';
 import { leave } from './public/leave.ts';
 import { beginSession, sessionCookie, stayRoute } from './sessions.ts';
+import { sideRoutes } from './side-routes.ts';
 
 export const domain: Domain = {
   name: 'sign-in',
+  tables: sideSessionTables,
+  notExported: ['sideSessions'],
   routes: [
     openRoute('GET', '/api/auth/login', (request) => {
       const query = new URL(request.url).searchParams;
@@ -42,6 +46,7 @@ export const domain: Domain = {
       return Response.json({ redirectTo: '/signed-out' }, { headers });
     }),
     stayRoute,
+    ...sideRoutes,
     ...appSignInRoutes,
     ...approvalRoutes,
   ],

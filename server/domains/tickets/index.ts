@@ -112,6 +112,7 @@ export const domain: Domain = {
     'stoppedReplies',
     'sharingTurns',
     'sortedTickets',
+    'bulkAnswers',
   ],
   atEnd: {
     email: ({ ticketMessageId }) => eraseEmail(ticketMessageId),

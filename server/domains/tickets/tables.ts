@@ -268,6 +268,19 @@ export const ticketTables = {
     select mailboxId, ticketMessageId, 'inbox', messageId, at
     from emails join ticketMessages on id = ticketMessageId where kind = 'in';`,
 
+  'what a sender wrote before': `
+  create index ticketsOfSender on tickets (organizationId, customerEmail) where customerEmail is not null;`,
+
+  'many tickets are changed once': `
+  create table bulkAnswers (                  -- for a while, for pages that never got them
+    membershipId text not null references memberships on delete cascade,
+    clientKey text not null,
+    at text not null,
+    answer text not null,                     -- as JSON
+    primary key (membershipId, clientKey)
+  ) strict, without rowid;
+  create index bulkAnswersByAge on bulkAnswers (at);`,
+
   'what somebody did with tickets today': `
   alter table ticketEvents add column givenToId text references memberships on delete set null;
   create index eventsOfPerson on ticketEvents (actorId, at) where actorId is not null;`,

@@ -50,6 +50,8 @@ export type NativeHost = {
    * mailboxes page, or nothing when the person closed the browser.
    */
   connectMailbox?: (startUrl: string) => Promise<Record<string, string> | undefined>;
+  /** The same for other consents: answers what the provider said, as it came back. */
+  askConsent?: (startUrl: string) => Promise<Record<string, string> | undefined>;
   /** The newest photos and videos of the phone, at most 24. `mayAsk`: it may ask the person for access now. */
   recentPhotos?: (mayAsk: boolean) => Promise<{ access: PhotoAccess; photos: readonly RecentPhoto[] }>;
   /** Those of them as files. Videos that stay larger than `maxVideoBytes` come back by name only. */

@@ -15,7 +15,7 @@ import { cancelVideo, loadPhotos, recentPhotos, shrinkVideo } from './photos/pho
 import { readPermission, setUpPush } from './push/push.ts';
 import { phoneRecorder } from './recorder.ts';
 import { currentOrganization } from './session.ts';
-import { connectMailbox, signIn, signOut } from './sign-in.ts';
+import { askConsent, connectMailbox, signIn, signOut } from './sign-in.ts';
 
 const ofIphones: Partial<NativeHost> = {
   markUp,
@@ -39,6 +39,7 @@ export const phoneHost: NativeHost = {
   keepMedia,
   openExternal,
   connectMailbox,
+  askConsent,
   openStream,
   pushPermission: readPermission,
   appBuild,

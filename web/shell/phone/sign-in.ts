@@ -23,6 +23,8 @@ const CLOSED_MS = 1500;
 
 const cancelled = () => new SignInError(translate('Signing in was cancelled.'), true);
 const unfinished = () => new SignInError(translate('Signing in did not finish. Try again.'), false);
+type Finish = { connected: unknown; again?: boolean } | { connectError: string };
+
 const unreachable = () => translate('Could not reach Halvo Varno. Check your connection and try again.');
 
 export async function signIn(intent: SignInIntent = 'login'): Promise<void> {
@@ -75,20 +77,26 @@ export async function signOut(): Promise<void> {
   location.replace('/app');
 }
 
-type Finish = { connected: unknown; again?: boolean } | { connectError: string };
+const unconnected = () => new UserError(translate('Connecting did not finish. Try again.'));
+
+/** What the provider said, as it came back; nothing when the person closed the browser. */
+export async function askConsent(startUrl: string): Promise<Record<string, string> | undefined> {
+  try {
+    const back = await openAuthPage(startUrl, CONSENTED, false);
+    return Object.fromEntries(back.searchParams);
+  } catch (error) {
+    if (error instanceof SignInError && error.canceled) return undefined;
+    throw unconnected();
+  }
+}
 
 /** Answers the query for the mailboxes page, or nothing when the person closed the browser. */
 export async function connectMailbox(startUrl: string): Promise<Record<string, string> | undefined> {
-  const failed = () => new UserError(translate('Connecting did not finish. Try again.'));
-  const back = await openAuthPage(startUrl, CONSENTED, false).catch((error: unknown) => {
-    if (error instanceof SignInError && error.canceled) return null;
-    throw failed();
-  });
-  if (!back) return undefined;
-  const body = Object.fromEntries(back.searchParams);
+  const body = await askConsent(startUrl);
+  if (!body) return undefined;
   const answer = await sendToServer('/mail-connect/finish', { method: 'POST', body }).catch(() => null);
   if (!answer) throw new UserError(unreachable());
-  if (!answer.ok) throw failed();
+  if (!answer.ok) throw unconnected();
   const finish = (await answer.json()) as Finish;
   if (!('connected' in finish)) return { connect_error: finish.connectError };
   return { connected: String(finish.connected), ...(finish.again === true && { again: '1' }) };

@@ -3,6 +3,7 @@ import type { TicketListItem } from '#shared/records/tickets.ts';
 import type { TicketBulkRequest } from '#shared/rules/tickets.ts';
 import { DELETED_DAYS } from '#shared/vocabulary/tickets.ts';
 import { translate } from '#web/foundation/words.ts';
+import { waitedOn } from '../public/bulk.ts';
 
 export type BulkChange = {
   action: 'done' | 'delete' | 'restore';
@@ -26,7 +27,7 @@ export const MARK_DONE: BulkChange = {
     return [...open].map(([action, changed]) => ({
       ids: idsOf(changed),
       action,
-      putBack: Object.fromEntries(changed.map(({ id, waitingOn }) => [id, waitsOn(waitingOn)])),
+      putBack: waitedOn(changed),
     }));
   },
 };
@@ -48,8 +49,3 @@ export const RESTORE: BulkChange = {
 };
 
 const idsOf = (tickets: readonly TicketListItem[]) => tickets.map(({ id }) => id);
-
-const waitsOn = (waitingOn: TicketListItem['waitingOn']) =>
-  waitingOn?.kind === 'member'
-    ? { kind: waitingOn.kind, membershipId: waitingOn.person.membershipId }
-    : waitingOn;

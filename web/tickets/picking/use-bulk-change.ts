@@ -3,8 +3,9 @@ import type { TicketListItem } from '#shared/records/tickets.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
+import { postTicketBulk } from '../public/bulk.ts';
 import { type BulkChange, ticketCountPhrase } from './bulk-actions.ts';
-import { postTicketBulk, refreshTickets } from './queries.ts';
+import { refreshTickets } from './queries.ts';
 
 type Run = { change: BulkChange; tickets: readonly TicketListItem[] };
 

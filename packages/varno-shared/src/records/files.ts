@@ -75,3 +75,6 @@ export type NameSuggestions = { suggestions: { fileId: string; name: string }[];
 
 /** GET /storage: what the organization's files take; without a limit there is nothing to warn of. */
 export type StorageUsage = { limitBytes: number | null; usedBytes: number; percent: number };
+
+/** POST /files/{id}/link: an address for players that bring no token along. */
+export type PlayLink = { url: string; expiresAt: string };

@@ -71,7 +71,8 @@ export type PushPayload = {
       | 'threadId'
       | 'meetingId'
       | 'checkinId'
-      | 'offerId',
+      | 'offerId'
+      | 'callId',
       string
     >
   >;

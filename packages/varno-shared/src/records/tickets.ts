@@ -133,11 +133,15 @@ export type TicketReminder = { id: string; at: string };
 /** Someone who was let in to this one ticket. */
 export type TicketGuest = NamedPerson & { byName: string | null; at: string };
 
+export type SkippedTicket = { id: string; number: number; reason: string };
+
 /** POST /tickets/bulk */
 export type TicketBulkResult = {
   changed: number;
   /** Those left as they were; `reason` is a sentence for the person. */
-  skipped: { id: string; number: number; reason: string }[];
+  skipped: SkippedTicket[];
+  /** The server's time after it, for the `versions` of what follows. */
+  at: string;
 };
 
 /** GET /tickets/share-unassigned: how many tickets wait with nobody. */

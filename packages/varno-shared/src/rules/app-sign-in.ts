@@ -1,4 +1,4 @@
-/** How the desktop app signs in through a browser: the authorization code flow with PKCE (RFC 7636). */
+/** How the apps sign in through a browser: the authorization code flow with PKCE (RFC 7636). */
 import { z } from 'zod';
 import { signInIntentOf } from '../vocabulary/sign-in.ts';
 import { text } from './form.ts';
@@ -6,8 +6,8 @@ import { text } from './form.ts';
 /** 32 bytes, as the verifier and its SHA-256 digest are written. */
 const secret = z.string().regex(/^[\w-]{43}$/);
 
-/** Where the browser hands the answer over: the app's own link, or the page that opens it. */
-const redirectUri = text(1, 500).regex(/^(halvovarno:\/\/auth|https?:\/\/[^/?#]+\/app\/desktop-auth)$/);
+/** Where the browser hands the answer over: the app's own link, the page that opens it, or an address that phones open in it. */
+const redirectUri = text(1, 500).regex(/^(halvovarno:\/\/auth|https?:\/\/[^/?#]+\/app\/(?:desktop-)?auth)$/);
 
 /** GET /api/auth/native/start */
 export const appSignInRule = z.object({

@@ -18,14 +18,24 @@ export const webPushRule = z.object({
 });
 export type WebPush = z.output<typeof webPushRule>;
 
+/** 32 bytes in base64url. */
+const secret = z.string().regex(/^[\w-]{43}$/);
+
+/** What the phone's push service calls it. */
+const phoneToken = text(1, 4096).regex(/^[\x21-\x7e]+$/);
+/** A phone may not know it. */
+const appVersion = trimmedText(0, 40);
+
 /** PUT /push/devices: an app that shows notifications by itself. */
-export const pushDeviceRule = z.object({
-  platform: z.literal('desktop'),
-  /** The id that the app made for this computer. */
-  token: z.string().regex(/^[\w-]{43}$/),
-  appVersion: trimmedText(1, 40),
-});
-export type DesktopDevice = z.output<typeof pushDeviceRule>;
+export const pushDeviceRule = z.discriminatedUnion('platform', [
+  /** `token`: the id that the app made for this computer. */
+  z.object({ platform: z.literal('desktop'), token: secret, appVersion: trimmedText(1, 40) }),
+  z.object({ platform: z.literal('ios'), token: phoneToken, appVersion }),
+  z.object({ platform: z.literal('android'), token: phoneToken, appVersion }),
+  /** How an iPhone rings. With its key, a push can say who calls without telling those who carry it. */
+  z.object({ platform: z.literal('ios_voip'), token: phoneToken, appVersion, callKey: secret.optional() }),
+]);
+export type PushedApp = z.output<typeof pushDeviceRule>;
 
 /** POST /push/web/remove */
 export const webPushRemovalRule = z.object({ endpoint: text(1, 2000) });

@@ -4,7 +4,7 @@ import { ASK_ACTIONS, ASK_KINDS, ASK_VIEWS } from '../vocabulary/qimo-asks.ts';
 import { PRIORITIES, TICKET_LIST_VIEWS } from '../vocabulary/tickets.ts';
 import { inEnglish } from '../words.ts';
 import { answeredBy } from './engine.ts';
-import { id, neededText, text, time, trimmedText } from './form.ts';
+import { id, looseClientKey, neededText, text, time, trimmedText } from './form.ts';
 
 const instruction = neededText(500, inEnglish('Say what you want to handle.'));
 const timeZone = trimmedText(0, 64);
@@ -20,6 +20,8 @@ export const newAskRule = z.object({
   picked: z.boolean().default(false),
   ticket: id.nullable().default(null),
   zone: timeZone.nullable().default(null),
+  /** The same with every attempt, so that a lost answer is there when the page asks again. */
+  clientKey: looseClientKey.optional(),
 });
 export type NewAsk = z.output<typeof newAskRule>;
 
@@ -81,6 +83,7 @@ export type AskOutcome = z.output<typeof askOutcomeRule>;
 export const askRepliesRule = z.object({
   ids: z.array(id).min(1).max(25),
   words: trimmedText(0, 300).nullable().default(null),
+  clientKey: looseClientKey.optional(),
 });
 export type AskReplies = z.output<typeof askRepliesRule>;
 

@@ -92,12 +92,18 @@ const bulkFields = z.object({
   until: time.nullish(),
   at: time.optional(),
   /**
-   * Undo of `done`: whom each ticket waited on before. Its status goes back, and nothing else changes; what somebody
-   * changed meanwhile stays.
+   * Undo of another status: whom each ticket waited on before. Its status goes back, and nothing else changes; what somebody
+   * changed meanwhile stays. Without `versions`, only "done" is taken back.
    */
   putBack: z.record(id, waitingOn.nullable()).optional(),
-  /** The version of each ticket that the person saw. */
+  /** With `putBack`: they stood among what machines wrote. */
+  automatic: z.boolean().optional(),
+  /** The server's time of when the person saw each ticket. What somebody changed since then is left alone. */
   versions: z.record(id, utcTime).optional(),
+  /** The same with every attempt, so that a lost answer does not change anything twice. */
+  clientKey: looseClientKey.optional(),
+  /** Tells what became of the attempt with this key. One that never came does nothing any more. */
+  settle: z.boolean().optional(),
 });
 export type TicketBulkRequest = z.output<typeof bulkFields>;
 

@@ -35,6 +35,9 @@ export const ASK_VIEWS = [
 ] as const;
 export type AskView = (typeof ASK_VIEWS)[number];
 
+/** How many tickets an ask lists and changes at once, and how many reply drafts are written at once. */
+export const ASK_LIMITS = { tickets: 200, drafts: 25 } as const;
+
 /** What Halvo Qimo can offer to do by itself from now on. */
 export const HABIT_KINDS = [
   'varno.done_from',

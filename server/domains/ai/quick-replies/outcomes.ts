@@ -9,7 +9,7 @@ import { run, sql, write } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
 import type { QuickReplyOutcome } from '#shared/rules/quick-replies.ts';
 
-export const outcomeTables = {
+export const quickReplyCountTables = {
   'what became of quick replies': `
   create table quickReplyCounts (
     organizationId text not null references organizations on delete cascade,

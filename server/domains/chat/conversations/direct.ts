@@ -14,7 +14,7 @@ export const directRoutes = [
   route(
     'POST',
     '/chat/direct',
-    { can: 'chat.use', key: 'write', body: directConversationRule },
+    { can: 'chat.use', key: 'write', side: 'share', body: directConversationRule },
     ({ member, body }) => write(() => openDirect(member, body.membershipIds)),
   ),
 ];

@@ -44,6 +44,7 @@ export const postingRoutes = [
       can: 'chat.use',
       guests: true,
       key: 'write',
+      side: 'share',
       sees: { conversation: readableConversation },
       body: newMessageRule(cardRules),
     },

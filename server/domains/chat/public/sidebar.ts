@@ -6,7 +6,9 @@ import type { ChannelGroup, ChatSidebar } from '#shared/records/chat.ts';
 import { conversationsOf, unreadByOrganization } from '../conversations/conversations.ts';
 
 export const sidebarRoutes = [
-  route('GET', '/chat/sidebar', { guests: true, key: 'read' }, ({ member }) => sidebarOf(member)),
+  route('GET', '/chat/sidebar', { side: 'share', guests: true, key: 'read' }, ({ member }) =>
+    sidebarOf(member),
+  ),
   accountRoute('GET', '/me/unread', {}, ({ account }) => ({ data: unreadByOrganization(account.userId) })),
 ];
 

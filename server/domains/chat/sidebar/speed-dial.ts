@@ -14,7 +14,7 @@ const colleague = recordOf(
 );
 
 export const speedDialRoutes = [
-  route('GET', '/chat/speed-dial', {}, ({ member }) => ({ data: speedDialOf(member) })),
+  route('GET', '/chat/speed-dial', { side: 'share' }, ({ member }) => ({ data: speedDialOf(member) })),
   route(
     'PUT',
     '/chat/speed-dial/:person',

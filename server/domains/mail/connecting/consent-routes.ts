@@ -1,12 +1,13 @@
 /**
  * Connects mailboxes at Google and Microsoft by their owner's consent. The provider sends everyone back to one address of
- * this server. From there browsers go on to the mailboxes page, and the desktop app is opened; the phone app looks out for
- * that address itself.
+ * this server. From there browsers go on to the mailboxes page, and the desktop app is opened; on phones that address opens
+ * the app itself.
  */
 import { accountOfToken, type Member, memberOf } from '#server/core/accounts.ts';
 import { get, sql, update, whenWritten, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { Refusal } from '#server/core/refusal.ts';
+import { isFromPhone, PHONE_PAGE } from '#server/core/requests/phone-pages.ts';
 import { openRoute, route, sessionToken } from '#server/core/routes.ts';
 import {
   type ConsentProblem,
@@ -28,7 +29,12 @@ import { managedMailbox } from './managed.ts';
 import { MAIL_SCOPES, MOST_BYTES, providerServer } from './provider-mail.ts';
 import { takesForwardedMail, tryImap } from './trying.ts';
 
-type Connecting = Seers & { mailboxId?: string | undefined; name?: string | undefined; isDesktop: boolean };
+type Connecting = Seers & {
+  mailboxId?: string | undefined;
+  name?: string | undefined;
+  isDesktop: boolean;
+  isOnPhone: boolean;
+};
 
 export type ConnectProblem =
   ConsentProblem | 'signed_out' | 'wrong_account' | 'already_mailbox' | 'too_many' | 'imap_off';
@@ -66,7 +72,12 @@ export const consentRoutes = [
         throw new Refusal(409, 'already_mailbox', 'That mailbox is set up another way. Remove it first.');
       }
       if (!known) needMayAddOrRenew(member);
-      const about = { ...wanted, mailboxId, isDesktop: client === 'desktop' };
+      const about = {
+        ...wanted,
+        mailboxId,
+        isDesktop: client === 'desktop',
+        isOnPhone: isFromPhone(request),
+      };
       return { url: consents.ask(member, request, provider, about, known?.address) };
     },
   ),
@@ -78,7 +89,10 @@ export const consentRoutes = [
   ),
   openRoute('GET', RETURN_PATH, async (request) => {
     const query = new URL(request.url).searchParams;
-    if (consents.find(query.get('state') ?? '')?.isDesktop) return goTo('/app/desktop-mail-connect', query);
+    const visit = consents.find(query.get('state') ?? '');
+    if (visit?.isDesktop) return goTo('/app/desktop-mail-connect', query);
+    // The app takes the answer along itself, if the phone has opened it.
+    if (visit?.isOnPhone || query.has('calendar')) return goTo(PHONE_PAGE, new URLSearchParams());
     const account = accountOfToken(sessionToken(request) ?? '');
     const member = account && memberOf(account);
     const answer = applyRule(finishMailConnectRule, Object.fromEntries(query));

@@ -3,7 +3,8 @@ import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
-import type { DesktopDevice, WebPush } from '#shared/rules/push.ts';
+import { seal } from '#server/core/secrets.ts';
+import type { PushedApp, WebPush } from '#shared/rules/push.ts';
 
 export const pushTables = {
   'push devices': `
@@ -22,6 +23,8 @@ export const pushTables = {
   create index pushDevicesOfUser on pushDevices (userId);`,
   // A desktop app has the platform "desktop", and as its token the id that it made for itself.
   'push devices tell the app’s version': `alter table pushDevices add column appVersion text;`,
+  // Phones have the platforms "ios" and "android"; iPhones also "ios_voip", over which calls ring.
+  'the keys of iPhones for calls': `alter table pushDevices add column callKey text; -- sealed: whose name it hides is in each call's push`,
 };
 
 /**
@@ -45,15 +48,19 @@ export function keepWebPush({ userId, sessionId }: Member, { subscription, label
   });
 }
 
-/** Keeps an app for this sign-in. It tells at each start, so one that was switched off from elsewhere stays off. */
-export function keepPushDevice({ userId, sessionId }: Member, device: DesktopDevice): void {
+/**
+ * Keeps an app for this sign-in. It tells at each start, so one that was switched off from elsewhere stays off. It gets the
+ * news of all of its person's organizations, from whichever of them it registers.
+ */
+export function keepPushDevice({ userId, sessionId }: Member, device: PushedApp): void {
   const { platform, token, appVersion } = device;
+  const callKey = device.platform === 'ios_voip' && device.callKey ? seal(device.callKey) : null;
   write(() =>
     run(
-      sql`insert into pushDevices (id, userId, sessionId, platform, token, appVersion, createdAt)
-          values (${randomUUID()}, ${userId}, ${sessionId}, ${platform}, ${token}, ${appVersion}, ${now()})
+      sql`insert into pushDevices (id, userId, sessionId, platform, token, appVersion, callKey, createdAt)
+          values (${randomUUID()}, ${userId}, ${sessionId}, ${platform}, ${token}, ${appVersion}, ${callKey}, ${now()})
           on conflict do update set userId = excluded.userId, sessionId = excluded.sessionId,
-            appVersion = excluded.appVersion, active = active or sessionId is not excluded.sessionId`,
+            appVersion = excluded.appVersion, callKey = excluded.callKey, active = active or sessionId is not excluded.sessionId`,
     ),
   );
 }

@@ -10,6 +10,7 @@ export type PushedTo = { membershipId: string; kind: Kind };
 export type Subject = Omit<Parameters<typeof notificationTarget>[0], 'kind' | 'ticket'> & {
   organizationId: string;
   urgent: boolean;
+  callId?: string | undefined;
   ticket: { id: string; number: number; subject: string } | null;
 };
 
@@ -46,7 +47,7 @@ export function payloadFor(
   { settings, language, membershipId }: Reader,
   kind: Kind,
   notificationId: string,
-  { organizationId, urgent, ticket, conversation, message, threadId, ...subject }: Subject,
+  { organizationId, urgent, callId, ticket, conversation, message, threadId, ...subject }: Subject,
 ): PushPayload {
   const title = ts(language, TITLES[kind]);
   const place = conversation
@@ -69,9 +70,13 @@ export function payloadFor(
       ...(conversation && { conversationId: conversation.id }),
       ...(threadId && { threadId }),
       ...(ticket && { ticketId: ticket.id }),
+      ...(callId && { callId }),
     },
   };
 }
+
+/** What a phone shows until it has fetched the words itself, or when the person does not want to see them. */
+export const generalLine = ({ language }: Reader): string => ts(language, 'Open Halvo Varno to read it.');
 
 /** Which ticket it is about, for the person's own apps alone: they hear it from this server. */
 export const wordsFor = ({ settings }: Reader, { ticket }: Subject): Pick<PushPayload, 'body'> =>

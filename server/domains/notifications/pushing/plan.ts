@@ -6,9 +6,12 @@ import type { Kind } from '../settings.ts';
 export type Device = {
   id: string;
   userId: string;
-  platform: 'desktop' | 'web';
+  platform: 'desktop' | 'web' | 'ios' | 'android' | 'ios_voip';
+  sessionId: string | null;
   token: string;
   subscription: string | null;
+  /** Of an iPhone's address for calls: hides who calls, and is sealed itself. */
+  callKey: string | null;
   /** When the person last did something in the app on it, and on any of their screens. */
   usedAt: string | null;
   atWorkAt: string | null;
@@ -26,14 +29,14 @@ const TALK: readonly Kind[] = ['channel_message', 'ticket_discussion'];
 
 /**
  * To which of a person's devices news go now, and which wait. `hasWaited`: these have, and the person has not read it.
- * Desktop apps show it themselves, and know what their page has told already.
+ * Desktop apps show it themselves, and know what their page has told already; browsers and phones get it `pushed`.
  */
 export function planFor(
   { whileActive, popups, popupStyle }: Pick<NotificationSettings, 'whileActive' | 'popups' | 'popupStyle'>,
   devices: readonly Device[],
   hasWaited: boolean,
   kind: Kind,
-): Record<'apps' | 'browsers' | 'later', Device[]> {
+): Record<'apps' | 'pushed' | 'later', Device[]> {
   const since = fromNow(-AT_WORK_MS);
   const isHere = ({ usedAt }: Device) => (usedAt ?? '') > since;
   const isAtWork = devices.some(({ atWorkAt }) => (atWorkAt ?? '') > since);
@@ -41,20 +44,27 @@ export function planFor(
   const hasCard = hasOwnStyle && POPUP_KINDS.some((popup) => popup === kind);
   const mayBeRead = hasOwnStyle && TALK.includes(kind);
 
-  const when = (device: Device): 'browsers' | 'later' | null => {
-    // It rings in every open page, and is over before anybody could look again.
-    if (kind === 'call') return isHere(device) || (isAtWork && whileActive !== 'now') ? null : 'browsers';
+  const when = (device: Device): 'pushed' | 'later' | null => {
+    // It rings in every open page, and is over before anybody could look again. Phones ring wherever their person is.
+    if (kind === 'call' && device.platform === 'web')
+      return isHere(device) || (isAtWork && whileActive !== 'now') ? null : 'pushed';
+    if (kind === 'call') return ringsOtherwise(device) ? null : 'pushed';
+    if (device.platform === 'ios_voip') return null;
     const isInFront = isHere(device) && device.showsOrganization === 1;
     // The page in front of them shows a card, unless they want the browser's own notifications.
     if (isInFront && hasCard) return hasWaited ? null : 'later';
     if (isInFront && mayBeRead && !hasWaited) return 'later';
-    if (isHere(device) || !isAtWork || hasWaited) return 'browsers';
-    return { now: 'browsers', wait: 'later', never: null }[whileActive] as 'browsers' | 'later' | null;
+    if (isHere(device) || !isAtWork || hasWaited) return 'pushed';
+    return { now: 'pushed', wait: 'later', never: null }[whileActive] as 'pushed' | 'later' | null;
   };
-  const browsers = devices.filter(({ platform }) => platform === 'web');
+  /** An iPhone has an address of its own for calls. */
+  const ringsOtherwise = ({ platform, sessionId }: Device) =>
+    platform === 'ios' &&
+    devices.some((other) => other.platform === 'ios_voip' && other.sessionId === sessionId);
+  const others = devices.filter(({ platform }) => platform !== 'desktop');
   return {
     apps: hasWaited ? [] : devices.filter(({ platform }) => platform === 'desktop'),
-    browsers: browsers.filter((device) => when(device) === 'browsers'),
-    later: browsers.filter((device) => when(device) === 'later'),
+    pushed: others.filter((device) => when(device) === 'pushed'),
+    later: others.filter((device) => when(device) === 'later'),
   };
 }

@@ -7,11 +7,13 @@ import { all, anyOf, get, run, sql, whenWritten } from '#server/core/database.ts
 import type { News } from '#server/core/domain.ts';
 import { dueJob, scheduleIn } from '#server/core/jobs.ts';
 import { emit, openApps } from '#server/core/live-events.ts';
+import { memberName } from '#server/domains/people/public/members.ts';
 import type { ConversationKind } from '#shared/records/chat.ts';
 import { mayReach, type Reader, readersAmong } from '../settings.ts';
-import { type PushedTo, payloadFor, type Subject, wordsFor } from './payload.ts';
+import { generalLine, type PushedTo, payloadFor, type Subject, wordsFor } from './payload.ts';
 import { type Device, planFor, WAIT_MS } from './plan.ts';
-import { type Push, sendToBrowsers } from './web-push.ts';
+import type { Push } from './push.ts';
+import { sendPushes } from './sending.ts';
 
 type Pushed = Omit<News, 'to' | 'following' | 'actorId'> & {
   /** Of the notifications. */
@@ -19,10 +21,12 @@ type Pushed = Omit<News, 'to' | 'following' | 'actorId'> & {
   to: readonly PushedTo[];
   /** These have waited, in case the person reads it somewhere else. */
   devices?: readonly string[];
+  /** Who calls. */
+  callerId?: string | null;
 };
 
 export const pushNews = dueJob('push-news', (news: Pushed) => {
-  const { id, urgent, mailboxId, devices: waited } = news;
+  const { id, urgent = false, mailboxId, callerId, devices: waited } = news;
   const kinds = new Map(news.to.map(({ membershipId, kind }) => [membershipId, kind]));
   const people = [...kinds.keys()];
   const open = waited ? stillUnread(news, people) : new Set(people);
@@ -50,8 +54,16 @@ export const pushNews = dueJob('push-news', (news: Pushed) => {
         { type: 'push', push: { ...push, ...wordsFor(reader, subject) } },
       );
     }
-    pushes.push(...plan.browsers.map((device) => ({ device, push })));
-    const heard = [...plan.apps.filter(({ token }) => isOpen.has(token)), ...plan.browsers];
+    const caller = callerId ? nameOf(callerId) : undefined;
+    pushes.push(
+      ...plan.pushed.map((device) => ({
+        device,
+        push: device.platform === 'web' ? push : { ...push, body: generalLine(reader) },
+        urgent,
+        caller,
+      })),
+    );
+    const heard = [...plan.apps.filter(({ token }) => isOpen.has(token)), ...plan.pushed];
     notified.push(...heard.map((device) => device.id));
     if (plan.later.length > 0) {
       waiting.to.push({ membershipId, kind });
@@ -62,7 +74,7 @@ export const pushNews = dueJob('push-news', (news: Pushed) => {
     run(sql`update pushDevices set lastPushAt = ${now()} where id in ${anyOf(notified)}`);
   }
   if (waiting.to.length > 0) scheduleIn(pushNews, WAIT_MS, { ...news, ...waiting });
-  if (pushes.length > 0) whenWritten(() => sendToBrowsers(pushes, urgent));
+  if (pushes.length > 0) whenWritten(() => sendPushes(pushes));
 });
 
 /** Of those who are signed in there. */
@@ -74,7 +86,7 @@ function devicesOf(
   const users = anyOf(readers.map(({ userId }) => userId));
   const chosen = among ? sql`pushDevices.id in ${anyOf(among)}` : sql`true`;
   return all(
-    sql`select pushDevices.id, pushDevices.userId, platform, token, subscription, lastSeenAt as usedAt,
+    sql`select pushDevices.id, pushDevices.userId, platform, token, subscription, callKey, sessionId, lastSeenAt as usedAt,
           sessions.organizationId = ${organizationId} as showsOrganization,
           (select max(lastSeenAt) from sessions as anywhere where anywhere.userId = pushDevices.userId) as atWorkAt
         from pushDevices join sessions on sessions.id = sessionId
@@ -94,7 +106,10 @@ function stillUnread({ id, messageId }: Pushed, people: readonly string[]): Set<
   return new Set(rows.map((row) => row.id));
 }
 
-function subjectOf({ organizationId, messageId, ticketId, mailboxId, urgent }: Pushed): Subject {
+const nameOf = (membershipId: string): string | undefined =>
+  get<{ name: string }>(sql`select ${memberName(sql`${membershipId}`)} as name`)?.name;
+
+function subjectOf({ organizationId, messageId, ticketId, mailboxId, callId, urgent }: Pushed): Subject {
   const place = get<{ id: string; kind: ConversationKind; ticketId: string | null; threadId: string | null }>(
     sql`select conversations.id, conversations.kind, ticketId, parentId as threadId
         from messages join conversations on conversations.id = conversationId where messages.id = ${messageId}`,
@@ -105,6 +120,7 @@ function subjectOf({ organizationId, messageId, ticketId, mailboxId, urgent }: P
   return {
     organizationId,
     urgent: urgent === true,
+    callId,
     ticket: ticket ?? null,
     ...(mailboxId && !ticket && { mailbox: {} }),
     message: messageId ? { id: messageId } : null,

@@ -29,6 +29,7 @@ test('many tickets change in one step; those that cannot stay as they were, each
       { id: bens, number: 0, reason: notHere },
       { id: gone, number: 0, reason: notHere },
     ],
+    at: expect.any(String) as string,
   });
   const toBen = { ids, action: 'assign', assigneeMembershipId: ben.membershipId };
   expect(await change(toBen)).toMatchObject({
@@ -78,4 +79,34 @@ test('undo of “done” puts tickets back where they were, and leaves what chan
   expect(await view('automatic')).toMatchObject([{ id: automatic }]);
   expect(await view('snoozed')).toMatchObject([{ id: snoozed }]);
   expect(await view('waiting')).toMatchObject([{ id: waiting, waitingOn: { person: { name: 'Ben' } } }]);
+});
+
+test('a change counts once however often it comes, and one that was given up never', async () => {
+  const ann = server.join(server.organization(), 'Ann');
+  const change = async (body: object) =>
+    (await ann.ask<TicketBulkResult>('POST', '/tickets/bulk', body)).body;
+  const [first, second] = [makeTicket(ann.organizationId), makeTicket(ann.organizationId)];
+  const done = { ids: [first], action: 'done', clientKey: randomUUID() };
+  const answer = await change(done);
+  await change({ ids: [first], action: 'needs_reply' });
+  expect([await change(done), await change({ ...done, settle: true })]).toEqual([answer, answer]);
+  // Its page stopped waiting for the answer, and then it comes after all.
+  const late = { ids: [second], action: 'delete', clientKey: randomUUID() };
+  expect(await change({ ...late, settle: true })).toMatchObject({ changed: 0, skipped: [{ id: second }] });
+  await change(late);
+  const { body } = await ann.ask<{ data: TicketListItem[] }>('GET', '/tickets');
+  expect(body.data).toHaveLength(2);
+});
+
+test('with the version that its person saw, any status is taken back whole', async () => {
+  const ann = server.join(server.organization(), 'Ann');
+  const change = async (body: object) =>
+    (await ann.ask<TicketBulkResult>('POST', '/tickets/bulk', body)).body;
+  const id = makeTicket(ann.organizationId, { automatic: true });
+  const { at } = await change({ ids: [id], action: 'needs_reply' });
+  const undo = { ids: [id], action: 'needs_reply', putBack: { [id]: null }, automatic: true };
+  expect(await change(undo)).toMatchObject({ changed: 0 });
+  expect(await change({ ...undo, versions: { [id]: at } })).toMatchObject({ changed: 1 });
+  const { body } = await ann.ask<{ data: TicketListItem[] }>('GET', '/tickets?view=automatic');
+  expect(body.data).toHaveLength(1);
 });

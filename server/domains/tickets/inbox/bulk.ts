@@ -1,11 +1,13 @@
 /** Changes many tickets in one step, each as its own page would. Those that cannot be changed stay as they were. */
 import type { Member } from '#server/core/accounts.ts';
-import { get, sql, write } from '#server/core/database.ts';
+import { fromNow, now } from '#server/core/clock.ts';
+import { get, insert, run, sql, write } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import type { TicketBulkResult } from '#shared/records/tickets.ts';
 import type { TicketBulkRequest } from '#shared/rules/tickets.ts';
 import { type BulkAction, TICKET_STATUSES, type TicketStatus } from '#shared/vocabulary/tickets.ts';
 import { visibleTickets } from '../public/access.ts';
+import { changeTicket } from '../ticket/changes.ts';
 import { deleteTicket, restoreTicket } from '../ticket/deleted.ts';
 import {
   assignTicket,
@@ -57,14 +59,42 @@ const ACTIONS: Record<BulkAction, (ticket: Ticket, request: TicketBulkRequest, b
   unremind: ({ id }, { at = '' }, { actorId }) => removeReminder(id, actorId ?? '', at),
 };
 
-/** Takes "done" back: everything else about the ticket is as it was. */
-function putBack({ id, status }: Ticket, { action, putBack: waited }: TicketBulkRequest, by: Doer): boolean {
-  if (status !== 'done') throw new Refusal(422, 'left_alone', 'Somebody has changed it since.');
+const CHANGED_SINCE = 'Somebody has changed it since.';
+
+/** Takes another status back: everything else about the ticket is as it was. */
+function putBack({ id, status }: Ticket, request: TicketBulkRequest, by: Doer): boolean {
+  const { action, putBack: waited, automatic = false, versions } = request;
+  if (status !== 'done' && !versions?.[id]) throw new Refusal(422, 'left_alone', CHANGED_SINCE);
   const to = TICKET_STATUSES.find((one) => one === action);
-  return to !== undefined && setStatus(id, to, by, waited?.[id] ?? undefined);
+  if (automatic) changeTicket(id, { automatic });
+  return (to !== undefined && setStatus(id, to, by, waited?.[id] ?? undefined)) || automatic;
 }
 
+/** Pages ask again within minutes. */
+const ANSWERS_KEPT_MS = 24 * 60 * 60_000;
+
 export function changeMany(member: Member, request: TicketBulkRequest): TicketBulkResult {
+  const { clientKey, ids, settle } = request;
+  const { membershipId } = member;
+  if (!clientKey) return changeEach(member, request);
+  return write(() => {
+    const known = get<{ answer: string }>(
+      sql`select answer from bulkAnswers where membershipId = ${membershipId} and clientKey = ${clientKey}`,
+    );
+    if (known) return JSON.parse(known.answer) as TicketBulkResult;
+    const notDone = () => ({
+      changed: 0,
+      skipped: ids.map((id) => ({ id, number: 0, reason: 'This was not done.' })),
+      at: now(),
+    });
+    const answer = settle ? notDone() : changeEach(member, request);
+    run(sql`delete from bulkAnswers where at < ${fromNow(-ANSWERS_KEPT_MS)}`);
+    insert('bulkAnswers', { membershipId, clientKey, at: now(), answer: JSON.stringify(answer) });
+    return answer;
+  });
+}
+
+function changeEach(member: Member, request: TicketBulkRequest): TicketBulkResult {
   return write(() => {
     const skipped: TicketBulkResult['skipped'] = [];
     const ids = new Set(request.ids);
@@ -76,14 +106,14 @@ export function changeMany(member: Member, request: TicketBulkRequest): TicketBu
       const reason = ticket ? whyLeftAlone(ticket, member, request) : 'This ticket is not here any more.';
       if (reason) skipped.push({ id, number: ticket?.number ?? 0, reason });
     }
-    return { changed: ids.size - skipped.length, skipped };
+    return { changed: ids.size - skipped.length, skipped, at: now() };
   });
 }
 
 /** Changes the ticket, or tells why not. */
 function whyLeftAlone(ticket: Ticket, member: Member, request: TicketBulkRequest): string | null {
   const seen = request.versions?.[ticket.id];
-  if (seen && Date.parse(ticket.changedAt) > Date.parse(seen)) return 'Somebody has changed it since.';
+  if (seen && Date.parse(ticket.changedAt) > Date.parse(seen)) return CHANGED_SINCE;
   try {
     const change = request.putBack ? putBack : ACTIONS[request.action];
     const isChanged = change(ticket, request, { actorId: member.membershipId });

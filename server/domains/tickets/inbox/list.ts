@@ -39,9 +39,14 @@ export function listTickets(member: Member, query: TicketListQuery): TicketListI
   // First which ones, from the index alone, and only then what they are.
   const found = sql`select tickets.rowKey from ${source} where ${joinSql(conditions, ' and ')}
       order by lastMessageAt desc, rowKey desc limit ${limit}`;
+  return listItems(member.organizationId, found);
+}
+
+/** `found`: a statement for the `rowKey` of each. */
+export function listItems(organizationId: string, found: Sql): TicketListItem[] {
   const rows = all<Row>(
     sql`select ${headColumns}, drafts.madeBy as draftBy, noReply, ${hasTopClient} as topClient
-        from tickets ${headJoins} left join ${drafts} on drafts.ticketId = tickets.id
+        from tickets ${headJoins} left join ${waitingDrafts(organizationId)} as drafts on drafts.ticketId = tickets.id
         where tickets.rowKey in (${found}) order by lastMessageAt desc, tickets.rowKey desc`,
   );
   return rows.map((row) => ({

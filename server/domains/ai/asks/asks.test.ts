@@ -1,0 +1,199 @@
+import { randomUUID } from 'node:crypto';
+import { afterAll, beforeEach, expect, test } from 'vitest';
+import { fromNow } from '#server/core/clock.ts';
+import { write } from '#server/core/database.ts';
+import { settings } from '#server/core/settings.ts';
+import { openTestServer } from '#server/core/testing.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
+import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
+import type {
+  AskTicketList,
+  HabitOffer,
+  OwnerSuggestion,
+  QimoAskAnswer,
+  RuleOffer,
+} from '#shared/records/qimo-asks.ts';
+import type { SortingRule } from '#shared/records/tickets.ts';
+
+const server = openTestServer();
+const engine = await startAiEngine();
+afterAll(engine.stop);
+beforeEach(() => {
+  settings.ai.url = '';
+});
+
+async function team() {
+  const organizationId = server.organization();
+  const ann = server.join(organizationId, 'Ann Lee', 'owner');
+  const ben = server.join(organizationId, 'Ben Ross');
+  await ann.ask('PATCH', '/ketto-ai', { enabled: true });
+  await ann.ask('PUT', '/ketto-ai/consent', { agree: true });
+  const mailboxId = makeMailbox(organizationId);
+  const from = (customerEmail: string, more = {}, message = {}) =>
+    makeTicket(organizationId, { mailboxId, customerEmail, customerName: null, ...more }, message);
+  const ask = async (instruction: string, more = {}) =>
+    (await ann.ask<QimoAskAnswer>('POST', '/ketto-ai/ask', { instruction, ...more })).body;
+  return { organizationId, ann, ben, from, ask };
+}
+const idsOf = (list?: AskTicketList) => list?.tickets.map(({ id }) => id).toSorted();
+const done = { action: 'done', assigneeId: null, categoryId: null, priority: null };
+
+test('one sentence finds the tickets that would change, among those that the person sees', async () => {
+  const { organizationId, ann, ben, from, ask } = await team();
+  const [one, two] = [from('tom@lakeside.example'), from('kim@lakeside.example', { status: 'waiting' })];
+  from('tom@lakeside.example', { status: 'done' });
+  from('eve@other.example');
+  from('tom@lakeside.example', { mailboxId: makeMailbox(organizationId, [ben]) });
+  const answer = await ask('mark everything from Lakeside done');
+  expect(answer).toMatchObject({
+    kind: 'do',
+    sample: true,
+    options: [{ count: 2, already: 1, more: false }],
+  });
+  expect(idsOf(answer.first)).toEqual([one, two].toSorted());
+  const then = await ask('give them to Ben', { previous: [one] });
+  expect(then.options).toMatchObject([{ steps: [{ target: 'Ben Ross' }], match: { ticketIds: [one] } }]);
+  // Without anything that "them" could be, nothing is picked.
+  expect(await ask('give them to Ben')).toMatchObject({ kind: 'help', options: [] });
+  expect(await ask('how many tickets need a reply')).toMatchObject({ kind: 'answer', say: '2 tickets.' });
+  expect((await ben.ask('POST', '/ketto-ai/ask', { instruction: 'x' })).status).toBe(403);
+  expect((await ann.ask('POST', '/ketto-ai/ask', { instruction: ' ' })).status).toBe(422);
+});
+
+test('what the engine means is looked at before anybody sees it', async () => {
+  const { ann, ben, from, ask } = await team();
+  const stranger = server.join(server.organization(), 'Olga');
+  const [one, two, three] = [from('a@a.example'), from('b@b.example'), from('c@c.example')];
+  settings.ai.url = engine.address;
+  settings.ai.model = 'right';
+  const match = {
+    words: null,
+    view: 'all',
+    assignee: null,
+    mailboxId: null,
+    categoryId: null,
+    olderThanDays: null,
+    newerThanDays: null,
+    ticketIds: [],
+    previous: false,
+  };
+  type Given = { tickets: { id: string }[]; people: { id: string; name: string }[] };
+  engine.teach('ask', ({ tickets, people }: Given) => {
+    const [newest, next] = tickets.map(({ id }) => id);
+    const bens = people.find(({ name }) => name === 'Ben Ross')?.id;
+    return {
+      kind: 'sort',
+      say: '',
+      options: [
+        {
+          label: 'For Ben',
+          steps: [{ ...done, action: 'assign', assigneeId: bens }],
+          match: { ...match, ticketIds: [newest] },
+        },
+        { label: 'Over', steps: [done], match: { ...match, ticketIds: [newest, next] } },
+        // Somebody else's, and then nobody's: it would take them off whoever has them.
+        { label: 'Away', steps: [{ ...done, action: 'assign', assigneeId: stranger.membershipId }], match },
+        // Of tickets that were not named, none are meant and not all.
+        { label: 'Gone', steps: [{ ...done, action: 'delete' }], match: { ...match, ticketIds: ['t99'] } },
+        { label: 'Late', steps: [{ ...done, action: 'snooze', until: '2020-01-01T09:00' }], match },
+      ],
+    };
+  });
+  const clientKey = randomUUID();
+  const answer = await ask('sort my inbox', { clientKey });
+  expect(answer.options.map(({ label, steps, from }) => [label, steps[0]?.target, from])).toEqual([
+    ['For Ben', 'Ben Ross', 0],
+    ['Over', null, 1],
+  ]);
+  expect(answer.lists?.map(idsOf)).toEqual([[three], [two]]);
+  // Asked again after its answer got lost, it is charged once, and shows the tickets as they are by then.
+  await ben.ask('PATCH', `/tickets/${two}`, { status: 'done' });
+  const again = await ask('sort my inbox', { clientKey });
+  expect([again.ask, again.lists?.map(idsOf), engine.heard.length]).toEqual([answer.ask, [[three]], 1]);
+  expect(one).not.toBe(two);
+  const outcome = {
+    ask: answer.ask,
+    shown: 2,
+    took: null,
+    how: 'applied',
+    groups: 1,
+    undone: false,
+    followed: false,
+    starter: false,
+  };
+  expect((await ann.ask('POST', '/ketto-ai/ask/outcome', outcome)).status).toBe(204);
+});
+
+test('whoever answered the senders before could take them', async () => {
+  const { ann, ben, from } = await team();
+  const answered = (sender: string, { membershipId: authorId }: typeof ben) =>
+    from(sender, { status: 'waiting' }, { kind: 'out', authorId });
+  answered('tom@lakeside.example', ben);
+  answered('tom@lakeside.example', ben);
+  answered('eve@other.example', ann);
+  const ids = [from('tom@lakeside.example'), from('tom@lakeside.example'), from('eve@other.example')];
+  await ben.ask('PATCH', `/tickets/${ids[0]}`, { assigneeMembershipId: ben.membershipId });
+  const { people } = (await ann.ask<{ people: OwnerSuggestion[] }>('POST', '/ketto-ai/ask/owners', { ids }))
+    .body;
+  expect(people).toMatchObject([
+    { person: { name: 'Ben Ross' }, handled: 2, tickets: 2, openTickets: 1 },
+    { person: { name: 'Ann Lee' }, handled: 1, tickets: 1 },
+  ]);
+});
+
+test('a rule is offered where all such mail went one way, and never for everybody at Gmail', async () => {
+  const { ann, ben, from } = await team();
+  const offer = async (ids: string[], who = ann) =>
+    (await who.ask<RuleOffer>('POST', '/ketto-ai/ask/rule', { ids, steps: [done] })).body;
+  const news = ['a', 'b'].map((name) => from(`${name}@news.example`, { status: 'done' }));
+  const first = await offer(news);
+  expect(first).toMatchObject({
+    rule: {
+      conditions: [{ field: 'from', op: 'ends_with', value: '@news.example' }],
+      actions: { status: 'done' },
+    },
+    exists: false,
+    canSave: true,
+  });
+  expect(first.matches).toHaveLength(2);
+  expect((await ann.ask('POST', '/rules', first.rule)).status).toBe(200);
+  expect((await offer(news)).exists).toBe(true);
+  expect((await offer(news, ben)).canSave).toBe(false);
+  from('c@news.example');
+  expect((await offer(news)).rule).toBeNull();
+  const gmail = ['a', 'b'].map((name) => from(`${name}@gmail.com`, { status: 'done' }));
+  expect((await offer(gmail)).rule).toBeNull();
+  const one = [1, 2].map(() => from('shop@gmail.com', { status: 'done' }));
+  expect((await offer(one)).rule?.conditions).toEqual([{ field: 'from', op: 'is', value: 'shop@gmail.com' }]);
+});
+
+test('a habit becomes a rule once somebody in charge says yes', async () => {
+  const { ann, ben, from } = await team();
+  for (let left = 5; left > 0; left -= 1) {
+    // oxlint-disable-next-line no-await-in-loop -- one after the other, as people do it
+    await ben.ask('PATCH', `/tickets/${from('bills@power.example')}`, { status: 'done' });
+    from('eve@other.example');
+  }
+  const read = async () => (await ann.ask<{ offers: HabitOffer[] }>('GET', '/ketto-ai/habits')).body.offers;
+  const [habit, ...more] = await read();
+  expect([habit?.text, more]).toEqual([expect.stringContaining('bills@power.example'), []]);
+  expect((await ben.ask('GET', '/ketto-ai/habits')).status).toBe(403);
+  const yes = () => ann.ask('POST', `/ketto-ai/habits/${habit?.id}/answer`, { answer: 'yes' });
+  expect([(await yes()).body, (await yes()).body]).toEqual([{ state: 'accepted' }, { state: 'accepted' }]);
+  expect((await ann.ask<{ data: SortingRule[] }>('GET', '/rules')).body.data).toMatchObject([
+    { source: 'halvo_qimo_habit', actions: { status: 'done' } },
+  ]);
+  expect(await read()).toEqual([]);
+});
+
+test('what changed after the person looked is left alone', async () => {
+  const { ann, ben, from, ask } = await team();
+  const ids = [from('tom@lakeside.example'), from('tom@lakeside.example')];
+  const { first } = await ask('mark everything from Lakeside done');
+  await ben.ask('PATCH', `/tickets/${ids[0]}`, { priority: 'high' });
+  const versions = Object.fromEntries(ids.map((id) => [id, first?.at ?? '']));
+  const { body } = await ann.ask('POST', '/tickets/bulk', { ids, action: 'done', versions });
+  expect(body).toMatchObject({ changed: 1, skipped: [{ id: ids[0] }] });
+  expect(write(() => fromNow(0) >= (first?.at ?? ''))).toBe(true);
+});

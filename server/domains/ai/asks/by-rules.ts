@@ -1,0 +1,453 @@
+/**
+ * Without an AI engine, plain rules read what somebody says in English. A sentence counts only when every word of it is
+ * understood: whoever misses the last three of "everything done except Acme" closes Acme's too.
+ */
+import * as chrono from 'chrono-node';
+import type { AskMatchRequest, AskStepRequest } from '#shared/rules/qimo-asks.ts';
+import type { AskAction, AskKind } from '#shared/vocabulary/qimo-asks.ts';
+import { PRIORITIES } from '#shared/vocabulary/tickets.ts';
+import type { AskRecord } from './ask-record.ts';
+
+/** `until` is the person's own clock time. */
+type Step = AskStepRequest;
+type Match = AskMatchRequest & { previous: boolean };
+type Option = { label: string; steps: Step[]; match: Match };
+type Plan = { kind: AskKind; say: string; options: Option[] };
+
+const ALL: Match = {
+  words: null,
+  view: 'all',
+  assignee: null,
+  mailboxId: null,
+  categoryId: null,
+  priority: null,
+  olderThanDays: null,
+  newerThanDays: null,
+  ticketIds: [],
+  previous: false,
+};
+const NO_STEP = { assigneeId: null, categoryId: null, priority: null, until: null, words: null };
+
+export const HELP =
+  'I did not understand every word of that, so I picked nothing. Say it in other words, or try one of these.';
+
+export function planByRules(record: AskRecord): Plan {
+  const said = plainWords(record.instruction);
+  if (
+    /^(?:sort|tidy|clean|clear)(?: (?:out|up))?(?: (?:my|the|our) (?:inbox|tickets|emails))(?: (?:out|up))?$/i.test(
+      said,
+    )
+  ) {
+    return { kind: 'sort', say: '', options: GROUPS };
+  }
+  const asked = /^how many (.+)$/i.exec(said)?.[1];
+  if (asked) {
+    const match = readTickets(asked, record);
+    if (match) return { kind: 'answer', say: '{count}', options: [found(match, record)] };
+  }
+  const shown = /^(?:show|find|list|get|give|open|which|what)(?: me)? (.+)$/i.exec(said)?.[1];
+  const match = shown === undefined ? null : readTickets(shown, record);
+  if (match) return { kind: 'do', say: '', options: [found(match, record)] };
+  const options = readChanges(said, record);
+  if (options.length === 0) return { kind: 'help', say: HELP, options: [] };
+  return options.length === 1
+    ? { kind: 'do', say: '', options }
+    : { kind: 'choose', say: 'Whom do you mean?', options };
+}
+
+const GROUPS: Option[] = [
+  {
+    label: 'Automatic emails, older than 3 days',
+    steps: [{ ...NO_STEP, action: 'done' }],
+    match: { ...ALL, view: 'automatic', olderThanDays: 3 },
+  },
+  {
+    label: 'Nobody has written for 30 days',
+    steps: [{ ...NO_STEP, action: 'done' }],
+    match: { ...ALL, view: 'waiting', olderThanDays: 30 },
+  },
+];
+
+/** Without what is only polite. */
+const plainWords = (instruction: string): string =>
+  instruction
+    .replace(/\s+/g, ' ')
+    .trim()
+    .replace(
+      /^(?:(?:hey|hi|hello|ok|okay|now|please|kindly|halvo|qimo|can you|could you|would you|i want(?: you)? to|i would like(?: you)? to|i’d like(?: you)? to|i'd like(?: you)? to|let’s|let's)[ ,]+)+/i,
+      '',
+    )
+    .replace(/(?:[ ,]+(?:please|thanks|thank you|for me|now))+[.!]*$/i, '')
+    .replace(/[.!?]+$/, '');
+
+/* The steps. */
+
+type Person = AskRecord['people'][number];
+/** `isFollowing`: what came before has said which tickets are meant. */
+type Context = AskRecord & { isFollowing?: boolean };
+/** Several where a first name is not enough. */
+type Read = { steps: Step[]; match: Match };
+
+type StepPattern = {
+  pattern: RegExp;
+  read: (groups: Record<string, string>, record: AskRecord) => Partial<Step>[];
+};
+const plain = (action: AskAction, pattern: RegExp): [AskAction, StepPattern] => [
+  action,
+  { pattern, read: () => [{}] },
+];
+
+const STEPS: readonly [AskAction, StepPattern][] = [
+  plain(
+    'done',
+    /^(?:mark|set|move|put|tick) (?<them>.+?) (?:as |to |off as |off |in |into )?(?:done|finished|completed?|closed|resolved|solved)$/i,
+  ),
+  plain('done', /^(?:close|finish|complete|resolve|archive) (?<them>.+)$/i),
+  plain(
+    'needs_reply',
+    /^(?:mark|set|move|put|bring) (?<them>.+?) (?:as |back )?(?:to |in |into )?needs? (?:a )?reply$/i,
+  ),
+  plain('needs_reply', /^re-?open (?<them>.+)$/i),
+  plain(
+    'waiting',
+    /^(?:mark|set|move|put) (?<them>.+?) (?:as |to |on |in |into )?(?:waiting|hold)(?: on the customer)?$/i,
+  ),
+  plain('spam', /^(?:mark|move|report|put) (?<them>.+?) (?:as |to |in |into )?(?:spam|junk)$/i),
+  plain('delete', /^(?:delete|trash|bin|throw away) (?<them>.+)$/i),
+  plain('unassign', /^unassign (?<them>.+)$/i),
+  plain('unassign', /^take (?<them>.+?) off (?:whoever has (?:them|it)|everyone|everybody)$/i),
+  [
+    'priority',
+    {
+      pattern:
+        /^(?:set|make|mark|change) (?<them>.+?) (?:as |to )?(?:an? )?(?<level>low|normal|high|urgent)(?:[ -]priority)?$/i,
+      read: ({ level = '' }) => [{ priority: PRIORITIES.find((one) => one === level.toLowerCase()) ?? null }],
+    },
+  ],
+  [
+    'category',
+    {
+      pattern:
+        /^(?:file|put|move|sort|tag|label|categori[sz]e) (?<them>.+?) (?:under|in|into|to|as|with) (?:the )?(?:category )?(?<name>.+?)(?: category)?$/i,
+      read: ({ name = '' }, { categories }) =>
+        categories.filter((category) => isCalled(category, name)).map(({ id }) => ({ categoryId: id })),
+    },
+  ],
+  [
+    'assign',
+    {
+      pattern: /^(?:give|assign|hand|pass) (?<them>.+) (?:over )?to (?<who>.+)$/i,
+      read: ({ who = '' }, record) => peopleCalled(who, record).map(({ id }) => ({ assigneeId: id })),
+    },
+  ],
+  [
+    'assign',
+    {
+      pattern: /^let (?<who>.+?) (?:take|have|handle|answer) (?<them>.+)$/i,
+      read: ({ who = '' }, record) => peopleCalled(who, record).map(({ id }) => ({ assigneeId: id })),
+    },
+  ],
+  [
+    'snooze',
+    {
+      pattern: /^(?:snooze|postpone|put off) (?<them>.+?) (?:until|till|til|to|for) (?<when>.+)$/i,
+      read: ({ when = '' }, record) => timesIn(when, record),
+    },
+  ],
+  [
+    'remind',
+    {
+      pattern:
+        /^remind me (?:about|of) (?<them>.+?) (?<when>(?:on|at|in|today|tonight|tomorrow|next|this|mon|tue|wed|thu|fri|sat|sun).*)$/i,
+      read: ({ when = '' }, record) => timesIn(when, record),
+    },
+  ],
+  [
+    'remind',
+    {
+      pattern: /^remind me (?<when>.+?) (?:about|of) (?<them>.+)$/i,
+      read: ({ when = '' }, record) => timesIn(when, record),
+    },
+  ],
+  [
+    'reply',
+    {
+      pattern:
+        /^(?:reply to|answer|respond to|write back to|write to|tell|draft (?:a )?repl(?:y|ies) (?:to|for)|write (?:a )?repl(?:y|ies) (?:to|for)) (?<them>.+?)(?:(?:,? that| saying(?: that)?|:) (?<words>.+))?$/i,
+      read: ({ words }) => [{ words: words?.slice(0, 300) ?? null }],
+    },
+  ],
+];
+
+/** Every reading of the words; several where a name is more than one person's. */
+function readChanges(said: string, record: Context): Option[] {
+  for (const read of readingsOf(said, record))
+    if (read.length > 0) return read.map((one) => labelled(one, record));
+  return [];
+}
+
+function readingsOf(said: string, record: Context): Read[][] {
+  const whole = readStep(said, record);
+  if (whole.length > 0) return [whole];
+  const parts = [...said.matchAll(/,? (?:and then|and|then) |, /g)];
+  return parts.map(({ index, 0: joint }) => {
+    const first = readStep(said.slice(0, index), record);
+    const rest = said.slice(index + joint.length);
+    return first.flatMap((one) => {
+      const next = readingsOf(withThem(rest), { ...record, isFollowing: true })[0] ?? [];
+      // What follows is about the same tickets, or it would be another wish.
+      const further = next.filter(
+        ({ match, steps }) => isThem(match) && steps.length + one.steps.length <= 3,
+      );
+      return further.map(({ steps }) => ({ steps: [...one.steps, ...steps], match: one.match }));
+    });
+  });
+}
+
+const isThem = (match: Match) => JSON.stringify(match) === JSON.stringify({ ...ALL, previous: true });
+
+/** "and file under Billing" means them. */
+const withThem = (said: string): string =>
+  /\b(?:them|it|these|those)\b/i.test(said)
+    ? said
+    : said.replace(/^(reply|respond|draft a reply|write a reply)(?: to)?\b|^\w+/i, (verb, reply?: string) =>
+        reply ? `${reply} to them` : `${verb} them`,
+      );
+
+function readStep(said: string, record: Context): Read[] {
+  for (const [action, { pattern, read }] of STEPS) {
+    const groups = pattern.exec(said)?.groups;
+    const match = groups && readTickets(groups.them ?? '', record);
+    if (!match) continue;
+    const steps = read(groups, record);
+    if (steps.length > 0) {
+      return steps.map((step) => ({ steps: [{ ...NO_STEP, action, ...step }], match }));
+    }
+  }
+  return [];
+}
+
+/** chrono-node ignores names of time zones, so it gets the person's clock as if it were UTC, and answers in it. */
+function timesIn(said: string, { clock }: AskRecord): Partial<Step>[] {
+  const words = said.replace(/^(?:on|at) /i, '');
+  const [time, ...more] = chrono.en.casual.parse(
+    words,
+    { instant: new Date(`${clock}:00Z`), timezone: 0 },
+    { forwardDate: true },
+  );
+  if (!time || more.length > 0 || time.text.length !== words.length || time.end) return [];
+  const isHour = time.start.isCertain('hour') || /night|evening|afternoon/i.test(words);
+  const until = time.start.date().toISOString().slice(0, 16);
+  const moment = isHour ? until : `${until.slice(0, 10)}T09:00`;
+  return moment > clock ? [{ until: moment }] : [];
+}
+
+/* Which tickets. */
+
+type Reader = readonly [RegExp, (match: Match, found: RegExpExecArray, record: Context) => Match | null];
+
+const set =
+  (change: Partial<Match>) =>
+  (match: Match): Match | null =>
+    // Two views, or two people, are more than one match can say.
+    Object.keys(change).every((key) => isFree(match, key as keyof Match)) ? { ...match, ...change } : null;
+const isFree = (match: Match, key: keyof Match) => match[key] === ALL[key];
+
+/** Whatever a name is made of, it is none of these. */
+const NO_NAME =
+  /^(?:a|about|all|and|any|apart|are|as|at|be|besides|both|but|by|can|did|do|done|each|either|every|except|excluding|few|for|from|has|have|he|how|i|if|in|is|it|its|last|me|month|months|most|my|neither|never|newer|no|none|nor|not|of|older|on|only|or|other|others|our|past|she|since|some|than|that|the|their|them|these|they|this|those|till|to|today|tomorrow|until|us|was|we|week|weeks|were|when|where|which|while|who|whom|whose|why|will|with|without|year|years|yesterday|you|your|unless|day|days|open|unread|read|new|old|latest|newest|oldest|first|ticket|tickets|email|emails|mail|mails|message|messages)$/i;
+const MOST_NAME_WORDS = 5;
+const DAYS_OF = { day: 1, week: 7, month: 30, year: 365 };
+
+const daysIn = (count = '', unit = ''): number | null => {
+  const days = Number(count) * DAYS_OF[unit.toLowerCase() as keyof typeof DAYS_OF];
+  return days >= 1 && days <= 3650 ? days : null;
+};
+
+const READERS: readonly Reader[] = [
+  [
+    /^(?:all|every|everything|everyone|everybody|each|any|anything|the|a|an|of|tickets?|e-?mails?|mails?|messages?|requests?|conversations?|ones?|that|which|are|is|still|it’s|i have|we have|there are)(?= |$)/i,
+    (match) => match,
+  ],
+  [
+    /^(?:them|it|these|those|this|both)(?= |$)/i,
+    (match, _, { previous, isFollowing }) =>
+      previous.length > 0 || isFollowing ? set({ previous: true })(match) : null,
+  ],
+  [
+    /^(?:needs? (?:a |my |our |your )?reply|needing (?:a )?reply|unanswered|to answer|in (?:my|the|our) inbox)(?= |$)/i,
+    set({ view: 'needs_reply' }),
+  ],
+  [/^waiting(?: (?:on|for) (?:the )?customers?)?(?= |$)/i, set({ view: 'waiting' })],
+  [/^(?:done|closed|finished)(?= |$)/i, set({ view: 'done' })],
+  [/^automatic(?= |$)/i, set({ view: 'automatic' })],
+  [/^(?:spam|junk)(?= |$)/i, set({ view: 'spam' })],
+  [/^snoozed(?= |$)/i, set({ view: 'snoozed' })],
+  [/^with (?:a |reply )?drafts?(?= |$)/i, set({ view: 'drafts' })],
+  [/^(?:(?:assigned to|given to|with) me|my|mine)(?= |$)/i, set({ assignee: 'me' })],
+  [
+    /^(?:unassigned|with nobody|(?:that )?nobody has|not given to any(?:one|body)|without (?:an owner|anyone|anybody))(?= |$)/i,
+    set({ assignee: 'none' }),
+  ],
+  [
+    /^(low|normal|high|urgent)(?:[ -]priority)?(?= |$)/i,
+    (match, [, level = '']) =>
+      set({ priority: PRIORITIES.find((one) => one === level.toLowerCase()) ?? null })(match),
+  ],
+  [
+    /^older than (\d{1,4}) (day|week|month|year)s?(?= |$)/i,
+    (match, [, count, unit]) => {
+      const olderThanDays = daysIn(count, unit);
+      return olderThanDays === null ? null : set({ olderThanDays })(match);
+    },
+  ],
+  [
+    /^(?:from|of|in|within) the (?:last|past) (\d{1,4}) (day|week|month|year)s?(?= |$)/i,
+    (match, [, count, unit]) => {
+      const newerThanDays = daysIn(count, unit);
+      return newerThanDays === null ? null : set({ newerThanDays })(match);
+    },
+  ],
+  [/^(?:from |since |of )?today(?=’s|'s| |$)(?:’s|'s)?/i, set({ newerThanDays: 1 })],
+  [/^since yesterday(?= |$)/i, set({ newerThanDays: 2 })],
+  [
+    /^(?:from |of |in )?this week(?= |$)/i,
+    (match, _, { weekday }) =>
+      set({
+        newerThanDays:
+          'Monday Tuesday Wednesday Thursday Friday Saturday Sunday'.split(' ').indexOf(weekday) + 1,
+      })(match),
+  ],
+  [/^(?:number )?#?(\d{1,9})(?= |$)/i, (match, [, number = '']) => set({ words: `#${number}` })(match)],
+  [
+    /^(?:(?:from|by|about|with|saying|called) )?["“”]([^"“”]{1,120})["“”](?= |$)/i,
+    (match, [, words = '']) => set({ words })(match),
+  ],
+];
+
+/** Null where a word is left over. */
+function readTickets(said: string, record: Context): Match | null {
+  return readOn(said.trim(), ALL, record, { left: 5000 });
+}
+
+/** `budget`: whoever writes for ever gets no answer for ever. */
+function readOn(said: string, match: Match, record: Context, budget: { left: number }): Match | null {
+  if (said === '') return match;
+  budget.left -= 1;
+  if (budget.left < 0) return null;
+  for (const [pattern, change] of READERS) {
+    const found = pattern.exec(said);
+    const next = found && change(match, found, record);
+    const whole = next && readOn(said.slice(found[0].length).trimStart(), next, record, budget);
+    if (whole) return whole;
+  }
+  return readNames(said, match, record, budget);
+}
+
+function readNames(said: string, match: Match, record: Context, budget: { left: number }): Match | null {
+  const words = said.split(' ');
+  const [first = ''] = words;
+  const isSender = /^(?:from|by|about|regarding|mentioning)$/i.test(first);
+  const isPlace = /^(?:with|for|in|to|under|from|of)$/i.test(first);
+  const start = isSender || isPlace ? 1 : 0;
+  for (let end = start + 1; end <= Math.min(words.length, start + MOST_NAME_WORDS + 1); end += 1) {
+    const name = words.slice(start, end).join(' ');
+    const rest = words.slice(end).join(' ');
+    const changes = [
+      ...record.categories.filter((one) => isCalled(one, name)).map(({ id }) => ({ categoryId: id })),
+      ...record.mailboxes
+        .filter((one) => isPlace && isCalled(one, name))
+        .map(({ id }) => ({ mailboxId: id })),
+      ...(/^(?:with|for|of)$/i.test(first) ? peopleCalled(name, record) : []).map(({ id }) => ({
+        assignee: id,
+      })),
+      ...(isSender && isName(name) ? [{ words: withoutArticle(name) }] : []),
+    ];
+    for (const change of changes) {
+      const next = set(change)(match);
+      const whole = next && readOn(rest, next, record, budget);
+      if (whole) return whole;
+    }
+  }
+  return null;
+}
+
+const withoutArticle = (name: string) => name.replace(/^the /i, '');
+
+const isName = (text: string): boolean =>
+  withoutArticle(text)
+    .split(' ')
+    .every((word) => /^[\p{L}\p{N}][\p{L}\p{N}\p{M}&.@’'_-]*$/u.test(word) && !NO_NAME.test(word));
+
+const comparable = (text: string) => text.normalize('NFKD').replace(/\p{M}/gu, '').toLowerCase();
+const isCalled = ({ name }: { name: string }, said: string) => comparable(name) === comparable(said);
+
+function peopleCalled(said: string, { people, me }: AskRecord): Person[] {
+  if (/^(?:me|myself)$/i.test(said)) return people.filter(({ id }) => id === me.id);
+  const whole = people.filter((person) => isCalled(person, said));
+  if (whole.length > 0) return whole;
+  return people.filter(({ name }) => comparable(name.split(' ')[0] ?? '') === comparable(said));
+}
+
+/* What the person reads. */
+
+const found = (match: Match, record: AskRecord): Option => ({
+  label: capital(inWords(match, record)),
+  steps: [],
+  match,
+});
+
+const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+const nameIn = (list: readonly Person[], id: string | null) => list.find((one) => one.id === id)?.name ?? '';
+
+const VIEW_WORDS: Record<AskMatchRequest['view'], string> = {
+  all: '',
+  needs_reply: 'that need a reply',
+  waiting: 'that wait on the customer',
+  done: 'that are done',
+  automatic: 'that a machine wrote',
+  spam: 'in Spam',
+  snoozed: 'that are snoozed',
+  drafts: 'with a reply draft',
+};
+
+function inWords(match: Match, record: AskRecord): string {
+  const { words, view, assignee, categoryId, mailboxId, priority, olderThanDays, newerThanDays } = match;
+  const days = (count: number) => (count === 1 ? 'day' : `${count} days`);
+  return [
+    match.previous ? 'these tickets' : 'tickets',
+    words && `with “${words}”`,
+    VIEW_WORDS[view],
+    assignee === 'none' && 'that nobody has',
+    assignee === 'me' && 'that you have',
+    assignee && !/^(?:me|none)$/.test(assignee) && `that ${nameIn(record.people, assignee)} has`,
+    categoryId && `under ${nameIn(record.categories, categoryId)}`,
+    mailboxId && `in ${nameIn(record.mailboxes, mailboxId)}`,
+    priority && `with ${priority} priority`,
+    olderThanDays && `older than ${days(olderThanDays)}`,
+    newerThanDays && (newerThanDays === 1 ? 'from today' : `from the last ${days(newerThanDays)}`),
+  ]
+    .filter(Boolean)
+    .join(' ')
+    .slice(0, 100);
+}
+
+const DONE_WITH: Record<AskAction, (step: Step, record: AskRecord) => string> = {
+  done: () => 'mark done',
+  waiting: () => 'mark waiting',
+  needs_reply: () => 'move to Needs reply',
+  spam: () => 'mark as spam',
+  assign: ({ assigneeId }, { people }) => `give to ${nameIn(people, assigneeId)}`,
+  unassign: () => 'take off whoever has them',
+  category: ({ categoryId }, { categories }) => `file under ${nameIn(categories, categoryId)}`,
+  priority: ({ priority }) => `set to ${priority} priority`,
+  delete: () => 'delete',
+  snooze: () => 'snooze',
+  remind: () => 'remind you',
+  reply: () => 'write reply drafts',
+};
+
+function labelled({ steps, match }: Read, record: AskRecord): Option {
+  const changes = steps.map((step) => DONE_WITH[step.action](step, record)).join(', ');
+  return { label: `${capital(inWords(match, record))}: ${changes}`.slice(0, 120), steps, match };
+}

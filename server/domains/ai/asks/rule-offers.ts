@@ -1,0 +1,143 @@
+/**
+ * Whether a sorting rule could do from now on what somebody just did. It is offered only where all such mail went the same way
+ * lately: a rule for gmail.com would put away whoever writes from there.
+ */
+import type { Member } from '#server/core/accounts.ts';
+import { fromNow } from '#server/core/clock.ts';
+import { all, anyOf, get, joinSql, type Sql, sql } from '#server/core/database.ts';
+import { isSharedDomain } from '#server/domains/mail/public/shared-domains.ts';
+import { sortingRulesOf } from '#server/domains/settings/public/sorting-rules.ts';
+import { visibleTickets } from '#server/domains/tickets/public/access.ts';
+import { findTickets, isAbout } from '#server/domains/tickets/public/found-tickets.ts';
+import type { RuleOffer } from '#shared/records/qimo-asks.ts';
+import type { AskSorting, AskStepRequest } from '#shared/rules/qimo-asks.ts';
+import type { RuleActions, RuleCondition } from '#shared/rules/sorting-rules.ts';
+import { RULE_LIMITS } from '#shared/vocabulary/sorting-rules.ts';
+import { offeredHabit } from './habits.ts';
+
+const LATELY_MS = 90 * 86_400_000;
+const MOST_MATCHES = 50;
+
+export function ruleOfferFor(member: Member, { ids, steps, words }: AskSorting): RuleOffer {
+  const canSave = member.permissions.includes('varno.manage');
+  const nothing = { rule: null, exists: false, habit: null, said: '', matches: [], more: false, canSave };
+  const tickets = all<{ sender: string | null; subject: string }>(
+    sql`select customerEmail as sender, subject from tickets
+        where id in ${anyOf(ids)} and ${visibleTickets(member)}`,
+  );
+  const actions = actionsOf(steps);
+  if (!actions || tickets.length < 2) return nothing;
+  const condition = conditionsFor(tickets, words).find((one) => wentOneWay(member, one, steps));
+  if (!condition) return nothing;
+  const caught = findTickets(member, sql`${catches(condition)} and ${isLately()}`, MOST_MATCHES + 1);
+  const said = saidOf(member, condition, actions);
+  return {
+    rule: { name: said.slice(0, RULE_LIMITS.name).toWellFormed(), conditions: [condition], actions },
+    exists: hasRule(member.organizationId, condition, actions),
+    habit: canSave ? offeredHabit(member.organizationId, condition, actions) : null,
+    said: `New email: ${said}.`,
+    matches: caught.slice(0, MOST_MATCHES).map(({ id, number, subject, customer, product, liveChat }) => ({
+      id,
+      number,
+      subject,
+      customer,
+      product,
+      liveChat,
+    })),
+    more: caught.length > MOST_MATCHES,
+    canSave,
+  };
+}
+
+/** Null for what a rule cannot do. */
+function actionsOf(steps: readonly AskStepRequest[]): RuleActions | null {
+  const actions: RuleActions = {};
+  for (const { action, assigneeId, categoryId, priority } of steps) {
+    if (action === 'done' || action === 'spam') actions.status = action;
+    else if (action === 'assign') actions.assigneeMembershipId = assigneeId;
+    else if (action === 'category') actions.categoryId = categoryId;
+    else if (action === 'priority') actions.priority = priority;
+    else return null;
+  }
+  return actions;
+}
+
+/** What all of them have in common, the narrowest last. */
+function conditionsFor(
+  tickets: readonly { sender: string | null; subject: string }[],
+  words: string | null,
+): RuleCondition[] {
+  const senders = new Set(tickets.map(({ sender }) => sender?.toLowerCase() ?? ''));
+  const domains = new Set([...senders].map((sender) => sender.slice(sender.lastIndexOf('@') + 1)));
+  const [[sender = ''], [domain = '']] = [[...senders], [...domains]];
+  const conditions: RuleCondition[] = [];
+  if (domains.size === 1 && domain && !isSharedDomain(domain)) {
+    conditions.push({ field: 'from', op: 'ends_with', value: `@${domain}` });
+  }
+  if (senders.size === 1 && sender) conditions.push({ field: 'from', op: 'is', value: sender });
+  const said = words?.toLowerCase() ?? '';
+  if (said.length > 3 && tickets.every(({ subject }) => subject.toLowerCase().includes(said))) {
+    conditions.push({ field: 'subject', op: 'contains', value: words ?? '' });
+  }
+  return conditions;
+}
+
+const isLately = () => sql`lastMessageAt > ${fromNow(-LATELY_MS)}`;
+
+/** The index finds where the text stands; the rest sees to it that it stands in the right place. */
+function catches({ field, op, value }: RuleCondition): Sql {
+  if (field === 'subject') return sql`(${isAbout(value)} and instr(lower(subject), lower(${value})) > 0)`;
+  if (op === 'is') return sql`customerEmail = ${value}`;
+  return sql`(${isAbout(value)} and substr(customerEmail, -${value.length}) = ${value})`;
+}
+
+const ENDED_SO: Record<string, (step: AskStepRequest) => Sql> = {
+  // Whoever got an answer wanted one.
+  done: () => sql`(status = 'done' and not exists (select 1 from ticketMessages
+      where ticketId = tickets.id and kind = 'out' and authorId is not null))`,
+  spam: () => sql`status = 'spam'`,
+  assign: ({ assigneeId }) => sql`assigneeId is ${assigneeId}`,
+  category: ({ categoryId }) => sql`categoryId is ${categoryId}`,
+  priority: ({ priority }) => sql`priority = ${priority}`,
+};
+
+function wentOneWay(member: Member, condition: RuleCondition, steps: readonly AskStepRequest[]): boolean {
+  const so = joinSql(
+    steps.map((step) => ENDED_SO[step.action]?.(step) ?? sql`false`),
+    ' and ',
+  );
+  // Also what the person does not see, since the rule would catch it.
+  const other = get(
+    sql`select 1 from tickets where organizationId = ${member.organizationId} and deletedAt is null
+          and ${isLately()} and ${catches(condition)} and not (${so}) limit 1`,
+  );
+  return other === undefined;
+}
+
+const hasRule = (organizationId: string, condition: RuleCondition, actions: RuleActions): boolean =>
+  sortingRulesOf(organizationId).some(
+    (rule) =>
+      rule.enabled &&
+      rule.conditions.length === 1 &&
+      JSON.stringify(rule.conditions[0]) === JSON.stringify(condition) &&
+      Object.entries(actions).every(([name, value]) => rule.actions[name as keyof RuleActions] === value),
+  );
+
+function saidOf({ organizationId }: Member, { field, value }: RuleCondition, actions: RuleActions): string {
+  const { status, assigneeMembershipId, categoryId, priority } = actions;
+  const person = get<{ name: string }>(
+    sql`select displayName as name from members join users on users.id = userId
+        where members.id = ${assigneeMembershipId} and organizationId = ${organizationId}`,
+  );
+  const category = get<{ name: string }>(
+    sql`select name from categories where id = ${categoryId} and organizationId = ${organizationId}`,
+  );
+  const done = [
+    status && (status === 'done' ? 'done' : 'spam'),
+    person && `to ${person.name}`,
+    category && `under ${category.name}`,
+    priority && `${priority} priority`,
+  ];
+  const which = field === 'subject' ? `with “${value}”` : `from ${value.replace(/^@/, '')}`;
+  return `${which}: ${done.filter(Boolean).join(', ')}`;
+}

@@ -1,0 +1,93 @@
+/** Suggestions to begin with: what there is to do just now. */
+import type { Member } from '#server/core/accounts.ts';
+import { nowInMs } from '#server/core/clock.ts';
+import { dayAt, daysAfter, momentOf } from '#server/core/days.ts';
+import type { AskOption, AskStep } from '#shared/records/qimo-asks.ts';
+import type { AskMatchRequest } from '#shared/rules/qimo-asks.ts';
+import type { AskAction } from '#shared/vocabulary/qimo-asks.ts';
+import { countFor } from './matching.ts';
+import { zoneFor } from './zone.ts';
+
+type Idea = { label: string; steps: AskStep[]; match: Partial<AskMatchRequest> };
+
+const ALL: AskMatchRequest = {
+  words: null,
+  view: 'all',
+  assignee: null,
+  mailboxId: null,
+  categoryId: null,
+  priority: null,
+  olderThanDays: null,
+  newerThanDays: null,
+  ticketIds: [],
+};
+
+const step = (action: AskAction, change: Partial<AskStep> = {}): AskStep => ({
+  action,
+  assigneeId: null,
+  categoryId: null,
+  priority: null,
+  until: null,
+  words: null,
+  target: null,
+  ...change,
+});
+
+const MOST_STARTERS = 4;
+
+/** `ticketId`: where the talk is about one ticket. */
+export function startersFor(
+  member: Member,
+  ticketId: string | null | undefined,
+  zone: string | null | undefined,
+): AskOption[] {
+  const toMe = step('assign', { assigneeId: member.membershipId, target: 'you' });
+  const only = { ticketIds: ticketId ? [ticketId] : [] };
+  const ideas: Idea[] = ticketId
+    ? [
+        { label: 'Write a reply draft', steps: [step('reply')], match: only },
+        { label: 'Mark it done', steps: [step('done')], match: only },
+        {
+          label: 'Snooze it until tomorrow morning',
+          steps: [step('snooze', { until: tomorrow(member, zone) })],
+          match: only,
+        },
+        { label: 'Give it to me', steps: [toMe], match: only },
+      ]
+    : [
+        { label: 'What needs my reply', steps: [], match: { view: 'needs_reply', assignee: 'me' } },
+        {
+          label: 'Write replies to what needs mine',
+          steps: [step('reply')],
+          match: { view: 'needs_reply', assignee: 'me' },
+        },
+        {
+          label: 'Take the tickets that nobody has',
+          steps: [toMe],
+          match: { view: 'needs_reply', assignee: 'none' },
+        },
+        {
+          label: 'Mark automatic emails done that are older than 3 days',
+          steps: [step('done')],
+          match: { view: 'automatic', olderThanDays: 3 },
+        },
+        {
+          label: 'Mark done what has waited for 30 days',
+          steps: [step('done')],
+          match: { view: 'waiting', olderThanDays: 30 },
+        },
+      ];
+  return ideas
+    .map(({ label, steps, match }) => {
+      const meant = { steps, match: { ...ALL, ...match } };
+      return { label, ...meant, ...countFor(member, meant), near: false, from: null };
+    })
+    .filter(({ count }) => count > 0)
+    .slice(0, MOST_STARTERS);
+}
+
+function tomorrow(member: Member, asked: string | null | undefined): string {
+  const zone = zoneFor(member, asked);
+  const day = daysAfter(dayAt(nowInMs(), zone), 1);
+  return new Date(momentOf(`${day}T09:00`, zone)).toISOString();
+}
