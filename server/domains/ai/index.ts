@@ -3,12 +3,15 @@
  * engine (`engine-roads.ts`).
  *
  * asks/            somebody says what should happen to tickets: answering.ts
+ * drafting/        one ticket: write-draft.ts, ticket-help.ts; subjects and signatures
  * quick-replies/   up to three answers above an empty box: suggesting.ts
  */
 import type { Domain } from '#server/core/domain.ts';
 import { outcomeTables } from './asks/answering.ts';
 import { askRoutes } from './asks/ask-routes.ts';
 import { habitTables } from './asks/habits.ts';
+import { fileLater, ticketHelpRoutes } from './drafting/ticket-help.ts';
+import { emailWordRoutes } from './drafting/words-for-emails.ts';
 import { writeDemoReplies } from './quick-replies/demo.ts';
 import { quickReplyCountTables, writeOutcomes } from './quick-replies/outcomes.ts';
 import { prefsTables } from './quick-replies/prefs.ts';
@@ -29,9 +32,10 @@ export const domain: Domain = {
     'quickReplyReaders',
   ],
   demo: writeDemoReplies,
+  fileTicket: fileLater,
   start: () => {
     beginCounting();
     return writeOutcomes;
   },
-  routes: [...askRoutes, ...quickReplyRoutes],
+  routes: [...askRoutes, ...ticketHelpRoutes, ...emailWordRoutes, ...quickReplyRoutes],
 };

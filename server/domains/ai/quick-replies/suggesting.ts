@@ -8,7 +8,6 @@ import { all, get, sql } from '#server/core/database.ts';
 import { readableMessage } from '#server/domains/chat/public/access.ts';
 import { shownText } from '#server/domains/mail/public/shown-text.ts';
 import { qimoStatus } from '#server/domains/qimo/public/access.ts';
-import { wordSearch } from '#server/domains/qimo/public/word-search.ts';
 import { answerOf } from '#server/domains/qimo/public/work.ts';
 import { savedRepliesFor } from '#server/domains/settings/public/own-replies.ts';
 import { visibleTicket } from '#server/domains/tickets/public/access.ts';
@@ -17,6 +16,7 @@ import type { QuickReply, QuickReplySet } from '#shared/records/quick-replies.ts
 import type { PhraseTask } from '#shared/rules/quick-replies.ts';
 import { isCallNotice, normaliseReplyText } from '#shared/vocabulary/quick-replies.ts';
 import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
+import { fittingReplies, LEAST_FIT, sentencesOf } from '../drafting/fitting-replies.ts';
 import { newSetId } from './outcomes.ts';
 import { writePhrases } from './phrases.ts';
 import { mayBeAsked, prefsOf } from './prefs.ts';
@@ -26,8 +26,6 @@ import { isQuestion, type UsualReply, usualRepliesOf } from './usual-replies.ts'
 const MOST = 3;
 /** Whoever wants to answer has begun to type by then. What comes later is there for the next time. */
 const PATIENCE_MS = 4000;
-/** Between 0 and 1: how much of what is asked a saved reply has to say. */
-const LEAST_FIT = 0.4;
 const MOST_TEXT = 1000;
 
 const NOTHING = { id: null, items: [], offer: false, save: null } as const;
@@ -87,7 +85,7 @@ export async function repliesToCustomer(member: Member, ticketId: string): Promi
   const text = splitQuoted(shownText(last, 4 * MOST_TEXT))
     .fresh.slice(0, MOST_TEXT)
     .trim();
-  const known = savedReplies(member, [subject, ...text.split(/[.!?。？！\n]+/)]);
+  const known = savedReplies(member, [subject, ...sentencesOf(text)]);
   const written = await inOwnWords(
     member,
     `${place}-${last.id}`,
@@ -138,32 +136,17 @@ function usualReaction({ membershipId }: Member, { id, text }: ChatRow & { id: s
 }
 
 /** Those that say something to one of the sentences. */
-function savedReplies(member: Member, sentences: readonly string[]): QuickReply[] {
-  const saved = savedRepliesFor(member);
-  if (saved.length === 0) return [];
-  const search = wordSearch(saved, ({ name, text }) => [
-    [name, 2],
-    [text, 1],
-  ]);
-  const fits = new Map<string, number>();
-  for (const sentence of sentences.slice(0, 30)) {
-    for (const { entry, fit } of search(sentence).slice(0, MOST)) {
-      fits.set(entry.id, Math.max(fit, fits.get(entry.id) ?? 0));
-    }
-  }
-  const fitOf = ({ id }: { id: string }) => fits.get(id) ?? 0;
-  return saved
-    .filter((reply) => fitOf(reply) >= LEAST_FIT)
-    .toSorted((one, other) => fitOf(other) - fitOf(one))
+const savedReplies = (member: Member, sentences: readonly string[]): QuickReply[] =>
+  fittingReplies(savedRepliesFor(member), sentences)
+    .filter(({ fit }) => fit >= LEAST_FIT)
     .slice(0, MOST)
-    .map(({ id, name, text, mine }) => ({
+    .map(({ reply: { id, name, text, mine } }) => ({
       kind: 'saved',
       ref: `${mine ? 'm' : 't'}:${id}`,
       name,
       text,
       mine,
     }));
-}
 
 /** From so many on, somebody may want to keep it. */
 const SAVE_FROM = 8;
