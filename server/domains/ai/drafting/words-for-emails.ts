@@ -35,7 +35,7 @@ Answer with {"subject": "…"}.`,
 /** The first sentence that is no greeting, as far as it fits into a line. */
 function plainSubject(text: string): string {
   const sentences = sentencesOf(text);
-  const [telling = text] = sentences.filter((sentence) => !/,$/.test(sentence) && sentence.length > 12);
+  const telling = sentences.find((sentence) => !sentence.endsWith(',') && sentence.length > 12) ?? text;
   const words = telling.replace(/[.!。]+$/, '').split(/\s+/);
   const short = words.slice(0, 10).join(' ').slice(0, 80).toWellFormed();
   return words.length > 10 ? `${short}…` : short;
