@@ -71,7 +71,11 @@ export const preparedEmailRoutes = [
         },
         (ticketId, messageId) => update('crmEmails', { ticketId, messageId, told: null }, sql`id = ${id}`),
       );
-      return { ticket: { id: ticketId } };
+      const message = get<{ delivery: Delivery | null }>(
+        sql`select delivery from crmEmails join ticketMessages on ticketMessages.id = messageId
+            where crmEmails.id = ${id}`,
+      );
+      return { ticket: { id: ticketId }, ...(message?.delivery === 'failed' && { failed: true }) };
     },
   ),
   route('POST', '/crm/outbox/:email/cancel', { can, sees }, ({ email: { id, ticketId } }) => {

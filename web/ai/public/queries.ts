@@ -1,5 +1,6 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { Language } from '#shared/languages.ts';
+import type { QimoTaskResult } from '#shared/records/qimo.ts';
 import type { QuickReplyPrefs, QuickReplySet } from '#shared/records/quick-replies.ts';
 import type {
   TranslatableKind,
@@ -7,6 +8,7 @@ import type {
   Translation,
   TranslationStatus,
 } from '#shared/records/translation.ts';
+import type { NewQimoTask } from '#shared/rules/qimo-tasks.ts';
 import type { QuickReplyOutcome } from '#shared/rules/quick-replies.ts';
 import { apiRequest, LONG_PATIENCE_MS, queryString } from '#web/foundation/api.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
@@ -77,3 +79,9 @@ export async function answerSaveOffer(phrase: string, answer: 'save' | 'no'): Pr
   void appQueryCache.invalidateQueries(myRepliesQuery);
   return saved;
 }
+
+/** What has its usual value is left out. */
+export type TicketTask = Pick<NewQimoTask, 'task'> & Partial<Omit<NewQimoTask, 'clientKey'>>;
+
+export const askAboutTicket = (ticketId: string, asked: TicketTask & { clientKey: string }) =>
+  apiRequest<QimoTaskResult>('POST', `/tickets/${ticketId}/ketto-ai`, asked, { patience: LONG_PATIENCE_MS });
