@@ -9,7 +9,7 @@ import { readableMessage } from '#server/domains/chat/public/access.ts';
 import { shownText } from '#server/domains/mail/public/shown-text.ts';
 import { qimoStatus } from '#server/domains/qimo/public/access.ts';
 import { answerOf } from '#server/domains/qimo/public/work.ts';
-import { savedRepliesFor } from '#server/domains/settings/public/own-replies.ts';
+import { savedRepliesFor } from '#server/domains/settings/public/saved-replies.ts';
 import { visibleTicket } from '#server/domains/tickets/public/access.ts';
 import type { ChatGif, ConversationKind } from '#shared/records/chat.ts';
 import type { QuickReply, QuickReplySet } from '#shared/records/quick-replies.ts';
