@@ -211,6 +211,9 @@ test('without a TV one reads how to connect it, and keys do the rest', async ({ 
   await expect(button(page, 'Whole slide')).toBeVisible();
   await page.mouse.wheel(0, 100);
   await button(page, 'Whole slide').click();
+  // That button is gone with the focus; the file's own viewer, behind the dialog, takes no key meanwhile.
+  await page.keyboard.press('ArrowLeft');
+  await expect(slide(page, 2)).toBeVisible();
   await page.keyboard.press('g');
   await button(page, 'Slide 1 of 3').press('Enter');
   await expect(slide(page, 1)).toBeVisible();
