@@ -131,7 +131,7 @@ test('the room sees the slide on the TV, what is drawn on it, and hears whoever 
   await expect(button(page, 'People, 1')).toBeFocused();
 
   await button(page, 'End the presentation').click();
-  await button(page, 'Save a copy and end').click();
+  await button(page, 'Save copy and end').click();
   await expect(guest.getByText('This presentation has ended.')).toBeVisible();
   await expect(tv.getByText('This presentation has ended.')).toBeVisible();
   await expect(page.getByText('Pumps (marked up).pdf')).toBeVisible();
