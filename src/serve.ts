@@ -17,6 +17,9 @@ const PERMISSIONS: readonly string[] = [
   'clipboard-sanitized-write',
   'fullscreen',
   'display-capture',
+  // Where a second screen is, for the slides of whoever presents, and that this one stays on meanwhile.
+  'window-management',
+  'screen-wake-lock',
   // A folder that the person chooses, to save files in.
   'fileSystem',
 ];

@@ -82,7 +82,8 @@ export function askSignIn(intent: SignInIntent, returnTo?: string): void {
 export async function signOutFromPage(then?: string): Promise<void> {
   const next = await endSession();
   wipeDevice();
-  if (next) location.replace(then ?? next);
+  // In a frame the app itself asks to sign in again; the page about it leads to where no frame can go.
+  if (next) location.replace(then ?? (isFramed() ? '/app' : next));
 }
 
 /** Answers where to go then; the phone app goes there itself. */

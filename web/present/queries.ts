@@ -32,6 +32,17 @@ export const readPeople = (id: string) =>
 export const invite = (id: string, who: PresentationInvite) =>
   apiRequest<PresentationInvited>('POST', `/presentations/${id}/invite`, who);
 
+export const nudge = (id: string, membershipId: string) =>
+  apiRequest('POST', `/presentations/${id}/nudge`, { membershipId });
+
+/** `identity`: in the room. */
+export const letSpeak = (id: string, identity: string, allow: boolean) =>
+  apiRequest('POST', `/presentations/${id}/speakers`, { identity, allow });
+
+/** Whether everybody may speak. */
+export const openMicrophones = (id: string, on: boolean) =>
+  apiRequest('POST', `/presentations/${id}/open-mic`, { on });
+
 export const endForEveryone = (id: string) => apiRequest('DELETE', `/presentations/${id}`);
 
 /** The way in for members. */

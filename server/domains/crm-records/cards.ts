@@ -58,6 +58,7 @@ export const crmCard: MessageCard<CrmCard> = {
         sql`select id, card from crmCards where id in ${anyOf(recordIds)}`,
       ).map(({ id, card }) => [id, JSON.parse(card) as CrmCard]),
     ),
+  isForwarded: true,
   goesAlong: (member, token) => {
     const card = cardOf(token, member);
     const id = randomUUID();

@@ -9,10 +9,14 @@
 import { fromNow } from '#server/core/clock.ts';
 import { sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { forbidden } from '#server/core/refusal.ts';
+import { forbidden, Refusal } from '#server/core/refusal.ts';
 import { type Finder, route } from '#server/core/routes.ts';
+import { asClient, searchCrm, wordsOf } from '#server/domains/crm/public/clients.ts';
+import { isCrmConnected } from '#server/domains/crm/public/link.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
+import type { FoundClients } from '#shared/records/crm.ts';
 import type { MyTasks } from '#shared/records/tasks.ts';
+import { crmClientsQuery } from '#shared/rules/crm.ts';
 import { newStepRule, newTaskRule, stepChangeRule, taskChangeRule } from '#shared/rules/tasks.ts';
 import { addStep, addTask, changeStep, changeTask, handBackTasks } from './changes.ts';
 import { writeDemoTasks } from './demo.ts';
@@ -52,8 +56,29 @@ export const domain: Domain = {
       const { membershipId } = member;
       const isTheirs = sql`(assigneeId = ${membershipId} or (assigneeId is null and createdById = ${membershipId}))`;
       const isShown = sql`(status = 'open' or (status = 'done' and doneAt > ${fromNow(-TICKED_STAYS_MS)}))`;
-      return { data: tasksWhere(member, sql`${isTheirs} and ${isShown} order by tasks.rowKey`), crm: false };
+      return {
+        data: tasksWhere(member, sql`${isTheirs} and ${isShown} order by tasks.rowKey`),
+        crm: isCrmConnected(member.organizationId),
+      };
     }),
+    route(
+      'GET',
+      '/tasks/clients',
+      { query: crmClientsQuery },
+      async ({ member, query }): Promise<FoundClients> => {
+        try {
+          const found = await searchCrm(
+            member,
+            { words: wordsOf(query.q), kinds: ['client'] },
+            { insists: true },
+          );
+          return { state: 'ok', data: found.map(asClient).map(({ id, name }) => ({ id, name })) };
+        } catch (error) {
+          if (error instanceof Refusal) return { state: error.code, data: [] };
+          throw error;
+        }
+      },
+    ),
     route('POST', '/tasks', { can: 'chat.use', body: newTaskRule }, ({ member, body }) =>
       write(() => addTask(member, body)),
     ),

@@ -1,5 +1,5 @@
+import { followKeyboard, keyboardInset } from '#web/foundation/host/keyboard-inset.ts';
 import type { BoardStore } from '../store/board-store.ts';
-import { followKeyboard, keyboardInset } from './keyboard-inset.ts';
 
 /** Between the text and what covers the board below it, and below the board's head, in screen pixels. */
 const BELOW = 12;

@@ -10,6 +10,7 @@ import {
 } from 'react';
 import type { Conversation } from '#shared/records/chat.ts';
 import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
+import { useSharedRecords } from '#web/crm/public/use-shared-records.ts';
 import { useComposerTarget } from '#web/files/public/sending/composer-target.tsx';
 import { useDropArea } from '#web/files/public/sending/drop-area.ts';
 import { asTempLink, inPieces } from '#web/files/public/sending/large-files.ts';
@@ -42,11 +43,12 @@ import { ScheduledStrip } from '../scheduled/scheduled-strip.tsx';
 import style from './chat-composer.module.css';
 import { useCommands } from './commands/use-commands.tsx';
 import { ComposerTools } from './composer-tools.tsx';
+import { CrmTray } from './crm-tray.tsx';
 import { ReadOnlyLine } from './read-only-line.tsx';
 import { ReplyingBar } from './replying-bar.tsx';
 import { SendButtons, whyNotLater } from './send-buttons.tsx';
 import { TypingLine } from './typing-line.tsx';
-import { placeKey, type UnsentStore, writeText } from './unsent-message.ts';
+import { hasRecord, placeKey, type UnsentStore, writeText } from './unsent-message.ts';
 import { useDraft } from './use-draft.ts';
 import { useSending } from './use-sending.ts';
 import { useTags } from './use-tags.tsx';
@@ -92,6 +94,7 @@ function Composer({
   const store = useDraft(place);
   const hasText = useStorePart(store, ({ text }) => text.trim() !== '');
   const urgent = useStorePart(store, ({ urgent }) => urgent);
+  const hasCard = useStorePart(store, hasRecord);
   const uploads = useUploads({ keptAs: placeKey(place), arriving: inPieces, links: asTempLink });
   const id = useId();
   const box = useRef<HTMLTextAreaElement>(null);
@@ -118,6 +121,14 @@ function Composer({
   const commands = useCommands({ box, store, conversation, sender, people: tags.people, send: sendOrRun });
   const tellTyping = useTypingSender(conversationId, parentId ?? undefined);
   const reply = useReplyContext();
+  const records = useSharedRecords({
+    conversationId,
+    takes: () => true,
+    onShare: ({ card, cardToken, file }) => {
+      store.set((old) => ({ ...old, crm: { card, token: cardToken } }));
+      if (file) uploads.addReady(file);
+    },
+  });
   useDropArea(frame, dropLabel(conversation, parentId), uploads.add);
   useComposerTarget(uploads.add, () => box.current?.focus());
   useFocus(box, autoFocus, reply?.target?.id);
@@ -130,11 +141,13 @@ function Composer({
     if (frame.current?.contains(document.activeElement)) box.current?.focus({ preventScroll: true });
   });
   function sendOrRun() {
-    if (canSend && (uploads.count > 0 || !commands.runTyped())) send();
+    if (canSend && (uploads.count > 0 || hasCard || !commands.runTyped())) send();
   }
-  const isSmall = isFolded && !hasText && uploads.count === 0;
-  const canSend = (hasText || uploads.count > 0) && !uploads.failed;
-  const canSchedule = canSend && !isGuest && whyNotLater(uploads) === undefined;
+  const isFetching = records.fetching.length > 0;
+  const hasAnything = hasText || uploads.count > 0 || hasCard;
+  const isSmall = isFolded && !hasAnything && !isFetching;
+  const canSend = hasAnything && !uploads.failed && !isFetching;
+  const canSchedule = canSend && !isGuest && !hasCard && whyNotLater(uploads) === undefined;
 
   function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>) {
     if (commands.onKeyDown(event) || mentions.onKeyDown(event) || formatByKey(event)) return;
@@ -148,6 +161,7 @@ function Composer({
       {!isGuest && <ScheduledStrip conversationId={conversationId} parentId={parentId} />}
       <form
         {...fullBox}
+        {...records.onForm}
         aria-label={placeholder}
         className={classes(style.composer, isSmall && style.folded)}
         noValidate
@@ -159,7 +173,7 @@ function Composer({
         {isFull && expandedHeader && <div className={style.above}>{expandedHeader}</div>}
         <TypingLine conversationId={conversationId} parentId={parentId} />
         {commands.notes}
-        <div ref={frame} className={classes(compose.box, style.box)}>
+        <div ref={frame} className={classes(compose.box, style.box, records.isOver && style.over)}>
           <AddToVoiceChip box={box} />
           <ReplyingBar />
           {showsFormats && <FormatBar box={box} />}
@@ -194,6 +208,7 @@ function Composer({
               <FullScreenButton isFull={isFull} onClick={toggle} />
             </span>
           </div>
+          <CrmTray store={store} fetching={records.fetching} />
           <UploadTray
             uploads={uploads}
             naming={() => ({

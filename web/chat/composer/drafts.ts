@@ -11,7 +11,7 @@ import type { WritingPlace } from '../data/pending-message.ts';
 import { putDraft, readDrafts, readPage, threadQuery } from '../data/queries.ts';
 import { allPending } from '../data/sending.ts';
 import { readScheduled } from '../scheduled/queries.ts';
-import { hasGone, NOTHING, type UnsentMessage, type UnsentStore } from './unsent-message.ts';
+import { hasGone, NOTHING, type UnsentMessage, type UnsentStore, withoutText } from './unsent-message.ts';
 
 export const draftSaveDelayMs = 700;
 
@@ -60,7 +60,7 @@ async function wasSaid({ writerId, conversationId, parentId }: WritingPlace, tex
 }
 
 const withSaved = (message: UnsentMessage, saved: string): UnsentMessage =>
-  message.text === '' && saved === '' ? { ...NOTHING, urgent: message.urgent } : { ...message, saved };
+  message.text === '' && saved === '' ? withoutText(message) : { ...message, saved };
 
 /** Brings what was written elsewhere. Whoever types meanwhile keeps what they have. */
 export async function restoreDraft(
@@ -101,7 +101,7 @@ export function withDraft(
 ): UnsentMessage {
   const isNewer = here.text !== here.saved;
   if (isNewer && (!draft || draft.draftKey === here.draftKey)) return here;
-  if (!draft) return here.text === '' ? here : NOTHING;
+  if (!draft) return here.text === '' ? here : withoutText({ ...here, urgent: false });
   if (!isNewer && draft.text === here.text) return here;
   // Written here without a connection, while another text was begun elsewhere.
   const own = isNewer ? here.text.trim() : '';
@@ -111,6 +111,7 @@ export function withDraft(
     tagged: taggedIn(text, people).map(({ membershipId, name }) => ({ membershipId, name })),
     access: here.access,
     urgent: here.urgent,
+    ...(here.crm && { crm: here.crm }),
     draftKey: draft.draftKey ?? newClientKey(),
     saved: draft.text,
   };

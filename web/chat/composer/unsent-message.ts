@@ -7,7 +7,7 @@ import { newClientKey } from '#web/foundation/client-key.ts';
 import type { MentionPerson } from '#web/foundation/compose/mentions.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
 import type { Store } from '#web/foundation/store.ts';
-import type { GivenAccess, WritingPlace } from '../data/pending-message.ts';
+import type { AttachedRecord, GivenAccess, WritingPlace } from '../data/pending-message.ts';
 
 export type UnsentMessage = {
   text: string;
@@ -16,6 +16,8 @@ export type UnsentMessage = {
   /** Which of them are let in to the ticket that is discussed, or to its whole mailbox, by membership id. */
   access: Readonly<Record<string, GivenAccess['choice']>>;
   urgent: boolean;
+  /** Stays as long as the text does, on this device. */
+  crm?: AttachedRecord;
   /** Names this one text from its first letter until it is sent; empty as long as there is none. */
   draftKey: string;
   /** The text as the server keeps it. */
@@ -59,6 +61,21 @@ export function untagPerson(store: UnsentStore, membershipId: string): void {
 export function giveAccess(store: UnsentStore, membershipId: string, choice: GivenAccess['choice']): void {
   store.set((old) => ({ ...old, access: { ...old.access, [membershipId]: choice } }));
 }
+
+/** Something goes with it that stands in no tray of files. */
+export const hasRecord = ({ crm }: UnsentMessage): boolean => crm !== undefined;
+
+export function withoutRecord(message: UnsentMessage): UnsentMessage {
+  const { crm: _, ...others } = message;
+  return others;
+}
+
+/** Empty, but for what another device does not know of. */
+export const withoutText = ({ urgent, crm }: UnsentMessage): UnsentMessage => ({
+  ...NOTHING,
+  urgent,
+  ...(crm && { crm }),
+});
 
 /** Takes the words for something else than a message, as if their writer had deleted them. */
 export function emptyBox(store: UnsentStore): UnsentMessage {

@@ -37,11 +37,13 @@ export function useSending(
   function send() {
     const [batch, ...more] = uploads.handOffBatches();
     const access = accessOf(store.get());
+    const { crm } = store.get();
     void sender.send(
       {
         ...contentOf(),
         ...(access.length > 0 && { access }),
         ...(target && { quote: makeQuote(target) }),
+        ...(crm && { crm }),
         ...(batch && { batch }),
       },
       ...more.map((next) => ({ text: '', batch: next })),

@@ -8,9 +8,9 @@ import type { PendingMessage } from './pending-message.ts';
 const PREFIX = 'varno.unsent.message.';
 const keyOf = (clientKey: string) => PREFIX + clientKey;
 
-/** Files stay with the page that sends them; without words there is nothing to keep. */
+/** Files stay with the page that sends them; without words or a record there is nothing to keep. */
 export function keepMessage({ batch, ...message }: PendingMessage): void {
-  if (!message.text) return;
+  if (!message.text && !message.crm) return;
   const lostFiles = [...(batch?.names ?? []), ...(message.lostFiles ?? [])];
   keepOnDevice(keyOf(message.clientKey), JSON.stringify({ ...message, lostFiles }));
 }

@@ -1,8 +1,12 @@
 import type { ChatGif, MessageQuote } from '#shared/records/chat.ts';
+import type { CrmShare } from '#shared/records/crm.ts';
 import type { UploadBatch } from '#web/files/public/sending/uploads.ts';
 
 /** Somebody who is tagged under a ticket gets to see it, or its whole mailbox. */
 export type GivenAccess = { membershipId: string; choice: 'ticket' | 'mailbox' };
+
+/** A record of the CRM, and what the server knows it by. */
+export type AttachedRecord = Pick<CrmShare, 'card'> & { token: string };
 
 /** What a composer hands over. */
 export type Outgoing = {
@@ -14,6 +18,7 @@ export type Outgoing = {
   quote?: MessageQuote;
   urgent?: boolean;
   gif?: ChatGif;
+  crm?: AttachedRecord;
   /** Of the draft that this was until now. */
   draftKey?: string;
   /** Files and links, which may still be on their way. */

@@ -158,7 +158,19 @@ async function deliver(message: PendingMessage, toast: Toast): Promise<void> {
 }
 
 async function bodyOf(message: PendingMessage): Promise<NewMessage> {
-  const { text, mentions = [], access, clientKey, parentId, quote, urgent, gif, draftKey, batch } = message;
+  const {
+    text,
+    mentions = [],
+    access,
+    clientKey,
+    parentId,
+    quote,
+    urgent,
+    gif,
+    crm,
+    draftKey,
+    batch,
+  } = message;
   const [files, links] = await Promise.all([batch?.files() ?? [], batch?.links() ?? []]);
   return {
     text,
@@ -171,6 +183,7 @@ async function bodyOf(message: PendingMessage): Promise<NewMessage> {
     ...(quote && { quoteId: quote.id }),
     ...(urgent && { urgent }),
     ...(gif && { gif }),
+    ...(crm && { crmCard: crm.token }),
     ...(draftKey && { draftKey }),
   };
 }

@@ -1,4 +1,5 @@
 import { Clock3 } from 'lucide-react';
+import { CrmCardView } from '#web/crm/public/crm-card.tsx';
 import { SendingThumbs } from '#web/files/public/sending/sending-thumbs.tsx';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -31,7 +32,8 @@ export function PendingMessageRow({ message, sender, isCompact }: PendingRowProp
     </span>
   );
   const files = [...(batch?.names ?? []), ...lostFiles];
-  const hasAnythingLeft = message.text !== '' || batch !== undefined || message.gif !== undefined;
+  const { crm } = message;
+  const hasAnythingLeft = Boolean(message.text || batch || message.gif || crm);
   return (
     <li className={classes(style.row, isCompact && style.compact)}>
       <span className={style.gutter}>
@@ -51,6 +53,7 @@ export function PendingMessageRow({ message, sender, isCompact }: PendingRowProp
           </div>
         )}
         {message.gif && <GifView gif={message.gif} />}
+        {crm && <CrmCardView card={crm.card} />}
         {batch && <SendingThumbs previews={batch.previews} failed={failed} />}
         {files.length > 0 && (
           <p className={classes(text.small, text.muted)} dir="auto">

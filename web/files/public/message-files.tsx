@@ -38,6 +38,7 @@ export function MessageFiles({ files }: FilesProps) {
   const viewable = [...media, ...documents];
   const open = (start: number) => viewer.open({ files: viewable, start });
   const chips = [...documents, ...of('others')];
+  const { CrmMediaList, FileAllInCrmButton } = fileParts;
   return (
     <div className={style.files}>
       {sending.length > 0 && (
@@ -48,6 +49,7 @@ export function MessageFiles({ files }: FilesProps) {
         </Tiles>
       )}
       {media.length > 0 && <MediaGrid files={media} onOpen={open} />}
+      {media.length > 0 && CrmMediaList && <CrmMediaList files={media} />}
       {chips.length > 0 && (
         <div className={style.chips}>
           {chips.map((file) =>
@@ -66,6 +68,7 @@ export function MessageFiles({ files }: FilesProps) {
           onPlay={(film) => viewer.open({ files: [film], start: 0 })}
         />
       ))}
+      {FileAllInCrmButton && <FileAllInCrmButton files={files} />}
       {viewer.viewer}
     </div>
   );
@@ -126,14 +129,24 @@ function Document({ file, onOpen }: FileProps & { onOpen: () => void }) {
   return (
     <span className={style.document} onPointerEnter={preparePages}>
       <FileChip file={file} onOpen={onOpen} />
+      <InCrm file={file} />
       {PresentButton && isVavadoDocument(file) && <PresentButton file={file} inChat />}
     </span>
   );
 }
 
+const InCrm = ({ file }: FileProps) => fileParts.CrmFileChip && <fileParts.CrmFileChip file={file} />;
+
 function Other({ file }: FileProps) {
   const isSound = file.playable === 'audio' && file.scan !== 'pending' && !file.arriving;
-  if (!isSound) return <FileChip file={file} />;
+  if (!isSound) {
+    return (
+      <span className={style.document}>
+        <FileChip file={file} />
+        <InCrm file={file} />
+      </span>
+    );
+  }
   return (
     <div className={style.sound}>
       <VoiceNotePlayer file={file} />

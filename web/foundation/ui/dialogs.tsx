@@ -17,6 +17,8 @@ type ConfirmDialogProps = {
   danger?: boolean;
   busy?: boolean;
   onConfirm: () => void;
+  /** Another way to say yes. */
+  other?: { label: string; onConfirm: () => void } | undefined;
   onCancel: () => void;
 };
 
@@ -28,6 +30,7 @@ export function ConfirmDialog({
   danger = false,
   busy = false,
   onConfirm,
+  other,
   onCancel,
 }: ConfirmDialogProps) {
   const titleId = useId();
@@ -44,6 +47,11 @@ export function ConfirmDialog({
         >
           {confirmLabel}
         </Button>
+        {other && (
+          <Button variant={danger ? 'danger' : 'secondary'} disabled={busy} onClick={other.onConfirm}>
+            {other.label}
+          </Button>
+        )}
         <Button variant="secondary" autoFocus={danger} onClick={onCancel}>
           {inEnglish('Cancel')}
         </Button>

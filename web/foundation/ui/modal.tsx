@@ -23,6 +23,8 @@ type ModalProps = {
   lightly?: boolean;
   /** The id of its heading. */
   labelledBy: string;
+  /** One of the looks in `tokens.css`, where it has one of its own. */
+  theme?: string;
   className?: string;
   children: ReactNode;
 };
@@ -37,6 +39,7 @@ function OpenModal({
   onEscape = onDismiss,
   lightly = false,
   labelledBy,
+  theme,
   className,
   children,
 }: Omit<ModalProps, 'open'>) {
@@ -86,6 +89,7 @@ function OpenModal({
     <dialog
       ref={ref}
       aria-labelledby={labelledBy}
+      data-theme={theme}
       className={classes(style.modal, className)}
       onKeyDown={onKeyDown}
       onCancel={(event) => {

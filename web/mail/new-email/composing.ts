@@ -1,4 +1,5 @@
 /** Which new e-mail is open. The frame shows its composer, so it stays where the person goes. */
+import type { CrmOutboxEmail } from '#shared/records/crm.ts';
 import type { EmailDraft } from '#shared/records/emails.ts';
 import { createStore } from '#web/foundation/store.ts';
 import {
@@ -17,6 +18,15 @@ export type Composing = {
   files?: File[];
   /** The form as it was before: the other drafts are no matter, and neither is where to begin. */
   isBack?: boolean;
+  /** The CRM has made it ready. */
+  prepared?: PreparedEmail;
+};
+
+export type PreparedEmail = {
+  item: CrmOutboxEmail['item'];
+  /** Somebody thought better of it. */
+  onClose: () => void;
+  onSent: (arrived: boolean) => void;
 };
 
 export const composing = createStore<Composing | null>(null);

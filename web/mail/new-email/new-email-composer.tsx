@@ -1,5 +1,6 @@
 import { Clock } from 'lucide-react';
 import { type RefObject, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
+import { CRM_SENT_CATEGORIES } from '#shared/vocabulary/crm.ts';
 import { EMAIL_LIMITS } from '#shared/vocabulary/emails.ts';
 import { useKeptFiles } from '#web/files/public/kept-files.ts';
 import { AttachButton } from '#web/files/public/sending/attach-button.tsx';
@@ -28,7 +29,7 @@ import { AddressListField, type AddressListHandle } from '#web/tickets/public/ad
 import { CrmClientField } from '#web/tickets/public/crm-client-field.tsx';
 import { useSignatureWords } from '../public/signature-words.ts';
 import { ComposerDrafts } from './composer-drafts.tsx';
-import { type Composing, closeComposer } from './composing.ts';
+import { type Composing, closeComposer, type PreparedEmail } from './composing.ts';
 import style from './new-email-composer.module.css';
 import { PasswordProtection } from './password-protection.tsx';
 import { sendableMailboxes } from './sendable.ts';
@@ -38,7 +39,7 @@ import { useSaveEmailDraft } from './use-save-email-draft.ts';
 import { type Recipients, useSendEmail } from './use-send-email.ts';
 
 /** Writes to a customer first. */
-export function NewEmailComposer({ form, files, isBack = false }: Composing) {
+export function NewEmailComposer({ form, files, isBack = false, prepared }: Composing) {
   const { name, store } = form;
   const email = useStore(store);
   const password = useStore(emailPasswords)[name] ?? '';
@@ -65,7 +66,8 @@ export function NewEmailComposer({ form, files, isBack = false }: Composing) {
 
   const sendable = sendableMailboxes(mailboxes ?? []);
   const mailbox = sendable.find(({ id }) => id === email.mailboxId) ?? sendable[0];
-  const sending = useSendEmail(form, uploads);
+  const sending = useSendEmail(form, uploads, prepared);
+  const close = prepared?.onClose ?? closeComposer;
   const saving = useSaveEmailDraft(store);
   const areFilesReady = !uploads.busy && !uploads.failed && !isOverEmailTotal(uploads);
   // Nobody sends half of what they say.
@@ -93,7 +95,7 @@ export function NewEmailComposer({ form, files, isBack = false }: Composing) {
     const recipients = mailbox && fields.finish();
     if (recipients) saving.mutate({ ...recipients, mailboxId: mailbox.id });
   }
-  const longPress = useLongPressSchedule(canSend, chooseTime);
+  const longPress = useLongPressSchedule(canSend && !prepared, chooseTime);
   const addressField = (field: keyof Recipients) => ({
     ref: fields[field],
     list: email[field],
@@ -106,24 +108,26 @@ export function NewEmailComposer({ form, files, isBack = false }: Composing) {
         open
         wide
         full={isFull}
-        onClose={closeComposer}
+        onClose={close}
         onEscape={isFull ? () => setFull(false) : undefined}
         title={translate('New email')}
         footer={
           <>
-            <Button
-              variant="secondary"
-              busy={saving.isPending}
-              disabled={!mailbox || sending.isPending}
-              onClick={saveDraft}
-            >
-              {translate('Save draft')}
-            </Button>
+            {!prepared && (
+              <Button
+                variant="secondary"
+                busy={saving.isPending}
+                disabled={!mailbox || sending.isPending}
+                onClick={saveDraft}
+              >
+                {translate('Save draft')}
+              </Button>
+            )}
             <span className={style.gap} />
-            <Button variant="ghost" onClick={closeComposer}>
+            <Button variant="ghost" disabled={prepared && sending.isPending} onClick={close}>
               {translate('Cancel')}
             </Button>
-            {!isPhone && (
+            {!isPhone && !prepared && (
               <Button
                 variant="secondary"
                 aria-label={translate('Schedule email')}
@@ -152,11 +156,15 @@ export function NewEmailComposer({ form, files, isBack = false }: Composing) {
           }}
         >
           <div className={style.lead}>
-            <p className={classes(text.small, text.soft)}>
-              {translate(
-                'A new conversation with a customer. A ticket is made when the email goes, and the customer’s answer comes back to it.',
-              )}
-            </p>
+            {prepared ? (
+              <PreparedNotice item={prepared.item} />
+            ) : (
+              <p className={classes(text.small, text.soft)}>
+                {translate(
+                  'A new conversation with a customer. A ticket is made when the email goes, and the customer’s answer comes back to it.',
+                )}
+              </p>
+            )}
             <FullScreenButton isFull={isFull} onClick={() => setFull(!isFull)} />
           </div>
           {!isChoosingTime && <ErrorNotice error={sending.error} />}
@@ -179,12 +187,19 @@ export function NewEmailComposer({ form, files, isBack = false }: Composing) {
               ))}
             </Select>
           )}
-          {!isBack && <ComposerDrafts form={form} writer={writer} />}
+          {prepared && prepared.item.mailboxId === null && mailbox && (
+            <p className={classes(text.small, text.soft)}>
+              {translate(
+                'The inbox picked in Halvo CRM is not one you use here, so it goes from the inbox chosen above.',
+              )}
+            </p>
+          )}
+          {!isBack && !prepared && <ComposerDrafts form={form} writer={writer} />}
           <AddressListField
             {...addressField('to')}
             label={translate('To')}
             suggest
-            autoFocus={!isBack}
+            autoFocus={!isBack && !prepared}
             onCrmPicked={([first]) => {
               // Whoever was written to already says whose e-mail it is.
               if (first && !email.client && email.to.length === 0) change({ client: first });
@@ -249,14 +264,16 @@ export function NewEmailComposer({ form, files, isBack = false }: Composing) {
               onChange={(client) => change({ client })}
             />
           )}
-          <PasswordProtection
-            name={name}
-            days={lockedDays}
-            onChange={(days) => {
-              if (days !== null) uploads.removeAll();
-              change({ lockedDays: days });
-            }}
-          />
+          {!prepared && (
+            <PasswordProtection
+              name={name}
+              days={lockedDays}
+              onChange={(days) => {
+                if (days !== null) uploads.removeAll();
+                change({ lockedDays: days });
+              }}
+            />
+          )}
         </form>
       </Drawer>
       <SendLaterDialog
@@ -269,6 +286,20 @@ export function NewEmailComposer({ form, files, isBack = false }: Composing) {
         onChoose={send}
       />
     </>
+  );
+}
+
+/** What becomes of an invoice or a quote of the CRM. */
+function PreparedNotice({ item: { kind, fileName, buttons } }: Pick<PreparedEmail, 'item'>) {
+  const labels = buttons?.map(({ label }) => label).join(', ');
+  return (
+    <Notice kind="info">
+      {translate(
+        'The {kind} PDF ({fileName}) is attached. It goes right away, as a new ticket filed under “{category}”, and Halvo CRM shows it as emailed.',
+        { kind, fileName, category: CRM_SENT_CATEGORIES[kind] },
+      )}
+      {labels && ` ${translate('{labels} buttons go under your words.', { labels })}`}
+    </Notice>
   );
 }
 

@@ -1,7 +1,7 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { EmailDraft, NewEmailResult } from '#shared/records/emails.ts';
 import type { EmailDraftChange } from '#shared/rules/emails.ts';
-import { apiRequest, readList } from '#web/foundation/api.ts';
+import { apiRequest, LONG_PATIENCE_MS, readList } from '#web/foundation/api.ts';
 import { useCan } from '#web/foundation/me.tsx';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 
@@ -45,5 +45,10 @@ export type EmailToSend = {
   draft?: { id: string; seen: string | null };
 };
 export const sendEmail = (email: EmailToSend) => apiRequest<NewEmailResult>('POST', '/emails', email);
+
+/** One that the CRM has made ready. It goes at once. */
+export const sendPreparedEmail = (id: string, email: Omit<EmailToSend, 'sendAt' | 'draft'>) =>
+  apiRequest<NewEmailResult>('POST', `/crm/outbox/${id}/send`, email, { patience: LONG_PATIENCE_MS });
+export const cancelPreparedEmail = (id: string) => apiRequest('POST', `/crm/outbox/${id}/cancel`);
 
 export const undoEmail = (holdId: string) => apiRequest('POST', `/emails/holds/${holdId}/undo`);

@@ -6,28 +6,28 @@ import { newClientKey } from '#web/foundation/client-key.ts';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { closeComposer, composing } from './composing.ts';
+import { closeComposer, composing, type PreparedEmail } from './composing.ts';
 import { useTellHeld } from './held-emails.tsx';
-import { sendEmail } from './queries.ts';
+import { sendEmail, sendPreparedEmail } from './queries.ts';
 import { dropForm, type EmailForm, emailPasswords, sendingOf, type UnsentEmail } from './unsent-email.ts';
 
 export type Recipients = Pick<UnsentEmail, 'to' | 'cc' | 'bcc'>;
 type Sending = Recipients & { mailboxId: string; sendAt?: string };
 
 /** Sends what is in the form, also when its writer closes the composer meanwhile. */
-export function useSendEmail(form: EmailForm, uploads: Uploads) {
+export function useSendEmail(form: EmailForm, uploads: Uploads, prepared?: PreparedEmail) {
   const { name, store } = form;
   const toast = useToast();
   const navigate = useNavigate();
   const tellHeld = useTellHeld();
-  const isOpen = () => composing.get()?.form.name === name;
+  const isOpen = () => prepared !== undefined || composing.get()?.form.name === name;
   return useMutation({
     mutationKey: sendingOf(name),
     mutationFn: async ({ sendAt, ...chosen }: Sending) => {
       const clientKey = store.get().clientKey ?? newClientKey();
       store.set((email) => ({ ...email, ...chosen, clientKey }));
       const { subject, text, priority, client, lockedDays, draft } = store.get();
-      return sendEmail({
+      const email = {
         ...chosen,
         subject,
         text,
@@ -36,11 +36,11 @@ export function useSendEmail(form: EmailForm, uploads: Uploads) {
         crmClientId: client?.id ?? null,
         locked: lockedDays && { password: emailPasswords.get()[name] ?? '', days: lockedDays },
         clientKey,
-        ...(sendAt !== undefined && { sendAt }),
-        ...(draft && { draft }),
-      });
+      };
+      if (prepared) return sendPreparedEmail(prepared.item.id, email);
+      return sendEmail({ ...email, ...(sendAt !== undefined && { sendAt }), ...(draft && { draft }) });
     },
-    onSuccess: async ({ held, ticket }, { to, sendAt }) => {
+    onSuccess: async ({ held, ticket, failed }, { to, sendAt }) => {
       const wasOpen = isOpen();
       if (held) {
         const files = uploads.ready;
@@ -55,10 +55,12 @@ export function useSendEmail(form: EmailForm, uploads: Uploads) {
         tellHeld(form);
       } else {
         dropForm(form);
-        toast(translate('Email sent to {email}', { email: to[0] ?? '' }));
+        if (failed) toast(translate('The email was not sent'), 'error');
+        else toast(translate('Email sent to {email}', { email: to[0] ?? '' }));
       }
       if (!wasOpen) return;
-      closeComposer();
+      if (prepared) prepared.onSent(!failed);
+      else closeComposer();
       if (!held && ticket) await navigate(`/app/tickets/${ticket.id}`);
     },
     onError: (error) => {

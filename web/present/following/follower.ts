@@ -110,7 +110,7 @@ export function createFollower(join: PresentationJoin) {
 
   function hear(message: PresentationMessage): void {
     if (message.t === 'ended') end('ended');
-    else if (message.t === 'copy') change({ mayDownload: message.allowed });
+    else if (message.t === 'copy') takeCopy(message.allowed);
     else if (message.t === 'laser') change({ laser: laserOf(message) });
     else {
       isInTouch ||= message.t === 'state';
@@ -118,6 +118,13 @@ export function createFollower(join: PresentationJoin) {
       known = null;
       change({ state: apply(following.get().state, message) });
     }
+  }
+
+  /** Who has the slides asks for them no more, and the presenter sees that too. */
+  function takeCopy(mayDownload: boolean): void {
+    const { room, asksForSlides } = following.get();
+    change({ mayDownload, asksForSlides: asksForSlides && !mayDownload });
+    if (mayDownload && asksForSlides) room?.setWantsCopy(false).catch(() => {});
   }
 
   async function ask(): Promise<void> {

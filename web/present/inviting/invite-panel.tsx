@@ -4,7 +4,6 @@ import { type KeyboardEvent, useState } from 'react';
 import { MOST_INVITED } from '#shared/vocabulary/presentations.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import { ConversationIcon, useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
-import { newClientKey } from '#web/foundation/client-key.ts';
 import { listText } from '#web/foundation/format.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
@@ -17,6 +16,7 @@ import fields from '#web/foundation/ui/fields.module.css';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { invite } from '../queries.ts';
 import style from './invite-panel.module.css';
@@ -38,42 +38,43 @@ export function InviteTeamButton(props: InviteProps) {
   );
 }
 
-/** Of each kind. */
-type Chosen = { conversationIds: readonly string[]; membershipIds: readonly string[] };
-const NOBODY: Chosen = { conversationIds: [], membershipIds: [] };
+const NOBODY: { typed: string; conversationIds: string[]; membershipIds: string[] } = {
+  typed: '',
+  conversationIds: [],
+  membershipIds: [],
+};
+const KINDS = ['conversationIds', 'membershipIds'] as const;
+type Kind = (typeof KINDS)[number];
 
 const focusFirst = (search: HTMLInputElement | null) => search?.focus();
 
 export function InvitePanel({ presentationId, onInvited, onClose }: InviteProps & { onClose: () => void }) {
   const toast = useToast();
-  const [typed, setTyped] = useState('');
-  const [chosen, setChosen] = useState(NOBODY);
-  /** The same people are invited once, also when the first answer was lost. */
-  const [clientKey, setClientKey] = useState(newClientKey);
+  // It outlives the sheet that it stands in, and the page. The same people are invited once, also when an answer was lost.
+  const { form: chosen, change, clientKey, clear } = useUnsentForm(`invite.${presentationId}`, NOBODY);
+  const { typed } = chosen;
   const { channels, people, error } = useInvitable();
   const wanted = typed.trim().toLowerCase();
   const isWanted = (name: string) => name.toLowerCase().includes(wanted);
-  const toggle = (kind: keyof Chosen, id: string) => {
-    setClientKey(newClientKey());
-    setChosen((before) => {
-      const { [kind]: ids } = before;
-      return { ...before, [kind]: ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id] };
-    });
+  const toggle = (kind: Kind, id: string) => {
+    const { [kind]: ids } = chosen;
+    change({ [kind]: ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id] });
   };
   const sending = useMutation({
     mutationFn: () =>
       invite(presentationId, {
-        conversationIds: [...chosen.conversationIds],
-        membershipIds: [...chosen.membershipIds],
+        conversationIds: chosen.conversationIds,
+        membershipIds: chosen.membershipIds,
         clientKey,
       }),
     onSuccess: ({ conversations, people: invited }) => {
       toast(translate('Invited {list}', { list: listText(countsOf(conversations, invited)) }));
+      clear();
       onInvited();
       onClose();
     },
   });
-  const choiceOf = (kind: keyof Chosen, id: string) => {
+  const choiceOf = (kind: Kind, id: string) => {
     const isChosen = chosen[kind].includes(id);
     return {
       checked: isChosen,
@@ -82,7 +83,7 @@ export function InvitePanel({ presentationId, onInvited, onClose }: InviteProps 
     };
   };
   const n = chosen.conversationIds.length + chosen.membershipIds.length;
-  const isFull = Object.values(chosen).some((ids) => ids.length >= MOST_INVITED);
+  const isFull = KINDS.some((kind) => chosen[kind].length >= MOST_INVITED);
   const guests = (channels ?? [])
     .filter(({ id }) => chosen.conversationIds.includes(id))
     .reduce((sum, channel) => sum + channel.guests, 0);
@@ -94,7 +95,7 @@ export function InvitePanel({ presentationId, onInvited, onClose }: InviteProps 
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
     event.preventDefault();
-    if (typed) setTyped('');
+    if (typed) change({ typed: '' });
     else onClose();
   }
   return (
@@ -108,7 +109,7 @@ export function InvitePanel({ presentationId, onInvited, onClose }: InviteProps 
         placeholder={translate('Find a channel or a person')}
         ref={focusFirst}
         value={typed}
-        onChange={({ target }) => setTyped(target.value)}
+        onChange={({ target }) => change({ typed: target.value })}
       />
       <ErrorNotice error={error} />
       {!channels && !people && !error && <Loading />}
@@ -167,7 +168,13 @@ export function InvitePanel({ presentationId, onInvited, onClose }: InviteProps 
         <Button disabled={n === 0} busy={sending.isPending} onClick={() => sending.mutate()}>
           {n > 0 ? translate('Invite {n}', { n }) : translate('Invite')}
         </Button>
-        <Button variant="secondary" onClick={onClose}>
+        <Button
+          variant="secondary"
+          onClick={() => {
+            clear();
+            onClose();
+          }}
+        >
           {translate('Cancel')}
         </Button>
       </footer>

@@ -1,7 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import { ApiError } from '#web/foundation/api.ts';
-import controls from '#web/foundation/look/controls.module.css';
+import { useStorePart } from '#web/foundation/store.ts';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -15,30 +15,26 @@ type EndQuestionProps = {
   onEnded: () => void;
 };
 
-/** Ends it for everybody. What was drawn is gone then, unless it is saved first. */
+/** Ends it for everybody. What was drawn is gone then, unless it is saved first: without its copy nothing ends. */
 export function EndQuestion({ session, saveCopy, onCancel, onEnded }: EndQuestionProps) {
   const toast = useToast();
-  const [isSaved, setSaved] = useState(true);
-  const hasMarks = Object.values(session.store.get().state.marks).some((marks) => marks.length > 0);
+  const [isSaved, setSaved] = useState(false);
+  const hasMarks = useStorePart(session.store, ({ state }) => Object.keys(state.marks).length > 0);
   const ending = useMutation({
-    mutationFn: async () => {
-      if (hasMarks && isSaved) {
-        try {
-          await saveCopy(await session.markedUpCopy());
-        } catch (error) {
-          const isWritten = error instanceof UserError;
-          toast(isWritten ? error.message : translate('The marked-up copy could not be saved.'), 'error');
-        }
+    mutationFn: async (withCopy: boolean) => {
+      if (withCopy) {
+        await copyMarks(session, saveCopy);
+        setSaved(true);
       }
       await session.end();
     },
     onSuccess: onEnded,
     onError: (error) => {
-      const isWritten = error instanceof ApiError;
+      const isWritten = error instanceof ApiError || error instanceof UserError;
       toast(isWritten ? error.message : translate('The presentation could not be ended.'), 'error');
-      onCancel();
     },
   });
+  const asksForCopy = hasMarks && !isSaved;
   return (
     <ConfirmDialog
       open
@@ -47,18 +43,31 @@ export function EndQuestion({ session, saveCopy, onCancel, onEnded }: EndQuestio
       text={
         <>
           <p>{translate('Its code and its link stop working. The file stays where it is.')}</p>
-          {hasMarks && (
-            <label className={controls.choice}>
-              <input type="checkbox" checked={isSaved} onChange={({ target }) => setSaved(target.checked)} />
-              {translate('Save a marked-up copy of the slides first?')}
-            </label>
-          )}
+          {asksForCopy && <p>{translate('Save a marked-up copy of the slides first?')}</p>}
         </>
       }
-      confirmLabel={translate('End')}
+      confirmLabel={asksForCopy ? translate('Save a copy and end') : translate('End')}
       busy={ending.isPending}
-      onConfirm={() => ending.mutate()}
+      onConfirm={() => ending.mutate(asksForCopy)}
+      other={
+        asksForCopy
+          ? { label: translate('End without a copy'), onConfirm: () => ending.mutate(false) }
+          : undefined
+      }
       onCancel={onCancel}
     />
   );
+}
+
+/** Makes a copy of the slides with what was drawn on them, and hands it over. Says why when that fails. */
+export async function copyMarks(
+  session: PresenterSession,
+  saveCopy: (copy: File) => Promise<void>,
+): Promise<void> {
+  try {
+    await saveCopy(await session.markedUpCopy());
+  } catch (error) {
+    if (error instanceof UserError) throw error;
+    throw new UserError(translate('The marked-up copy could not be saved.'));
+  }
 }

@@ -1,24 +1,36 @@
-import { ChevronLeft, ChevronRight } from 'lucide-react';
-import { useEffect, useEffectEvent, useId, useLayoutEffect, useRef, useState } from 'react';
-import { formatElapsed } from '#shared/vocabulary/presentation-model.ts';
-import { slideDeckKinds } from '#shared/vocabulary/presentations.ts';
+import { useEffect, useEffectEvent, useId, useRef, useState } from 'react';
 import type { PdfPages } from '#web/files/public/pages/pdf.ts';
-import { SlideView } from '#web/files/public/slides/slide-view.tsx';
-import { formatNumber } from '#web/foundation/format.ts';
+import { SlideGrid } from '#web/files/public/slides/slide-grid.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
-import text from '#web/foundation/look/text.module.css';
-import { useStore } from '#web/foundation/store.ts';
-import { Button } from '#web/foundation/ui/button.tsx';
+import { useMediaQuery } from '#web/foundation/look/media-query.ts';
+import { useStorePart } from '#web/foundation/store.ts';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
-import { EndQuestion } from './end-question.tsx';
+import { ChatBox } from '../audience/chat-box.tsx';
+import { MarkedSlidesBox } from '../audience/marked-slides-box.tsx';
+import { PeopleBox } from '../audience/people-box.tsx';
+import { InviteTeamButton } from '../inviting/invite-panel.tsx';
+import { SibboNotice } from '../live/sibbo-notice.tsx';
+import { useTv } from '../second-screen/use-tv.tsx';
+import { Stage } from '../stage/stage.tsx';
+import { FIRST_INK, ToolsBar } from '../tools/tools-bar.tsx';
+import { copyMarks, EndQuestion } from './end-question.tsx';
+import type { PresentedFile } from './opening.ts';
+import { focusPanelButton, PanelButtons, type PanelName, PanelSheet } from './panels.tsx';
 import style from './presenter-dialog.module.css';
-import { openPresenterSession, type PresentedFile, type PresenterSession } from './presenter-session.ts';
+import { openPresenterSession, type PresenterSession } from './presenter-session.ts';
 import { ShareSection } from './share-section.tsx';
+import { NextSlide, Notes } from './speaker-aids.tsx';
+import { Steps } from './steps.tsx';
+import { TopBar } from './top-bar.tsx';
 import { usePresenterKeys } from './use-presenter-keys.ts';
+
+/** Beside the slide there is no room for anything. The style sheets know it too. */
+const narrowPresenterQuery = '(max-width: 700px), (max-height: 500px) and (orientation: landscape)';
 
 type PresenterDialogProps = {
   file: PresentedFile;
@@ -27,13 +39,35 @@ type PresenterDialogProps = {
   onClose: () => void;
 };
 
-/** Presents a file: the slide, the way to the next one, and how others follow. */
+/** The presenter's desk: the slide that everybody sees, and around it what only the presenter does. */
 export function PresenterDialog({ file, saveCopy, onClose }: PresenterDialogProps) {
   const labelId = useId();
   const session = useSession(file, onClose);
+  const isNarrow = useMediaQuery(narrowPresenterQuery);
+  const [isGrid, setGrid] = useState(false);
+  const [panel, setPanel] = useState<PanelName | null>(null);
+  // Its buttons are gone, and what it shows stands beside the slide.
+  if (panel && !isNarrow) setPanel(null);
+
+  const closePanel = () => {
+    if (panel) focusPanelButton(panel);
+    setPanel(null);
+  };
+  /** One thing after the other, and the dialog itself last. */
+  function leave(): void {
+    if (panel) closePanel();
+    else if (isGrid) setGrid(false);
+    else onClose();
+  }
   return (
-    <Modal open onDismiss={onClose} labelledBy={labelId} className={style.presenter}>
-      {session && <Presenter {...{ file, session, saveCopy, onClose, labelId }} />}
+    <Modal open theme="evening" onDismiss={leave} labelledBy={labelId} className={style.presenter}>
+      {session && (
+        <Presenter
+          {...{ file, session, saveCopy, onClose, labelId, isNarrow, isGrid, panel, closePanel }}
+          onGrid={setGrid}
+          onPanel={setPanel}
+        />
+      )}
     </Modal>
   );
 }
@@ -45,93 +79,96 @@ function useSession({ id, name, kind }: PresentedFile, onClose: () => void): Pre
     toast(message);
     onClose();
   });
+  const say = useEffectEvent(toast);
   useEffect(() => {
-    const opened = openPresenterSession({ id, name, kind }, { onOver: (message) => onOver(message) });
+    const opened = openPresenterSession(
+      { id, name, kind },
+      { onOver: (message) => onOver(message), say: (...news) => say(...news) },
+    );
     setSession(opened);
     return opened.release;
   }, [id, name, kind]);
   return session;
 }
 
-type PresenterProps = PresenterDialogProps & { session: PresenterSession; labelId: string };
+type PresenterProps = PresenterDialogProps & {
+  session: PresenterSession;
+  labelId: string;
+  isNarrow: boolean;
+  isGrid: boolean;
+  onGrid: (isGrid: boolean) => void;
+  panel: PanelName | null;
+  onPanel: (panel: PanelName | null) => void;
+  closePanel: () => void;
+};
 
-function Presenter({ file, session, saveCopy, onClose, labelId }: PresenterProps) {
-  const presenting = useStore(session.store);
-  const { phase, failure, doc, state, presentation, since, listeners } = presenting;
+function Presenter(props: PresenterProps) {
+  const { file, session, saveCopy, onClose, labelId, isNarrow, isGrid, onGrid, panel, onPanel } = props;
+  const doc = useStorePart(session.store, ({ doc }) => doc);
+  const [ink, setInk] = useState(FIRST_INK);
   const [isEnding, setEnding] = useState(false);
   const content = useRef<HTMLDivElement>(null);
+  const tv = useTv(session, file.id);
+  const copying = useAction(() => copyMarks(session, saveCopy));
   // No button is pressed by mistake.
   useEffect(() => content.current?.focus(), []);
+  // What had the focus in the grid is gone with it.
+  useEffect(() => {
+    if (!isGrid && document.activeElement === document.body) content.current?.focus();
+  }, [isGrid]);
 
   usePresenterKeys(content, (action) => {
     if (!doc) return false;
-    const steps = { prev: state.slide - 1, next: state.slide + 1, first: 0, last: doc.count - 1 };
-    if (!(action in steps)) return false;
-    session.goToSlide(steps[action as keyof typeof steps]);
-    return true;
+    const { slide, black } = session.store.get().state;
+    const work = {
+      prev: () => session.goToSlide(slide - 1),
+      next: () => session.goToSlide(slide + 1),
+      first: () => session.goToSlide(0),
+      last: () => session.goToSlide(doc.count - 1),
+      black: () => session.present({ t: 'black', on: !black }),
+      grid: () => onGrid(!isGrid),
+      // The dialog around closes what is open.
+      escape: null,
+    }[action];
+    work?.();
+    return work !== null;
   });
 
   return (
-    <div ref={content} tabIndex={-1} className={style.content}>
-      <header className={style.bar}>
-        <h2 id={labelId} className={text.clip} title={file.name}>
-          <span className={text.hidden}>{translate('Presenting {name}', { name: file.name })}</span>
-          <span aria-hidden="true" dir="auto">
-            {file.name}
-          </span>
-        </h2>
-        {phase === 'presenting' && <Elapsed since={since} />}
-        {presentation?.live && (
-          <span role="status" className={style.listeners}>
-            {translate('{n} listening', { n: formatNumber(listeners) })}
-          </span>
-        )}
-        <Button
-          variant="secondary"
-          aria-label={translate('Close the presenter view')}
-          title={translate('Close (the talk carries on for 10 minutes)')}
-          onClick={onClose}
-        >
-          {translate('Close')}
-        </Button>
-        <Button
-          variant="danger"
-          aria-label={translate('End the presentation')}
-          title={translate('End')}
-          onClick={() => setEnding(true)}
-        >
-          {translate('End')}
-        </Button>
-      </header>
-      <div className={classes(style.stage, !doc && style.waiting)}>
-        {doc ? (
-          <SlideView
-            doc={doc}
-            index={state.slide}
-            marks={state.marks[state.slide]}
-            black={state.black}
-            view={state.view}
-            label={slideLabel(doc, state.slide)}
-          />
-        ) : phase === 'failed' ? (
-          <Notice kind="error">{failure}</Notice>
+    <div ref={content} tabIndex={-1} className={classes(style.content, isNarrow && style.narrow)}>
+      <TopBar {...{ session, labelId, onClose }} name={file.name} onEnd={() => setEnding(true)} />
+      <Assistant session={session} />
+      <div className={classes(style.stage, !doc && style.waiting, isGrid && style.grid)}>
+        {!doc ? (
+          <Opening session={session} />
+        ) : isGrid ? (
+          <Grid {...{ session, doc }} onPicked={() => onGrid(false)} />
         ) : (
-          <Loading
-            label={
-              phase === 'preparing'
-                ? translate('Getting the slides ready…')
-                : translate('Opening the slides…')
-            }
-          />
+          <Stage {...{ session, doc, ink }} />
         )}
       </div>
-      {doc && <Steps doc={doc} slide={state.slide} onGo={session.goToSlide} />}
-      {doc && (
-        <aside className={style.side}>
-          <ShareSection presenting={presenting} onInvited={() => void session.loadPeople()} />
-          {slideDeckKinds.includes(file.kind) && <Notes note={presenting.notes[state.slide]} />}
-        </aside>
+      {doc && !isNarrow && <Side {...{ session, doc, file }} />}
+      <footer className={style.foot}>
+        {tv.note}
+        {doc && isNarrow && !isGrid && <PanelButtons session={session} open={panel} onOpen={onPanel} />}
+        <Steps session={session} doc={doc} />
+        <ToolsBar
+          {...{ session, ink, isGrid, onGrid }}
+          onInk={setInk}
+          onTv={tv.show}
+          copying={{ isCopying: copying.isPending, copy: () => copying.mutate() }}
+        />
+      </footer>
+      {doc && panel && (
+        <PanelSheet
+          key={panel}
+          {...{ session, file, doc }}
+          name={panel}
+          onClose={props.closePanel}
+          onLeave={() => onPanel(null)}
+        />
       )}
+      {tv.help}
       {isEnding && (
         <EndQuestion {...{ session, saveCopy }} onCancel={() => setEnding(false)} onEnded={onClose} />
       )}
@@ -139,70 +176,73 @@ function Presenter({ file, session, saveCopy, onClose, labelId }: PresenterProps
   );
 }
 
-/** What the speaker wrote under the slide. Nobody else sees it. */
-function Notes({ note = '' }: { note: string | undefined }) {
-  const words = note.trim();
+/** Until there are slides. */
+function Opening({ session }: { session: PresenterSession }) {
+  const phase = useStorePart(session.store, ({ phase }) => phase);
+  const failure = useStorePart(session.store, ({ failure }) => failure);
+  if (phase === 'failed') return <Notice kind="error">{failure}</Notice>;
   return (
-    <section aria-label={translate('Notes')} className={style.notes}>
-      <h3>{translate('Notes')}</h3>
-      {words ? (
-        <p dir="auto" className={style.note}>
-          {words}
-        </p>
-      ) : (
-        <p className={text.muted}>{translate('No notes for this slide.')}</p>
-      )}
-      <small>{translate('Animations, transitions and embedded video are not shown.')}</small>
-    </section>
+    <Loading
+      label={
+        phase === 'preparing' ? translate('Getting the slides ready…') : translate('Opening the slides…')
+      }
+    />
   );
 }
 
-const slideLabel = ({ count: total }: PdfPages, slide: number) =>
-  translate('Slide {n} of {total}', { n: slide + 1, total });
+type GridProps = { session: PresenterSession; doc: PdfPages; onPicked: () => void };
 
-type StepsProps = { doc: PdfPages; slide: number; onGo: (slide: number) => void };
-
-function Steps({ doc, slide, onGo }: StepsProps) {
-  const previous = useRef<HTMLButtonElement>(null);
-  const next = useRef<HTMLButtonElement>(null);
-  const isFirst = slide === 0;
-  const isLast = slide >= doc.count - 1;
-  // A button that has had its last press hands the focus to the other one.
-  useLayoutEffect(() => {
-    const { activeElement: used } = document;
-    if (isLast && used === next.current) previous.current?.focus();
-    if (isFirst && used === previous.current) next.current?.focus();
-  }, [isFirst, isLast]);
+function Grid({ session, doc, onPicked }: GridProps) {
+  const slide = useStorePart(session.store, ({ state }) => state.slide);
   return (
-    <nav className={style.steps}>
-      <Button
-        ref={previous}
-        variant="secondary"
-        size="lg"
-        icon={<ChevronLeft />}
-        disabled={isFirst}
-        onClick={() => onGo(slide - 1)}
-      >
-        {translate('Previous')}
-      </Button>
-      <p role="status">{slideLabel(doc, slide)}</p>
-      <Button ref={next} size="lg" disabled={isLast} onClick={() => onGo(slide + 1)}>
-        {translate('Next')}
-        <ChevronRight />
-      </Button>
-    </nav>
+    <SlideGrid
+      doc={doc}
+      current={slide}
+      onPick={(picked) => {
+        session.goToSlide(picked);
+        onPicked();
+      }}
+    />
   );
 }
 
-function Elapsed({ since }: { since: number }) {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, []);
+type SideProps = { session: PresenterSession; doc: PdfPages; file: PresentedFile };
+
+/** What the speaker needs stays in sight; the rest scrolls. */
+function Side({ session, doc, file }: SideProps) {
+  const presentationId = useStorePart(session.store, ({ presentation }) => presentation?.id);
+  const isJoined = useStorePart(session.store, ({ room }) => room === 'joined');
   return (
-    <time role="timer" aria-label={translate('Time presenting')} className={style.elapsed}>
-      {formatElapsed(now - since)}
-    </time>
+    <aside className={style.side}>
+      <div className={style.aids}>
+        <NextSlide session={session} doc={doc} />
+        <Notes session={session} file={file} />
+      </div>
+      <div className={style.audience}>
+        <ShareSection session={session}>
+          {presentationId !== undefined && (
+            <InviteTeamButton
+              presentationId={presentationId}
+              onInvited={() => void session.audience.loadPeople()}
+            />
+          )}
+        </ShareSection>
+        {presentationId !== undefined && <PeopleBox session={session} />}
+        {presentationId !== undefined && isJoined && <ChatBox session={session} />}
+        {presentationId !== undefined && <MarkedSlidesBox session={session} />}
+      </div>
+    </aside>
+  );
+}
+
+/** Everybody has to know that it takes notes, the presenter too. */
+function Assistant({ session }: { session: PresenterSession }) {
+  const sibbo = useStorePart(session.audience.store, ({ sibbo }) => sibbo);
+  return (
+    sibbo && (
+      <div className={style.notice}>
+        <SibboNotice state={sibbo} placed="presenter" />
+      </div>
+    )
   );
 }

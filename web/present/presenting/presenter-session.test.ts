@@ -4,7 +4,8 @@ import type { Presentation } from '#shared/records/presentations.ts';
 import { initialPresentationState, type PresentationState } from '#shared/vocabulary/presentation-model.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import * as queries from '../queries.ts';
-import { openPresenterSession, type PresentedFile } from './presenter-session.ts';
+import type { PresentedFile } from './opening.ts';
+import { openPresenterSession } from './presenter-session.ts';
 import { remember, rememberedFor } from './remembered.ts';
 
 vi.mock('../queries.ts');
@@ -30,9 +31,13 @@ const running = (id: string, state: Partial<PresentationState> = {}): Presentati
 const states = () => server.saveState.mock.calls.map(([, { slide }]) => slide);
 
 let over: string[];
+let said: unknown[];
 let open: ReturnType<typeof openPresenterSession>[];
 const present = async (file = deck) => {
-  const session = openPresenterSession(file, { onOver: (message) => over.push(message) });
+  const session = openPresenterSession(file, {
+    onOver: (message) => over.push(message),
+    say: (text) => said.push(text),
+  });
   open.push(session);
   await vi.advanceTimersByTimeAsync(10);
   return session;
@@ -41,6 +46,7 @@ const present = async (file = deck) => {
 beforeEach(() => {
   vi.useFakeTimers();
   over = [];
+  said = [];
   open = [];
   server.saveState.mockResolvedValue();
   server.readPeople.mockResolvedValue({ people: [] });
@@ -133,4 +139,50 @@ test('without the server the slides can still be shown, and a long wait survives
   expect(session.store.get().state.slide).toBe(1);
   await session.end();
   expect(server.endForEveryone).not.toHaveBeenCalled();
+});
+
+test('a slide that is full takes no more marks, says so, and is saved as ever', async () => {
+  const mark = { color: '#000000', width: 1, alpha: 1, pts: [1, 1] };
+  const full = Array.from({ length: 500 }, (_, at) => ({ ...mark, id: `m${at}` }));
+  remember(deck.id, { id: 'old', link: null });
+  server.readPresentation.mockResolvedValue(running('old', { marks: { 0: full } }));
+  const session = await present();
+  server.saveState.mockClear();
+  const draw = (id: string) => {
+    session.present({ t: 'ink', slide: 0, ...mark, id });
+    session.present({ t: 'mark', slide: 0, mark: { ...mark, id } });
+  };
+  draw('new');
+  expect(session.store.get().state.marks[0]).toHaveLength(500);
+  expect(said).toEqual(['This slide holds no more marks. Clear it to go on drawing.']);
+  expect(server.saveState).not.toHaveBeenCalled();
+  session.present({ t: 'erase', slide: 0, ids: ['m0'] });
+  draw('new');
+  expect(session.store.get().state.marks[0]?.at(-1)?.id).toBe('new');
+});
+
+test('everybody may speak only while the server knows it, whatever becomes of its answers', async () => {
+  const session = await present();
+  const isOpen = () => session.store.get().state.openMic === true;
+  const saved = () => server.saveState.mock.calls.at(-1)?.[1].openMic;
+  server.openMicrophones.mockRejectedValueOnce(new ApiError(409, 'busy', 'The room is busy.'));
+  session.openMic(true);
+  expect([isOpen(), saved()]).toEqual([true, true]);
+  await vi.advanceTimersByTimeAsync(10);
+  expect([isOpen(), saved(), said]).toEqual([false, false, ['The room is busy.']]);
+
+  // The answer is lost: it may be open there, so it is closed for certain.
+  server.openMicrophones.mockClear().mockRejectedValueOnce(lost).mockResolvedValue(undefined);
+  session.openMic(true);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(isOpen()).toBe(false);
+  expect(server.openMicrophones.mock.calls).toEqual([
+    ['new', true],
+    ['new', false],
+  ]);
+  session.openMic(true);
+  session.openMic(false);
+  session.openMic(true);
+  await vi.advanceTimersByTimeAsync(10);
+  expect([isOpen(), server.openMicrophones.mock.calls.at(-1)]).toEqual([true, ['new', true]]);
 });

@@ -5,42 +5,31 @@
  * Each change takes the same way: it is applied here, told to everyone who follows, and saved for those without a place in the
  * room.
  */
-import type { FileInfo } from '#shared/records/files.ts';
-import type { NamedPerson } from '#shared/records/people.ts';
 import type { Presentation } from '#shared/records/presentations.ts';
-import type { SlideMark } from '#shared/rules/marks.ts';
-import { convertedKinds } from '#shared/vocabulary/files.ts';
 import {
   applyPresentationMessage,
   initialPresentationState,
   type PresentationMessage,
   type PresentationState,
 } from '#shared/vocabulary/presentation-model.ts';
-import { MOST_LISTENERS } from '#shared/vocabulary/presentations.ts';
+import { MOST_LISTENERS, MOST_SLIDE_MARKS } from '#shared/vocabulary/presentations.ts';
 import type { PdfPages } from '#web/files/public/pages/pdf.ts';
 import { ApiError, wasRefused } from '#web/foundation/api.ts';
 import { keepAwake } from '#web/foundation/device/keep-awake.ts';
-import { fetchWhole } from '#web/foundation/fetch-whole.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import { createStore, type Readable } from '#web/foundation/store.ts';
 import { UserError } from '#web/foundation/ui/errors.ts';
+import type { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { createAudience } from '../audience/audience.ts';
+import { createOpenMic } from '../audience/open-mic.ts';
 import { openPresentationChannel } from '../display-channel.ts';
 import type { LiveRoom } from '../live/live-room.ts';
-import {
-  endForEveryone,
-  prepareSlides,
-  readPeople,
-  readPresentation,
-  saveState,
-  sendHeartbeat,
-  slidesUrl,
-  startPresentation,
-} from '../queries.ts';
-import { remember, rememberedFor } from './remembered.ts';
+import { endForEveryone, saveState, sendHeartbeat } from '../queries.ts';
+import { showOnPhoneDisplay } from '../second-screen/phone-display.ts';
+import { fetchSlides, type PresentedFile, prepare, resumeOrStart, whereItWas } from './opening.ts';
+import { remember } from './remembered.ts';
 import { createStateSaver } from './state-saver.ts';
-
-export type PresentedFile = Pick<FileInfo, 'id' | 'name' | 'kind'>;
 
 export type Presenting = {
   /** `preparing`: the server still makes a PDF of the file. `failed`: there is nothing to show. */
@@ -60,21 +49,26 @@ export type Presenting = {
   notes: readonly string[];
   room: 'none' | 'joined' | 'lost';
   listeners: number;
-  /** Everyone who was invited. */
-  people: readonly NamedPerson[];
+  /** Other windows of this browser find the presentation by it. */
+  key: string | null;
+  /** A screen is plugged into the phone, and shows the slides. */
+  isOnPhoneDisplay: boolean;
 };
 
 type SessionOptions = {
   /** It is over, whatever the presenter did. */
   onOver: (message: string) => void;
+  say: ReturnType<typeof useToast>;
 };
 
 export type PresenterSession = ReturnType<typeof openPresenterSession>;
 
-const PREPARING_EVERY_MS = 2000;
 const HEARTBEAT_EVERY_MS = 30_000;
 const PEOPLE_EVERY_MS = 60_000;
 const STATE_EVERY_MS = 10_000;
+const VIEW_EVERY_MS = 50;
+/** A window that opens has to load the slides first. */
+const WINDOW_OPENS_MS = [800, 2000, 4000];
 /** What was said last is still on its way to the others. */
 const LAST_WORDS_MS = 3000;
 
@@ -94,7 +88,7 @@ const SAVES: { [Kind in PresentationMessage['t']]?: 'now' | 'soon' } = {
 };
 
 /** Opens the file and begins, or goes on where this device left off. `release` ends it here; the presentation itself goes on. */
-export function openPresenterSession(file: PresentedFile, { onOver }: SessionOptions) {
+export function openPresenterSession(file: PresentedFile, { onOver, say }: SessionOptions) {
   const store = createStore<Presenting>({
     phase: 'opening',
     failure: null,
@@ -107,7 +101,8 @@ export function openPresenterSession(file: PresentedFile, { onOver }: SessionOpt
     notes: [],
     room: 'none',
     listeners: 0,
-    people: [],
+    key: null,
+    isOnPhoneDisplay: false,
   });
   const change = (part: Partial<Presenting>) => store.set((old) => ({ ...old, ...part }));
   const releases: (() => void)[] = [];
@@ -120,30 +115,45 @@ export function openPresenterSession(file: PresentedFile, { onOver }: SessionOpt
   let isEnded = false;
   /** What everybody in the room was told as a whole. */
   let toldState: PresentationState | null = null;
+  let viewToldAt = Number.NEGATIVE_INFINITY;
+  /** The mark for which a slide had no room. */
+  let refusedMark: string | null = null;
+  let wasSaveRefused = false;
 
-  const idOf = () => store.get().presentation?.id;
+  const idOf = () => (isEnded ? undefined : store.get().presentation?.id);
   const every = (ms: number, work: () => void) => {
     const timer = setInterval(work, ms);
     releases.push(() => clearInterval(timer));
   };
+  const audience = createAudience({ idOf, say });
+  releases.push(audience.release);
 
   function closeAsEnded(message: string): void {
     if (isEnded || signal.aborted) return;
+    forget();
+    onOver(message);
+  }
+  function forget(): void {
+    audience.forgetWords();
     isEnded = true;
     remember(file.id, null);
-    onOver(message);
   }
   /** Whether the server said that it is over. */
   const isOver = (error: unknown) => error instanceof ApiError && error.status === 404;
 
   const saver = createStateSaver(async () => {
     const id = idOf();
-    if (!id || isEnded || newest.get(file.id) !== signal) return true;
+    if (!id || newest.get(file.id) !== signal) return true;
     try {
       await saveState(id, store.get().state);
+      wasSaveRefused = false;
       return true;
     } catch (error) {
       if (isOver(error)) closeAsEnded(ENDED());
+      else if (wasRefused(error) && !wasSaveRefused) {
+        wasSaveRefused = true;
+        say(translate('What you draw is not saved any more. Clear a slide to go on.'), 'error');
+      }
       return wasRefused(error);
     }
   });
@@ -159,38 +169,81 @@ export function openPresenterSession(file: PresentedFile, { onOver }: SessionOpt
     publish({ t: 'state', state });
   }
 
+  const tellWindows = () => channel?.post({ t: 'state', state: store.get().state });
+
   /** Other windows may have been opened since; in the room everybody has heard of each change. */
   function repeatState(): void {
+    if (store.get().state === toldState) tellWindows();
+    else publishFullState();
+  }
+
+  /** Of all that is drawn only that on its slide is copied. */
+  function apply(message: PresentationMessage): void {
     const { state } = store.get();
-    if (state !== toldState) publishFullState();
-    else channel?.post({ t: 'state', state });
+    const slide = 'slide' in message ? message.slide : state.slide;
+    const { [slide]: its, ...others } = state.marks;
+    const applied = applyPresentationMessage({ ...state, marks: its ? { [slide]: its } : {} }, message);
+    change({ state: { ...applied, marks: { ...others, ...applied.marks } } });
+  }
+
+  /** The server keeps so many on a slide. One more is not drawn anywhere. */
+  function hasRoomFor(message: PresentationMessage): boolean {
+    if (message.t !== 'ink' && message.t !== 'mark') return true;
+    const { id } = message.t === 'ink' ? message : message.mark;
+    const { [message.slide]: marks = [] } = store.get().state.marks;
+    if (marks.length < MOST_SLIDE_MARKS || marks.some((mark) => mark.id === id)) return true;
+    if (refusedMark !== id) {
+      const text = translate('This slide holds no more marks. Clear it to go on drawing.');
+      say(text, 'error', undefined, 'full slide');
+    }
+    refusedMark = id;
+    return false;
   }
 
   /**
-   * `passing`: part of a gesture that still goes on. The next one takes its place, so it may get lost, and it is not saved. Ink,
-   * and shapes that are being drawn, show here by themselves.
+   * `passing`: part of a gesture that still goes on. The next one takes its place, and it is not saved. What is being drawn shows
+   * here by itself.
    */
-  function present(given: PresentationMessage, { passing = false } = {}): void {
-    const message = withShortNumbers(given);
-    const isSeenElsewhere = message.t === 'ink' || message.t === 'laser' || (message.t === 'mark' && passing);
-    if (!isSeenElsewhere) change({ state: applyPresentationMessage(store.get().state, message) });
-    const isFleeting = message.t === 'ink' || message.t === 'laser' || (message.t === 'view' && passing);
-    publish(message, !isFleeting);
+  function present(message: PresentationMessage, { passing = false } = {}): void {
+    if (!hasRoomFor(message)) return;
+    const isFast = message.t === 'ink' || message.t === 'laser';
+    if (!isFast && !passing) apply(message);
+    publish(message, !isFast);
     const saves = passing ? undefined : SAVES[message.t];
     if (saves) saver[saves]();
   }
 
-  async function loadPeople(): Promise<void> {
-    const id = idOf();
-    if (!id || isEnded) return;
-    // It is asked again soon.
-    const answer = await readPeople(id).catch(() => null);
-    if (answer && !signal.aborted) change({ people: answer.people });
+  /** Which part of the slide shows. While somebody still moves it (`isOver`: no more), others hear of it now and then. */
+  function lookAt(view: PresentationState['view'] | null, isOver: boolean): void {
+    const message: PresentationMessage = { t: 'view', slide: store.get().state.slide, view };
+    if (isOver) {
+      present(message);
+      return;
+    }
+    apply(message);
+    if (Date.now() - viewToldAt < VIEW_EVERY_MS) return;
+    viewToldAt = Date.now();
+    publish(message, false);
   }
+
+  /** What everybody may do is part of the state, and reaches them with the whole of it. */
+  function allow(part: Pick<PresentationState, 'openMic' | 'copyAllowed'>): void {
+    change({ state: { ...store.get().state, ...part } });
+    publishFullState();
+    saver.now();
+  }
+
+  const openMic = createOpenMic({
+    idOf,
+    say,
+    isOn: () => store.get().state.openMic === true,
+    show: (isOn) => allow({ openMic: isOn }),
+    signal,
+  });
 
   async function beat(): Promise<void> {
     const id = idOf();
-    if (!id || isEnded) return;
+    if (!id) return;
     try {
       const { ended, reason } = await sendHeartbeat(id, Math.min(store.get().listeners, MOST_LISTENERS));
       if (!ended) return;
@@ -208,12 +261,14 @@ export function openPresenterSession(file: PresentedFile, { onOver }: SessionOpt
     if (!live) return;
     const lose = () => {
       room = null;
+      audience.leave();
       if (!signal.aborted) change({ room: 'lost', listeners: 0 });
     };
     try {
       const { connectLive } = await import('../live/live-room.ts');
       const joined = await connectLive({
         ...live,
+        ...audience.events,
         role: 'presenter',
         onMessage: () => {},
         onListeners: (listeners) => signal.aborted || change({ listeners }),
@@ -233,6 +288,7 @@ export function openPresenterSession(file: PresentedFile, { onOver }: SessionOpt
         return;
       }
       room = joined;
+      audience.enter(joined);
       change({ room: 'joined' });
       publishFullState();
     } catch {
@@ -243,12 +299,13 @@ export function openPresenterSession(file: PresentedFile, { onOver }: SessionOpt
   async function open(): Promise<void> {
     let doc: PdfPages;
     let prepared: readonly string[];
+    let pdf: ArrayBuffer;
     try {
       prepared = await prepare(file, signal, () => change({ phase: 'preparing' }));
-      const pdf = await fetchSlides(file.id, signal);
+      pdf = await fetchSlides(file.id, signal);
       const { openPdfPages } = await import('#web/files/public/pages/pdf.ts');
-      bytes = pdf.slice(0);
-      doc = await openPdfPages(pdf);
+      // The renderer keeps what it gets.
+      doc = await openPdfPages(pdf.slice(0));
     } catch (error) {
       if (signal.aborted) return;
       const isWritten = error instanceof ApiError || error instanceof UserError;
@@ -256,6 +313,7 @@ export function openPresenterSession(file: PresentedFile, { onOver }: SessionOpt
       change({ phase: 'failed', failure });
       return;
     }
+    bytes = pdf;
     releases.push(doc.destroy);
     if (signal.aborted) {
       release();
@@ -265,8 +323,9 @@ export function openPresenterSession(file: PresentedFile, { onOver }: SessionOpt
     const begun = await resumeOrStart(file.id, doc.count);
     if (signal.aborted) return;
     const { presentation = null, link = null, shareFailure = null } = begun;
-    channel = openPresentationChannel(presentation?.id ?? localKey(), nativeHost?.display);
-    releases.push(keepAwake());
+    const key = presentation?.id ?? localKey();
+    const display = nativeHost?.display;
+    channel = openPresentationChannel(key, display);
     const startedAt = Date.parse(presentation?.startedAt ?? '');
     change({
       phase: 'presenting',
@@ -274,15 +333,24 @@ export function openPresenterSession(file: PresentedFile, { onOver }: SessionOpt
       presentation,
       link,
       shareFailure,
+      key,
       notes: presentation?.notes ?? prepared,
       ...(presentation && { state: whereItWas(presentation.state, doc.count) }),
       ...(startedAt > 0 && { since: startedAt }),
     });
+    const onPhoneDisplay = {
+      onConnected: (isOnPhoneDisplay: boolean) => {
+        change({ isOnPhoneDisplay });
+        if (isOnPhoneDisplay) publishFullState();
+      },
+      onShown: publishFullState,
+    };
+    releases.push(display ? showOnPhoneDisplay(display, { bytes: pdf, key }, onPhoneDisplay) : keepAwake());
     if (presentation) {
       // What was allowed before is not any more.
       if (begun.isResumed) saver.now();
-      void loadPeople();
-      every(PEOPLE_EVERY_MS, () => void loadPeople());
+      void audience.loadPeople();
+      every(PEOPLE_EVERY_MS, () => void audience.loadPeople());
       every(HEARTBEAT_EVERY_MS, () => void beat());
     }
     every(STATE_EVERY_MS, repeatState);
@@ -305,13 +373,23 @@ export function openPresenterSession(file: PresentedFile, { onOver }: SessionOpt
 
   return {
     store: store as Readable<Presenting>,
+    audience,
     release,
-    loadPeople,
     present,
+    lookAt,
+    openMic,
     goToSlide: (index: number) => {
       const { doc, state } = store.get();
       const slide = Math.max(0, Math.min((doc?.count ?? 1) - 1, index));
       if (doc && slide !== state.slide) present({ t: 'slide', slide });
+    },
+    allowCopy: (isAllowed: boolean) => {
+      publish({ t: 'copy', allowed: isAllowed });
+      allow({ copyAllowed: isAllowed });
+    },
+    /** A window opens that shows the slides, and hears nothing until it is there. */
+    tellOpeningWindow: () => {
+      for (const ms of WINDOW_OPENS_MS) setTimeout(tellWindows, ms);
     },
     /** Ends it for everyone. Fails when the server does not. */
     end: async (): Promise<void> => {
@@ -321,8 +399,7 @@ export function openPresenterSession(file: PresentedFile, { onOver }: SessionOpt
           if (!isOver(error)) throw error;
         });
       }
-      isEnded = true;
-      remember(file.id, null);
+      forget();
       publish({ t: 'ended' });
     },
     /** The slides with what was drawn on them. */
@@ -335,89 +412,4 @@ export function openPresenterSession(file: PresentedFile, { onOver }: SessionOpt
   };
 }
 
-/** The server makes a PDF of what is none. Answers what the speaker wrote. */
-async function prepare(
-  { id, kind }: PresentedFile,
-  signal: AbortSignal,
-  onWait: () => void,
-): Promise<readonly string[]> {
-  if (!convertedKinds.includes(kind)) return [];
-  for (let lost = 0; !signal.aborted; ) {
-    try {
-      // oxlint-disable-next-line no-await-in-loop -- it is asked until it is ready
-      const { status, notes = [] } = await prepareSlides(id);
-      if (status === 'ready') return notes;
-      lost = 0;
-    } catch (error) {
-      lost += 1;
-      // A long wait does not end with one answer that got lost.
-      if (wasRefused(error) || lost > MOST_LOST) throw error;
-    }
-    onWait();
-    // oxlint-disable-next-line no-await-in-loop
-    await new Promise((resolve) => setTimeout(resolve, PREPARING_EVERY_MS));
-  }
-  return [];
-}
-const MOST_LOST = 2;
-
-async function fetchSlides(fileId: string, signal: AbortSignal): Promise<ArrayBuffer> {
-  const address = slidesUrl(fileId);
-  const url = (await nativeHost?.localUrl(address)) ?? address;
-  const answer = await fetchWhole(url, { signal, credentials: 'same-origin' }).catch(() => null);
-  if (answer?.status === 200) return answer.bytes;
-  throw new UserError(translate('The file could not be fetched.'));
-}
-
-type Begun = {
-  presentation?: Presentation;
-  link?: string | null;
-  isResumed?: boolean;
-  shareFailure?: string;
-};
-
-/** Also when nobody waits for it any more: it is remembered, and not begun a second time. */
-async function resumeOrStart(fileId: string, pages: number): Promise<Begun> {
-  const before = rememberedFor(fileId);
-  if (before) {
-    // People follow it under its code: one lost answer is no reason to begin another.
-    const resume = () => readPresentation(before.id);
-    const presentation = await resume()
-      .catch((error: unknown) => (wasRefused(error) ? null : resume()))
-      .catch(() => null);
-    if (presentation) return { presentation, link: before.link, isResumed: true };
-  }
-  try {
-    const presentation = await startPresentation(fileId, pages);
-    const { id, link = null } = presentation;
-    remember(fileId, { id, link });
-    return { presentation, link };
-  } catch (error) {
-    const shareFailure =
-      error instanceof ApiError ? error.message : translate('Live sharing could not be started.');
-    return { shareFailure };
-  }
-}
-
-/** Each time the presenter begins with the whole slide, and allows downloads anew. */
-const whereItWas = (
-  { slide, black, marks, openMic }: PresentationState,
-  pages: number,
-): PresentationState => ({
-  slide: Math.min(slide, pages - 1),
-  black,
-  marks,
-  ...(openMic && { openMic }),
-});
-
 const localKey = () => `local-${Math.random().toString(36).slice(2, 12).padEnd(10, '0')}`;
-
-/** More than a hundredth of a unit nobody sees, and it makes strokes three times as long. */
-function withShortNumbers(message: PresentationMessage): PresentationMessage {
-  const short = <Mark extends Pick<SlideMark, 'pts'>>(mark: Mark): Mark => ({
-    ...mark,
-    pts: mark.pts.map((value) => Math.round(value * 100) / 100),
-  });
-  if (message.t === 'ink') return short(message);
-  return message.t === 'mark' ? { ...message, mark: short(message.mark) } : message;
-}

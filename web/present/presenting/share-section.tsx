@@ -1,35 +1,40 @@
 import { Copy } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { formatJoinCode } from '#shared/vocabulary/presentation-model.ts';
 import { nativeHost } from '#web/foundation/host.ts';
 import text from '#web/foundation/look/text.module.css';
+import { useStorePart } from '#web/foundation/store.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { InviteTeamButton } from '../inviting/invite-panel.tsx';
-import type { Presenting } from './presenter-session.ts';
+import { roomIsBusy, useRoom } from '../audience/use-room.ts';
+import type { PresenterSession } from './presenter-session.ts';
 import style from './share-section.module.css';
 
-type ShareSectionProps = { presenting: Presenting; onInvited: () => void };
+type ShareSectionProps = {
+  session: PresenterSession;
+  /** What stands between the link and how the sharing goes. */
+  children?: ReactNode;
+};
 
-/** How others come: by code, link or invitation. */
-export function ShareSection({ presenting, onInvited }: ShareSectionProps) {
-  const { presentation, link, shareFailure, room } = presenting;
+/** How others come by code or link. */
+export function ShareSection({ session, children }: ShareSectionProps) {
+  const presentation = useStorePart(session.store, ({ presentation }) => presentation);
+  const link = useStorePart(session.store, ({ link }) => link);
+  const shareFailure = useStorePart(session.store, ({ shareFailure }) => shareFailure);
+  const { isLost } = useRoom(session);
   return (
     <section className={style.share} aria-label={translate('Share')}>
       {presentation?.liveAvailable && <CodeAndLink code={presentation.code} link={link} />}
-      {presentation && <InviteTeamButton presentationId={presentation.id} onInvited={onInvited} />}
+      {children}
       {presentation && !presentation.liveAvailable && (
         <p className={text.muted}>{translate("Live sharing isn't set up on this server.")}</p>
       )}
       {!presentation && (
         <Notice kind="error">{shareFailure ?? translate('Live sharing is not running.')}</Notice>
       )}
-      {room === 'lost' && (
-        <Notice kind="error">
-          {translate('Live presentations are busy right now. Please try again soon.')}
-        </Notice>
-      )}
+      {isLost && <Notice kind="error">{roomIsBusy()}</Notice>}
     </section>
   );
 }

@@ -23,12 +23,15 @@ export function usePresenterKeys(
   }, []);
 }
 
-/** What somebody types, ticks or presses is no step; neither is what they do in a question on top. */
+const TEXTS = 'textarea, select, [contenteditable], input:not([type="checkbox"], [type="radio"])';
+const PRESSED = 'button, a, input';
+
+/** What somebody types, presses or chooses is no step; neither is what they do in a question on top. */
 function isTaken({ target, key }: KeyboardEvent, dialog: Element): boolean {
   if (!(target instanceof Element)) return true;
   // What had the focus is gone, so the page itself gets the keys.
   if (target === document.body) return dialog.querySelector('dialog[open]') !== null;
   if (target.closest('dialog') !== dialog) return true;
-  if (target.closest('input, textarea, select, [contenteditable]')) return true;
-  return (key === 'Enter' || key === ' ') && target.closest('button, a') !== null;
+  if (target.closest(`[role="menu"], ${TEXTS}`)) return true;
+  return (key === 'Enter' || key === ' ') && target.closest(PRESSED) !== null;
 }

@@ -2,6 +2,7 @@ import { Check, UserRound } from 'lucide-react';
 import { memo } from 'react';
 import { Link, useLocation } from 'react-router';
 import type { TicketListItem } from '#shared/records/tickets.ts';
+import { TopClientBadge } from '#web/crm/public/top-client-badge.tsx';
 import { Ago } from '#web/foundation/ago.tsx';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
@@ -74,6 +75,7 @@ export const TicketRow = memo(function TicketRow(props: TicketRowProps) {
           {name}
         </b>
         <ClientName ticket={ticket} customer={name} />
+        {ticket.topClient && <TopClientBadge />}
         <span className={style.number}>#{number}</span>
       </span>
       <span className={style.words}>

@@ -1,6 +1,8 @@
 import { type ComponentProps, type KeyboardEvent, useId, useRef, useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { AfterSending } from '#shared/vocabulary/tickets.ts';
+import { FetchingChip } from '#web/crm/public/crm-card.tsx';
+import { useSharedRecords } from '#web/crm/public/use-shared-records.ts';
 import { AttachButton } from '#web/files/public/sending/attach-button.tsx';
 import { pasteFilesHandler } from '#web/files/public/sending/paste-files.ts';
 import { UploadTray } from '#web/files/public/sending/upload-tray.tsx';
@@ -16,11 +18,13 @@ import { FixVoiceWordPanel } from '#web/foundation/dictation/fix-voice-word-pane
 import { PolishButton } from '#web/foundation/dictation/polish-button.tsx';
 import { useIsDictating } from '#web/foundation/dictation/use-dictation-recorder.ts';
 import { useHeardText, type WrittenText, withSpoken } from '#web/foundation/dictation/written-text.ts';
+import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import { useMediaQuery } from '#web/foundation/look/media-query.ts';
 import { useStorePart } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { useSignatureWords } from '#web/mail/public/signature-words.ts';
 import type { AddressListHandle } from '../public/address-list-field.tsx';
@@ -76,6 +80,17 @@ export function ReplyForm({
     place: store,
     addLate: (spoken) => changeReply(store, { text: withSpoken(store.get().text, spoken) }),
   };
+  const toast = useToast();
+  const records = useSharedRecords({
+    conversationId: null,
+    waitForFocus: true,
+    takes: ({ kind, file }) => !product && kind === 'document' && file !== null,
+    onShare: ({ card, file }) => {
+      if (card.kind === 'document' && file) uploads.addReady(file);
+      else if (isEmail) toast(translate('Only documents can go in an email to a customer'), 'error');
+      else toast(translate('Only documents can go to a customer in the chat'), 'error');
+    },
+  });
   const [isChoosingTime, setChoosingTime] = useState(false);
   const [marksDone, setMarksDone] = useState(false);
   const whenDone = useId();
@@ -102,7 +117,8 @@ export function ReplyForm({
   const isBusy = sending.isPending || saving.isPending;
   // Nobody sends half of what they say.
   const isDictating = useIsDictating(store);
-  const canSend = hasText && canSendFiles(uploads, isEmail) && !isBusy && !isDictating;
+  const isFetching = records.fetching.length > 0;
+  const canSend = hasText && canSendFiles(uploads, isEmail) && !isFetching && !isBusy && !isDictating;
 
   function send(then: AfterSending, sendAt?: string) {
     if (!canSend || preview) return;
@@ -139,8 +155,9 @@ export function ReplyForm({
     <>
       <form
         {...fullBox}
+        {...(!product && records.onForm)}
         aria-label={replyTitle(ticket, recipients.to)}
-        className={style.reply}
+        className={classes(style.reply, records.isOver && style.over)}
         noValidate
         onSubmit={(event) => {
           event.preventDefault();
@@ -183,6 +200,9 @@ export function ReplyForm({
         )}
         {!product && (
           <div className={style.files}>
+            {records.fetching.map((title) => (
+              <FetchingChip key={title} title={title} />
+            ))}
             <UploadTray
               uploads={uploads}
               email={isEmail ? { limitBytes } : undefined}

@@ -1,10 +1,13 @@
 import { useParams } from 'react-router';
 import type { Ticket } from '#shared/records/tickets.ts';
+import { AskQimoButton } from '#web/ai/public/ask-qimo-button.tsx';
+import { CrmClientProvider } from '#web/crm/public/crm-client.tsx';
 import { ComposerTargetProvider } from '#web/files/public/sending/composer-target.tsx';
 import { wasRefused } from '#web/foundation/api.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
+import { onDemand } from '#web/foundation/on-demand.tsx';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
@@ -15,7 +18,7 @@ import { TicketGuestsPanel } from '../panels/guests-panel.tsx';
 import { HistoryPanel } from '../panels/history-panel.tsx';
 import { LaterPanel } from '../panels/later-panel.tsx';
 import { ShareTicket } from '../panels/share-ticket.tsx';
-import { ticketInLists, useTicket } from '../queries.ts';
+import { applyTicket, ticketInLists, useTicket } from '../queries.ts';
 import { TicketStatusPanel } from '../status/status-panel.tsx';
 import { TicketFacts } from '../status/ticket-facts.tsx';
 import { Conversation } from './conversation.tsx';
@@ -24,6 +27,12 @@ import { withOwnHeight } from './own-height.ts';
 import { TeamDiscussion } from './team-discussion.tsx';
 import { BackLink, TicketHeading } from './ticket-head.tsx';
 import style from './ticket-page.module.css';
+
+/** The ticket itself is there first. */
+const CustomerCard = onDemand(async () => (await import('#web/crm/public/customer-card.tsx')).CustomerCard);
+const ClientLinkPanel = onDemand(
+  async () => (await import('#web/crm/public/client-link-panel.tsx')).ClientLinkPanel,
+);
 
 export function TicketPage() {
   const { id = '' } = useParams();
@@ -59,6 +68,7 @@ function Tools({ ticket }: { ticket: Ticket }) {
   return (
     <>
       <EmailTextSizeMenu />
+      {!ticket.deleted && <AskQimoButton small ticket={{ id: ticket.id, number: ticket.number }} />}
       {!ticket.deleted && <ShareTicket ticket={ticket} />}
       {!ticket.deleted && ticket.can.discuss && <DeleteTicket ticket={ticket} />}
     </>
@@ -66,8 +76,9 @@ function Tools({ ticket }: { ticket: Ticket }) {
 }
 
 function Columns({ ticket, isLoading }: { ticket: Ticket; isLoading: boolean }) {
+  const isCustomers = !ticket.internal && !ticket.deleted;
   return (
-    <>
+    <CrmClientProvider client={ticket.client}>
       <DeletedNotice ticket={ticket} />
       <ComposerTargetProvider>
         <div className={style.columns}>
@@ -84,12 +95,14 @@ function Columns({ ticket, isLoading }: { ticket: Ticket; isLoading: boolean }) 
             {!ticket.internal && <TeamDiscussion ticketId={ticket.id} />}
             {!ticket.deleted && <TicketStatusPanel ticket={ticket} />}
             <TicketFacts ticket={ticket} />
+            {isCustomers && <CustomerCard ticket={ticket} />}
             <TicketGuestsPanel ticket={ticket} />
             {!ticket.deleted && ticket.can.discuss && <LaterPanel ticket={ticket} />}
+            {isCustomers && <ClientLinkPanel ticket={ticket} onDone={applyTicket} />}
             <HistoryPanel events={ticket.events} />
           </aside>
         </div>
       </ComposerTargetProvider>
-    </>
+    </CrmClientProvider>
   );
 }

@@ -42,7 +42,13 @@ export function MyTasksSection() {
           <Notice kind="error">{errorText(error)}</Notice>
         </div>
       )}
-      {isOpen && <TaskAddForm takesFocus={adding === 'yes'} onDone={() => setAdding('no')} />}
+      {isOpen && (
+        <TaskAddForm
+          hasClients={data?.crm ?? false}
+          takesFocus={adding === 'yes'}
+          onDone={() => setAdding('no')}
+        />
+      )}
       {tasks.length > 0 && (
         <ul aria-label={translate('My tasks')} className={classes(panel.rows, rows.rows)}>
           {tasks.map((task) => (

@@ -14,9 +14,12 @@ import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { currentLanguage, translate } from '#web/foundation/words.ts';
 import { addTask } from '../public/queries.ts';
 import style from './my-tasks.module.css';
+import { type TaskClient, TaskClientField } from './task-client-field.tsx';
 import { NEW_TASK } from './unsent-task.ts';
 
 type TaskAddFormProps = {
+  /** Clients can be looked up in the CRM. */
+  hasClients: boolean;
   takesFocus: boolean;
   /** It was added, or its writer thought better of it. */
   onDone: () => void;
@@ -26,16 +29,18 @@ type Form = {
   title: string;
   steps: string;
   who: string;
+  client: TaskClient | null;
   /** The keys under which it went, and no answer came. */
   attempts: readonly string[];
 };
 
-export function TaskAddForm({ takesFocus, onDone }: TaskAddFormProps) {
+export function TaskAddForm({ hasClients, takesFocus, onDone }: TaskAddFormProps) {
   const me = useMe().me.membership?.id ?? '';
   const { form, change, clientKey, clear, store } = useUnsentForm<Form>(NEW_TASK, {
     title: '',
     steps: '',
     who: me,
+    client: null,
     attempts: [],
   });
   const { title, steps: written } = form;
@@ -55,7 +60,8 @@ export function TaskAddForm({ takesFocus, onDone }: TaskAddFormProps) {
       // Kept on the device before it goes: its answer may be lost, and the words be changed then.
       const attempts = [...insteadOf, clientKey].slice(-taskLimits.attempts);
       store.set((kept) => ({ ...kept, attempts }));
-      const task = { title: title.trim(), steps, assigneeId: who || null, client: null };
+      const client = (hasClients && form.client) || null;
+      const task = { title: title.trim(), steps, assigneeId: who || null, client };
       return addTask({ ...task, clientKey, insteadOf }, me);
     },
     onSuccess: close,
@@ -98,6 +104,13 @@ export function TaskAddForm({ takesFocus, onDone }: TaskAddFormProps) {
           <Colleagues me={me} />
         </Select>
       </div>
+      {hasClients && (
+        <TaskClientField
+          client={form.client ?? null}
+          disabled={adding.isPending}
+          onChange={(client) => change({ client })}
+        />
+      )}
       <ErrorNotice error={adding.error} />
       <footer>
         <Button type="submit" busy={adding.isPending} disabled={!isReady}>

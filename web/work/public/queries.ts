@@ -1,7 +1,8 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
+import type { FoundClients } from '#shared/records/crm.ts';
 import type { MyTasks, Task } from '#shared/records/tasks.ts';
 import type { StepChangeRequest, TaskChangeRequest } from '#shared/rules/tasks.ts';
-import { apiRequest } from '#web/foundation/api.ts';
+import { apiRequest, queryString } from '#web/foundation/api.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
 
@@ -20,6 +21,7 @@ export type NewTask = {
 /** Each change answers the task as it is then. */
 export const tasksApi = {
   mine: () => apiRequest<MyTasks>('GET', '/tasks/mine'),
+  clients: (q: string) => apiRequest<FoundClients>('GET', `/tasks/clients${queryString({ q })}`),
   create: (task: NewTask) => apiRequest<Task>('POST', '/tasks', task),
   patch: (id: string, change: TaskChangeRequest) => apiRequest<Task>('PATCH', `/tasks/${id}`, change),
   addStep: (id: string, text: string) => apiRequest<Task>('POST', `/tasks/${id}/steps`, { text }),

@@ -22,6 +22,8 @@ export type NewEmailResult = {
   ticket?: { id: string };
   /** It waits: for as long as Undo is offered, or for the chosen time. */
   held?: { holdId: string; sendAt: string; to: string[] };
+  /** No mail server took it. It can be tried again on its ticket. */
+  failed?: true;
 };
 
 /** GET /emails/scheduled: one's own e-mails that wait for the time that one chose. */

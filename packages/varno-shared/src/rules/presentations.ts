@@ -4,6 +4,7 @@ import {
   guestIdentityPattern,
   MOST_INVITED,
   MOST_LISTENERS,
+  MOST_SLIDE_MARKS,
   MOST_SLIDES,
   memberIdentityPattern,
 } from '../vocabulary/presentations.ts';
@@ -26,7 +27,7 @@ export const presentationStateRule = z.object({
   /** The audience sees nothing but black. */
   black: z.boolean(),
   /** By the slides' numbers, from 0. Later ones lie on top. */
-  marks: z.record(z.string().regex(/^\d{1,4}$/), z.array(slideMarkRule).max(500)),
+  marks: z.record(z.string().regex(/^\d{1,4}$/), z.array(slideMarkRule).max(MOST_SLIDE_MARKS)),
   /** Present while the slide is zoomed. */
   view: zoomViewRule.optional(),
   /** Whoever follows may download the slides with what was drawn on them. */

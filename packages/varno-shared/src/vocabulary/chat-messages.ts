@@ -12,14 +12,14 @@ export function writerName({ kind, author, app, importedAuthor, email }: Written
 }
 
 type Quotable = Written &
-  Pick<ChatMessage, 'id' | 'seq' | 'deleted' | 'text' | 'files' | 'gif' | 'forwarded'>;
+  Pick<ChatMessage, 'id' | 'seq' | 'deleted' | 'text' | 'files' | 'gif' | 'forwarded' | 'crmCard'>;
 
 /** The message as the one that answers it shows it. */
 export function makeQuote(message: Quotable): MessageQuote {
   const { id, seq, author, deleted, files, gif, forwarded } = message;
   if (deleted) return { id, seq, author: null, membershipId: null, snippet: '', kind: 'deleted' };
   const quote = { id, seq, author: writerName(message), membershipId: author?.membershipId ?? null };
-  const text = message.text || forwarded?.text || '';
+  const text = message.text || forwarded?.text || message.crmCard?.title || '';
   const snippet = text.replace(/\s+/g, ' ').trim().slice(0, SNIPPET_LENGTH).toWellFormed();
   if (snippet) return { ...quote, snippet, kind: 'text' };
   if (files.some(({ playable }) => playable === 'audio')) return { ...quote, snippet: '', kind: 'voice' };
@@ -40,9 +40,9 @@ const STAYS = ['poll', 'approval', 'tasks', 'call'];
 
 /** Whether there is anything in it that others could get. */
 export function canForward(message: ChatMessage): boolean {
-  const { kind, deleted, text, gif, forwarded, files, links, ticket } = message;
+  const { kind, deleted, text, gif, forwarded, files, links, ticket, crmCard } = message;
   if (kind === 'system' || deleted || STAYS.some((card) => card in message)) return false;
-  return Boolean(text || gif || forwarded || ticket || files.length > 0 || links.length > 0);
+  return Boolean(text || gif || forwarded || ticket || crmCard || files.length > 0 || links.length > 0);
 }
 
 /** What others get of a message. Passed on without a word, a forwarded one stays what it was. */

@@ -11,6 +11,7 @@ export const presentationPaths = {
 } as const;
 
 export const MOST_SLIDES = 2000;
+export const MOST_SLIDE_MARKS = 500;
 /** Channels, and people, of one invitation. */
 export const MOST_INVITED = 20;
 export const MOST_LISTENERS = 1000;

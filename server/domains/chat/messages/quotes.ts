@@ -5,6 +5,7 @@ import type { ChatMessage, MessageExtras, MessageQuote } from '#shared/records/c
 import { makeQuote } from '#shared/vocabulary/chat-messages.ts';
 import { readableMessages } from '../public/access.ts';
 import { type AuthorRow, authorColumns, authorJoins, authorOf } from './authors.ts';
+import { cardsOn } from './cards.ts';
 
 type Row = AuthorRow & {
   id: string;
@@ -27,10 +28,15 @@ export function quotesOf(reader: Member, messageIds: readonly string[]): Map<str
         from messages ${authorJoins} where messages.id in ${anyOf(messageIds)} and ${readableMessages(reader)}`,
   ).map((row) => ({ ...row, fileIds: JSON.parse(row.fileIds) as string[] }));
   const files = fileInfos(rows.flatMap(({ fileIds }) => fileIds));
+  const cards = cardsOn(
+    reader,
+    rows.filter(({ text }) => text === '').map(({ id }) => id),
+  );
   return new Map(
     rows.map((row) => {
       const message = {
         ...(JSON.parse(row.extras) as MessageExtras),
+        ...cards.get(row.id),
         id: row.id,
         seq: row.seq,
         kind: row.kind,

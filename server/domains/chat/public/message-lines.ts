@@ -67,7 +67,7 @@ export function messageLines(
         kind,
         at,
         author: authorOf(row),
-        text: row.text || linkNames.join(', '),
+        text: row.text || linkNames.join(', ') || (cards.get(id)?.crmCard?.title ?? ''),
         ...(gif && { gif }),
         ...(forwarded && {
           forwarded: { text: forwarded.text.slice(0, longest).toWellFormed(), gif: forwarded.gif },

@@ -55,7 +55,9 @@ export function noteWorking({ id, organizationId }: LinkRow, sentence: string | 
   });
 }
 
-/** `not_connected`, `connected`, `failed`; `unreachable` while it does not answer. */
+export const isCrmConnected = (organizationId: string): boolean => linkOf(organizationId)?.lastError === null;
+
+/** `not_connected`, `connected`, or `unreachable` while it does not answer or its key does not work. */
 export function crmStateOf(organizationId: string): string {
   const link = linkOf(organizationId);
   if (!link) return 'not_connected';

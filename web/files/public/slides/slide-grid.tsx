@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react';
+import { useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { translate } from '#web/foundation/words.ts';
 import type { PdfPages } from '../pages/pdf.ts';
 import style from './slide-grid.module.css';
@@ -11,12 +11,20 @@ type SlideGridProps = {
   onPick: (index: number) => void;
 };
 
-/** All pages small, to choose one. */
+/** All pages small, to choose one. The focus is on the one that shows now. */
 export function SlideGrid({ doc, current, onPick }: SlideGridProps) {
   const { count: total } = doc;
+  const list = useRef<HTMLUListElement>(null);
+  useLayoutEffect(() => {
+    list.current?.querySelector<HTMLElement>('[aria-current="true"]')?.focus({ preventScroll: true });
+  }, []);
+  useLayoutEffect(() => {
+    list.current?.querySelector('[aria-current="true"]')?.scrollIntoView?.({ block: 'nearest' });
+    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- another one comes into sight
+  }, [current]);
   const { w, h } = doc.at(0) ?? { w: 1, h: 1 };
   return (
-    <ul className={style.grid}>
+    <ul ref={list} className={style.grid}>
       {Array.from({ length: total }, (_, index) => {
         const label = translate('Slide {n} of {total}', { n: index + 1, total });
         return (

@@ -116,7 +116,8 @@ test('the eraser names each mark once, and the laser is not told of at every mov
   marks = [{ id: 'old', color: '#000000', width: 4, alpha: 1, pts: [0, 100, 1000, 100] }];
   const pen = start();
   pen.down(at(10, 10), surface('eraser'));
-  for (const y of [50, 10, 50]) pen.move(at(10, y));
+  // It jumps over the line.
+  for (const y of [90, 10, 90]) pen.move(at(10, y));
   pen.up(at(10, 50));
   expect(told).toEqual([{ t: 'erase', slide: 0, ids: ['old'] }]);
 

@@ -70,7 +70,7 @@ const NOTHING: InHand = { mark: null, laser: null };
 type Gesture = { pointerId: number; isTouch: boolean; slide: number; spotOf: (at: At) => Spot | null } & (
   | { kind: 'stroke'; mark: SlideMark; batch: PointBatch }
   | { kind: 'shape'; mark: SlideMark; toldAt: number | null; unit: number }
-  | { kind: 'erase'; ids: Set<string> }
+  | { kind: 'erase'; ids: Set<string>; last: Spot }
   | { kind: 'laser'; toldAt: number; from: { x: number; at: number } }
 );
 type At = { clientX: number; clientY: number };
@@ -134,12 +134,20 @@ export function createSlideInk(place: SlideInkPlace, show: (inHand: InHand) => v
     inkTimer ??= setTimeout(tellInk, INK_EVERY_MS);
   };
 
-  function eraseAt(spot: Spot | null): void {
-    if (!spot || gesture?.kind !== 'erase') return;
-    const { slide, ids } = gesture;
+  /** Also what lies between two moves: a quick hand is told of only now and then. */
+  function eraseTo(spot: Spot): void {
+    if (gesture?.kind !== 'erase') return;
+    const { slide, ids, last } = gesture;
     const reach = ERASER_REACH * spot.unit;
+    const [wide, high] = [spot.x - last.x, spot.y - last.y];
+    const steps = Math.max(1, Math.ceil(Math.hypot(wide, high) / reach));
+    const spots = Array.from({ length: steps }, (_, step) => (step + 1) / steps).map((part) => ({
+      x: last.x + part * wide,
+      y: last.y + part * high,
+    }));
+    gesture.last = spot;
     const touched = marksOn(slide)
-      .filter((mark) => !ids.has(mark.id) && hitMark(mark, spot.x, spot.y, reach))
+      .filter((mark) => !ids.has(mark.id) && spots.some(({ x, y }) => hitMark(mark, x, y, reach)))
       .map(({ id }) => id);
     if (touched.length === 0) return;
     for (const id of touched) ids.add(id);
@@ -177,8 +185,8 @@ export function createSlideInk(place: SlideInkPlace, show: (inHand: InHand) => v
       showLaser(spot);
       tell({ t: 'laser', slide, x, y }, 'fast');
     } else if (tool === 'eraser') {
-      gesture = { ...its, kind: 'erase', ids: new Set() };
-      eraseAt(spot);
+      gesture = { ...its, kind: 'erase', ids: new Set(), last: spot };
+      eraseTo(spot);
     } else {
       const mark = newMark(tool, { color, pageWidth: page.w, digits, x, y });
       if (mark.shape) gesture = { ...its, kind: 'shape', mark, toldAt: null, unit };
@@ -209,7 +217,7 @@ export function createSlideInk(place: SlideInkPlace, show: (inHand: InHand) => v
     if (!spot) return;
     const { x, y, unit } = spot;
     const { slide } = gesture;
-    if (gesture.kind === 'erase') eraseAt(spot);
+    if (gesture.kind === 'erase') eraseTo(spot);
     else if (gesture.kind === 'laser') {
       showLaser(spot);
       if (event.timeStamp - gesture.toldAt < LASER_EVERY_MS) return;

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import { keepFocusProps } from '#web/foundation/compose/keep-focus.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -21,28 +21,37 @@ type ToolChoicesProps<Id> = {
   onPick: (id: Id) => void;
 };
 
-/** Buttons of which one is pressed. A press leaves the focus where somebody types. */
+/** Tools that belong together. */
+export const ToolGroup = ({ label, children }: { label: string; children: ReactNode }) => (
+  <div role="group" aria-label={label}>
+    {children}
+  </div>
+);
+
+type ToolButtonProps = Omit<ComponentProps<'button'>, 'name'> & {
+  /** Also its tooltip, unless that says more. */
+  name: string;
+};
+
+/** A press leaves the focus where somebody types. */
+export const ToolButton = ({ name, ...attributes }: ToolButtonProps) => (
+  <button {...keepFocusProps} type="button" aria-label={name} title={name} {...attributes} />
+);
+
+/** Buttons of which one is pressed. */
 export const ToolChoices = <Id extends string | number>({
   label,
   choices,
   chosen,
   onPick,
 }: ToolChoicesProps<Id>) => (
-  <div role="group" aria-label={label}>
+  <ToolGroup label={label}>
     {choices.map(({ id, name, sign }) => (
-      <button
-        {...keepFocusProps}
-        key={id}
-        type="button"
-        aria-pressed={id === chosen}
-        aria-label={name}
-        title={name}
-        onClick={() => onPick(id)}
-      >
+      <ToolButton key={id} name={name} aria-pressed={id === chosen} onClick={() => onPick(id)}>
         {sign}
-      </button>
+      </ToolButton>
     ))}
-  </div>
+  </ToolGroup>
 );
 
 /** `chosen`: the colour itself. */

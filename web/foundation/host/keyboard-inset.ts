@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { keyboardHeight } from '#web/foundation/host/phone-keyboard.ts';
+import { keyboardHeight } from './phone-keyboard.ts';
 
 /** How much of the window the keyboard on the screen covers, in pixels. */
 export function keyboardInset(): number {

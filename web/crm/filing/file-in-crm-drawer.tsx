@@ -1,0 +1,73 @@
+import { useMutation } from '@tanstack/react-query';
+import { useState } from 'react';
+import type { CrmClient } from '#shared/records/crm.ts';
+import type { FileInfo } from '#shared/records/files.ts';
+import { newClientKey } from '#web/foundation/client-key.ts';
+import panel from '#web/foundation/look/panel.module.css';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { Drawer } from '#web/foundation/ui/dialogs.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { useCrmContext } from '../public/crm-client.tsx';
+import { CrmClientSearch } from '../public/crm-client-search.tsx';
+import { fileInCrm } from '../queries.ts';
+import style from './filing.module.css';
+
+type FileInCrmDrawerProps = { file: FileInfo; onClose: () => void };
+
+/** Saves one file to a client's documents. */
+export function FileInCrmDrawer({ file, onClose }: FileInCrmDrawerProps) {
+  const { client } = useCrmContext();
+  const [isSearching, setSearching] = useState(client === null);
+  // A press after a lost answer is the same filing, as long as the client is.
+  const [keys] = useState(() => new Map<string, string>());
+  const toast = useToast();
+  const saving = useMutation({
+    mutationFn: ({ id: clientId }: CrmClient) => {
+      const clientKey = keys.get(clientId) ?? newClientKey();
+      keys.set(clientId, clientKey);
+      return fileInCrm(file.id, { clientId, clientKey });
+    },
+    onSuccess: () => {
+      toast(translate('Saved to Halvo CRM'));
+      onClose();
+    },
+  });
+  return (
+    <Drawer
+      open
+      onClose={onClose}
+      title={translate('File in Halvo CRM')}
+      footer={
+        <Button variant="secondary" onClick={onClose}>
+          {translate('Cancel')}
+        </Button>
+      }
+    >
+      <div className={panel.column}>
+        <ErrorNotice error={saving.error} />
+        {client && !isSearching ? (
+          <>
+            <p className={style.words}>
+              {translate('Save “{file}” to {client}’s documents in Halvo CRM?', {
+                file: file.name,
+                client: client.name,
+              })}
+            </p>
+            <p className={style.choice}>
+              <Button busy={saving.isPending} onClick={() => saving.mutate(client)}>
+                {translate('Save')}
+              </Button>
+              <Button variant="ghost" disabled={saving.isPending} onClick={() => setSearching(true)}>
+                {translate('Choose another client')}
+              </Button>
+            </p>
+          </>
+        ) : (
+          <CrmClientSearch busy={saving.isPending} onPick={(picked) => saving.mutate(picked)} />
+        )}
+      </div>
+    </Drawer>
+  );
+}

@@ -1,0 +1,161 @@
+import { useMutation } from '@tanstack/react-query';
+import { useState } from 'react';
+import type { Ticket } from '#shared/records/tickets.ts';
+import type { TicketClientChange } from '#shared/rules/tickets.ts';
+import { wasRefused } from '#web/foundation/api.ts';
+import { newClientKey } from '#web/foundation/client-key.ts';
+import { Avatar } from '#web/foundation/ui/avatar.tsx';
+import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
+import { TextField } from '#web/foundation/ui/fields.tsx';
+import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
+import { translate } from '#web/foundation/words.ts';
+import { changeClient } from '../queries.ts';
+import style from './client-link-panel.module.css';
+import { CrmClientSearch } from './crm-client-search.tsx';
+import { CrmLinkTo } from './crm-link-to.tsx';
+
+type ClientLinkPanelProps = {
+  ticket: Ticket;
+  /** Takes the ticket as it is now. */
+  onDone: (ticket: Ticket) => unknown;
+};
+
+/** Whose ticket it is in the CRM. */
+export function ClientLinkPanel({ ticket, onDone }: ClientLinkPanelProps) {
+  const { id, crm, client, can } = ticket;
+  const toast = useToast();
+  /** New after each change, which empties the search. */
+  const [round, setRound] = useState(0);
+  const linking = useMutation({
+    mutationFn: (change: TicketClientChange) => changeClient(id, change),
+    onSuccess: async (changed) => {
+      await onDone(changed);
+      setRound((last) => last + 1);
+      const name = changed.client?.name;
+      toast(name ? translate('Linked to {name}', { name }) : translate('Unlinked'));
+    },
+  });
+  const rememberFocus = useFocusBack(linking.isPending);
+  if (crm === 'not_connected') return null;
+  const link = (change: TicketClientChange) => {
+    rememberFocus();
+    linking.mutate(change);
+  };
+  const isBusy = linking.isPending;
+  const unlinks = isBusy && 'clientId' in linking.variables && linking.variables.clientId === null;
+  return (
+    <section tabIndex={-1} className={style.panel} aria-label={translate('Client')}>
+      <h2>{translate('Client in Halvo CRM')}</h2>
+      <ErrorNotice error={linking.error} />
+      {crm === 'unreachable' && (
+        <Notice kind="warn">{translate('Halvo CRM did not answer just now.')}</Notice>
+      )}
+      {client && (
+        <div className={style.client}>
+          <Avatar name={client.name} seed={client.id} size={36} />
+          <b dir="auto">{client.name}</b>
+          {client.url && (
+            <CrmLinkTo href={client.url} className={buttonLook({ variant: 'secondary', size: 'sm' })}>
+              {translate('Open in Halvo CRM')}
+            </CrmLinkTo>
+          )}
+          {can.discuss && (
+            <Button
+              variant="ghost"
+              size="sm"
+              busy={unlinks}
+              disabled={isBusy}
+              onClick={() => link({ clientId: null })}
+            >
+              {translate('Unlink')}
+            </Button>
+          )}
+        </div>
+      )}
+      {!client && can.discuss && (
+        <>
+          <Suggestions ticket={ticket} busy={isBusy} onPick={(clientId) => link({ clientId })} />
+          <CrmClientSearch
+            key={`search ${round}`}
+            busy={isBusy}
+            onPick={({ id: clientId }) => link({ clientId })}
+          />
+          {ticket.customer?.email && (
+            <AddClient
+              key={`add ${ticket.customer.name}`}
+              name={ticket.customer.name ?? ''}
+              email={ticket.customer.email}
+              busy={isBusy && 'create' in linking.variables}
+              isLost={linking.isError && !wasRefused(linking.error)}
+              onAdd={(create) => link({ create })}
+            />
+          )}
+        </>
+      )}
+      {!client && !can.discuss && <p>{translate('Not linked to a client.')}</p>}
+    </section>
+  );
+}
+
+type SuggestionsProps = { ticket: Ticket; busy: boolean; onPick: (clientId: string) => void };
+
+function Suggestions({ ticket: { suggestions, customer }, busy, onPick }: SuggestionsProps) {
+  if (suggestions.length === 0) return null;
+  return (
+    <div className={style.suggestions}>
+      <p>
+        <bdi>{customer?.email}</bdi> {translate('belongs to:')}
+      </p>
+      {suggestions.map(({ id, name }) => (
+        <Button key={id} variant="secondary" size="sm" block disabled={busy} onClick={() => onPick(id)}>
+          {translate('This is {name}', { name })}
+        </Button>
+      ))}
+    </div>
+  );
+}
+
+const NAME_LENGTH = 160;
+
+type AddClientProps = {
+  name: string;
+  email: string;
+  busy: boolean;
+  /** No answer came: the client may be there already. */
+  isLost: boolean;
+  onAdd: (client: { name: string; clientKey: string }) => void;
+};
+
+function AddClient({ name: customer, email, busy, isLost, onAdd }: AddClientProps) {
+  const [name, setName] = useState(customer.slice(0, NAME_LENGTH));
+  // The same until the words change: a second press after a lost answer makes no second client.
+  const [clientKey, setClientKey] = useState(newClientKey);
+  return (
+    <form
+      className={style.add}
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (name.trim() !== '' && !busy) onAdd({ name: name.trim(), clientKey });
+      }}
+    >
+      <TextField
+        label={translate('Or add them to Halvo CRM')}
+        hint={translate('As a new client with {email}.', { email })}
+        dir="auto"
+        autoComplete="off"
+        maxLength={NAME_LENGTH}
+        value={name}
+        onChange={({ target }) => {
+          setName(target.value);
+          if (!isLost) setClientKey(newClientKey());
+        }}
+      />
+      <Button type="submit" variant="secondary" size="sm" busy={busy} disabled={name.trim() === ''}>
+        {translate('Add client')}
+      </Button>
+    </form>
+  );
+}
