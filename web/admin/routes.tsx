@@ -28,6 +28,10 @@ export const routes: FeaturePages = {
       ahead: () => void appQueryCache.prefetchQuery(voiceWordsQuery),
     },
     {
+      path: 'connections',
+      page: async () => (await import('./connections/connected-apps-page.tsx')).ConnectedAppsPage,
+    },
+    {
       path: 'integrations',
       page: async () => (await import('./connections/apps-and-api-page.tsx')).AppsAndApiPage,
     },

@@ -8,6 +8,7 @@ import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { ApiKey, NewApiKeyAnswer } from '#shared/records/apps.ts';
 import type { ChatMessage } from '#shared/records/chat.ts';
 import type { Me } from '#shared/records/me.ts';
+import { API_REACH } from '#shared/vocabulary/api-reach.ts';
 
 const server = openTestServer();
 const organizationId = server.organization();
@@ -18,7 +19,7 @@ const keyOf = async (who: typeof ann, access: 'read' | 'write') =>
 
 /** As a script asks: with the key and nothing else. */
 async function ask<Body>(key: string, method: string, path: string, body?: object | string) {
-  const answer = await server.fetch(`/api/v1${path}`, {
+  const answer = await server.fetch(path.startsWith('/api/') ? path : `/api/v1${path}`, {
     method,
     headers: { authorization: `Bearer ${key}`, 'x-file-name': 'list.txt' },
     body: body === undefined ? null : typeof body === 'string' ? body : JSON.stringify(body),
@@ -78,13 +79,23 @@ test('a key acts as its maker, where keys may go, as long as they are on the tea
   expect(data).toEqual([]);
 });
 
+test('the reference lists all that keys reach', () => {
+  const plain = (request: string) => request.replace(/\?.*/, '').replaceAll(/:\w+/g, ':id');
+  const reached = domains
+    .flatMap(({ routes = [] }) => routes)
+    .filter(({ access }) => access?.key)
+    .map(({ method, path }) => plain(`${method} ${path.replace('/api/v1', '')}`));
+  const listed = API_REACH.flatMap(({ requests }) => requests.map(({ request }) => plain(request)));
+  expect([...new Set(listed)].toSorted()).toEqual(reached.toSorted());
+});
+
 test('a key goes nowhere else, and not too often', async () => {
   const closed = domains
     .flatMap(({ routes = [] }) => routes)
     .filter(({ access }) => access && !access.key)
     .map(({ method, path }) => ({
       method,
-      path: path.replace('/api/v1', '').replaceAll(/:\w+/g, randomUUID()),
+      path: path.replaceAll(/:\w+/g, randomUUID()),
     }));
   expect(closed.length).toBeGreaterThan(200);
   let key = '';

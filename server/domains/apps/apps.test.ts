@@ -1,7 +1,4 @@
 import { createHmac } from 'node:crypto';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { moveClock, nowInMs } from '#server/core/clock.ts';
 import { outgoing } from '#server/core/outgoing.ts';
@@ -11,8 +8,7 @@ import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { CommandAnswer, IntegrationApp, LateCommandAnswer, NewAppAnswer } from '#shared/records/apps.ts';
 import type { ChatCommand, MessagePage } from '#shared/records/chat.ts';
-
-type Heard = { path: string; headers: Record<string, string>; raw: string; body: Record<string, unknown> };
+import { startApp } from './public/testing.ts';
 
 const server = openTestServer();
 const organizationId = server.organization();
@@ -20,29 +16,14 @@ const ann = server.join(organizationId, 'Ann', 'owner');
 const ben = server.join(organizationId, 'Ben');
 let stop: (() => void) | undefined;
 
-/** An app elsewhere. What it answers can be set. */
-const heard: Heard[] = [];
-let answer: { status: number; body?: unknown } = { status: 200 };
-const elsewhere = createServer((request, response) => {
-  void (async () => {
-    const raw = await text(request);
-    const headers = request.headers as Record<string, string>;
-    heard.push({ path: request.url ?? '', headers, raw, body: JSON.parse(raw) as Heard['body'] });
-    response.writeHead(answer.status).end(answer.body === undefined ? '' : JSON.stringify(answer.body));
-  })();
-});
-let address = '';
+let elsewhere: Awaited<ReturnType<typeof startApp>>;
 beforeAll(async () => {
-  await new Promise<void>((resolve) => {
-    elsewhere.listen(0, '127.0.0.1', resolve);
-  });
-  address = `http://127.0.0.1:${(elsewhere.address() as AddressInfo).port}`;
+  elsewhere = await startApp();
   stop = outgoing.start?.();
 });
 afterAll(() => {
   stop?.();
-  elsewhere.close();
-  elsewhere.closeAllConnections();
+  elsewhere.stop();
 });
 
 const addApp = async (name = 'CRM') =>
@@ -53,7 +34,7 @@ const messagesIn = async (id: string) =>
   (await ben.ask<MessagePage>('GET', `/chat/conversations/${id}/messages`)).body.messages;
 const postTo = (url: string, body: unknown) =>
   server.fetch(url.slice(url.indexOf('/api/')), { method: 'POST', body: JSON.stringify(body) });
-const eventsOf = (event: string) => heard.filter(({ body }) => body.event === event);
+const eventsOf = (event: string) => elsewhere.heard.filter(({ body }) => body.event === event);
 
 test('whoever has a webhook’s address posts into its channel, as the app', async () => {
   const { app } = await addApp('Website');
@@ -93,9 +74,9 @@ test('an app hears what it asked for, signed anew at each try, and nothing that 
   const channel = makeConversation([ann, ben], { name: 'news' });
   const change = (changes: object, who = ann) => who.ask('PATCH', `/apps/${app.id}`, changes);
   const events = ['message.created', 'ticket.created', 'ticket.updated'];
-  await change({ eventsUrl: `${address}/events`, events, eventChannels: [channel] });
+  await change({ eventsUrl: `${elsewhere.address}/events`, events, eventChannels: [channel] });
 
-  answer = { status: 500 };
+  elsewhere.answer = { status: 500 };
   await say(ben, channel, 'Tea?');
   await say(ben, makeConversation([ann, ben], { name: 'other' }), 'Not this');
   const { url = '' } =
@@ -107,7 +88,7 @@ test('an app hears what it asked for, signed anew at each try, and nothing that 
   await expect
     .poll(deliveries)
     .toMatchObject([{ event: 'message.created', status: 'waiting', attempts: 1, lastStatus: 500 }]);
-  answer = { status: 204 };
+  elsewhere.answer = { status: 204 };
   moveClock(60_000);
   await expect.poll(deliveries).toMatchObject([{ status: 'sent', attempts: 2, lastStatus: 204 }]);
   const [one, two] = eventsOf('message.created');
@@ -135,7 +116,7 @@ test('an app hears what it asked for, signed anew at each try, and nothing that 
       },
     ]);
   expect(eventsOf('ticket.created')).toHaveLength(1);
-  expect(heard.map(({ raw }) => raw).join()).not.toContain('Secret');
+  expect(elsewhere.heard.map(({ raw }) => raw).join()).not.toContain('Secret');
 });
 
 test('an administrator chooses among the channels that they read, and keeps what others chose', async () => {
@@ -157,7 +138,7 @@ test('a command goes to its app, whose answer everyone reads, or the person alon
     ann.ask('POST', `/apps/${app.id}/commands`, {
       name,
       description: 'Look up a lead',
-      url: `${address}/${name}`,
+      url: `${elsewhere.address}/${name}`,
     });
   expect((await add('help')).status).toBe(409);
   expect((await add('lead')).status).toBe(200);
@@ -177,18 +158,18 @@ test('a command goes to its app, whose answer everyone reads, or the person alon
       text: 'bob',
       clientKey,
     });
-  const asked = () => heard.filter(({ path }) => path === '/lead');
-  answer = { status: 200, body: { text: 'Bob is cold.' } };
+  const asked = () => elsewhere.heard.filter(({ path }) => path === '/lead');
+  elsewhere.answer = { status: 200, body: { text: 'Bob is cold.' } };
   expect((await run('first-key')).body).toEqual({ note: 'Bob is cold.', posted: false });
   // The answer was lost on its way.
   expect((await run('first-key')).body).toEqual({ note: 'Bob is cold.', posted: false });
   expect(asked()).toHaveLength(1);
   expect(await messagesIn(channel)).toEqual([]);
-  answer = { status: 200, body: { text: 'Bob is *warm*.', response_type: 'in_channel' } };
+  elsewhere.answer = { status: 200, body: { text: 'Bob is *warm*.', response_type: 'in_channel' } };
   expect((await run('second-key')).body).toEqual({ note: null, posted: true });
   expect(await messagesIn(channel)).toMatchObject([{ text: 'Bob is *warm*.', app: { name: 'Leads' } }]);
 
-  answer = { status: 200 };
+  elsewhere.answer = { status: 200 };
   expect((await run('third-key')).body).toEqual({ note: null, posted: false });
   const responseUrl = String(asked().at(-1)?.body.responseUrl);
   const told = await ben.listen();
@@ -202,7 +183,7 @@ test('a command goes to its app, whose answer everyone reads, or the person alon
   moveClock(31 * 60_000);
   expect((await postTo(responseUrl, { text: 'Too late' })).status).toBe(404);
 
-  answer = { status: 500 };
+  elsewhere.answer = { status: 500 };
   expect(await run('fourth-key')).toMatchObject({
     status: 502,
     body: { error: { message: 'Leads answered with an error (500). Try again later.' } },

@@ -208,7 +208,7 @@ test('the team shows single things, which the visitor reads until somebody stops
   expect(banner.visit?.shown.map(({ kind }) => kind).toSorted()).toEqual(['email', 'file', 'message']);
 
   const read = await look<VisitPage<VisitMessage, number>>(`conversations/${conversation}/messages`);
-  expect(read.data.map(({ text }) => text)).toEqual([null, 'It is 23 now']);
+  expect(read.data.map(({ text }) => text)).toEqual(['It is 23 now', null]);
   const thread = await look<VisitTicketThread>(`tickets/${ticketId}`);
   expect(thread.messages).toMatchObject([{ hidden: false, subject: 'Leak', text: 'It drips.' }]);
   const [found] = (await look<VisitPage<VisitFile>>('files')).data;

@@ -5,6 +5,9 @@ import { useCan } from '#web/foundation/me.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { ApiKeysSection } from '../apps/api-keys-section.tsx';
+import { ApiReference } from '../apps/api-reference.tsx';
+import { AppsSection } from '../apps/apps-section.tsx';
 import { TimeTrackerSection } from '../time-tracker/time-tracker-section.tsx';
 
 /** What people connect with Halvo Varno: everyone their calendars, Owners and Administrators what is the team's. */
@@ -21,7 +24,12 @@ export function AppsAndApiPage() {
       <div className={panel.column}>
         <CalendarsSection />
         {can('varno.manage') ? (
-          <TimeTrackerSection />
+          <>
+            <AppsSection />
+            <TimeTrackerSection />
+            <ApiKeysSection />
+            <ApiReference />
+          </>
         ) : (
           <Notice kind="info">
             {inEnglish(

@@ -1,5 +1,7 @@
 import { queryOptions } from '@tanstack/react-query';
+import type { CommandAnswer, LateCommandAnswer } from '#shared/records/apps.ts';
 import type { ChatCommand, Conversation, MentionAccess } from '#shared/records/chat.ts';
+import type { RunCommand } from '#shared/rules/apps.ts';
 import type { MentionMemory } from '#shared/rules/conversations.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
@@ -35,3 +37,16 @@ export const commandsQuery = queryOptions({
   queryFn: () => readList<ChatCommand>('/chat/commands'),
   staleTime: 60_000,
 });
+
+/** The same client key runs it once, and answers the same. */
+export const runAppCommand = (conversationId: string, command: RunCommand) =>
+  apiRequest<CommandAnswer>('POST', `/chat/conversations/${conversationId}/commands`, command);
+
+/** What apps answered later, for the person alone. */
+export const lateAnswersQuery = queryOptions({
+  queryKey: ['varno', 'chat', 'command-answers'],
+  meta: { staleOn: { command_answers: true } },
+  queryFn: () => readList<LateCommandAnswer>('/chat/command-answers'),
+});
+
+export const putLateAnswerAway = (id: string) => apiRequest('DELETE', `/chat/command-answers/${id}`);

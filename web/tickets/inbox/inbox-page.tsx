@@ -1,4 +1,7 @@
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
+import { AskQimoButton } from '#web/ai/public/ask-qimo-button.tsx';
+import { AskQimoDialog } from '#web/ai/public/ask-qimo-dialog.tsx';
+import { useCanAskQimo } from '#web/ai/public/use-can-ask-qimo.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import { useCan } from '#web/foundation/me.tsx';
@@ -50,6 +53,8 @@ export function InboxPage() {
   const { picked, actions } = usePickedTickets(
     [view, whose, place.category, place.mailbox, place.search, byWords].join('\n'),
   );
+  const canAsk = useCanAskQimo();
+  const [asked, setAsked] = useState<readonly string[] | null>(null);
   const canPick = works && isTicketView(view) && Boolean(list.data?.length);
   return (
     <>
@@ -58,6 +63,7 @@ export function InboxPage() {
         lead={counts && inboxCountsLine(counts, whose)}
         actions={
           <>
+            <AskQimoButton view={isTicketView(view) ? view : 'all'} />
             <NewEmailButton />
             <NewTicketButton />
           </>
@@ -112,7 +118,16 @@ export function InboxPage() {
               />
             </div>
             {picked && isTicketView(view) && (
-              <BulkBar tickets={list.data ?? []} {...{ view, picked, actions }} />
+              <BulkBar
+                tickets={list.data ?? []}
+                {...{ view, picked, actions }}
+                {...(canAsk && {
+                  onAsk: (ids: readonly string[]) => {
+                    setAsked(ids);
+                    actions.stop();
+                  },
+                })}
+              />
             )}
           </div>
         )}
@@ -153,6 +168,14 @@ export function InboxPage() {
           />
         )}
       </section>
+      {asked && (
+        <AskQimoDialog
+          view={isTicketView(view) ? view : 'all'}
+          ticket={null}
+          picked={asked}
+          onClose={() => setAsked(null)}
+        />
+      )}
     </>
   );
 }

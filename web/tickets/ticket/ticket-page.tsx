@@ -1,5 +1,6 @@
 import { useParams } from 'react-router';
 import type { Ticket } from '#shared/records/tickets.ts';
+import { AskQimoButton } from '#web/ai/public/ask-qimo-button.tsx';
 import { CrmClientProvider } from '#web/crm/public/crm-client.tsx';
 import { ComposerTargetProvider } from '#web/files/public/sending/composer-target.tsx';
 import { wasRefused } from '#web/foundation/api.ts';
@@ -67,6 +68,7 @@ function Tools({ ticket }: { ticket: Ticket }) {
   return (
     <>
       <EmailTextSizeMenu />
+      {!ticket.deleted && <AskQimoButton small ticket={{ id: ticket.id, number: ticket.number }} />}
       {!ticket.deleted && <ShareTicket ticket={ticket} />}
       {!ticket.deleted && ticket.can.discuss && <DeleteTicket ticket={ticket} />}
     </>

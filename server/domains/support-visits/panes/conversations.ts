@@ -45,7 +45,7 @@ type MessageRow = {
   replies: number;
 };
 
-/** The latest ones, or those before `before`; oldest first. `shown`: the ids of what the team shows. */
+/** The latest first, from `before` on. `shown`: the ids of what the team shows. */
 export function messagesOf(
   conversationId: string,
   shown: Sql,
@@ -70,7 +70,7 @@ export function messagesOf(
       sql`select id, text ${here} and id in ${shown} and deletedAt is null`,
     ).map(({ id, text }) => [id, text]),
   );
-  const messages = [...page, ...answers].toSorted((a, b) => a.seq - b.seq);
+  const messages = [...page, ...answers].toSorted((a, b) => b.seq - a.seq);
   return {
     data: messages.map(({ id, at, author, editedAt, deletedAt, files, replies }) => ({
       id,

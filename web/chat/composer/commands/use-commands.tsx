@@ -7,9 +7,11 @@ import type { NamedPerson } from '#shared/records/people.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { editBox } from '#web/foundation/compose/edit-box.ts';
 import { useSuggestions } from '#web/foundation/compose/use-suggestions.tsx';
+import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
+import { Badge } from '#web/foundation/ui/badge.tsx';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -18,6 +20,7 @@ import { features } from '../../features.ts';
 import type { Command } from '../../public/in-chat.ts';
 import { commandsQuery } from '../queries.ts';
 import { emptyBox, giveBack, type UnsentStore } from '../unsent-message.ts';
+import { useAppCommands, useLateAnswers } from './app-answers.tsx';
 import { type CommandNote, CommandNotes } from './command-notes.tsx';
 import style from './commands.module.css';
 import { ownCommands } from './own-commands.tsx';
@@ -47,6 +50,9 @@ export function useCommands({ box, store, conversation, sender, people, send }: 
   const isGuest = useIsGuest();
   const { data: listed } = useQuery({ ...commandsQuery, enabled: !isGuest });
   const place = { conversation, inThread: sender.parentId !== null };
+  const here = { conversationId: conversation.id, parentId: sender.parentId };
+  const askApp = useAppCommands(here);
+  const late = useLateAnswers(here, listed?.some(({ app }) => app) ?? false);
   const usableAmong = (commands: readonly ChatCommand[]) =>
     commands.filter(({ name, app }) =>
       app ? conversation.kind !== 'ticket' : (known.get(name)?.isUsable?.(place) ?? true),
@@ -71,9 +77,9 @@ export function useCommands({ box, store, conversation, sender, people, send }: 
     setNotes((old) => [...old, { id: newClientKey(), text }].slice(-MOST_NOTES));
   const [dialog, setDialog] = useState<ReactNode>(null);
 
-  function pick({ name }: ChatCommand) {
+  function pick({ name, app }: ChatCommand) {
     setTyped(null);
-    if (known.get(name)?.isShort) void run(name, '');
+    if (!app && known.get(name)?.isShort) void run(name, '');
     else if (box.current) {
       const start = `/${name} `;
       editBox(box.current, () => ({ text: start, start: start.length, end: start.length }));
@@ -96,13 +102,21 @@ export function useCommands({ box, store, conversation, sender, people, send }: 
       return;
     }
     const usable = usableAmong(all);
+    const chosen = usable.find((one) => one.name === name);
     const command = known.get(name);
-    if (!usable.some((one) => one.name === name)) {
+    if (!chosen) {
       fail(
         all.some((one) => one.name === name)
           ? translate('/{name} can’t be used here.', { name })
           : unknownCommand(name),
       );
+    } else if (chosen.app) {
+      try {
+        const note = await askApp(chosen, words);
+        if (note) tell(note);
+      } catch (error) {
+        fail(errorText(error));
+      }
     } else if (!command) {
       fail(translate('/{name} is not ready here yet.', { name }));
     } else if ('Dialog' in command) {
@@ -158,8 +172,11 @@ export function useCommands({ box, store, conversation, sender, people, send }: 
     },
     notes: (
       <CommandNotes
-        notes={notes}
-        onDismiss={(id) => setNotes((old) => old.filter((note) => note.id !== id))}
+        notes={[...late.notes, ...notes]}
+        onDismiss={(id) => {
+          if (late.notes.some((note) => note.id === id)) late.putAway(id);
+          else setNotes((old) => old.filter((note) => note.id !== id));
+        }}
       />
     ),
     dialog,
@@ -176,14 +193,18 @@ const unknownCommand = (name: string) => (
 function CommandRow({ command: { name, usageHint, description, app } }: { command: ChatCommand }) {
   return (
     <>
-      {known.get(name)?.icon ?? <SquareTerminal />}
-      <span className={text.clip}>
+      {(!app && known.get(name)?.icon) || <SquareTerminal />}
+      <span className={classes(text.clip, style.name)}>
         <b dir="ltr">/{name}</b> {usageHint && <span className={style.hint}>{usageHint}</span>}
       </span>
-      <small title={app ? translate('From {name}', { name: app.name }) : undefined}>
+      <small className={classes(text.clip, style.about)} title={description}>
         {description}
-        {app && ` · ${app.name}`}
       </small>
+      {app && (
+        <span title={translate('From {name}', { name: app.name })}>
+          <Badge>{app.name}</Badge>
+        </span>
+      )}
     </>
   );
 }

@@ -1,0 +1,87 @@
+import { Link } from 'react-router';
+import text from '#web/foundation/look/text.module.css';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { Notice } from '#web/foundation/ui/notice.tsx';
+import { translate } from '#web/foundation/words.ts';
+import style from './ask.module.css';
+import type { AskResult, AskState } from './ask-session.ts';
+import { AskRuleOffers } from './offers.tsx';
+import { askTicketCount } from './phrases.ts';
+import { ReplyBatchPanel } from './reply-batch-panel.tsx';
+
+type AskResultViewProps = {
+  result: AskResult;
+  state: AskState;
+  /** The ticket whose page is open. */
+  onTicketId: string | null;
+  onUndo: () => void;
+  /** After a failure: what was done already is not done again. */
+  onTryAgain: () => void;
+  onAskElse: () => void;
+  onClose: () => void;
+  /** The person goes to another page. */
+  onLeave: () => void;
+};
+
+export function AskResultView({ result, state, onTicketId, onLeave, ...on }: AskResultViewProps) {
+  const { said, lines, skipped, undo, draft, batch, done } = result;
+  const { isBusy, applyError } = state;
+  return (
+    <div role="status" className={style.status}>
+      {(said || lines.length > 0) && (
+        <Notice kind="ok">
+          {said}
+          {lines.length > 0 && (
+            <ul>
+              {lines.map((line) => (
+                <li key={line}>{line}</li>
+              ))}
+            </ul>
+          )}
+        </Notice>
+      )}
+      {batch && <ReplyBatchPanel key={batch.id} batch={batch} onLeave={onLeave} />}
+      {draft && (
+        <p>
+          {translate('The reply draft waits on the ticket. Nothing was sent.')}{' '}
+          {draft === onTicketId ? (
+            translate('It is under the email: check it, then send it.')
+          ) : (
+            <Link to={`/app/tickets/${draft}`} className={text.link} onClick={onLeave}>
+              {translate('Open the ticket to check and send it')}
+            </Link>
+          )}
+        </p>
+      )}
+      {skipped.length > 0 && (
+        <Notice kind="warn">
+          {translate('{what} left as they were:', { what: askTicketCount(skipped.length) })}
+          <ul>
+            {skipped.map(({ id, number, reason }) => (
+              <li key={id}>{number > 0 ? `#${number}: ${reason}` : reason}</li>
+            ))}
+          </ul>
+        </Notice>
+      )}
+      <div className={style.buttons}>
+        {Boolean(applyError) && (
+          <Button busy={isBusy} onClick={on.onTryAgain}>
+            {translate('Try again')}
+          </Button>
+        )}
+        {undo && (
+          <Button variant="secondary" busy={isBusy} onClick={on.onUndo}>
+            {lines.length > 1 ? translate('Undo all') : translate('Undo')}
+          </Button>
+        )}
+        <Button variant="secondary" onClick={on.onAskElse}>
+          {translate('Ask something else')}
+        </Button>
+        <Button variant="ghost" onClick={on.onClose}>
+          {translate('Close')}
+        </Button>
+      </div>
+      {undo && <AskRuleOffers done={done} />}
+    </div>
+  );
+}
