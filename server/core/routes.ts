@@ -165,6 +165,8 @@ export function openRoute<const Path extends string>(
 }
 
 export const SESSION_COOKIE = 'varno_session';
+/** Of a frame in another website's page, which gets no other cookie. */
+export const FRAME_COOKIE = 'varno_frame_session';
 
 /** Apps send their token themselves, browsers in a cookie. */
 export function bearerToken(request: Request): string | undefined {
@@ -172,7 +174,7 @@ export function bearerToken(request: Request): string | undefined {
 }
 
 export function sessionToken(request: Request): string | undefined {
-  return bearerToken(request) ?? cookieValue(request, SESSION_COOKIE);
+  return bearerToken(request) ?? cookieValue(request, SESSION_COOKIE) ?? cookieValue(request, FRAME_COOKIE);
 }
 
 export function cookieValue(request: Request, name: string): string | undefined {
