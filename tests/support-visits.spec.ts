@@ -30,6 +30,8 @@ test('Halvo Support looks in, sees one message, fixes a ticket, and is sent away
   browser,
   baseURL,
 }) => {
+  // Three people, one after the other.
+  test.slow();
   const [owner, ben] = [await team.join('Nora Finch', 'owner'), await team.join('Ben Reed')];
   const conversation = makeConversation([owner, ben], { name: 'general' });
   talk(conversation, owner.membershipId, 2);

@@ -5,7 +5,7 @@ import { all, anyOf, insert, sql, write } from '#server/core/database.ts';
 import type { MessageCard } from '#server/core/message-card.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
-import { seal, unseal } from '#server/core/secrets.ts';
+import { unseal } from '#server/core/secrets.ts';
 import { askCrm, fetchFromCrm } from '#server/domains/crm/public/ask.ts';
 import { needLink } from '#server/domains/crm/public/link.ts';
 import { addFile, fileInfo, noteFiled } from '#server/domains/files/public/records.ts';
@@ -13,6 +13,7 @@ import { needStorage } from '#server/domains/files/public/storage.ts';
 import type { CrmShare } from '#shared/records/crm.ts';
 import { type CrmCard, shareTokenSchema } from '#shared/rules/crm.ts';
 import { crmSharedRule } from '#shared/rules/crm-exchange.ts';
+import { cardToken, type SealedCard } from './public/card-token.ts';
 
 export const shareRoutes = [
   route(
@@ -40,15 +41,9 @@ export const shareRoutes = [
   ),
 ];
 
-type Sealed = { organizationId: string; card: CrmCard };
-
-/** Lasts as long as the text that it goes with, and says nothing to whoever has it. */
-export const cardToken = (organizationId: string, { kind, id, title, subtitle, url }: CrmCard): string =>
-  seal(JSON.stringify({ organizationId, card: { kind, id, title, subtitle, url } } satisfies Sealed));
-
 function cardOf(token: string, { organizationId }: Member): CrmCard {
   const sealed = unseal(token);
-  const told = sealed === undefined ? undefined : (JSON.parse(sealed) as Sealed);
+  const told = sealed === undefined ? undefined : (JSON.parse(sealed) as SealedCard);
   if (told?.organizationId === organizationId) return told.card;
   const message = 'The record from Halvo CRM cannot be sent any more. Add it again.';
   throw new Refusal(422, 'invalid', message, ['crmCard']);
