@@ -27,7 +27,7 @@ A step: {"action": "done" | "waiting" | "needs_reply" | "spam" | "assign" | "una
 A match: {"words": words of subject or sender that all tickets have, "view": "needs_reply" | "waiting" | "done" | "automatic" |
 "spam" | "snoozed" | "drafts" | "all", "assignee": "me" | "none" | a person's id, "mailboxId", "categoryId", "priority",
 "olderThanDays", "newerThanDays", "ticketIds": at most 50, when only reading the subjects tells which, "previous": true for "them"
-and "these"}. Never leave out a condition that was said: without it, tickets change that nobody meant.`,
+and "these"}. With "picked", whatever is said is about "previous". Never leave out a condition that was said: without it, tickets change that nobody meant.`,
   input: askRecord,
   reply: askPlanRule,
   sample: planByRules,
@@ -68,6 +68,7 @@ export function askRecordFor(
     categories,
     mailboxes,
     view: ask.view,
+    picked: ask.picked,
     previous: ticketsFor(member, sql`id in ${anyOf(previous)}`, MOST_PREVIOUS),
     tickets: ticketsFor(
       member,
