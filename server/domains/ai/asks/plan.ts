@@ -7,6 +7,7 @@ import { nowInMs } from '#server/core/clock.ts';
 import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
 import { clockTimeAt } from '#server/core/days.ts';
 import { hiddenMailboxes } from '#server/domains/mail/public/access.ts';
+import { hasEngine } from '#server/domains/qimo/public/engine.ts';
 import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { askPlanRule, type NewAsk } from '#shared/rules/qimo-asks.ts';
@@ -70,11 +71,14 @@ export function askRecordFor(
     view: ask.view,
     picked: ask.picked,
     previous: ticketsFor(member, sql`id in ${anyOf(previous)}`, MOST_PREVIOUS),
-    tickets: ticketsFor(
-      member,
-      sql`inboxView in ('needs_reply', 'waiting', 'automatic') and id not in ${anyOf(previous)}`,
-      MOST_TICKETS,
-    ),
+    // Rules find tickets by conditions alone.
+    tickets: hasEngine()
+      ? ticketsFor(
+          member,
+          sql`inboxView in ('needs_reply', 'waiting', 'automatic') and id not in ${anyOf(previous)}`,
+          MOST_TICKETS,
+        )
+      : [],
   };
 }
 
