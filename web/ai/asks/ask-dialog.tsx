@@ -177,7 +177,7 @@ function Answer({ state, session, onPick }: AnswerProps) {
   return (
     <div role="status" className={style.status}>
       {said && (
-        <p className={`${text.muted} ${style.understood}`} dir="auto">
+        <p className={`${text.muted} ${style.understood}`}>
           {translate('You asked: “{said}”', { said })}
         </p>
       )}
