@@ -1,7 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Link, useParams } from 'react-router';
-import type { Conversation } from '#shared/records/chat.ts';
+import type { ChatMessage, Conversation } from '#shared/records/chat.ts';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
 import { ComposerTargetProvider } from '#web/files/public/sending/composer-target.tsx';
 import { dropAreaMark } from '#web/files/public/sending/drop-area.ts';
@@ -18,6 +18,7 @@ import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { type SettingsDialog, SettingsDialogs } from '../channels/settings-dialogs.tsx';
 import { ChatComposer } from '../composer/chat-composer.tsx';
+import { lastAnswerableMessage } from '../composer/quick-answers.ts';
 import { type MessageSender, useMessageSender } from '../data/use-message-sender.ts';
 import { useConversationMessages } from '../data/use-messages.ts';
 import { MessageList } from '../list/message-list.tsx';
@@ -100,7 +101,11 @@ function OpenConversation({ id }: { id: string }) {
             {isOut ? (
               <TakenOutBar conversation={conversation} parentId={null} />
             ) : (
-              <Foot conversation={conversation} sender={sender} />
+              <Foot
+                conversation={conversation}
+                sender={sender}
+                answering={pages.hasNewer ? undefined : lastAnswerableMessage(pages.messages)}
+              />
             )}
           </section>
         </MessageJumpProvider>
@@ -150,7 +155,15 @@ function NotThere({ error, refetch }: { error: unknown; refetch: () => Promise<u
 }
 
 /** Where one writes, or why one cannot. */
-function Foot({ conversation, sender }: { conversation: Conversation; sender: MessageSender }) {
+function Foot({
+  conversation,
+  sender,
+  answering,
+}: {
+  conversation: Conversation;
+  sender: MessageSender;
+  answering: ChatMessage | undefined;
+}) {
   if (conversation.archived) return <ArchivedBar conversation={conversation} />;
   if (mayJoin(conversation)) return <ChannelJoinBar conversation={conversation} />;
   return (
@@ -159,6 +172,7 @@ function Foot({ conversation, sender }: { conversation: Conversation; sender: Me
       sender={sender}
       placeholder={translate('Message {name}', { name: conversationTitle(conversation) })}
       audience={<Audience conversation={conversation} />}
+      answering={answering}
     />
   );
 }
