@@ -3,6 +3,8 @@ import { makeOrganization, makePerson } from '#server/core/testing.ts';
 import { openPhone } from './support/phone.ts';
 import { expect, test } from './support/test.ts';
 
+const HOME = 'https://localhost/app';
+
 test('started without a network, the app goes on by itself once there is one', async ({
   browser,
   server: { address },
@@ -11,15 +13,13 @@ test('started without a network, the app goes on by itself once there is one', a
   const phone = await openPhone(browser, { platform: 'ios', address, token });
   const { page, context } = phone;
   await context.setOffline(true);
-  await page.goto('https://localhost/app/inbox');
+  await page.goto(`${HOME}/inbox`);
   await expect(page.getByRole('heading', { name: 'Halvo Varno is not answering' })).toBeVisible();
   await context.setOffline(false);
   await expect(page.getByRole('heading', { name: 'Inbox' })).toBeVisible();
   // The phone itself learns who is signed in, too.
-  await expect
-    .poll(() => phone.told('VarnoShared', 'setSession').at(-1))
-    .toMatchObject({ token, server: address });
-  await expect.poll(() => phone.told('VarnoShared', 'setSession').at(-1)).toHaveProperty('org');
+  const session = () => phone.told('VarnoShared', 'setSession').at(-1);
+  await expect.poll(session).toMatchObject({ token, server: address, org: expect.any(String) });
   expect(phone.lost).toEqual([]);
   await context.close();
 });

@@ -8,6 +8,7 @@
  */
 import { createHash } from 'node:crypto';
 import type { z } from 'zod';
+import { apiPath } from '#shared/api-path.ts';
 import { applyRule } from '#shared/rules/form.ts';
 import type { ApiKeyAccess } from '#shared/vocabulary/apps.ts';
 import type { Permission } from '#shared/vocabulary/membership.ts';
@@ -163,10 +164,9 @@ export function openRoute<const Path extends string>(
   };
 }
 
-/** Paths stand under `/api/v1`, unless they begin with `/api/`: what serves others than the team has an address of its own. */
-export const apiPath = (path: string): string => (path.startsWith('/api/') ? path : `/api/v1${path}`);
-
 export const SESSION_COOKIE = 'varno_session';
+/** Of a frame in another website's page, which gets no other cookie. */
+export const FRAME_COOKIE = 'varno_frame_session';
 
 /** Apps send their token themselves, browsers in a cookie. */
 export function bearerToken(request: Request): string | undefined {
@@ -174,7 +174,7 @@ export function bearerToken(request: Request): string | undefined {
 }
 
 export function sessionToken(request: Request): string | undefined {
-  return bearerToken(request) ?? cookieValue(request, SESSION_COOKIE);
+  return bearerToken(request) ?? cookieValue(request, SESSION_COOKIE) ?? cookieValue(request, FRAME_COOKIE);
 }
 
 export function cookieValue(request: Request, name: string): string | undefined {

@@ -10,6 +10,7 @@
 import { randomUUID } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { apiPath } from '#shared/api-path.ts';
 import type { LiveEvent } from '#shared/records/live-events.ts';
 import type { MemberRole } from '#shared/vocabulary/membership.ts';
 import { domains } from '../domains/index.ts';
@@ -17,7 +18,6 @@ import { startSession } from './accounts.ts';
 import { fromNow, moveClock, now } from './clock.ts';
 import { insert, openDatabase, run, sql, write } from './database.ts';
 import { createApp } from './requests/app.ts';
-import { apiPath } from './routes.ts';
 import { settings } from './settings.ts';
 
 export type TestPerson = {

@@ -3,6 +3,7 @@ import { Forward, Search, TicketPlus } from 'lucide-react';
 import { canForward } from '#shared/vocabulary/chat-messages.ts';
 import { wordKey } from '#shared/words.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
+import { supportEntries } from '#web/help/public/in-message-menu.tsx';
 import type { InChat } from './public/in-chat.ts';
 
 export const inChat: InChat = {
@@ -20,6 +21,7 @@ export const inChat: InChat = {
       membersOnly: true,
       Dialog: onDemand(async () => (await import('./message-dialogs/forward-dialog.tsx')).ForwardDialog),
     },
+    ...supportEntries,
     {
       icon: <TicketPlus />,
       label: wordKey('Create a ticket from this'),

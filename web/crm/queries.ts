@@ -1,6 +1,6 @@
 /** What pages ask the server about the CRM. */
 import { queryOptions, useQuery } from '@tanstack/react-query';
-import type { CrmClient, CrmShare, CustomerSummary } from '#shared/records/crm.ts';
+import type { CrmClient, CrmOutboxEmail, CrmShare, CustomerSummary } from '#shared/records/crm.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { TicketClientChange } from '#shared/rules/tickets.ts';
@@ -33,3 +33,9 @@ export const changeClient = (ticketId: string, change: TicketClientChange) =>
 
 export const fileInCrm = (fileId: string, filing: { clientId: string; clientKey: string }) =>
   apiRequest<FileInfo>('POST', `/files/${fileId}/crm`, filing, { patience: LONG_PATIENCE_MS });
+
+/** An e-mail that the CRM has made ready. */
+export const openOutboxEmail = (emailId: string) =>
+  apiRequest<CrmOutboxEmail>('POST', `/crm/outbox/${emailId}/open`, undefined, {
+    patience: LONG_PATIENCE_MS,
+  });

@@ -1,5 +1,6 @@
 /** Every call that pages make to the server's JSON API. */
 
+import { apiPath } from '#shared/api-path.ts';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
 import { inEnglish } from '#shared/words.ts';
 import { newClientKey } from './client-key.ts';
@@ -73,7 +74,7 @@ export const answerUnderway = (change: string | undefined): Promise<unknown> | u
   change === undefined ? undefined : underway.get(change);
 
 /**
- * Sends a request to `/api/v1` + path. The answer is what the server's route of that path returns. With `keepalive` the
+ * Sends a request to the path (see `apiPath`). The answer is what the server's route of that path returns. With `keepalive` the
  * request outlives the page; browsers allow that for bodies up to 64 KB.
  */
 export async function apiRequest<Answer = void>(
@@ -201,7 +202,7 @@ async function send(
   const signal = request.signal ? AbortSignal.any([request.signal, lost.signal]) : lost.signal;
   let timer = loseAfter(patience + sizeOf(request.body) / SLOWEST_BYTES_PER_MS);
   try {
-    const response = await fetch(`/api/v1${path}`, { ...request, signal, credentials: 'same-origin' });
+    const response = await fetch(apiPath(path), { ...request, signal, credentials: 'same-origin' });
     clearTimeout(timer);
     timer = loseAfter(REST_PATIENCE_MS);
     return await readAnswer(response);

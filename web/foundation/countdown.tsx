@@ -24,6 +24,13 @@ export function useSecondsUntil(time: number, isTicking = true): number {
 export const minutesText = (seconds: number): string =>
   `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
 
+/** The same for what may last longer: 1:02:05 */
+export function hoursText(seconds: number): string {
+  const hours = Math.floor(seconds / 3600);
+  if (hours === 0) return minutesText(seconds);
+  return `${hours}:${minutesText(seconds % 3600).padStart(5, '0')}`;
+}
+
 type SendingInProps = {
   email: string;
   until: number;

@@ -30,6 +30,7 @@ const mediumDate = keptDateFormat({ dateStyle: 'medium' });
 const longDate = keptDateFormat({ dateStyle: 'long' });
 const mediumDateTime = keptDateFormat({ dateStyle: 'medium', timeStyle: 'short' });
 const clock = keptDateFormat({ hour: 'numeric', minute: '2-digit' });
+const evenClock = keptDateFormat({ hour: '2-digit', minute: '2-digit' });
 const weekday = keptDateFormat({ weekday: 'short' });
 const dayTime = keptDateFormat({ weekday: 'short', hour: 'numeric', minute: '2-digit' });
 const wholeDay = keptDateFormat({ weekday: 'long', month: 'long', day: 'numeric' });
@@ -56,6 +57,9 @@ export const shortDayText = (time: string): string => weekdayAndDay().format(new
 /** "Tuesday, March 3" */
 export const wholeDayText = (time: string): string => wholeDay().format(new Date(time));
 
+/** "Mar 3, 2026" */
+export const dayWithYear = (time: string): string => dayMonthAndYear().format(new Date(time));
+
 /** With the month's whole name. */
 export const formatLongDate = (time: string): string => longDate().format(new Date(time));
 
@@ -63,6 +67,9 @@ export const formatDateTime = (time: string): string => mediumDateTime().format(
 
 /** The time on the clock: "4:30 PM". */
 export const shortTimeText = (time: string | Date): string => clock().format(new Date(time));
+
+/** The same in lists of times, all equally long: "04:30 PM". */
+export const evenTimeText = (time: string): string => evenClock().format(new Date(time));
 
 /** Within the next days: "Fri 9:00 AM". */
 export const shortDayTime = (time: string): string => dayTime().format(new Date(time));

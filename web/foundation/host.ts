@@ -23,7 +23,7 @@ declare global {
     /** The server answered that the person has to sign in first, or to confirm their sign-in. */
     'varno:sign-in-missing': Event;
     /** Another organization became the active one. `path`: where the person goes there. */
-    'varno:org-switched': CustomEvent<{ path?: string | undefined } | null> | Event;
+    'varno:org-switched': CustomEvent<{ path?: string | undefined }> | Event;
     /** The phone app came to the front. */
     'varno:app-active': Event;
   }
@@ -82,7 +82,8 @@ export function askSignIn(intent: SignInIntent, returnTo?: string): void {
 export async function signOutFromPage(then?: string): Promise<void> {
   const next = await endSession();
   wipeDevice();
-  if (next) location.replace(then ?? next);
+  // In a frame the app itself asks to sign in again; the page about it leads to where no frame can go.
+  if (next) location.replace(then ?? (isFramed() ? '/app' : next));
 }
 
 /** Answers where to go then; the phone app goes there itself. */

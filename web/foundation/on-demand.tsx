@@ -50,6 +50,16 @@ export function onDemand<Props extends object>(
 
 const STARTED_MS = 1000;
 
+/** Whether the page's first second is over: until then it belongs to what people came for. */
+export function useHasStarted(): boolean {
+  const [hasStarted, setStarted] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setStarted(true), STARTED_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return hasStarted;
+}
+
 /**
  * A part of the frame that hardly anybody needs in the page's first second: it does not hold up what they came for.
  * `isAsked`: whether somebody wants it already.
@@ -59,11 +69,7 @@ export function afterStart<Props extends object>(
   isAsked: (props: Props) => boolean = () => false,
 ): (props: Props) => ReactNode {
   return function Later(props) {
-    const [hasStarted, setStarted] = useState(false);
-    useEffect(() => {
-      const timer = setTimeout(() => setStarted(true), STARTED_MS);
-      return () => clearTimeout(timer);
-    }, []);
+    const hasStarted = useHasStarted();
     return (hasStarted || isAsked(props)) && <Part {...props} />;
   };
 }

@@ -12,6 +12,14 @@ export const routes: FeaturePages = {
       path: 'help/tutorials',
       page: async () => (await import('./material/tutorials-page.tsx')).TutorialsPage,
     },
+    {
+      path: 'support-access',
+      page: async () => (await import('./visits/support-access-page.tsx')).SupportAccessPage,
+    },
+    {
+      path: 'support',
+      page: async () => (await import('./console/support-console-page.tsx')).SupportConsolePage,
+    },
   ],
   // For everyone. Served by the server it has a start of its own (`visitors-page/start.tsx`).
   standalone: [

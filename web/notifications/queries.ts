@@ -1,7 +1,7 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { MentionRule, SentMessage } from '#shared/records/chat.ts';
 import type { Me } from '#shared/records/me.ts';
-import type { NotificationItem, NotificationSettings, PushDevice } from '#shared/records/notifications.ts';
+import type { NotificationSettings, PushDevice } from '#shared/records/notifications.ts';
 import type { PopupCard } from '#shared/records/popups.ts';
 import type { NotifyLevel } from '#shared/vocabulary/chat.ts';
 import { readMentionAccessAgain } from '#web/chat/public/queries.ts';
@@ -20,8 +20,6 @@ export const notificationSettingsQuery = queryOptions({
 
 export const putSettings = (change: Partial<NotificationSettings>) =>
   apiRequest<NotificationSettings>('PUT', '/notifications/settings', change);
-
-export const readNotifications = () => readList<NotificationItem>('/notifications');
 
 export const readCard = (notificationId: string) =>
   apiRequest<PopupCard>('GET', `/notifications/${notificationId}/popup`);

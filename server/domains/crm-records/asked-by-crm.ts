@@ -1,10 +1,11 @@
 /** What the CRM asks and tells us, with the key that connects it. */
 import type { z } from 'zod';
 import { now } from '#server/core/clock.ts';
-import { all, get, insert, sql, write } from '#server/core/database.ts';
+import { all, get, insert, type Sql, sql, write } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { readJson } from '#server/core/requests/bodies.ts';
 import { bearerToken, checked, openRoute } from '#server/core/routes.ts';
+import { knownClients } from '#server/domains/crm/public/clients.ts';
 import { type LinkRow, linkWithKey } from '#server/domains/crm/public/link.ts';
 import { clientAnswered } from '#server/domains/tickets/public/clients.ts';
 import {
@@ -19,7 +20,7 @@ export const routesForCrm = [
     'GET',
     '/api/crm/inboxes',
     (request): z.input<typeof crmMailboxesRule> => ({
-      inboxes: inboxesOf(needCrm(request).organizationId),
+      inboxes: inboxesOf(needCrm(request).organizationId, isShared),
     }),
   ),
   openRoute('POST', '/api/crm/quote-answers', async (request): Promise<CrmQuoteOutcome> => {
@@ -38,10 +39,14 @@ function needCrm(request: Request): LinkRow {
 
 type Inbox = { id: string; name: string; address: string };
 
-const inboxesOf = (organizationId: string): Inbox[] =>
+/** Nobody there sends from a colleague's own. */
+const isShared = sql`(access <> 'chosen'
+    or (select count(*) from mailboxPeople where mailboxPeople.mailboxId = mailboxes.id) > 1)`;
+
+const inboxesOf = (organizationId: string, which: Sql): Inbox[] =>
   all(
     sql`select id, name, address from mailboxes
-        where organizationId = ${organizationId} and removedAt is null and status <> 'pending_approval'
+        where organizationId = ${organizationId} and removedAt is null and status <> 'pending_approval' and ${which}
         order by createdAt limit 50`,
   );
 
@@ -52,8 +57,10 @@ function takeAnswer({ organizationId }: LinkRow, answer: CrmQuoteAnswer): CrmQuo
     sql`select ticketId from crmAnswers where id = ${id} and organizationId = ${organizationId}`,
   );
   if (known) return { ok: true, ticketId: known.ticketId };
-  const inboxes = inboxesOf(organizationId);
-  const inbox = inboxes.find((one) => one.id === mailboxId) ?? inboxes[0];
+  const [inbox] = [
+    ...inboxesOf(organizationId, sql`mailboxes.id = ${mailboxId}`),
+    ...inboxesOf(organizationId, isShared),
+  ];
   if (!inbox) return { ok: false, error: 'There is no mailbox in Halvo Varno yet.' };
   const ticketId = clientAnswered({
     organizationId,
@@ -62,11 +69,15 @@ function takeAnswer({ organizationId }: LinkRow, answer: CrmQuoteAnswer): CrmQuo
     subject: subjectOf(answer),
     text: wordsOf(answer),
     from: { name: name || client?.name || null, email: to },
-    client: client && { id: client.id, name: client.name, url: null },
+    client: client && { id: client.id.toLowerCase(), name: client.name, url: pageOf(organizationId, answer) },
   });
   insert('crmAnswers', { id, organizationId, ticketId, at: now() });
   return { ok: true, ticketId };
 }
+
+/** The page of the client there, as far as it is known here. */
+const pageOf = (organizationId: string, { client, to }: CrmQuoteAnswer): string | null =>
+  knownClients(organizationId, to).clients.find(({ id }) => id === client?.id.toLowerCase())?.url ?? null;
 
 const DID: Record<CrmQuoteAnswer['kind'], string> = {
   accepted: 'accepted',

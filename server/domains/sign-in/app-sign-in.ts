@@ -4,7 +4,7 @@
  * a session.
  */
 import { createHash } from 'node:crypto';
-import { type Account, accountOfToken, memberOf } from '#server/core/accounts.ts';
+import { accountOfToken, memberOf } from '#server/core/accounts.ts';
 import { get, sql } from '#server/core/database.ts';
 import { oneTimeValues } from '#server/core/one-time.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
@@ -15,7 +15,7 @@ import { applyRule } from '#shared/rules/form.ts';
 import { visitAccount, visitIsOver } from './account-visit.ts';
 import { cookie, redirect } from './browser.ts';
 import { lastOrganizationOf, onlyOrganizationOf } from './organizations.ts';
-import { beginSession } from './sessions.ts';
+import { beginSession, type HandedSession, sessionLike } from './sessions.ts';
 
 /** What a visit to the account service is for, where web pages name the path to come back to. */
 export const FOR_THE_APP = 'app';
@@ -27,15 +27,7 @@ const COOKIE_SECONDS = 600;
 /** Browsers ask before they open an app, and people may be slow to answer. */
 const CODE_LIFE_MS = 5 * 60_000;
 
-/** The session that a code stands for. */
-type Session = {
-  userId: string;
-  organizationId: string | null;
-  authenticator: boolean;
-  recentAuthUntil?: string | null;
-};
-
-const codes = oneTimeValues<{ app: AppSignIn; session: Session }>(CODE_LIFE_MS);
+const codes = oneTimeValues<{ app: AppSignIn; session: HandedSession }>(CODE_LIFE_MS);
 
 const EXPIRED = '/sign-in-problem?code=native_sign_in_expired';
 
@@ -127,7 +119,7 @@ export function signInApp(request: Request, person: { userId: string; authentica
   return answerApp(app, codeFor(app, session), visitIsOver(request));
 }
 
-const codeFor = (app: AppSignIn, session: Session) => ({ code: codes.keep({ app, session }) });
+const codeFor = (app: AppSignIn, session: HandedSession) => ({ code: codes.keep({ app, session }) });
 
 /** Our own page opens the app, and tells the person how it goes on. Phones open the app in its place. */
 function answerApp(
@@ -152,13 +144,5 @@ function waitingApp(request: Request): AppSignIn | undefined {
 }
 
 const signedInHere = (request: Request) => accountOfToken(sessionToken(request) ?? '');
-
-/** The app gets no more than the browser has: the person did not prove again who they are. */
-function sessionLike({ sessionId, userId, organizationId, authenticator }: Account): Session {
-  const row = get<{ recentAuthUntil: string | null }>(
-    sql`select recentAuthUntil from sessions where id = ${sessionId}`,
-  );
-  return { userId, organizationId, authenticator, recentAuthUntil: row?.recentAuthUntil ?? null };
-}
 
 const digestOf = (verifier: string) => createHash('sha256').update(verifier).digest('base64url');

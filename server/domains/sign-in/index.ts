@@ -1,17 +1,17 @@
 /** Signing in through the Halvo Account service, and out again. */
 import { accountOfToken } from '#server/core/accounts.ts';
 import type { Domain } from '#server/core/domain.ts';
-import { accountRoute, openRoute, SESSION_COOKIE, sessionToken } from '#server/core/routes.ts';
+import { accountRoute, openRoute, sessionToken } from '#server/core/routes.ts';
 import { sideSessionTables } from '#server/core/side-sessions.ts';
-import { deviceLabel } from '#shared/texts/device-label.ts';
 import { signInIntentOf } from '#shared/vocabulary/sign-in.ts';
 import { accountAnswer, visitAccount, visitIsOver } from './account-visit.ts';
 import { appSignInRoutes, FOR_THE_APP, signInApp } from './app-sign-in.ts';
 import { approvalRoutes } from './approvals.ts';
-import { cookie, redirect } from './browser.ts';
+import { browserOf, redirect } from './browser.ts';
+import { frameRoutes } from './frames.ts';
 import { onlyOrganizationOf } from './organizations.ts';
 import { leave } from './public/leave.ts';
-import { beginSession, sessionCookie, stayRoute } from './sessions.ts';
+import { beginSession, noSessionCookie, sessionCookie, stayRoute } from './sessions.ts';
 import { sideRoutes } from './side-routes.ts';
 
 export const domain: Domain = {
@@ -35,19 +35,20 @@ export const domain: Domain = {
         again ? again.organizationId : onlyOrganizationOf(userId),
         authenticator || again?.authenticator,
         undefined,
-        { kind: 'browser', name: deviceLabel(request.headers.get('user-agent') ?? '') },
+        browserOf(request),
       );
       if (before) leave(before.sessionId);
       return redirect(ownPath(returnTo), sessionCookie(token), visitIsOver(request));
     }),
-    accountRoute('POST', '/session/logout', {}, ({ account }) => {
+    accountRoute('POST', '/session/logout', {}, ({ account, request }) => {
       leave(account.sessionId);
-      const headers = { 'set-cookie': cookie(SESSION_COOKIE, '', '/', 0) };
+      const headers = { 'set-cookie': noSessionCookie(request) };
       return Response.json({ redirectTo: '/signed-out' }, { headers });
     }),
     stayRoute,
     ...sideRoutes,
     ...appSignInRoutes,
+    ...frameRoutes,
     ...approvalRoutes,
   ],
 };

@@ -1,10 +1,17 @@
 /** Sessions last as long as somebody uses them. */
-import { accountOfToken, SESSION_LIFE_MS, startSession } from '#server/core/accounts.ts';
+import { type Account, accountOfToken, SESSION_LIFE_MS, startSession } from '#server/core/accounts.ts';
 import { fromNow, now, nowInMs } from '#server/core/clock.ts';
 import { get, run, sql, write } from '#server/core/database.ts';
 import { dueJob, schedule } from '#server/core/jobs.ts';
-import { bearerToken, route, SESSION_COOKIE, sessionToken } from '#server/core/routes.ts';
-import { cookie } from './browser.ts';
+import {
+  bearerToken,
+  cookieValue,
+  FRAME_COOKIE,
+  route,
+  SESSION_COOKIE,
+  sessionToken,
+} from '#server/core/routes.ts';
+import { cookie, frameCookie } from './browser.ts';
 import { leave } from './public/leave.ts';
 
 /** Begins a session and answers its token. */
@@ -15,6 +22,22 @@ export function beginSession(...session: Parameters<typeof startSession>): strin
     schedule(endUnused, fromNow(SESSION_LIFE_MS), { sessionId });
     return token;
   });
+}
+
+/** What a code stands for by which somebody goes on elsewhere. */
+export type HandedSession = {
+  userId: string;
+  organizationId: string | null;
+  authenticator: boolean;
+  recentAuthUntil?: string | null;
+};
+
+/** The other place gets no more than this one has: the person did not prove again who they are. */
+export function sessionLike({ sessionId, userId, organizationId, authenticator }: Account): HandedSession {
+  const row = get<{ recentAuthUntil: string | null }>(
+    sql`select recentAuthUntil from sessions where id = ${sessionId}`,
+  );
+  return { userId, organizationId, authenticator, recentAuthUntil: row?.recentAuthUntil ?? null };
 }
 
 const endUnused = dueJob('end-unused-session', ({ sessionId }: { sessionId: string }) => {
@@ -30,11 +53,20 @@ const endUnused = dueJob('end-unused-session', ({ sessionId }: { sessionId: stri
 /** The browser forgets the session when the server does. */
 export const sessionCookie = (token: string) => cookie(SESSION_COOKIE, token, '/', SESSION_LIFE_MS / 1000);
 
+const isInFrame = (request: Request) => cookieValue(request, SESSION_COOKIE) === undefined;
+
+export const frameSessionCookie = (token: string) => frameCookie(FRAME_COOKIE, token, SESSION_LIFE_MS / 1000);
+
+/** For a browser whose session is over. */
+export const noSessionCookie = (request: Request) =>
+  isInFrame(request) ? frameCookie(FRAME_COOKIE, '', 0) : cookie(SESSION_COOKIE, '', '/', 0);
+
 /** Pages tell now and then that somebody is at work in them. */
 export const stayRoute = route('POST', '/push/active', { can: 'everyone', guests: true }, (given) => {
   const { member, request } = given;
   write(() => run(sql`update sessions set lastSeenAt = ${now()} where id = ${member.sessionId}`));
   if (bearerToken(request)) return undefined;
-  const headers = { 'set-cookie': sessionCookie(sessionToken(request) ?? '') };
+  const token = sessionToken(request) ?? '';
+  const headers = { 'set-cookie': isInFrame(request) ? frameSessionCookie(token) : sessionCookie(token) };
   return new Response(null, { status: 204, headers });
 });

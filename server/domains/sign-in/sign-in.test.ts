@@ -3,11 +3,47 @@ import { accountOfToken } from '#server/core/accounts.ts';
 import { moveClock } from '#server/core/clock.ts';
 import { run, sql, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
+import type { Me } from '#shared/records/me.ts';
 import { openBrowser, passAccount, type TestBrowser } from './public/testing.ts';
 
 const server = openTestServer();
 
 const browser = () => openBrowser(server);
+
+test('a frame in another website gets a session of its own from the window that signed in', async () => {
+  const ann = server.join(server.organization(), 'Ann');
+  const page = browser();
+  await page.visit(await signIn(page, ann.userId, 'returnTo=/app'));
+  const inWindow = await page.me();
+  const handedCode = async () =>
+    (await server.asking(page.token())<{ code: string }>('POST', '/session/frame-code')).body.code;
+  const asFrame = (path: string, body: object | null, cookie = '') =>
+    server.fetch(path, {
+      method: 'POST',
+      headers: { 'x-ketto-request': '1', cookie },
+      body: body && JSON.stringify(body),
+    });
+  const code = await handedCode();
+  const answer = await asFrame('/api/auth/frame', { code });
+  const [, cookie = '', token = '', ways = ''] =
+    /^(varno_frame_session=([^;]+))(.*)$/.exec(answer.headers.get('set-cookie') ?? '') ?? [];
+  expect(ways).toMatch(/HttpOnly; Secure; SameSite=None; Partitioned$/);
+  const inFrame = (await server.asking(token)<Me>('GET', '/me')).body;
+  expect(inFrame.user.id).toBe(ann.userId);
+  expect(inFrame.session.id).not.toBe(inWindow.session.id);
+  expect(inFrame.session.recentAuthUntil).toBe(inWindow.session.recentAuthUntil);
+  expect((await asFrame('/api/auth/frame', { code })).status).toBe(400);
+
+  // Signed in anew there, the frame's earlier session is over; signed out, only the frame's is.
+  const next = await asFrame('/api/auth/frame', { code: await handedCode() }, cookie);
+  expect(accountOfToken(token)).toBeUndefined();
+  const nextCookie = next.headers.get('set-cookie')?.split(';')[0] ?? '';
+  const stay = await asFrame('/api/v1/push/active', null, nextCookie);
+  expect(stay.headers.get('set-cookie')).toContain(`${nextCookie}; Path=/; Max-Age=2592000`);
+  const out = await asFrame('/api/v1/session/logout', null, nextCookie);
+  expect(out.headers.get('set-cookie')).toMatch(/^varno_frame_session=; Path=\/; Max-Age=0.*Partitioned$/);
+  expect((await page.me()).user.id).toBe(ann.userId);
+});
 
 /** The way through the account service, up to where its answer leads. */
 const signIn = (from: TestBrowser, person: string, query: string) =>

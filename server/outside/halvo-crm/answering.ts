@@ -54,9 +54,14 @@ export function shareToken(
   company: string,
   kind: CrmCardKind,
   id: string,
-): { token: string; card: CrmCard } | undefined {
+): { token: string; card: CrmCard & { file: object | null } } | undefined {
   const shared = asShared(company, kind, id);
-  return shared && { token: `v3.${id.replaceAll('-', '')}.${shares.keep(shared)}`, card: shared.card };
+  if (!shared) return undefined;
+  const document = kind === 'document' ? record('document', id, company) : undefined;
+  const { fileName = '', size } = document ?? {};
+  const file = document ? { fileName, size, kind: fileName.split('.').at(-1) } : null;
+  const token = `v3.${id.replaceAll('-', '')}.${shares.keep(shared)}`;
+  return { token, card: { ...shared.card, file } };
 }
 
 function asShared(company: string, kind: CrmCardKind, id: string): Shared | undefined {

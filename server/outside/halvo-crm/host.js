@@ -15,6 +15,14 @@ const ask = async (path, body) => {
   return answer.ok ? answer.json() : undefined;
 };
 
+const NEWS = {
+  mention: 'Somebody mentioned you',
+  direct: 'A message for you',
+  thread_reply: 'A reply in a thread',
+  ticket_discussion: 'The team discusses a ticket',
+  assigned: 'A ticket is yours now',
+};
+
 /** What the app asks for or tells, by type. */
 const hears = {
   'varno:ready': ({ signedIn }) => {
@@ -31,6 +39,19 @@ const hears = {
   },
   'varno:badge': ({ count }) => {
     document.title = `${count ? `(${count}) ` : ''}Halvo Varno · Halvo CRM`;
+  },
+  'varno:signed-in': () => note('You are signed in to Halvo Varno.'),
+  'varno:nav': ({ path }) => {
+    frame.title = `Halvo Varno: ${path}`;
+  },
+  'varno:notify': ({ id, kind, conversationId, ticketId }) => {
+    const news = document.createElement('button');
+    news.textContent = NEWS[kind];
+    news.addEventListener('click', () => {
+      tell({ type: 'crm:open-notification', id, conversationId, ticketId });
+      news.remove();
+    });
+    document.querySelector('output').after(news);
   },
   'varno:open-crm': ({ path }) => location.assign(path),
   'varno:compose-done': ({ sent }) => note(sent ? 'The email was sent.' : 'The email was not sent.'),
@@ -49,6 +70,8 @@ const does = {
   tickets: ({ client }) => tell({ type: 'crm:open-client', clientId: client }),
   'new-ticket': ({ client, name }) =>
     tell({ type: 'crm:new-ticket', clientId: client, clientName: name, subject: '' }),
+  call: ({ tel, name }) => tell({ type: 'crm:contact', kind: 'call', tel, label: name }),
+  text: ({ tel, name }) => tell({ type: 'crm:contact', kind: 'text', tel, label: name }),
   write: ({ client, name, email }) =>
     tell({ type: 'crm:new-email', to: email, clientId: client, clientName: name }),
 };

@@ -167,11 +167,12 @@ export function varnoPage(visitor: Visitor) {
         <aside>
           ${recordsOf('client', company).map(
             ({ id, name, emails }) =>
-              html`<details data-client="${id}" data-name="${name}" data-email="${emails[0] ?? ''}">
+              html`<details data-client="${id}" data-name="${name}" data-email="${emails[0] ?? ''}" data-tel="+1 (604) 555-0142">
                 <summary>${name}</summary>
                 <p>
                   <button data-do="tickets">Tickets</button> <button data-do="new-ticket">New ticket</button>
-                  <button data-do="write">Write</button>
+                  <button data-do="write">Write</button> <button data-do="call">Call</button>
+                  <button data-do="text">Text</button>
                 </p>
                 <ul>
                   ${shareable({ kind: 'client', id, title: name })}

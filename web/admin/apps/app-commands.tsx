@@ -62,6 +62,17 @@ export function AppCommands({ app: { id, commands } }: { app: IntegrationApp }) 
             onChange={({ target }) => change({ name: target.value })}
           />
           <TextField
+            label={translate('What it does')}
+            placeholder={translate('Look up a lead')}
+            dir="auto"
+            autoComplete="off"
+            maxLength={APP_LIMITS.commandDescription}
+            value={form.description}
+            onChange={({ target }) => change({ description: target.value })}
+          />
+        </div>
+        <div className={panel.two}>
+          <TextField
             label={translate('What to type after it')}
             optional
             placeholder={translate('name or email')}
@@ -71,25 +82,16 @@ export function AppCommands({ app: { id, commands } }: { app: IntegrationApp }) 
             value={form.usageHint}
             onChange={({ target }) => change({ usageHint: target.value })}
           />
+          <TextField
+            label={translate('Send it to')}
+            inputMode="url"
+            dir="ltr"
+            autoComplete="off"
+            placeholder={inEnglish('https://example.com/halvo-varno/lead')}
+            value={form.url}
+            onChange={({ target }) => change({ url: target.value })}
+          />
         </div>
-        <TextField
-          label={translate('What it does')}
-          placeholder={translate('Look up a lead')}
-          dir="auto"
-          autoComplete="off"
-          maxLength={APP_LIMITS.commandDescription}
-          value={form.description}
-          onChange={({ target }) => change({ description: target.value })}
-        />
-        <TextField
-          label={translate('Send it to')}
-          inputMode="url"
-          dir="ltr"
-          autoComplete="off"
-          placeholder={inEnglish('https://example.com/halvo-varno/lead')}
-          value={form.url}
-          onChange={({ target }) => change({ url: target.value })}
-        />
         <footer>
           <Button type="submit" variant="secondary" busy={adding.isPending} disabled={!canAdd}>
             {translate('Add command')}

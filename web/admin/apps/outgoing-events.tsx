@@ -3,6 +3,7 @@ import type { AppDelivery, IntegrationApp } from '#shared/records/apps.ts';
 import { WEBHOOK_EVENT_LABELS, WEBHOOK_EVENTS, type WebhookEvent } from '#shared/vocabulary/apps.ts';
 import { inEnglish } from '#shared/words.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
+import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { Badge } from '#web/foundation/ui/badge.tsx';
@@ -94,7 +95,7 @@ export function OutgoingEvents({ app }: { app: IntegrationApp }) {
         {events.includes('message.created') && (
           <fieldset>
             <legend>{translate('Channels whose messages are sent')}</legend>
-            <div className={controls.choices}>
+            <div className={classes(controls.choices, style.channels)}>
               {channels.map((channel) => (
                 <label key={channel.id} className={controls.choice}>
                   <input

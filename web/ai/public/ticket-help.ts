@@ -3,12 +3,15 @@ import { useState } from 'react';
 import type { QimoTaskResult } from '#shared/records/qimo.ts';
 import { wasRefused } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
+import { isAskingConsent, needsQimoConsent } from '#web/foundation/qimo-consent.ts';
+import { useStore } from '#web/foundation/store.ts';
 import { askAboutTicket, type TicketTask } from './queries.ts';
 
 /** Has Halvo Qimo do something for a ticket. Whoever never got the answer gets the same one with their next press. */
 export function useTicketHelp(ticketId: string, onDone: (result: QimoTaskResult) => void) {
   const [keys] = useState(() => new Map<string, string>());
-  return useMutation({
+  const isAsking = useStore(isAskingConsent);
+  const helping = useMutation({
     mutationFn: async (task: TicketTask) => {
       const asked = JSON.stringify(task);
       const clientKey = keys.get(asked) ?? newClientKey();
@@ -24,4 +27,7 @@ export function useTicketHelp(ticketId: string, onDone: (result: QimoTaskResult)
     },
     onSuccess: onDone,
   });
+  // It goes on once the person has allowed it.
+  const error = isAsking && needsQimoConsent(helping.error) ? null : helping.error;
+  return { ...helping, error };
 }

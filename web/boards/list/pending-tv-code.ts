@@ -1,36 +1,20 @@
 import { useEffect, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import { boardCodePattern } from '#shared/vocabulary/boards.ts';
+import { keepInTab, readFromTab } from '#web/foundation/device/tab-storage.ts';
 
 const pendingTvCodeKey = 'varno.lumra.tv';
-
-function kept(): string | null {
-  try {
-    return sessionStorage.getItem(pendingTvCodeKey);
-  } catch {
-    return null;
-  }
-}
-
-function keep(code: string | null): void {
-  try {
-    if (code === null) sessionStorage.removeItem(pendingTvCodeKey);
-    else sessionStorage.setItem(pendingTvCodeKey, code);
-  } catch {
-    // It lasts as long as the page.
-  }
-}
 
 /** The code of a screen that waits for a board, from the address that its QR code leads to. It outlives the page. */
 export function usePendingTvCode(): { code: string | null; forget: () => void } {
   const [query, setQuery] = useSearchParams();
   const given = query.get('tv');
-  const [code, setCode] = useState(kept);
+  const [code, setCode] = useState(() => readFromTab(pendingTvCodeKey));
   useEffect(() => {
     if (given === null) return;
     const typed = given.toUpperCase();
     if (boardCodePattern.test(typed)) {
-      keep(typed);
+      keepInTab(pendingTvCodeKey, typed);
       setCode(typed);
     }
     const rest = new URLSearchParams(location.search);
@@ -38,7 +22,7 @@ export function usePendingTvCode(): { code: string | null; forget: () => void } 
     setQuery(rest, { replace: true });
   }, [given, setQuery]);
   const forget = () => {
-    keep(null);
+    keepInTab(pendingTvCodeKey, null);
     setCode(null);
   };
   return { code, forget };

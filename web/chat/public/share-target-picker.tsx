@@ -133,7 +133,8 @@ function aboutText(target: ShareTarget): string {
   return kind === 'channel' ? translate('Channel') : translate('Group');
 }
 
-function TargetPicture({ target }: { target: ShareTarget }) {
+/** Whom or what one would write to. */
+export function TargetPicture({ target }: { target: ShareTarget }) {
   const person = target.kind === 'person' ? target.person : undefined;
   const other = target.kind === 'conversation' ? otherIn(target.conversation) : person;
   if (other) return <PersonAvatar membershipId={other.membershipId} name={other.name} size={36} />;

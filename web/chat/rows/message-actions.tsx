@@ -52,9 +52,9 @@ export function MessageActions({
   const [isDeleting, setDeleting] = useState(false);
   const [save, pin] = [useSave(message), usePin(message)];
   const isGuest = useIsGuest();
-  const entries = messageMenu.filter(
-    ({ isOn, membersOnly }) => isOn(message, conversation) && !(membersOnly && isGuest),
-  );
+  // Asked when the menu opens: what one can do may depend on more than the message.
+  const entries = () =>
+    messageMenu.filter(({ isOn, membersOnly }) => isOn(message, conversation) && !(membersOnly && isGuest));
   const [opened, setOpened] = useState<MessageMenuEntry | null>(null);
   const act = useAct(message);
   const choose = (entry: MessageMenuEntry) => ('act' in entry ? act(entry) : setOpened(entry));
@@ -98,7 +98,7 @@ export function MessageActions({
                 (pinned
                   ? item(<PinOff />, translate('Unpin'), pin)
                   : item(<Pin />, translate('Pin to this conversation'), pin))}
-              {entries.map((entry) => (
+              {entries().map((entry) => (
                 <Fragment key={entry.label}>
                   {item(entry.icon, translate(entry.label), () => choose(entry))}
                 </Fragment>

@@ -4,12 +4,13 @@ import type { ChatMessage } from '#shared/records/chat.ts';
 import { formatDateTime, shortTimeText } from '#web/foundation/format.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { ShownTag } from '#web/help/public/shown-tag.tsx';
 import { authorName } from '../public/author-name.ts';
 import style from './message-row.module.css';
 
 /** Who wrote it and when. `children` tell of its way. */
 export function MessageHead({ message, children }: { message: ChatMessage; children?: ReactNode }) {
-  const { at, pinned, urgent } = message;
+  const { id, at, pinned, urgent } = message;
   return (
     <div className={style.head}>
       <b dir="auto">{authorName(message)}</b>
@@ -17,6 +18,7 @@ export function MessageHead({ message, children }: { message: ChatMessage; child
       <time dateTime={at} title={formatDateTime(at)}>
         {shortTimeText(at)}
       </time>
+      <ShownTag kind="message" itemId={id} />
       {pinned && (
         <Badge tone="sky" quiet>
           <Pin />

@@ -4,6 +4,7 @@ import type { ChatMessage } from '#shared/records/chat.ts';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import { translate } from '#web/foundation/words.ts';
+import { ShownIcon } from '#web/help/public/shown-tag.tsx';
 import { authorName } from '../public/author-name.ts';
 import { closeQuickReactions, openQuickReactions, useQuickReactionsOf } from '../reactions/open-bar.ts';
 import { QuickReactBar } from '../reactions/quick-react-bar.tsx';
@@ -89,6 +90,7 @@ function WrittenRow({
           />
         )}
         {isCompact && message.pinned && <Pin role="img" aria-label={translate('Pinned')} />}
+        {isCompact && <ShownIcon kind="message" itemId={id} />}
         {isCompact && clientKey && <SentMark id={id} isSmall />}
       </span>
       <div className={style.content}>

@@ -4,8 +4,8 @@ import { FILE_NAME_MAX, fileKind } from '#shared/vocabulary/files.ts';
 import text from '#web/foundation/look/text.module.css';
 import fields from '#web/foundation/ui/fields.module.css';
 import { translate } from '#web/foundation/words.ts';
-import { FileSign } from '../file-sign.tsx';
 import { LocalPicture } from '../public/file-picture.tsx';
+import { FileSign } from '../public/file-sign.tsx';
 import style from './file-names.module.css';
 
 export type NameRow = {

@@ -1,16 +1,12 @@
 /** Moments and lengths of films and voice notes. */
+import { hoursText } from '#web/foundation/countdown.tsx';
 import { clamp } from '../numbers.ts';
 
 const whole = (seconds: number) => (Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : 0);
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /** "1:05", "1:02:05" */
-export function videoTimeText(seconds: number): string {
-  const time = whole(seconds);
-  const [hours, minutes] = [Math.floor(time / 3600), Math.floor(time / 60) % 60];
-  const end = twoDigits(time % 60);
-  return hours > 0 ? `${hours}:${twoDigits(minutes)}:${end}` : `${minutes}:${end}`;
-}
+export const videoTimeText = (seconds: number): string => hoursText(whole(seconds));
 
 export const durationText = (milliseconds: number): string => videoTimeText(milliseconds / 1000);
 

@@ -1,7 +1,7 @@
 import type { FileInfo } from '#shared/records/files.ts';
 import { fileKind } from '#shared/vocabulary/files.ts';
-import { FileSign } from '../file-sign.tsx';
 import { FilePicture } from './file-picture.tsx';
+import { FileSign } from './file-sign.tsx';
 import style from './file-thumb.module.css';
 
 /** A small square for lists of files. */

@@ -2,10 +2,10 @@ import { Play } from 'lucide-react';
 import type { FileInfo } from '#shared/records/files.ts';
 import { fileKind } from '#shared/vocabulary/files.ts';
 import { translate } from '#web/foundation/words.ts';
-import { FileSign } from '../file-sign.tsx';
 import { posterUrl } from '../public/file-addresses.ts';
 import { isPictureSlide } from '../public/file-groups.ts';
 import { FilePicture, LocalPicture } from '../public/file-picture.tsx';
+import { FileSign } from '../public/file-sign.tsx';
 import style from './viewer.module.css';
 
 type StripProps = {

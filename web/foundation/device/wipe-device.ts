@@ -1,6 +1,7 @@
 import { callStore, PARKED_CALL } from '../call-state.ts';
 import { keepOnDevice, keysOnDevice, PERSONAL, readFromDevice } from './device-storage.ts';
 import { wipeHomeCache } from './home-cache.ts';
+import { keepInTab, keysInTab } from './tab-storage.ts';
 import { wipeUnsent } from './unsent.ts';
 
 const OWNER = 'varno.owner';
@@ -20,6 +21,9 @@ const OF_A_PERSON = [
   'varno.pending-',
 ];
 
+/** The same for what a tab keeps: a visit to an organization that asked Halvo Support for help. */
+const OF_A_PERSON_IN_TAB = 'varno.support.';
+
 /** Forgets what the device keeps of a person's work. Each way of signing out does this. */
 export function wipeDevice(): void {
   wipeHomeCache();
@@ -29,6 +33,9 @@ export function wipeDevice(): void {
   callStore.set((state) => ({ ...state, parked: null }));
   for (const key of keysOnDevice()) {
     if (OF_A_PERSON.some((beginning) => key.startsWith(beginning))) keepOnDevice(key, null);
+  }
+  for (const key of keysInTab()) {
+    if (key.startsWith(OF_A_PERSON_IN_TAB)) keepInTab(key, null);
   }
 }
 

@@ -1,17 +1,48 @@
 /** Halvo Varno inside a page of the CRM. */
+import { frameStorage } from '../device/frame-storage.ts';
 import { isFramed } from '../host.ts';
 
 /** Whether the address asks for it. */
 export const isCrmEmbedUrl = (query: string): boolean => new URLSearchParams(query).get('embed') === 'crm';
 
-export const embedRequested = isCrmEmbedUrl(location.search) && isFramed();
+const KEPT_AS = 'varno.embed';
+
+/** What the address asked for when the app was opened in this frame: on the way through the app it says other things. */
+function askedFor(): string {
+  if (!isFramed()) return '';
+  if (isCrmEmbedUrl(location.search)) frameStorage.set(KEPT_AS, location.search);
+  return frameStorage.get(KEPT_AS) ?? '';
+}
+
+/** The browser remembers it for frames in the CRM's pages, so that one that loads anew stays in the CRM. */
+export const embedQuery = askedFor();
+export const embedRequested = isCrmEmbedUrl(embedQuery);
 
 /** Set once the server has confirmed the CRM's origin, for as long as the page lives. */
 export const crmEmbed: { active: boolean; crmOrigin: string | null } = { active: false, crmOrigin: null };
 
+/** What the CRM's page said before anybody was there to hear it: it begins as soon as it knows that the app is there. */
+const unheard: unknown[] = [];
+const MOST_UNHEARD = 20;
+let listener: ((message: unknown) => void) | null = null;
+
 export function startCrmEmbed(origin: string): void {
   crmEmbed.active = true;
   crmEmbed.crmOrigin = origin;
+  addEventListener('message', (event) => {
+    if (event.source !== window.parent || event.origin !== origin) return;
+    if (listener) listener(event.data);
+    else if (unheard.length < MOST_UNHEARD) unheard.push(event.data);
+  });
+}
+
+/** Hears what the CRM's own page says, from its beginning. Nothing of it has been checked. Returns what ends it. */
+export function onCrmHostMessage(hear: (message: unknown) => void): () => void {
+  listener = hear;
+  for (const message of unheard.splice(0)) hear(message);
+  return () => {
+    if (listener === hear) listener = null;
+  };
 }
 
 /** The origin that the address names, when it is one that may hold the app. */

@@ -87,8 +87,19 @@ function readStorage(): Partial<Record<keyof AppearancePrefs, unknown>> {
   }
 }
 
+/** Of the page that holds the app in a frame. */
+let givenTheme: ThemeId | undefined;
+
+/** From now on the app looks so, whatever the person chose or chooses. */
+export function wearTheme(theme: ThemeId): void {
+  givenTheme = theme;
+  look.set((same) => ({ ...same }));
+  show();
+}
+
 /** The theme to show, which may be the dark sister of the chosen one. */
 export function effectiveTheme({ theme, followDevice }: AppearancePrefs): ThemeId {
+  if (givenTheme) return givenTheme;
   if (!followDevice || !darkDevice().matches) return theme;
   if (theme === 'evening' || theme === 'ink' || theme === 'glassnight') return theme;
   return theme === 'glass' ? 'glassnight' : 'evening';

@@ -3,7 +3,7 @@ import type { GroupGame, TriviaQuestion } from '#shared/records/group-games.ts';
 import type { BreakGameKind } from '#shared/vocabulary/games.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
-import { hearServerClock } from './server-clock.ts';
+import { hearServerClock } from '#web/foundation/server-clock.ts';
 
 /** A race lasts a minute: an answer that takes longer is as good as lost, and its player tries again. */
 const PATIENCE_MS = 6000;

@@ -5,6 +5,7 @@ import { minutesText, useSecondsUntil } from '#web/foundation/countdown.tsx';
 import look from '#web/foundation/look/card.module.css';
 import { classes } from '#web/foundation/look/classes.ts';
 import { useMe } from '#web/foundation/me.tsx';
+import { onThisClock } from '#web/foundation/server-clock.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
 import { useInSight } from '#web/foundation/ui/use-in-sight.ts';
 import { translate } from '#web/foundation/words.ts';
@@ -16,7 +17,6 @@ import style from '../group/group-game.module.css';
 import { GroupGameBoard } from '../group/group-game-board.tsx';
 import { groupStatus, hasScores, playersText } from '../group/group-words.ts';
 import type { GroupAction } from '../group/queries.ts';
-import { onThisClock } from '../group/server-clock.ts';
 import { useGroupGame } from '../group/use-group-game.ts';
 import { useSteadyHeight } from '../group/use-steady-height.ts';
 

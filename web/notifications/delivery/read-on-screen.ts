@@ -3,8 +3,7 @@ import { useLocation } from 'react-router';
 import type { NotificationItem } from '#shared/records/notifications.ts';
 import { isLookedAt, whenLookedAt } from '#web/foundation/looking.ts';
 import { popupStore } from '../cards/popup-store.ts';
-import { markNewsRead } from '../public/queries.ts';
-import { readNotifications } from '../queries.ts';
+import { markNewsRead, readNotifications } from '../public/queries.ts';
 import { cardsInWindow, dropFromWindow } from './card-window.ts';
 
 /** What the person has before them is no news. Conversations have marks of their own; tickets and threads have none. */

@@ -1,4 +1,7 @@
+import type { NotificationItem } from '#shared/records/notifications.ts';
 import type { MarkRead } from '#shared/rules/notifications.ts';
-import { apiRequest } from '#web/foundation/api.ts';
+import { apiRequest, readList } from '#web/foundation/api.ts';
 
 export const markNewsRead = (which: MarkRead) => apiRequest('POST', '/notifications/read', which);
+
+export const readNotifications = () => readList<NotificationItem>('/notifications');

@@ -2,6 +2,7 @@ import { ChevronDown, Search } from 'lucide-react';
 import { type MouseEvent, useEffect, useState } from 'react';
 import { Link, useLocation, useNavigate } from 'react-router';
 import { isFirstEntry } from '#web/foundation/go-back.ts';
+import { crmEmbed } from '#web/foundation/host/crm-embed.ts';
 import { effectiveTheme, useAppearance } from '#web/foundation/look/appearance.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import controls from '#web/foundation/look/controls.module.css';
@@ -33,7 +34,8 @@ export function TopBar() {
       ) : (
         <>
           {parts.JumpDialog && <JumpButton />}
-          <GlassThemeToggle />
+          {/* There the CRM's page chooses. */}
+          {!crmEmbed.active && <GlassThemeToggle />}
         </>
       )}
     </header>

@@ -5,11 +5,14 @@ import type { SignedIn } from './signed-in.ts';
 afterEach(() => vi.unstubAllGlobals());
 
 const CRM = 'https://crm.example';
+const ASKING = `?embed=crm&origin=${encodeURIComponent(CRM)}`;
 
-async function openInFrame(answer: () => Promise<Response>) {
+/** `address`: of the page in the frame. */
+async function openInFrame(answer: () => Promise<Response>, address = `/app${ASKING}`) {
   const toCrm = vi.fn<(message: object, origin: string) => void>();
   vi.stubGlobal('parent', { postMessage: toCrm });
-  vi.stubGlobal('location', { search: `?embed=crm&origin=${encodeURIComponent(CRM)}` });
+  const { pathname, search } = new URL(address, CRM);
+  vi.stubGlobal('location', { pathname, search });
   vi.stubGlobal('fetch', answer);
   vi.resetModules();
   const { useCrmEmbed } = await import('./crm-embed-check.ts');
@@ -31,6 +34,15 @@ test('the CRM learns who is signed in, once and at each change', async () => {
   ];
   expect(page.toCrm.mock.calls).toEqual([ready(false), ready(true), ready(false)]);
   expect(page.appHomeUrl()).toBe('/app?embed=crm&origin=https%3A%2F%2Fcrm.example');
+});
+
+test('a frame that loads anew at another address still stands in the CRM', async () => {
+  const allowed = async () => Response.json({ ancestors: [CRM] });
+  await openInFrame(allowed);
+  const page = await openInFrame(allowed, '/app/inbox?view=all');
+  page.signedIn('in');
+  expect(page.toCrm).toHaveBeenCalledOnce();
+  expect(page.appHomeUrl()).toBe(`/app${ASKING}`);
 });
 
 test.each([

@@ -3,6 +3,7 @@ import {
   allowedEmbedOrigin,
   crmEmbed,
   crmHostFeatures,
+  embedQuery,
   embedRequested,
   postToCrmHost,
   startCrmEmbed,
@@ -37,6 +38,6 @@ export function useCrmEmbed(state: SignedIn['state']): boolean {
 async function askServer(signal: AbortSignal): Promise<void> {
   const response = await fetch('/api/embed', { signal });
   const { ancestors } = (await response.json()) as { ancestors?: unknown };
-  const origin = allowedEmbedOrigin(location.search, Array.isArray(ancestors) ? ancestors : []);
+  const origin = allowedEmbedOrigin(embedQuery, Array.isArray(ancestors) ? ancestors : []);
   if (origin) startCrmEmbed(origin);
 }

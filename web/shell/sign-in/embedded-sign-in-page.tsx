@@ -9,10 +9,11 @@ import { loadMe } from '../root/queries.ts';
 /** Signing in while another page holds this one: in a window of its own, for which this page waits. */
 export function EmbeddedSignInPage({ onSignedIn }: { onSignedIn: () => Promise<void> }) {
   const [openedAt, setOpenedAt] = useState<number>();
+  const [hasSession, setHasSession] = useState(false);
 
   useEffect(() => {
     if (openedAt === undefined) return undefined;
-    let timer = setTimeout(look, signInPollMs);
+    let timer = setTimeout(look, hasSession ? 0 : signInPollMs);
     let hasLeft = false;
     async function look() {
       if (Date.now() - Number(openedAt) > signInGiveUpMs) {
@@ -33,10 +34,10 @@ export function EmbeddedSignInPage({ onSignedIn }: { onSignedIn: () => Promise<v
       hasLeft = true;
       clearTimeout(timer);
     };
-  }, [openedAt, onSignedIn]);
+  }, [openedAt, hasSession, onSignedIn]);
 
   const open = () => {
-    openSignInPopup('login');
+    openSignInPopup('login', () => setHasSession(true));
     setOpenedAt(Date.now());
   };
 

@@ -1,6 +1,7 @@
 import { memo, useId } from 'react';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
+import { ShowToSupportButton } from '#web/help/public/show-to-support-button.tsx';
 import type { CardProps } from './card-props.ts';
 import { DeliveryState } from './delivery-state.tsx';
 import { DownloadLinkNote } from './download-link-note.tsx';
@@ -30,6 +31,7 @@ export const TicketMessageCard = memo(function TicketMessageCard(card: CardProps
       <MessageHead id={headId} message={message}>
         {kind === 'in' && isEmail && mayReply && <ReactButton {...card} />}
         {mayReply && canBeRecalled(message) && <RecallButton {...card} />}
+        {isEmail && <ShowToSupportButton size="sm" kind="email" itemId={id} />}
         {isEmail && <PrintActions {...card} />}
       </MessageHead>
       <MessageBody message={message} />

@@ -6,6 +6,7 @@ import text from '#web/foundation/look/text.module.css';
 import { PersonAvatar } from '#web/foundation/people.tsx';
 import { Avatar } from '#web/foundation/ui/avatar.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { ShownTag } from '#web/help/public/shown-tag.tsx';
 import style from './message-head.module.css';
 import { writerName } from './writer.ts';
 
@@ -29,10 +30,13 @@ export function MessageHead({ id, message, children }: MessageHeadProps) {
         <Avatar name={name} size={32} seed={from.email ?? undefined} />
       )}
       <div className={style.writer}>
-        <b id={id}>
-          {byQimo && <Sparkles />}
-          <bdi>{name}</bdi>
-        </b>
+        <div className={style.name}>
+          <b id={id}>
+            {byQimo && <Sparkles />}
+            <bdi>{name}</bdi>
+          </b>
+          <ShownTag kind="email" itemId={message.id} />
+        </div>
         {line && (
           <small dir="auto" className={text.clip} title={line}>
             {line}

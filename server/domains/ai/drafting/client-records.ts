@@ -12,19 +12,26 @@ import { answerGoesTo } from '#server/domains/tickets/public/drafting.ts';
 import { type CrmSummary, crmSummaryRule } from '#shared/rules/crm-exchange.ts';
 
 const MOST_LINES = 40;
+const MOST_ADDRESSES = 5;
+
+/** The ticket's client, if the next reply goes to nobody else. */
+export async function onlyClientAnswered(organizationId: string, ticketId: string): Promise<string | null> {
+  const ticket = get<{ clientId: string | null }>(sql`select clientId from tickets where id = ${ticketId}`);
+  const addresses = answerGoesTo(ticketId);
+  const clientId = ticket?.clientId;
+  if (!clientId || !linkOf(organizationId) || addresses.length === 0 || addresses.length > MOST_ADDRESSES)
+    return null;
+  const owners = await Promise.all(addresses.map((address) => lookUpAddress(organizationId, address)));
+  return owners.every((clients) => clients.some(({ id }) => id === clientId)) ? clientId : null;
+}
 
 /** Nothing where there is no CRM, or it does not answer: a draft does without. */
 export async function clientRecordsFor(member: Member, ticketId: string): Promise<string[]> {
-  const ticket = get<{ clientId: string | null }>(sql`select clientId from tickets where id = ${ticketId}`);
   const link = linkOf(member.organizationId);
-  const clientId = ticket?.clientId;
-  const addresses = answerGoesTo(ticketId);
-  if (!clientId || !link || addresses.length === 0 || addresses.length > 5) return [];
+  if (!link) return [];
   try {
-    const owners = await Promise.all(
-      addresses.map((address) => lookUpAddress(member.organizationId, address)),
-    );
-    if (!owners.every((clients) => clients.some(({ id }) => id === clientId))) return [];
+    const clientId = await onlyClientAnswered(member.organizationId, ticketId);
+    if (clientId === null) return [];
     const { summary, moneyHidden } = await askCrm(link, 'GET', `clients/${clientId}/summary`, {
       query: { byUserId: member.userId },
       answer: crmSummaryRule,

@@ -5,7 +5,7 @@
 import type { Member } from '#server/core/accounts.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import type { AtWork } from '#server/domains/qimo/public/work.ts';
-import { savedRepliesFor } from '#server/domains/settings/public/own-replies.ts';
+import { savedRepliesFor } from '#server/domains/settings/public/saved-replies.ts';
 import { visibleTicket } from '#server/domains/tickets/public/access.ts';
 import {
   needAnswerable,
@@ -70,13 +70,15 @@ export async function writeReplyDraft(
   return () => {
     // Meanwhile somebody may have written, answered or deleted.
     needWritable();
-    const { confident, points: checks } = reply;
+    const { confident, points: checks, engine } = reply;
     const savedReply = reply.savedReply || null;
+    // Plain rules read none.
+    const usesRecords = clientRecords.length > 0 && !engine.demo;
     const draft = {
       text,
       noReply,
       confident,
-      clientRecords: clientRecords.length > 0,
+      clientRecords: usesRecords,
       savedReply,
       checks,
       seenRow,

@@ -1,11 +1,13 @@
 import { afterAll, expect, test } from 'vitest';
 import { fromNow } from '#server/core/clock.ts';
-import { all, sql, write } from '#server/core/database.ts';
+import { all, sql, update, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { type Asking, makeConversation, say } from '#server/domains/chat/public/testing.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
+import { makeCrm } from '#server/outside/halvo-crm/testing.ts';
 import type { QuickReplyPrefs, QuickReplySet } from '#shared/records/quick-replies.ts';
 import type { SavedReply } from '#shared/records/tickets.ts';
 import { writeOutcomes } from './outcomes.ts';
@@ -139,6 +141,33 @@ test('the engine writes where one person is written to, for those who allow it',
     place: 'ticket',
     items: [{ kind: 'saved', name: 'Boiler service', mine: false }],
   });
+});
+
+test('an invoice that is named can be sent: its card to a colleague, its link to that client alone', async () => {
+  const { organizationId, ann, ben } = await team();
+  const crm = makeCrm();
+  await ann.ask('PUT', '/crm-link', crm.link());
+  const client = crm.addClient('Helen Ashworth', 'helen@mail.example');
+  crm.addInvoice(client);
+  const direct = makeConversation([ann, ben], { kind: 'direct' });
+  const asked = (await say(ben, direct, 'Do you have INV-7?')).body.id;
+  const [record] = (await answersTo(ann, asked)).items;
+  expect(record).toMatchObject({ kind: 'record', card: { kind: 'invoice' } });
+  const sent = await say(ann, direct, record?.text ?? '', { crmCard: record?.cardToken });
+  expect(sent.body.crmCard).toEqual(record?.card);
+
+  const text = 'Where is INV-7?';
+  const ofClient = async (from: string) => {
+    const message = { text, from: { name: 'Helen', email: from } };
+    const ticket = makeTicket(organizationId, { mailboxId: makeMailbox(organizationId) }, message);
+    write(() => update('tickets', { clientId: client }, sql`id = ${ticket}`));
+    const { body } = await ann.ask<QuickReplySet>('GET', `/quick-replies?place=ticket&ticket=${ticket}`);
+    return body.items.map(({ kind }) => kind);
+  };
+  expect([await ofClient('helen@mail.example'), await ofClient('eve@stranger.example')]).toEqual([
+    ['record'],
+    [],
+  ]);
 });
 
 const names = /(?:Ben Marlow|Will|Ben)/u;

@@ -2,7 +2,7 @@ import { now } from '#server/core/clock.ts';
 import { sql, update, write } from '#server/core/database.ts';
 import { recordOf } from '#server/core/records.ts';
 import { route } from '#server/core/routes.ts';
-import { saveOwnReply } from '#server/domains/settings/public/own-replies.ts';
+import { saveReply } from '#server/domains/settings/public/saved-replies.ts';
 import {
   quickReplyOfferRule,
   quickReplyOutcomeRule,
@@ -40,7 +40,7 @@ export const quickReplyRoutes = [
       const { id, text } = ownUsualReply(body.phrase, member);
       const saved = body.answer === 'save';
       update('usualReplies', { saveAnsweredAt: now() }, sql`id = ${id}`);
-      if (saved) saveOwnReply(member, { name: text.slice(0, SAVED_REPLY_LIMITS.name).trim(), text });
+      if (saved) saveReply(member, { name: text.slice(0, SAVED_REPLY_LIMITS.name).trim(), text });
       return { saved };
     }),
   ),

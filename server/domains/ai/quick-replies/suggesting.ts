@@ -9,14 +9,15 @@ import { readableMessage } from '#server/domains/chat/public/access.ts';
 import { shownText } from '#server/domains/mail/public/shown-text.ts';
 import { qimoStatus } from '#server/domains/qimo/public/access.ts';
 import { answerOf } from '#server/domains/qimo/public/work.ts';
-import { savedRepliesFor } from '#server/domains/settings/public/own-replies.ts';
+import { savedRepliesFor } from '#server/domains/settings/public/saved-replies.ts';
 import { visibleTicket } from '#server/domains/tickets/public/access.ts';
-import type { ChatGif, ConversationKind } from '#shared/records/chat.ts';
+import type { ChatGif } from '#shared/records/chat.ts';
 import type { QuickReply, QuickReplySet } from '#shared/records/quick-replies.ts';
 import type { PhraseTask } from '#shared/rules/quick-replies.ts';
 import { isCallNotice, normaliseReplyText } from '#shared/vocabulary/quick-replies.ts';
 import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 import { fittingReplies, LEAST_FIT, sentencesOf } from '../drafting/fitting-replies.ts';
+import { recordsForColleague, recordsForCustomer } from './named-records.ts';
 import { newSetId } from './outcomes.ts';
 import { writePhrases } from './phrases.ts';
 import { mayBeAsked, prefsOf } from './prefs.ts';
@@ -51,14 +52,13 @@ export async function repliesToMessage(member: Member, messageId: string): Promi
   const usual = usualRepliesOf(membershipId);
   if (prefs.usual === null && usual.length > 1 && mayBeAsked(member)) return { ...nothing, offer: true };
   const own = prefs.usual === 'yes' ? usual : [];
+  const isForOne = isDirect(message.conversationId);
   const known = [
+    ...(isForOne ? await recordsForColleague(member, text) : []),
     ...ownReplies(own, isQuestion(text)),
     ...usualReaction(member, message),
     ...savedReplies(member, [text]).filter(({ mine }) => mine),
   ];
-  const isForOne =
-    get<{ kind: ConversationKind }>(sql`select kind from conversations where id = ${message.conversationId}`)
-      ?.kind === 'direct';
   const written = isForOne
     ? await inOwnWords(member, `chat-${messageId}`, chatTask(member, message, known))
     : [];
@@ -85,7 +85,10 @@ export async function repliesToCustomer(member: Member, ticketId: string): Promi
   const text = splitQuoted(shownText(last, 4 * MOST_TEXT))
     .fresh.slice(0, MOST_TEXT)
     .trim();
-  const known = savedReplies(member, [subject, ...sentencesOf(text)]);
+  const known = [
+    ...(await recordsForCustomer(member, ticketId, `${subject} ${text}`)),
+    ...savedReplies(member, [subject, ...sentencesOf(text)]),
+  ];
   const written = await inOwnWords(
     member,
     `${place}-${last.id}`,
@@ -93,6 +96,9 @@ export async function repliesToCustomer(member: Member, ticketId: string): Promi
   );
   return { ...nothing, ...asSet(member, [...known.slice(0, MOST - written.length), ...written]) };
 }
+
+const isDirect = (conversationId: string): boolean =>
+  get(sql`select 1 from conversations where id = ${conversationId} and kind = 'direct'`) !== undefined;
 
 function asSet(member: Member, found: readonly QuickReply[]): Pick<QuickReplySet, 'id' | 'items'> {
   const said = new Set<string>();

@@ -7,6 +7,7 @@ import type { NamedPerson } from '#shared/records/people.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { editBox } from '#web/foundation/compose/edit-box.ts';
 import { useSuggestions } from '#web/foundation/compose/use-suggestions.tsx';
+import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
@@ -193,10 +194,12 @@ function CommandRow({ command: { name, usageHint, description, app } }: { comman
   return (
     <>
       {(!app && known.get(name)?.icon) || <SquareTerminal />}
-      <span className={text.clip}>
+      <span className={classes(text.clip, style.name)}>
         <b dir="ltr">/{name}</b> {usageHint && <span className={style.hint}>{usageHint}</span>}
       </span>
-      <small>{description}</small>
+      <small className={classes(text.clip, style.about)} title={description}>
+        {description}
+      </small>
       {app && (
         <span title={translate('From {name}', { name: app.name })}>
           <Badge>{app.name}</Badge>

@@ -16,8 +16,12 @@ export const savedRepliesFor = ({
         order by mine desc, used desc, id`,
   ).map((reply) => ({ ...reply, mine: reply.mine === 1 }));
 
-/** Part of a write: one more of the person's own, unless they have it. */
-export function saveOwnReply({ organizationId, membershipId }: Member, reply: SavedReplyText): void {
-  const has = sql`select 1 from savedReplies where membershipId = ${membershipId} and text = ${reply.text}`;
-  if (!get(has)) insert('savedReplies', { id: randomUUID(), organizationId, membershipId, ...reply });
+/** Part of a write: one more, unless it is there. Without a person it is the team's. */
+export function saveReply(
+  { organizationId, membershipId }: { organizationId: string; membershipId: string | null },
+  reply: SavedReplyText,
+): void {
+  const same = sql`select 1 from savedReplies
+      where organizationId = ${organizationId} and membershipId is ${membershipId} and text = ${reply.text}`;
+  if (!get(same)) insert('savedReplies', { id: randomUUID(), organizationId, membershipId, ...reply });
 }

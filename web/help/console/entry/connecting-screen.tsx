@@ -1,0 +1,28 @@
+import { LifeBuoy } from 'lucide-react';
+import { createPortal } from 'react-dom';
+import type { RepVisit } from '#shared/records/support-visits.ts';
+import { supportModeLabels } from '#shared/vocabulary/support-visits.ts';
+import { evenTimeText } from '#web/foundation/format.ts';
+import { translate } from '#web/foundation/words.ts';
+import style from './entry.module.css';
+
+/** The code was right: tells so for a moment, before the window opens. */
+export const ConnectingScreen = ({ visit }: { visit: RepVisit }) =>
+  createPortal(
+    <div role="status" aria-live="polite" className={style.connecting}>
+      <span aria-hidden="true">
+        <i />
+        <i />
+        <i />
+        <LifeBuoy />
+      </span>
+      <h2>{translate('Connecting to {vavado}…', { vavado: visit.organizationName })}</h2>
+      <p>
+        {translate('Opening a {mode} session · ends at {time}', {
+          mode: supportModeLabels[visit.mode],
+          time: evenTimeText(visit.expiresAt),
+        })}
+      </p>
+    </div>,
+    document.body,
+  );
