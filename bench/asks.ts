@@ -77,13 +77,13 @@ await measure('who answered the senders of 100 tickets', () =>
 await server.stop();
 
 server = await startServer(data, { VARNO_AI_URL: engine.address, VARNO_AI_MODEL: 'slow' });
-const batches: ReplyBatch[] = [];
-for (let start = 0; start < ids.length; start += AT_ONCE) {
-  // oxlint-disable-next-line no-await-in-loop
-  batches.push(
-    await ask(server.address, 'POST', '/ketto-ai/ask/replies', { ids: ids.slice(start, start + AT_ONCE) }),
-  );
-}
+const starts = Array.from({ length: Math.ceil(ids.length / AT_ONCE) }, (_, place) => place * AT_ONCE);
+const { address } = server;
+const batches = await Promise.all(
+  starts.map((start) =>
+    ask<ReplyBatch>(address, 'POST', '/ketto-ai/ask/replies', { ids: ids.slice(start, start + AT_ONCE) }),
+  ),
+);
 const waiting = batches.flatMap(({ items }) => items.filter(({ state }) => state === 'waiting')).length;
 console.log(`\nThe inbox, while ${waiting} drafts wait for a slow engine:`);
 for (const path of ['/tickets', '/tickets/counts', `/tickets/${ids[0]}`]) {
