@@ -208,7 +208,9 @@ export function openPresenterSession(file: PresentedFile, { onOver, say }: Sessi
     if (!hasRoomFor(message)) return;
     const isFast = message.t === 'ink' || message.t === 'laser';
     if (!isFast && !passing) apply(message);
-    publish(message, !isFast);
+    // Nothing comes after the last word of the laser pointer: lost, its dot would stay on the slide.
+    const isLast = message.t === 'laser' && message.x === null;
+    publish(message, !isFast || isLast);
     const saves = passing ? undefined : SAVES[message.t];
     if (saves) saver[saves]();
   }
