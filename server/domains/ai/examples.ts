@@ -5,7 +5,14 @@ import type { Examples } from '#server/core/testing.ts';
 import { newSetId } from './quick-replies/outcomes.ts';
 
 export const examples: Examples = {
-  own: { '/quick-replies/:set': newSetId },
+  own: {
+    '/quick-replies/:set': newSetId,
+    '/ketto-ai/ask/replies/:batch': ({ organizationId, membershipId }) => {
+      const id = randomUUID();
+      write(() => insert('replyBatches', { id, organizationId, membershipId, createdAt: now() }));
+      return id;
+    },
+  },
   team: {
     '/ketto-ai/habits/:habit': ({ organizationId }) => {
       const id = randomUUID();

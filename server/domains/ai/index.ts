@@ -10,6 +10,7 @@ import type { Domain } from '#server/core/domain.ts';
 import { outcomeTables } from './asks/answering.ts';
 import { askRoutes } from './asks/ask-routes.ts';
 import { habitTables } from './asks/habits.ts';
+import { batchTables } from './asks/reply-batches.ts';
 import { fileLater, ticketHelpRoutes } from './drafting/ticket-help.ts';
 import { emailWordRoutes } from './drafting/words-for-emails.ts';
 import { writeDemoReplies } from './quick-replies/demo.ts';
@@ -21,11 +22,20 @@ import { beginCounting, usualReplyTables } from './quick-replies/usual-replies.t
 export const domain: Domain = {
   name: 'ai',
   after: ['qimo', 'tickets', 'chat'],
-  tables: { ...outcomeTables, ...habitTables, ...prefsTables, ...usualReplyTables, ...quickReplyCountTables },
+  tables: {
+    ...outcomeTables,
+    ...habitTables,
+    ...batchTables,
+    ...prefsTables,
+    ...usualReplyTables,
+    ...quickReplyCountTables,
+  },
   notExported: [
     'askOutcomes',
     'habits',
     'habitLooks',
+    'replyBatches',
+    'replyBatchItems',
     'quickReplyPrefs',
     'usualReplies',
     'quickReplyCounts',

@@ -1,14 +1,14 @@
 /** Records of the CRM that people put into messages. A page of the CRM shares one; whoever reads the message sees its card. */
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
-import { all, anyOf, insert, sql } from '#server/core/database.ts';
+import { all, anyOf, insert, sql, write } from '#server/core/database.ts';
 import type { MessageCard } from '#server/core/message-card.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { unseal } from '#server/core/secrets.ts';
 import { askCrm, fetchFromCrm } from '#server/domains/crm/public/ask.ts';
 import { needLink } from '#server/domains/crm/public/link.ts';
-import { addFile } from '#server/domains/files/public/records.ts';
+import { addFile, fileInfo, noteFiled } from '#server/domains/files/public/records.ts';
 import { needStorage } from '#server/domains/files/public/storage.ts';
 import type { CrmShare } from '#shared/records/crm.ts';
 import { type CrmCard, shareTokenSchema } from '#shared/rules/crm.ts';
@@ -33,7 +33,10 @@ export const shareRoutes = [
       needStorage(member);
       const content = await fetchFromCrm(link, `documents/${card.id}/file`, { byUserId });
       const kept = { organizationId, name: file.fileName, uploadedById: membershipId };
-      return { ...shared, file: await addFile([content], kept) };
+      const { id } = await addFile([content], kept);
+      // It is there already.
+      write(() => noteFiled(id, card.url));
+      return { ...shared, file: fileInfo(id) };
     },
   ),
 ];

@@ -7,7 +7,7 @@ import { wasChosen } from '../sorting/sorting.ts';
 import { setCategory, setPriority } from '../ticket/edits.ts';
 import { recordTicketEvent } from '../ticket/events.ts';
 
-export { type AiDraft, needNoDraftInTheWay, putAiDraft } from '../replies/drafts.ts';
+export { type AiDraft, dropUntouchedDraft, needNoDraftInTheWay, putAiDraft } from '../replies/drafts.ts';
 export { needAnswerable } from '../replies/replies.ts';
 
 type Row = {

@@ -122,6 +122,16 @@ export function dropDraft(ticketId: string, by: Doer): void {
   if (draft) finishDraft(draft.id, 'dropped', by);
 }
 
+/** Part of a write: drops what Halvo Qimo wrote, unless somebody changed it or it is on its way. Answers whether it did. */
+export function dropUntouchedDraft(id: string, by: Doer): boolean {
+  const isUntouched = get(
+    sql`select 1 from ticketDrafts where id = ${id} and madeBy = 'ketto_ai' and not edited
+          and not exists (select 1 from ticketHolds where draftId = ticketDrafts.id)`,
+  );
+  if (isUntouched) finishDraft(id, 'dropped', by);
+  return isUntouched !== undefined;
+}
+
 /** The draft, for somebody who is about to send it as they read it. */
 export function draftToSend(ticketId: string, seen?: string): TicketDraft {
   const draft = needSeen(ticketId, seen);
