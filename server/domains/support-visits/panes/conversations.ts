@@ -54,6 +54,8 @@ export function messagesOf(
   const columns = sql`id, seq, at, ${memberName(sql`authorId`)} as author, editedAt, deletedAt,
       json_array_length(fileIds) as files, replyCount as replies`;
   const here = sql`from messages where conversationId = ${conversationId}`;
+  // Few are shown, so they are found by their ids and not among all that was said there.
+  const shownHere = sql`from messages where id in ${shown} and +conversationId = ${conversationId}`;
   const page = all<MessageRow>(
     sql`select ${columns} ${here} and parentId is null and seq < ${before} order by seq desc limit ${PAGE}`,
   );
@@ -62,13 +64,13 @@ export function messagesOf(
     page.length === PAGE && get(sql`select 1 ${here} and parentId is null and seq < ${first}`) !== undefined;
   // Of answers in threads only those that somebody shows, each among what was said at its time.
   const answers = all<MessageRow>(
-    sql`select ${columns} ${here} and parentId is not null and id in ${shown}
+    sql`select ${columns} ${shownHere} and parentId is not null
           and seq < ${before} and seq > ${hasMore ? first : 0}`,
   );
   const words = new Map(
-    all<{ id: string; text: string }>(
-      sql`select id, text ${here} and id in ${shown} and deletedAt is null`,
-    ).map(({ id, text }) => [id, text]),
+    all<{ id: string; text: string }>(sql`select id, text ${shownHere} and deletedAt is null`).map(
+      ({ id, text }) => [id, text],
+    ),
   );
   const messages = [...page, ...answers].toSorted((a, b) => b.seq - a.seq);
   return {
