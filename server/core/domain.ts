@@ -65,6 +65,8 @@ export type Domain = {
   takeVisitorWords?: (words: VisitorWords) => void;
   /** Part of a write: there is something new for the visitor of a live chat to read. */
   tellVisitor?: (ticketId: string) => void;
+  /** Part of the write in which the CRM is connected, also with a new key. */
+  crmConnected?: (organizationId: string) => void;
   /** Part of a write: a ticket's page or row shows something else than before. */
   ticketChanged?: (ticketId: string) => void;
   /** Part of the write that puts an e-mail of a customer on its ticket. */

@@ -1,7 +1,7 @@
 /** What the CRM asks and tells us, with the key that connects it. */
 import type { z } from 'zod';
 import { now } from '#server/core/clock.ts';
-import { all, get, insert, sql, write } from '#server/core/database.ts';
+import { all, get, insert, type Sql, sql, write } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { readJson } from '#server/core/requests/bodies.ts';
 import { bearerToken, checked, openRoute } from '#server/core/routes.ts';
@@ -19,7 +19,7 @@ export const routesForCrm = [
     'GET',
     '/api/crm/inboxes',
     (request): z.input<typeof crmMailboxesRule> => ({
-      inboxes: inboxesOf(needCrm(request).organizationId),
+      inboxes: inboxesOf(needCrm(request).organizationId, isShared),
     }),
   ),
   openRoute('POST', '/api/crm/quote-answers', async (request): Promise<CrmQuoteOutcome> => {
@@ -38,10 +38,14 @@ function needCrm(request: Request): LinkRow {
 
 type Inbox = { id: string; name: string; address: string };
 
-const inboxesOf = (organizationId: string): Inbox[] =>
+/** Nobody there sends from a colleague's own. */
+const isShared = sql`(access <> 'chosen'
+    or (select count(*) from mailboxPeople where mailboxPeople.mailboxId = mailboxes.id) > 1)`;
+
+const inboxesOf = (organizationId: string, which: Sql): Inbox[] =>
   all(
     sql`select id, name, address from mailboxes
-        where organizationId = ${organizationId} and removedAt is null and status <> 'pending_approval'
+        where organizationId = ${organizationId} and removedAt is null and status <> 'pending_approval' and ${which}
         order by createdAt limit 50`,
   );
 
@@ -52,8 +56,10 @@ function takeAnswer({ organizationId }: LinkRow, answer: CrmQuoteAnswer): CrmQuo
     sql`select ticketId from crmAnswers where id = ${id} and organizationId = ${organizationId}`,
   );
   if (known) return { ok: true, ticketId: known.ticketId };
-  const inboxes = inboxesOf(organizationId);
-  const inbox = inboxes.find((one) => one.id === mailboxId) ?? inboxes[0];
+  const [inbox] = [
+    ...inboxesOf(organizationId, sql`mailboxes.id = ${mailboxId}`),
+    ...inboxesOf(organizationId, isShared),
+  ];
   if (!inbox) return { ok: false, error: 'There is no mailbox in Halvo Varno yet.' };
   const ticketId = clientAnswered({
     organizationId,

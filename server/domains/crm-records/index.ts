@@ -16,7 +16,7 @@ import { filingRoutes } from './filing.ts';
 import { matchClient } from './matching.ts';
 import { preparedEmailRoutes, tellOfPreparedEmail } from './prepared-emails.ts';
 import { crmRecordTables } from './tables.ts';
-import { tellOfClientsTicket } from './tell-crm.ts';
+import { tellOfAllTickets, tellOfClientsTicket } from './tell-crm.ts';
 import { ticketRoutes } from './ticket-routes.ts';
 
 export const domain: Domain = {
@@ -25,6 +25,7 @@ export const domain: Domain = {
   tables: crmRecordTables,
   notExported: ['crmTickets', 'crmFilings', 'crmCards', 'crmEmails', 'crmAnswers'],
   messageCards: { crmCard },
+  crmConnected: tellOfAllTickets,
   ticketChanged: (ticketId) => {
     tellOfClientsTicket(ticketId);
     tellOfPreparedEmail(ticketId);

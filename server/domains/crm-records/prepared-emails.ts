@@ -61,7 +61,7 @@ export const preparedEmailRoutes = [
         body,
         () => {
           // Another window may have been quicker.
-          if (openedEmail(id, member, {}).ticketId !== null) throw wasSent();
+          if (openedEmail(id, member, {}).messageId !== null) throw wasSent();
           return {
             categoryId: categoryNamed(organizationId, category),
             ...(buttons && { buttons }),
@@ -78,8 +78,8 @@ export const preparedEmailRoutes = [
       return { ticket: { id: ticketId }, ...(message?.delivery === 'failed' && { failed: true }) };
     },
   ),
-  route('POST', '/crm/outbox/:email/cancel', { can, sees }, ({ email: { id, ticketId } }) => {
-    if (ticketId === null) write(() => tellOutcome(id, 'cancelled'));
+  route('POST', '/crm/outbox/:email/cancel', { can, sees }, ({ email: { id, messageId } }) => {
+    if (messageId === null) write(() => tellOutcome(id, 'cancelled'));
   }),
 ];
 
@@ -95,7 +95,7 @@ async function openEmail(member: Member, id: string): Promise<CrmOutboxEmail> {
     answer: crmPreparedEmailRule,
     insists: true,
   });
-  if (get(sql`select 1 from crmEmails where id = ${id} and ticketId is not null`)) {
+  if (get(sql`select 1 from crmEmails where id = ${id} and messageId is not null`)) {
     throw wasSent();
   }
   const content = await fetchFromCrm(link, `emails/${id}/file`, query);
@@ -107,7 +107,7 @@ async function openEmail(member: Member, id: string): Promise<CrmOutboxEmail> {
   });
   write(() => {
     run(
-      sql`delete from crmEmails where id = ${id} and organizationId = ${organizationId} and ticketId is null`,
+      sql`delete from crmEmails where id = ${id} and organizationId = ${organizationId} and messageId is null`,
     );
     insert('crmEmails', { id, organizationId, email: JSON.stringify(email) });
   });

@@ -1,5 +1,5 @@
 /** The CRM keeps a short summary of each ticket of its clients, never the messages. */
-import { get, run, sql, write } from '#server/core/database.ts';
+import { all, get, run, sql, write } from '#server/core/database.ts';
 import { outgoingKind, sendOut, untilItArrives } from '#server/core/outgoing.ts';
 import { settings } from '#server/core/settings.ts';
 import { askCrm, unlessRefused } from '#server/domains/crm/public/ask.ts';
@@ -23,17 +23,38 @@ const ticketNews = outgoingKind<{ ticketId: string }>('crm-ticket', {
     }),
 });
 
+/** What only one person of the team sees is nothing for everybody there. */
+const isOnePersons = sql`exists (select 1 from mailboxes where mailboxes.id = tickets.mailboxId and access = 'chosen'
+      and (select count(*) from mailboxPeople where mailboxPeople.mailboxId = mailboxes.id) < 2)`;
+
+const MOST_AT_ONCE = 500;
+
+/** Part of the write that connects it: those of its clients whom somebody wrote with last. */
+export function tellOfAllTickets(organizationId: string): void {
+  const tickets = all<{ id: string }>(
+    sql`select id from tickets where organizationId = ${organizationId} and clientId is not null
+        order by lastMessageAt desc limit ${MOST_AT_ONCE}`,
+  );
+  for (const { id } of tickets) tellOfClientsTicket(id);
+}
+
 /** Part of a write. */
 export function tellOfClientsTicket(ticketId: string): void {
-  const ticket = get<{ organizationId: string; clientId: string | null; clientName: string | null }>(
-    sql`select organizationId, clientId, clientName from tickets where id = ${ticketId}
+  const ticket = get<{
+    organizationId: string;
+    clientId: string | null;
+    clientName: string | null;
+    isPrivate: number;
+  }>(
+    sql`select organizationId, clientId, clientName, ${isOnePersons} as isPrivate from tickets where id = ${ticketId}
           and (clientId is not null or exists (select 1 from crmTickets where crmTickets.ticketId = tickets.id))`,
   );
   const link = ticket && linkOf(ticket.organizationId);
   if (!link) return;
-  const { organizationId, clientId, clientName } = ticket;
-  sendOut(ticketNews, { organizationId, receiverId: link.id, data: { ticketId }, about: ticketId });
+  const { organizationId, clientId, clientName, isPrivate } = ticket;
   if (clientId !== null && clientName === null) nameClient(link, ticketId);
+  if (isPrivate) return;
+  sendOut(ticketNews, { organizationId, receiverId: link.id, data: { ticketId }, about: ticketId });
 }
 
 type Row = {

@@ -1,6 +1,7 @@
 /** Connecting the CRM: somebody pastes its address and the key that it made for this. */
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
+import { fromAreas } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { hashOf } from '#server/core/keys.ts';
@@ -97,6 +98,7 @@ export function keepLink(
   if (isSame) update('crmLinks', kept, sql`organizationId = ${organizationId}`);
   else insert('crmLinks', { organizationId, id: randomUUID(), crmOrganizationId: there.id, ...kept });
   refreshTopClients(organizationId);
+  for (const [, hear] of fromAreas('crmConnected')) hear(organizationId);
   emit({ organizationId }, { type: 'settings' });
 }
 

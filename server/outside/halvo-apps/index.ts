@@ -44,6 +44,13 @@ const SEATS: readonly Seat[] = [
   { ...inCrm, email: 'nora@marlowfinch.example', role: 'owner' },
   { ...inCrm, email: 'ben@marlowfinch.example', role: 'staff' },
   { ...inCrm, email: 'jonas@marlowfinch.example', role: 'staff' },
+  {
+    product: 'halvocrm',
+    orgId: 'cafe-linden',
+    orgName: 'Café Linden',
+    email: 'rosa@cafelinden.example',
+    role: 'owner',
+  },
   { ...inBooks, email: 'ella@sorensen.example', role: 'owner' },
   { ...inBooks, email: 'ben@marlowfinch.example', role: 'staff' },
   { product: 'quillmoor', orgId: 'finch', orgName: 'Finch', email: 'ben@marlowfinch.example', role: 'staff' },

@@ -67,7 +67,7 @@ export const recordsWhere = <Of extends Kind>(kind: Of, which: Sql): Kept<Of>[] 
   all<Row>(sql`select ${columns} from standInCrm where kind = ${kind} and ${which}`).map(asKept<Of>);
 
 export const recordsOf = <Of extends Kind>(kind: Of, company: string): Kept<Of>[] =>
-  recordsWhere(kind, sql`company = ${company}`);
+  recordsWhere(kind, sql`company = ${company} order by content ->> 'name', id`);
 
 export const ofClient = <Of extends Kind>(kind: Of, clientId: string): Kept<Of>[] =>
   recordsWhere(kind, sql`clientId = ${clientId}`);

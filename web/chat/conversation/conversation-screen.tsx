@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { Link, useParams } from 'react-router';
 import type { Conversation } from '#shared/records/chat.ts';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
+import { CrmClientProvider } from '#web/crm/public/crm-client.tsx';
 import { ComposerTargetProvider } from '#web/files/public/sending/composer-target.tsx';
 import { dropAreaMark } from '#web/files/public/sending/drop-area.ts';
 import { wasRefused } from '#web/foundation/api.ts';
@@ -16,6 +17,7 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useDocumentTitle } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { useTicketClient } from '#web/tickets/public/ticket-client.ts';
 import { type SettingsDialog, SettingsDialogs } from '../channels/settings-dialogs.tsx';
 import { ChatComposer } from '../composer/chat-composer.tsx';
 import { type MessageSender, useMessageSender } from '../data/use-message-sender.ts';
@@ -55,64 +57,67 @@ function OpenConversation({ id }: { id: string }) {
   useDocumentTitle(conversation ? conversationTitle(conversation) : translate('Team chat'));
 
   const isOut = wasRefused(error);
+  const client = useTicketClient(conversation?.ticket?.id);
 
   if (!conversation) return isPending ? <SkeletonRows /> : <NotThere {...{ error, refetch }} />;
   return (
-    <div ref={aboveKeyboard} className={style.screen}>
-      <ComposerTargetProvider>
-        <MessageJumpProvider onJump={(id, seq) => jump({ id, seq })}>
-          <section
-            aria-label={conversationTitle(conversation)}
-            className={style.conversation}
-            {...dropAreaMark}
-          >
-            <ConversationHeader
-              conversation={conversation}
-              panel={discussed ? null : panel}
-              onPanel={openPanel}
-              onSettings={setSettings}
-            />
-            <div className={style.notices}>
-              <ReconnectingNotice />
-              <FeatureParts part="Bar" conversation={conversation} />
-              {/* It leaves the focus where somebody writes. */}
-              {error && !isOut && <Notice kind="error">{errorText(error)}</Notice>}
-            </div>
-            {read && hasArrived ? (
-              <MessageList
-                key={around}
+    <CrmClientProvider client={client}>
+      <div ref={aboveKeyboard} className={style.screen}>
+        <ComposerTargetProvider>
+          <MessageJumpProvider onJump={(id, seq) => jump({ id, seq })}>
+            <section
+              aria-label={conversationTitle(conversation)}
+              className={style.conversation}
+              {...dropAreaMark}
+            >
+              <ConversationHeader
                 conversation={conversation}
-                {...pages}
-                sender={sender}
-                onOpenThread={openThread}
-                onOpenDiscussion={(ticket) => {
-                  setPanel(null);
-                  setDiscussed(ticket);
-                }}
-                onLatest={toNewest}
-                show={shown}
-                onShown={onShown}
-                empty={<ConversationStart conversation={conversation} onOpen={setSettings} />}
+                panel={discussed ? null : panel}
+                onPanel={openPanel}
+                onSettings={setSettings}
               />
-            ) : (
-              <div className={style.waiting}>{!error && <SkeletonRows />}</div>
-            )}
-            {isOut ? (
-              <TakenOutBar conversation={conversation} parentId={null} />
-            ) : (
-              <Foot conversation={conversation} sender={sender} />
-            )}
-          </section>
-        </MessageJumpProvider>
-      </ComposerTargetProvider>
-      <ShownPanel
-        {...{ conversation, isOut, panel, discussed, openThread }}
-        onClose={() => openPanel(null)}
-        onJump={jump}
-        onSettings={setSettings}
-      />
-      <SettingsDialogs conversation={conversation} open={settings} onClose={() => setSettings(null)} />
-    </div>
+              <div className={style.notices}>
+                <ReconnectingNotice />
+                <FeatureParts part="Bar" conversation={conversation} />
+                {/* It leaves the focus where somebody writes. */}
+                {error && !isOut && <Notice kind="error">{errorText(error)}</Notice>}
+              </div>
+              {read && hasArrived ? (
+                <MessageList
+                  key={around}
+                  conversation={conversation}
+                  {...pages}
+                  sender={sender}
+                  onOpenThread={openThread}
+                  onOpenDiscussion={(ticket) => {
+                    setPanel(null);
+                    setDiscussed(ticket);
+                  }}
+                  onLatest={toNewest}
+                  show={shown}
+                  onShown={onShown}
+                  empty={<ConversationStart conversation={conversation} onOpen={setSettings} />}
+                />
+              ) : (
+                <div className={style.waiting}>{!error && <SkeletonRows />}</div>
+              )}
+              {isOut ? (
+                <TakenOutBar conversation={conversation} parentId={null} />
+              ) : (
+                <Foot conversation={conversation} sender={sender} />
+              )}
+            </section>
+          </MessageJumpProvider>
+        </ComposerTargetProvider>
+        <ShownPanel
+          {...{ conversation, isOut, panel, discussed, openThread }}
+          onClose={() => openPanel(null)}
+          onJump={jump}
+          onSettings={setSettings}
+        />
+        <SettingsDialogs conversation={conversation} open={settings} onClose={() => setSettings(null)} />
+      </div>
+    </CrmClientProvider>
   );
 }
 
