@@ -62,7 +62,7 @@ test('somebody signs in inside the CRM’s page, and a page that loads anew stay
   await expect(root).toHaveAttribute('data-theme', 'linen');
   await expectAccessible(page);
 
-  await app.getByRole('link', { name: 'Inbox' }).click();
+  await app.getByRole('link', { name: 'Inbox', exact: true }).click();
   await expect(page.getByTitle('Halvo Varno: /app/inbox')).toBeVisible();
   await appFrame(page).evaluate(() => location.reload());
   await expect(app.getByRole('heading', { name: 'Inbox' })).toBeVisible();
@@ -85,36 +85,41 @@ test('records of the CRM come into a message, by a drag and by “Discuss”', a
 }) => {
   const { ann, name, crm, helen } = await connected(team);
   const planId = await crm.addDocument(helen, 'Floor plan');
-  const id = makeConversation([ann], { name: 'boilers' });
+  makeConversation([ann], { name: 'boilers' });
   const app = await openCrm(page, server.address, name);
   await signIn(context, app, name);
-  await page.getByText('Helen Ashworth').first().click();
-
-  await page.locator('li', { hasText: 'Helen Ashworth' }).getByRole('button', { name: 'Discuss' }).click();
-  await app.getByRole('button', { name: '#boilers' }).click();
+  await app.getByRole('link', { name: 'boilers' }).click();
   const box = app.getByRole('form', { name: 'Message #boilers' });
-  await expect(box).toContainText('Client in Halvo CRM');
+  const words = box.getByRole('textbox');
+  await words.click();
 
   // The page's mouse does not reach into the frame.
   const session = await context.newCDPSession(appFrame(page));
-  const inFrame = await appFrame(page).evaluate(() => {
-    const { x, y } = document.querySelector('textarea')?.getBoundingClientRect() ?? { x: 0, y: 0 };
+  const place = await words.evaluate((element) => {
+    const { x, y } = element.getBoundingClientRect();
     return { x: x + 5, y: y + 5 };
   });
   const dragged = JSON.stringify({ v: 1, kind: 'document', id: planId, title: 'Floor plan' });
   const items = [{ mimeType: 'application/x-halvo-crm-share', data: dragged }];
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await session.send('Input.dispatchDragEvent', {
-      type,
-      ...inFrame,
-      data: { items, dragOperationsMask: 1 },
-    });
-  }
+  const data = { items, files: [], dragOperationsMask: 1 };
+  const drag = (type: 'dragEnter' | 'dragOver' | 'drop') =>
+    session.send('Input.dispatchDragEvent', { type, ...place, data });
+  await drag('dragEnter');
+  // The page has to say that it takes it, and is asked again until then.
+  await expect(async () => {
+    await drag('dragOver');
+    await expect(box.locator('[class*="_over_"]')).toBeVisible({ timeout: 300 });
+  }).toPass();
+  await drag('drop');
   await expect(box).toContainText('Document in Halvo CRM');
-  await app.getByRole('textbox', { name: /^Message/ }).fill('Have a look');
-  await app.getByRole('button', { name: 'Send', exact: true }).click();
-  await expect(app.getByRole('link', { name: /Floor plan/ })).toBeVisible();
-  expect(id).toBeTruthy();
+  await words.fill('Have a look');
+  await words.press('Enter');
+  await expect(app.getByRole('log').getByRole('link', { name: /Floor plan/ })).toBeVisible();
+
+  await page.getByText('Helen Ashworth').first().click();
+  await page.locator('li', { hasText: 'Helen Ashworth' }).getByRole('button', { name: 'Discuss' }).click();
+  await app.getByRole('button', { name: '#boilers', exact: true }).click();
+  await expect(box).toContainText('Client in Halvo CRM');
 });
 
 test('a quote leaves from the CRM’s page, and its ticket is back once the client says yes', async ({
@@ -129,7 +134,7 @@ test('a quote leaves from the CRM’s page, and its ticket is back once the clie
   await signIn(context, app, name);
   await page.getByText('Helen Ashworth').first().click();
   await page.locator('li', { hasText: 'Q-7' }).getByRole('button', { name: 'Email' }).click();
-  await app.getByRole('button', { name: 'Send email' }).click();
+  await app.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click();
   await expect(page.getByText('The email was sent.')).toBeVisible();
 
   const client = await context.newPage();
@@ -137,6 +142,6 @@ test('a quote leaves from the CRM’s page, and its ticket is back once the clie
   await client.goto(`http://crm.localhost:${new URL(server.address).port}/halvo-crm/quotes/${key}`);
   await client.getByRole('button', { name: 'Accept' }).click();
   await expect(client.getByText('Thank you.')).toBeVisible();
-  await app.getByRole('link', { name: 'Inbox' }).click();
+  await app.getByRole('navigation', { name: 'Main' }).getByRole('link', { name: 'Inbox' }).click();
   await expect(app.getByRole('link', { name: /Helen Ashworth/ })).toBeVisible();
 });
