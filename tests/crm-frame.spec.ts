@@ -83,8 +83,7 @@ test('records of the CRM come into a message, by a drag and by “Discuss”', a
   server,
   team,
 }) => {
-  const { ann, name, crm, helen } = await connected(team);
-  const planId = await crm.addDocument(helen, 'Floor plan');
+  const { ann, name, helen } = await connected(team);
   makeConversation([ann], { name: 'boilers' });
   const app = await openCrm(page, server.address, name);
   await signIn(context, app, name);
@@ -99,7 +98,7 @@ test('records of the CRM come into a message, by a drag and by “Discuss”', a
     const { x, y } = element.getBoundingClientRect();
     return { x: x + 5, y: y + 5 };
   });
-  const dragged = JSON.stringify({ v: 1, kind: 'document', id: planId, title: 'Floor plan' });
+  const dragged = JSON.stringify({ v: 1, kind: 'client', id: helen, title: 'Helen Ashworth' });
   const items = [{ mimeType: 'application/x-halvo-crm-share', data: dragged }];
   const data = { items, files: [], dragOperationsMask: 1 };
   const drag = (type: 'dragEnter' | 'dragOver' | 'drop') =>
@@ -111,10 +110,10 @@ test('records of the CRM come into a message, by a drag and by “Discuss”', a
     await expect(box.locator('[class*="_over_"]')).toBeVisible({ timeout: 300 });
   }).toPass();
   await drag('drop');
-  await expect(box).toContainText('Document in Halvo CRM');
+  await expect(box).toContainText('Client in Halvo CRM');
   await words.fill('Have a look');
   await words.press('Enter');
-  await expect(app.getByRole('log').getByRole('link', { name: /Floor plan/ })).toBeVisible();
+  await expect(app.getByRole('log').getByRole('link', { name: /Helen Ashworth/ })).toBeVisible();
 
   await page.getByText('Helen Ashworth').first().click();
   await page.locator('li', { hasText: 'Helen Ashworth' }).getByRole('button', { name: 'Discuss' }).click();
