@@ -1,7 +1,10 @@
 /** Saying what should happen to tickets, from the first words to Undo. */
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
+import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { ownServer } from './support/own-server.ts';
 import { expect, test } from './support/test.ts';
 
 test('one sentence finds the tickets, one press changes them, and one puts them back', async ({ team }) => {
@@ -83,3 +86,81 @@ test('picked tickets go to whoever answered their senders before', async ({ team
   await dialog.getByRole('button', { name: 'Undo' }).click();
   await expect(dialog.getByText('Put back: 2 tickets as they were.')).toBeVisible();
 });
+
+test('reply drafts are written on while the server stops and starts again, each once', async ({
+  browser,
+  server,
+  team,
+}) => {
+  const ann = await team.join('Ann', 'owner');
+  const { organizationId } = ann;
+  await ann.api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
+  await ann.api.put('/api/v1/ketto-ai/consent', { data: { agree: true } });
+  const mailboxId = makeMailbox(organizationId);
+  const ids = [1, 2].map((n) => makeTicket(organizationId, { mailboxId, subject: `Late delivery ${n}` }));
+  const engine = await startAiEngine({ slowMs: 1000 });
+  engine.teach('ask', ({ tickets }: { tickets: { id: string }[] }) => ({
+    kind: 'do',
+    say: 'Answer them',
+    options: [
+      {
+        label: 'Answer them',
+        steps: [{ ...nothing, action: 'reply', words: 'we come on Tuesday' }],
+        match: { ...everything, ticketIds: tickets.map(({ id }) => id) },
+      },
+    ],
+  }));
+  engine.teach('ticket', ({ instruction }: { instruction: string }) => ({
+    task: 'draft_reply',
+    title: '',
+    text: instruction,
+    points: [],
+    category: null,
+    priority: null,
+    savedReply: null,
+    confident: true,
+  }));
+  const own = await ownServer(server, browser, [ann], {
+    VARNO_AI_URL: engine.address,
+    VARNO_AI_MODEL: 'slow',
+  });
+  const [page] = own.pages;
+  await page.goto('/app/inbox?who=all');
+  await page.getByRole('button', { name: 'Ask Halvo Qimo' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('textbox').fill('answer them that we come on Tuesday');
+  await page.keyboard.press('Enter');
+  // What is typed meanwhile stays.
+  await expect(dialog.getByText('Halvo Qimo is reading your inbox…')).toBeVisible();
+  await dialog.getByRole('textbox').fill('and then');
+  await dialog.getByRole('button', { name: 'Write 2 reply drafts' }).click();
+  await expect(dialog.getByRole('textbox')).toHaveValue('and then');
+  await expect(dialog.getByText('Halvo Qimo is writing 2 reply drafts: 0 done, 2 to go.')).toBeVisible();
+  await own.kill();
+  await own.start();
+  await expect(
+    dialog.getByText('2 reply drafts are ready. Nothing was sent: check each one, then send it.'),
+  ).toBeVisible({ timeout: 20_000 });
+  await expectAccessible(page);
+  await dialog.getByRole('link', { name: 'Check and send them' }).click();
+  await expect(dialog).toBeHidden();
+  for (const id of ids) {
+    const { draft, events } = (await (await page.request.get(`/api/v1/tickets/${id}`)).json()) as Ticket;
+    expect(draft?.text).toBe('we come on Tuesday');
+    expect(events.filter(({ kind }) => kind === 'draft')).toHaveLength(1);
+  }
+  await own.end();
+  await engine.stop();
+});
+
+const nothing = { assigneeId: null, categoryId: null, priority: null, until: null };
+const everything = {
+  words: null,
+  view: 'all',
+  assignee: null,
+  mailboxId: null,
+  categoryId: null,
+  olderThanDays: null,
+  newerThanDays: null,
+  previous: false,
+};

@@ -131,7 +131,7 @@ test('the room sees the slide on the TV, what is drawn on it, and hears whoever 
   await expect(button(page, 'People, 1')).toBeFocused();
 
   await button(page, 'End the presentation').click();
-  await button(page, 'Save a copy and end').click();
+  await button(page, 'Save copy and end').click();
   await expect(guest.getByText('This presentation has ended.')).toBeVisible();
   await expect(tv.getByText('This presentation has ended.')).toBeVisible();
   await expect(page.getByText('Pumps (marked up).pdf')).toBeVisible();
@@ -211,6 +211,9 @@ test('without a TV one reads how to connect it, and keys do the rest', async ({ 
   await expect(button(page, 'Whole slide')).toBeVisible();
   await page.mouse.wheel(0, 100);
   await button(page, 'Whole slide').click();
+  // That button is gone with the focus; the file's own viewer, behind the dialog, takes no key meanwhile.
+  await page.keyboard.press('ArrowLeft');
+  await expect(slide(page, 2)).toBeVisible();
   await page.keyboard.press('g');
   await button(page, 'Slide 1 of 3').press('Enter');
   await expect(slide(page, 1)).toBeVisible();

@@ -1,5 +1,5 @@
 /** Halvo Support is let in with a code, and sees what somebody shows them. */
-import type { Browser } from '@playwright/test';
+import type { Browser, Page } from '@playwright/test';
 import { SESSION_COOKIE } from '#server/core/routes.ts';
 import { settings } from '#server/core/settings.ts';
 import { makePerson } from '#server/core/testing.ts';
@@ -7,6 +7,7 @@ import { makeConversation, talk } from '#server/domains/chat/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { Me } from '#shared/records/me.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { loseAnswers } from './support/lose-answers.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
 /** Somebody of Halvo Support, in a browser of their own. */
@@ -22,6 +23,20 @@ async function openConsole(browser: Browser, address = '') {
   return page;
 }
 
+/** Makes a code, and answers its digits. */
+async function makeCode({ page }: Colleague): Promise<string> {
+  await page.goto('/app/support-access');
+  await page.getByRole('radio', { name: 'Look and fix' }).check();
+  await page.getByRole('button', { name: 'Make a code' }).click();
+  return page.getByLabel('Support code').innerText();
+}
+
+async function findVavado(page: Page, somebody: Colleague): Promise<void> {
+  await page.getByLabel('Email address').fill(await addressOf(somebody));
+  await page.getByRole('button', { name: 'Find vavados' }).click();
+  await page.getByRole('list', { name: 'Vavados' }).getByRole('button').click();
+}
+
 const addressOf = async ({ api }: Colleague) =>
   ((await (await api.get('/api/v1/me')).json()) as Me).user.email;
 
@@ -30,23 +45,20 @@ test('Halvo Support looks in, sees one message, fixes a ticket, and is sent away
   browser,
   baseURL,
 }) => {
+  // Three people, one after the other.
+  test.slow();
   const [owner, ben] = [await team.join('Nora Finch', 'owner'), await team.join('Ben Reed')];
   const conversation = makeConversation([owner, ben], { name: 'general' });
   talk(conversation, owner.membershipId, 2);
   const ticket = makeTicket(owner.organizationId);
   await ben.page.goto(`/app/chat/${conversation}`);
 
-  await owner.page.goto('/app/support-access');
-  await owner.page.getByRole('radio', { name: 'Look and fix' }).check();
-  await owner.page.getByRole('button', { name: 'Make a code' }).click();
-  const code = await owner.page.getByLabel('Support code').innerText();
+  const code = await makeCode(owner);
   expect(code).toMatch(/^\d{4} \d{4}$/);
   await expectAccessible(owner.page);
 
   const ines = await openConsole(browser, baseURL);
-  await ines.getByLabel('Email address').fill(await addressOf(owner));
-  await ines.getByRole('button', { name: 'Find vavados' }).click();
-  await ines.getByRole('list', { name: 'Vavados' }).getByRole('button').click();
+  await findVavado(ines, owner);
   await ines.evaluate((text) => navigator.clipboard.writeText(text), code);
   await ines.getByLabel('Code', { exact: true }).press('ControlOrMeta+V');
   await expectAccessible(ines);
@@ -114,5 +126,37 @@ test('Halvo Support looks in, sees one message, fixes a ticket, and is sent away
     // oxlint-disable-next-line no-await-in-loop
     await expect(record).toContainText(line);
   }
+  await ines.context().close();
+});
+
+test('neither a lost answer nor a wrong clock keeps Halvo Support out', async ({
+  team,
+  browser,
+  baseURL,
+}) => {
+  const owner = await team.join('Nora Finch', 'owner');
+  await owner.page.clock.install({ time: Date.now() + 20 * 60_000 });
+  const code = await makeCode(owner);
+  await expect(owner.page.getByRole('timer')).toHaveText(/^1[45]:\d\d left$/);
+
+  const ines = await openConsole(browser, baseURL);
+  await findVavado(ines, owner);
+  await ines.getByLabel('Code', { exact: true }).fill(code.replace(' ', ''));
+  const open = ines.getByRole('button', { name: 'Open visit' });
+  await loseAnswers(ines, '**/api/support/v1/visits', { times: 1 });
+  await open.click();
+  await expect(ines.getByRole('alert')).toContainText('Could not reach');
+  await expect(ines.getByLabel('Code', { exact: true })).toBeFocused();
+  await open.click();
+  await expect(ines.getByRole('heading', { name: 'Overview' })).toBeVisible();
+
+  await loseAnswers(ines, '**/api/support/v1/visits/*?*');
+  await ines.reload();
+  await ines.getByRole('button', { name: 'Return to session' }).click();
+  const again = ines.getByRole('button', { name: 'Try again' });
+  await expect(again).toBeVisible();
+  await ines.unrouteAll();
+  await again.click();
+  await expect(ines.getByRole('heading', { name: 'Overview' })).toBeVisible();
   await ines.context().close();
 });

@@ -65,6 +65,7 @@ const scenes: Record<string, Scene> = {
     await page.getByRole('button', { name: 'Add mailbox' }).click();
     return anchor(page, 'forwarding-address');
   },
+  'get-help-code': onPage('/app/support-access', 'help-code'),
   'live-chat-settings': onPage('/app/live-chat', 'live-chat-switch'),
   'new-internal-ticket': async (page) => {
     await page.goto('/app/inbox');

@@ -5,6 +5,7 @@ import { fromNow, now } from './clock.ts';
 import { get, sql, update, write } from './database.ts';
 import { hashOf } from './keys.ts';
 import { limitOfEach } from './limits.ts';
+import { isNoRoom } from './no-room.ts';
 import { forbidden, Refusal } from './refusal.ts';
 
 /** All of them begin so, and no session's token does. */
@@ -55,9 +56,16 @@ export function holderOfKey(key: string, reach: ApiKeyAccess | undefined): Accou
   keyLimit(id);
   if (!reach) throw forbidden('API keys do not reach this.');
   if (reach === 'write' && access !== 'write') throw forbidden('This API key may only read.');
-  if (!lastUsedAt || lastUsedAt < fromNow(-USE_NOTED_MS)) {
-    write(() => update('apiKeys', { lastUsedAt: now() }, sql`id = ${id}`));
-  }
+  if (!lastUsedAt || lastUsedAt < fromNow(-USE_NOTED_MS)) noteUse(id);
   // Whoever made it had confirmed their sign-in.
   return { sessionId: '', userId, organizationId, authenticator: true };
+}
+
+function noteUse(id: string): void {
+  try {
+    write(() => update('apiKeys', { lastUsedAt: now() }, sql`id = ${id}`));
+  } catch (error) {
+    // Whoever only reads still can.
+    if (!isNoRoom(error)) throw error;
+  }
 }

@@ -69,6 +69,8 @@ export type Domain = {
   crmConnected?: (organizationId: string) => void;
   /** Part of a write: a ticket's page or row shows something else than before. */
   ticketChanged?: (ticketId: string) => void;
+  /** Part of the write in which a sorting rule wants it: chooses a category and a priority, where the ticket has none. */
+  fileTicket?: (ticket: { organizationId: string; ticketId: string }) => void;
   /** Part of the write that puts an e-mail of a customer on its ticket. */
   customerWrote?: (ticketId: string) => void;
   /** Part of the write that takes an e-mail in: what becomes of it, or of the message that it reports on. */

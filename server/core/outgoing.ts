@@ -17,6 +17,7 @@ import { fromNow, now, nowInMs, whenClockMoves } from './clock.ts';
 import { all, anyOf, get, insert, run, sql, update, whenWritten } from './database.ts';
 import type { Domain } from './domain.ts';
 import { note } from './no-room.ts';
+import { Unreachable } from './outside.ts';
 import { nextTurn } from './turns.ts';
 
 export type Outgoing<Data> = {
@@ -233,7 +234,8 @@ async function sendRow({ rowKey, kind: name, data, tries, ...row }: Row): Promis
     if (!send) throw new Error(`This server does not know what ${name} is.`);
     await nextTurn();
     status = await send({ ...row, data: JSON.parse(data) });
-  } catch {
+  } catch (error) {
+    if (!(error instanceof Unreachable)) console.error(error);
     status = null;
   }
   const arrived = typeof status === 'number' && status >= 200 && status < 300;

@@ -54,5 +54,5 @@ test('an answer that never ends is left', async () => {
   const address = `http://crm.localhost:${server.port}`;
   expect(await (await askOutside(address)).text()).toBe('moved');
   await expect(askOutside(`${address}/endless`, { patienceMs: 50 })).rejects.toThrow();
-  await expect(askOutside(`${address}/endless`, { mostBytes: 1000 })).rejects.toThrow('answers too much');
+  await expect(askOutside(`${address}/endless`, { mostBytes: 1000 })).rejects.toThrow('no whole answer');
 });

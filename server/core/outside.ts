@@ -92,12 +92,18 @@ export type OutsideRequest = {
   patienceMs?: number | undefined;
 };
 
+/** It is not there, does not answer or breaks off: nothing that this server could have done better. */
+export class Unreachable extends Error {
+  override name = 'Unreachable';
+}
+
 /** Nothing that the answer refers to is followed: a redirect is an answer like others. */
-function reach(address: string, { body, patienceMs = PATIENCE_MS, ...request }: OutsideRequest) {
+function reach(address: string, asked: OutsideRequest): Promise<IncomingMessage> {
+  const { body, patienceMs = PATIENCE_MS, ...request } = asked;
   const url = new URL(address);
   const host = bareHost(url);
   const inside = mayBeInside(host);
-  if (!inside && isSurelyInside(host)) return Promise.reject(new Error(`${host} is inside.`));
+  if (!inside && isSurelyInside(host)) return Promise.reject(new Unreachable(`${host} is inside.`));
   const isSecured = url.protocol === 'https:';
   return new Promise<IncomingMessage>((resolve, reject) => {
     const options = {
@@ -109,11 +115,17 @@ function reach(address: string, { body, patienceMs = PATIENCE_MS, ...request }: 
     const asking = (isSecured ? requestSecured : requestInClear)(url, options, resolve);
     let patience: NodeJS.Timeout | undefined;
     asking.on('socket', () => {
-      patience = setTimeout(() => asking.destroy(new Error(`${host} does not answer.`)), patienceMs);
+      patience = setTimeout(() => asking.destroy(new Error('it does not answer.')), patienceMs);
     });
     asking.on('close', () => clearTimeout(patience));
-    asking.on('error', reject);
-    if (body instanceof Readable) pipeline(body, asking).catch(reject);
+    const fail = (cause: NodeJS.ErrnoException) => {
+      // The other side had just closed a connection that nobody used, and has read nothing.
+      const wasClosed = asking.reusedSocket && cause.code === 'ECONNRESET' && !(body instanceof Readable);
+      if (wasClosed) resolve(reach(address, asked));
+      else reject(new Unreachable(`${host} cannot be reached: ${cause.message}`, { cause }));
+    };
+    asking.on('error', fail);
+    if (body instanceof Readable) pipeline(body, asking).catch(fail);
     else asking.end(body);
   });
 }
@@ -141,10 +153,14 @@ export async function askOutside(
   const answer = await reach(address, asked);
   const parts: Uint8Array[] = [];
   let size = 0;
-  for await (const part of answer as AsyncIterable<Uint8Array>) {
-    size += part.length;
-    if (size > mostBytes) throw new Error(`${new URL(address).hostname} answers too much.`);
-    parts.push(part);
+  try {
+    for await (const part of answer as AsyncIterable<Uint8Array>) {
+      size += part.length;
+      if (size > mostBytes) throw new Error('It answers too much.');
+      parts.push(part);
+    }
+  } catch (cause) {
+    throw new Unreachable(`${new URL(address).hostname} gave no whole answer.`, { cause });
   }
   const { statusCode: status = 0, headers } = answer;
   const type = headers['content-type'];

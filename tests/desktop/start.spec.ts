@@ -65,6 +65,16 @@ test('pages stay in the app, and open only its own windows', async ({ startDeskt
   await page.evaluate(() => window.open('/app/tickets/t-1/print/m-1'));
   await pageAt('/app/tickets/t-1/print/m-1');
   await system.addDisplay(1024, 768);
+  // Whoever presents finds the TV, and their own screen stays on.
+  const found = await page.evaluate(async () => {
+    const { screens } = await (
+      window as unknown as { getScreenDetails: () => Promise<{ screens: unknown[] }> }
+    ).getScreenDetails();
+    const lock = await navigator.wakeLock.request('screen');
+    await lock.release();
+    return screens.length;
+  });
+  expect(found).toBe(2);
   await page.evaluate(() => window.open('/present-window/p-1'));
   await pageAt('/present-window/p-1');
   expect((await system.look()).windows).toMatchObject([

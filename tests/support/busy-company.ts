@@ -6,10 +6,15 @@ import { join } from 'node:path';
 import { startSession } from '#server/core/accounts.ts';
 import { get, sql } from '#server/core/database.ts';
 
-export function seedBusyCompany(): string {
+/** `share`: less of it, for a quick look whether a measurement works. */
+export function seedBusyCompany(share = 1): string {
   const data = mkdtempSync(join(tmpdir(), 'varno-bench-'));
   const env = { ...process.env, VARNO_DATA: data };
-  const { status } = spawnSync(process.execPath, ['scripts/seed-large.ts'], { env, stdio: 'inherit' });
+  const size = ['--tickets', `${20_000 * share}`, '--messages', `${200_000 * share}`];
+  const { status } = spawnSync(process.execPath, ['scripts/seed-large.ts', ...size], {
+    env,
+    stdio: 'inherit',
+  });
   if (status !== 0) process.exit(1);
   return data;
 }

@@ -51,6 +51,7 @@ export function preparePage(platform: Platform, headers: object[]): void {
     const sent = typeof call === 'string' ? (JSON.parse(call) as object) : call;
     void phone.toPhone(sent).then((answer) => answer && phone.Capacitor.fromNative?.(answer));
   };
+  postMessage({ pluginId: 'new page' });
   const background = { postMessage: (options: object) => postMessage({ pluginId: 'background', options }) };
   const messageHandlers = { bridge: { postMessage }, varnoBackground: background };
   Object.assign(
@@ -67,7 +68,7 @@ export function makePhone(platform: Platform, answers: PhoneAnswers = {}) {
   /** By path, as base64. */
   const files = new Map<string, { data: string; mtime: number }>();
   const safe = new Map<string, string>();
-  const state = { isActive: true, pushToken: 'push-token-of-the-phone' };
+  const state = { isActive: true, pushToken: crypto.randomUUID() as string };
   let listening: PhoneCall[] = [];
   let send: (answer: object) => unknown = () => {};
   let clock = 0;
@@ -164,9 +165,8 @@ export function makePhone(platform: Platform, answers: PhoneAnswers = {}) {
     state,
     answers,
     tell,
-    /** `page`: how answers and events reach it. The listeners of an earlier page are gone with it. */
+    /** `page`: how events reach it. */
     connect: (page: typeof send) => {
-      listening = [];
       send = page;
     },
     /** What the page has told a plugin, in its order. */
@@ -179,6 +179,8 @@ export function makePhone(platform: Platform, answers: PhoneAnswers = {}) {
     take: async (call: PhoneCall): Promise<object | undefined> => {
       const { pluginId, methodName, callbackId, options } = call;
       if (pluginId === 'Console') return undefined;
+      // The listeners of an earlier page are gone with it.
+      if (pluginId === 'new page') listening = [];
       calls.push(call);
       if (methodName === 'addListener') {
         listening.push(call);

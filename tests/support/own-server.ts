@@ -13,11 +13,13 @@ export async function ownServer<const People extends readonly Colleague[]>(
   server: TestServer,
   browser: Browser,
   people: People,
+  more: NodeJS.ProcessEnv = {},
 ) {
   const data = mkdtempSync(join(tmpdir(), 'varno-test-'));
   cpSync(server.data, data, { recursive: true });
   const port = await freePort();
-  const start = () => startServer(data, { VARNO_PORT: String(port), VARNO_SECRET_KEY: settings.secretKey });
+  const start = () =>
+    startServer(data, { VARNO_PORT: String(port), VARNO_SECRET_KEY: settings.secretKey, ...more });
   let own = await start();
   const pages = await Promise.all(
     people.map(async ({ page }) => {

@@ -14,7 +14,7 @@ import {
 const SCREEN = { width: 390, height: 844 };
 /** What the notch and the bar at the foot take. */
 export const EDGES = { top: 47, bottom: 34 };
-const KEYBOARD = 336;
+export const KEYBOARD = 336;
 
 export type PhoneOptions = {
   platform: Platform;
@@ -82,6 +82,10 @@ export async function openPhone(
       await route.fulfill(found ? { body: found.body, contentType: found.type } : { status: 404 });
     }
   });
+  // The line that tells of the development's outbox would push the pages' heads out from under the notch.
+  await context.route(`${address}/api/health`, (route) =>
+    route.fulfill({ json: {}, headers: { 'access-control-allow-origin': '*' } }),
+  );
   await context.exposeFunction('toPhone', phone.take);
   await context.addInitScript(
     `(${preparePage})(${JSON.stringify(platform)}, ${JSON.stringify(phone.headers)})`,
@@ -91,14 +95,14 @@ export async function openPhone(
   const devTools = await context.newCDPSession(page);
   await devTools.send('Emulation.setSafeAreaInsetsOverride', { insets: EDGES });
   const send = (answer: object) =>
-    page.evaluate((given) => {
-      const { Capacitor } = window as unknown as { Capacitor: { fromNative: (answer: object) => void } };
-      Capacitor.fromNative(given);
-    }, answer);
+    page
+      .evaluate((given) => {
+        const { Capacitor } = window as unknown as { Capacitor: { fromNative: (answer: object) => void } };
+        Capacitor.fromNative(given);
+      }, answer)
+      // That page has gone meanwhile.
+      .catch(() => {});
   phone.connect(send);
-  page.on('framenavigated', (frame) => {
-    if (frame === page.mainFrame() && frame.url().startsWith('https://localhost')) phone.connect(send);
-  });
 
   const keyboard = async (isOpen: boolean) => {
     const keyboardHeight = isOpen ? KEYBOARD : 0;

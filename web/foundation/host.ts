@@ -23,7 +23,7 @@ declare global {
     /** The server answered that the person has to sign in first, or to confirm their sign-in. */
     'varno:sign-in-missing': Event;
     /** Another organization became the active one. `path`: where the person goes there. */
-    'varno:org-switched': CustomEvent<{ path?: string | undefined } | null> | Event;
+    'varno:org-switched': CustomEvent<{ path?: string | undefined }> | Event;
     /** The phone app came to the front. */
     'varno:app-active': Event;
   }

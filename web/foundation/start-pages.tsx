@@ -20,6 +20,12 @@ export function startPages(screens: ReactNode): void {
   // The page is shown meanwhile, and in the language in use when the words do not come.
   setLanguage(startLanguage()).catch(() => {});
   render(screens);
+  if (!CSS.supports('field-sizing', 'content')) void growBoxes().catch(console.error);
+}
+
+async function growBoxes(): Promise<void> {
+  const { growBoxes } = await import('./compose/grow-boxes.ts');
+  growBoxes();
 }
 
 function nameProduct(): void {

@@ -1,4 +1,6 @@
 import type { EngineRoads } from '#server/domains/qimo/public/testing.ts';
 import { askRoads } from './asks/ask-roads.ts';
+import { draftingRoads } from './drafting/drafting-roads.ts';
+import { quickReplyRoads } from './quick-replies/quick-reply-roads.ts';
 
-export const engineRoads: EngineRoads = { ...askRoads };
+export const engineRoads: EngineRoads = { ...askRoads, ...draftingRoads, ...quickReplyRoads };

@@ -2,8 +2,17 @@ import { randomUUID } from 'node:crypto';
 import { now } from '#server/core/clock.ts';
 import { insert, write } from '#server/core/database.ts';
 import type { Examples } from '#server/core/testing.ts';
+import { newSetId } from './quick-replies/outcomes.ts';
 
 export const examples: Examples = {
+  own: {
+    '/quick-replies/:set': newSetId,
+    '/ketto-ai/ask/replies/:batch': ({ organizationId, membershipId }) => {
+      const id = randomUUID();
+      write(() => insert('replyBatches', { id, organizationId, membershipId, createdAt: now() }));
+      return id;
+    },
+  },
   team: {
     '/ketto-ai/habits/:habit': ({ organizationId }) => {
       const id = randomUUID();

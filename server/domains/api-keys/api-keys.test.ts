@@ -1,8 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
+import { sql, update, write } from '#server/core/database.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { domains } from '#server/domains/index.ts';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { ApiKey, NewApiKeyAnswer } from '#shared/records/apps.ts';
@@ -13,6 +15,11 @@ import { API_REACH } from '#shared/vocabulary/api-reach.ts';
 const server = openTestServer();
 const organizationId = server.organization();
 const ann = server.join(organizationId, 'Ann', 'owner');
+// Whoever is in charge confirms each sign-in; a key counts as confirmed.
+write(() => update('organizations', { authenticatorRequired: true }, sql`id = ${organizationId}`));
+const confirm = ({ userId }: typeof ann) =>
+  write(() => update('sessions', { authenticator: true }, sql`userId = ${userId}`));
+confirm(ann);
 
 const keyOf = async (who: typeof ann, access: 'read' | 'write') =>
   (await who.ask<NewApiKeyAnswer>('POST', '/api-keys', { name: 'Report', access })).body.secret;
@@ -31,6 +38,7 @@ async function ask<Body>(key: string, method: string, path: string, body?: objec
 
 test('a key acts as its maker, where keys may go, as long as they are on the team', async () => {
   const ada = server.join(organizationId, 'Ada', 'admin');
+  confirm(ada);
   const [read, write] = [await keyOf(ada, 'read'), await keyOf(ada, 'write')];
   const channel = makeConversation([ann, ada], { name: 'general' });
   const say = (key: string) =>
@@ -42,7 +50,7 @@ test('a key acts as its maker, where keys may go, as long as they are on the tea
   const said = await say(write);
   expect(said.body.author?.name).toBe('Ada');
 
-  const ticket = makeTicket(organizationId);
+  const ticket = makeTicket(organizationId, { mailboxId: makeMailbox(organizationId) });
   const allowed: [method: string, path: string, body?: object | string][] = [
     ['GET', '/chat/sidebar'],
     ['GET', '/chat/channels'],
@@ -57,6 +65,9 @@ test('a key acts as its maker, where keys may go, as long as they are on the tea
     ['GET', `/tickets/${ticket}`],
     ['PATCH', `/tickets/${ticket}`, { priority: 'high' }],
     ['GET', `/tickets/${ticket}/discussion`],
+    ['POST', '/tickets', { subject: 'Van', clientKey: randomUUID() }],
+    ['POST', `/tickets/${ticket}/messages`, { kind: 'reply', text: 'Tomorrow' }],
+    ['POST', '/tickets/bulk', { ids: [ticket], action: 'done' }],
     ['POST', '/files', 'Tea'],
     ['GET', '/people'],
     ['GET', '/search?q=tea'],

@@ -14,9 +14,7 @@ import { recordOf } from '#server/core/records.ts';
 import { forbidden, notFound, Refusal } from '#server/core/refusal.ts';
 import { readJson } from '#server/core/requests/bodies.ts';
 import { checked, openRoute, route } from '#server/core/routes.ts';
-import { unseal } from '#server/core/secrets.ts';
 import { settings } from '#server/core/settings.ts';
-import { signedHeaders } from '#server/core/signed.ts';
 import { nextTurn } from '#server/core/turns.ts';
 import { readableConversation, readableMessages } from '#server/domains/chat/public/access.ts';
 import { addMessage } from '#server/domains/chat/public/add-message.ts';
@@ -222,10 +220,10 @@ async function askApp(
     organization: { id: member.organizationId, name: organization },
     responseUrl: `${settings.url}/api/hooks/answers/${id}/${secret}`,
   });
-  const signingSecret = unseal(receiverFor(appId)?.sealedSecret ?? '') ?? '';
+  const headers = receiverFor(appId)?.sign(id, body) ?? {};
   const response = await askOutside(url, {
     method: 'POST',
-    headers: signedHeaders(signingSecret, id, body),
+    headers,
     body,
     patienceMs: PATIENCE_MS,
     mostBytes: MOST_BYTES,

@@ -5,8 +5,7 @@ import { emit } from '#server/core/live-events.ts';
 import { type Outgoing, outgoingKind, sendOut } from '#server/core/outgoing.ts';
 import { postOutside } from '#server/core/outside.ts';
 import { paced } from '#server/core/paced.ts';
-import { unseal } from '#server/core/secrets.ts';
-import { signedHeaders } from '#server/core/signed.ts';
+import { everyoneWho } from '#server/domains/people/public/members.ts';
 import type { TicketHappening } from '#shared/records/ticket-events.ts';
 import type { WebhookEvent } from '#shared/vocabulary/apps.ts';
 import { approvalData, messageData, ticketData } from './event-data.ts';
@@ -34,7 +33,10 @@ const appEvents = outgoingKind<SentEvent>('app-event', {
     return minutes && minutes * MINUTE_MS;
   },
   keeps: DELIVERIES_KEPT,
-  tell: (organizationId) => tellPaced(organizationId, () => emit({ organizationId }, { type: 'deliveries' })),
+  tell: (organizationId) =>
+    tellPaced(organizationId, () =>
+      emit({ membershipIds: everyoneWho('varno.manage', organizationId) }, { type: 'deliveries' }),
+    ),
 });
 
 async function send({
@@ -48,9 +50,7 @@ async function send({
   const data = dataOf(sent);
   if (!app?.eventsUrl || !data) return undefined;
   const body = JSON.stringify({ id, event: sent.event, at, organizationId, data });
-  const secret = unseal(app.sealedSecret);
-  if (!secret) throw new Error('The signing secret cannot be read with the keys that this server has.');
-  return postOutside(app.eventsUrl, signedHeaders(secret, id, body), body, PATIENCE_MS);
+  return postOutside(app.eventsUrl, app.sign(id, body), body, PATIENCE_MS);
 }
 
 /** Nothing, when it is gone or closed to others since. */

@@ -1,18 +1,19 @@
 /** Records of the CRM that people put into messages. A page of the CRM shares one; whoever reads the message sees its card. */
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
-import { all, anyOf, insert, sql } from '#server/core/database.ts';
+import { all, anyOf, insert, sql, write } from '#server/core/database.ts';
 import type { MessageCard } from '#server/core/message-card.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
-import { seal, unseal } from '#server/core/secrets.ts';
+import { unseal } from '#server/core/secrets.ts';
 import { askCrm, fetchFromCrm } from '#server/domains/crm/public/ask.ts';
 import { needLink } from '#server/domains/crm/public/link.ts';
-import { addFile } from '#server/domains/files/public/records.ts';
+import { addFile, fileInfo, noteFiled } from '#server/domains/files/public/records.ts';
 import { needStorage } from '#server/domains/files/public/storage.ts';
 import type { CrmShare } from '#shared/records/crm.ts';
 import { type CrmCard, shareTokenSchema } from '#shared/rules/crm.ts';
 import { crmSharedRule } from '#shared/rules/crm-exchange.ts';
+import { cardToken, type SealedCard } from './public/card-token.ts';
 
 export const shareRoutes = [
   route(
@@ -32,20 +33,17 @@ export const shareRoutes = [
       needStorage(member);
       const content = await fetchFromCrm(link, `documents/${card.id}/file`, { byUserId });
       const kept = { organizationId, name: file.fileName, uploadedById: membershipId };
-      return { ...shared, file: await addFile([content], kept) };
+      const { id } = await addFile([content], kept);
+      // It is there already.
+      write(() => noteFiled(id, card.url));
+      return { ...shared, file: fileInfo(id) };
     },
   ),
 ];
 
-type Sealed = { organizationId: string; card: CrmCard };
-
-/** Lasts as long as the text that it goes with, and says nothing to whoever has it. */
-export const cardToken = (organizationId: string, { kind, id, title, subtitle, url }: CrmCard): string =>
-  seal(JSON.stringify({ organizationId, card: { kind, id, title, subtitle, url } } satisfies Sealed));
-
 function cardOf(token: string, { organizationId }: Member): CrmCard {
   const sealed = unseal(token);
-  const told = sealed === undefined ? undefined : (JSON.parse(sealed) as Sealed);
+  const told = sealed === undefined ? undefined : (JSON.parse(sealed) as SealedCard);
   if (told?.organizationId === organizationId) return told.card;
   const message = 'The record from Halvo CRM cannot be sent any more. Add it again.';
   throw new Refusal(422, 'invalid', message, ['crmCard']);

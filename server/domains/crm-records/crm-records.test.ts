@@ -197,11 +197,8 @@ test('a quote leaves with a ticket, which comes back when the client says yes', 
   expect((await send(email)).body).toEqual(sent.body);
   expect((await send({ ...email, clientKey: crypto.randomUUID() })).status).toBe(409);
   const first = await ticket(id);
-  expect(first).toMatchObject({
-    status: 'waiting',
-    category: { name: 'Quote sent' },
-    client: { id: client, name: 'Helen' },
-  });
+  expect(first).toMatchObject({ status: 'waiting', category: { name: 'Quote sent' } });
+  await expect.poll(async () => (await ticket(id)).client).toMatchObject({ id: client, name: 'Helen' });
   expect(first.messages[0]?.html).toMatch(/<a href="http:\/\/crm\.localhost[^"]+answer=accepted"/);
   await expect.poll(() => crm.record('email', emailId)?.outcome).toEqual({ ok: true, ticketId: id });
 

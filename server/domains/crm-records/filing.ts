@@ -44,15 +44,15 @@ export const filingRoutes = [
 
 /** Whether this very filing has arrived before, and only its answer was lost. */
 function wasFiled(fileId: string, clientKey: string | undefined): boolean {
-  const filing = get<{ clientKey: string | null }>(
-    sql`select clientKey from crmFilings where fileId = ${fileId}`,
-  );
-  if (!filing) {
-    const file = fileInfo(fileId);
+  const file = fileInfo(fileId);
+  if (!file.crm) {
     if (isCrmFilable(file) && file.scan !== 'pending' && !file.arriving) return false;
     throw new Refusal(422, 'invalid', 'Halvo CRM does not take this kind of file.');
   }
-  if (clientKey !== undefined && filing.clientKey === clientKey) return true;
+  const filing = get<{ clientKey: string | null }>(
+    sql`select clientKey from crmFilings where fileId = ${fileId}`,
+  );
+  if (clientKey !== undefined && filing?.clientKey === clientKey) return true;
   throw new Refusal(409, 'filed', 'This file is already in Halvo CRM.');
 }
 

@@ -1,6 +1,7 @@
 /** Invoices and quotes that the CRM has made ready. A person looks at the e-mail, and sends it from here. */
 import type { Member } from '#server/core/accounts.ts';
 import { get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { emit } from '#server/core/live-events.ts';
 import { outgoingKind, sendOut, untilItArrives } from '#server/core/outgoing.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { type Finder, route } from '#server/core/routes.ts';
@@ -52,7 +53,7 @@ export const preparedEmailRoutes = [
     { can, sees, body: sendCrmEmailRule },
     async ({ member, email: { id, email }, body }): Promise<NewEmailResult> => {
       const { organizationId } = member;
-      const { category, client, buttons } = JSON.parse(email) as CrmPreparedEmail;
+      const { category, buttons } = JSON.parse(email) as CrmPreparedEmail;
       if (body.locked) {
         throw new Refusal(422, 'invalid', 'This email cannot be protected with a password.', ['locked']);
       }
@@ -65,8 +66,6 @@ export const preparedEmailRoutes = [
           return {
             categoryId: categoryNamed(organizationId, category),
             ...(buttons && { buttons }),
-            // Whoever chose another client, or none, meant it.
-            ...(client?.id === body.crmClientId && client && { client: { ...client, url: null } }),
           };
         },
         (ticketId, messageId) => update('crmEmails', { ticketId, messageId, told: null }, sql`id = ${id}`),
@@ -137,9 +136,14 @@ function usesMailbox(member: Member, mailboxId: string): boolean {
 }
 
 /** Part of a write: the organization's category of this name, which may be a new one. */
-const categoryNamed = (organizationId: string, name: string): string =>
-  categoriesOf(organizationId).find((category) => category.name.toLowerCase() === name.toLowerCase())?.id ??
-  addCategory(organizationId, { name, color: 'green' });
+function categoryNamed(organizationId: string, name: string): string {
+  const known = categoriesOf(organizationId).find(
+    (category) => category.name.toLowerCase() === name.toLowerCase(),
+  );
+  if (known) return known.id;
+  emit({ organizationId }, { type: 'settings' });
+  return addCategory(organizationId, { name, color: 'green' });
+}
 
 const outcomes = outgoingKind<{ emailId: string; outcome: CrmEmailOutcome }>('crm-email-outcome', {
   retryAfter: untilItArrives,

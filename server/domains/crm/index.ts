@@ -14,7 +14,7 @@ import type { CrmClient } from '#shared/records/crm.ts';
 import { crmClientsQuery } from '#shared/rules/crm.ts';
 import { connectDemo } from './demo.ts';
 import { endLink, linkRoutes } from './link-routes.ts';
-import { asClient, offer, searchCrm, wordsOf } from './public/clients.ts';
+import { findClients } from './public/clients.ts';
 import { crmTables } from './tables.ts';
 
 export const domain: Domain = {
@@ -27,23 +27,15 @@ export const domain: Domain = {
   routes: [
     ...linkRoutes,
     route('GET', '/crm/clients', { query: crmClientsQuery }, async ({ member, query }) => {
-      const found = await searchCrm(
-        member,
-        { words: wordsOf(query.q), kinds: ['client'] },
-        { insists: true },
-      );
-      return { data: found.map(asClient).map(({ id, name }): CrmClient => ({ id, name })) };
+      const found = await findClients(member, query.q, { insists: true });
+      return { data: found.map(({ id, name }): CrmClient => ({ id, name })) };
     }),
     route('GET', '/crm/clients/emails', { query: crmClientsQuery }, async ({ member, query }) => {
-      const found = await searchCrm(member, { words: wordsOf(query.q), kinds: ['client'] });
+      const found = await findClients(member, query.q);
       return {
-        data: found.flatMap((record): CrmClientEmail[] => {
-          const client = offer(member.organizationId, asClient(record));
-          const { emails = [] } = record;
-          return emails.length > 0
-            ? emails.map((email) => ({ ...client, email }))
-            : [{ ...client, email: null }];
-        }),
+        data: found.flatMap(({ emails, ...client }): CrmClientEmail[] =>
+          (emails.length > 0 ? emails : [null]).map((email) => ({ ...client, email })),
+        ),
       };
     }),
   ],

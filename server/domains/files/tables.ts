@@ -99,4 +99,6 @@ export const fileTables = {
   ) strict, without rowid;`,
 
   'files of an organization': `create index fileRecordsOfOrganization on fileRecords (organizationId);`,
+
+  'the language of a voice note': `alter table fileRecords add column spoken text;`,
 };

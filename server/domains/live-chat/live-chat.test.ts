@@ -209,7 +209,8 @@ test('only the chosen websites may hold the chat in a frame, and no other page o
   };
   expect(await holders(`/lc/${widget}?p=x`)).toBe(`'self' ${SHOP}`);
   expect(await holders('/lc/unknown')).toBe("'self'");
-  expect(await holders('/app')).toBe("'self'");
+  // On one's own computer the CRM's stand-in holds the app; the websites of the chat never do.
+  expect(await holders('/app')).toMatch(/^'self' http:\/\/crm\.localhost(:\d+)?$/);
 });
 
 test('visitors send pictures and PDFs, and read the files of their own chat only', async () => {

@@ -1,5 +1,6 @@
 /** The websites that may show an organization's chat. */
 import { Refusal } from '#server/core/refusal.ts';
+import { holdersOfApp } from '#server/core/requests/holders.ts';
 import { onLoopback, settings } from '#server/core/settings.ts';
 
 /** What people typed, as origins: browsers tell nothing else of the page that asks. */
@@ -31,7 +32,7 @@ export const previewHolders = (): string[] => [
   'app://varno',
   // As they are called on the desktop runtime.
   'https://varno.app.localhost',
-  ...settings.embedAncestors,
+  ...holdersOfApp(),
   // On one's own computer the app is opened under either name.
   ...(onLoopback() ? [`http://localhost:${settings.port}`, `http://127.0.0.1:${settings.port}`] : []),
 ];

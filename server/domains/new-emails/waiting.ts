@@ -128,7 +128,7 @@ const sentBefore = ({ membershipId }: Member, { clientKey }: NewEmail) =>
   );
 
 /** What an e-mail has that nobody wrote. */
-export type EmailExtras = Pick<FirstEmail, 'categoryId' | 'buttons' | 'client'>;
+export type EmailExtras = Pick<FirstEmail, 'categoryId' | 'buttons'>;
 
 /**
  * Sends an e-mail without waiting for Undo, and answers once the mail server has. The same key is one e-mail. `sent`: part of the

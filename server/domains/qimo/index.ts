@@ -57,6 +57,7 @@ export const domain: Domain = {
         enabled: true,
         enabledAt: workday(40, '09:10'),
         enabledById: idOf(owner),
+        quickReplies: true,
       });
     }
   },

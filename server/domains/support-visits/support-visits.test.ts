@@ -7,6 +7,7 @@ import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeConversation, say } from '#server/domains/chat/public/testing.ts';
 import { addFile } from '#server/domains/files/public/records.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type {
   FixDone,
@@ -272,6 +273,15 @@ test('a visit ends when either side ends it, the next one begins, or its time is
     await enter(body.code, victor);
   };
   expect(await ends(next)).toEqual(['ended', 'customer', 'Victor']);
+});
+
+test('whoever leaves Halvo Support has left those whom they visited', async () => {
+  const { owner, enter } = await makeCode();
+  const victor = server.join(settings.supportOrganization, 'Victor Lang');
+  const { id } = (await enter(undefined, victor)).body;
+  endMembership(victor.membershipId);
+  expect((await owner.ask<SupportBanner>('GET', '/support/banner')).body.visit).toBeNull();
+  expect((await victor.ask('GET', `${api}/visits/${id}`)).status).toBe(404);
 });
 
 test('a fix is told first, done once, and stands in both histories', async () => {

@@ -281,6 +281,8 @@ export const ticketTables = {
   ) strict, without rowid;
   create index bulkAnswersByAge on bulkAnswers (at);`,
 
+  'which saved reply a draft was made from': `alter table ticketDrafts add column savedReply text;`,
+
   'what somebody did with tickets today': `
   alter table ticketEvents add column givenToId text references memberships on delete set null;
   create index eventsOfPerson on ticketEvents (actorId, at) where actorId is not null;`,

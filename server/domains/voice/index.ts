@@ -62,7 +62,7 @@ export const domain: Domain = {
       sql`select text, soundsLike from voiceWords
           where organizationId = ${organizationId} and membershipId is null order by text`,
   },
-  notExported: ['voiceSwitches', 'voiceUses', 'voiceNoteTexts', 'polishSettings'],
+  notExported: ['voiceSwitches', 'voiceUses', 'voiceNoteTexts', 'voiceNoteTranslations', 'polishSettings'],
   routes: [
     route('GET', '/voice', {}, ({ member }) => statusFor(member)),
     route(

@@ -5,7 +5,9 @@ import { pathOf, type StoredFile } from '#server/core/files.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { readableFile } from '#server/domains/files/public/access.ts';
-import { fileInfo } from '#server/domains/files/public/records.ts';
+import { fileInfo, noteSpokenLanguage } from '#server/domains/files/public/records.ts';
+import { translateText, translatorIsAvailable } from '#server/domains/translation/public/translator.ts';
+import { isLanguage, type Language } from '#shared/languages.ts';
 import type { NoteTranscript } from '#shared/records/voice.ts';
 import { transcriptRule } from '#shared/rules/files.ts';
 import type { FileKind } from '#shared/vocabulary/files.ts';
@@ -21,6 +23,13 @@ export const noteTables = {
     text text not null,
     writtenAt text not null
   ) strict, without rowid;`,
+  'voice notes in other languages': `
+  create table voiceNoteTranslations (
+    fileId text not null references voiceNoteTexts on delete cascade,
+    language text not null,
+    text text,                                -- null where there was nothing to translate
+    primary key (fileId, language)
+  ) strict, without rowid;`,
 };
 
 /** Twice the longest voice note. Other sounds that people send may last for hours. */
@@ -35,10 +44,14 @@ export const noteRoutes = [
     'POST',
     '/files/:file/transcript',
     { can: 'chat.use', sees: { file: readableFile }, body: transcriptRule },
-    async ({ member, file }): Promise<NoteTranscript> => {
+    async ({ member, file, body: { translateTo } }): Promise<NoteTranscript> => {
       needVoice(member);
+      const inLanguage = async (text: string): Promise<NoteTranscript> => {
+        const translated = translateTo && (await translationOf(file.id, text, translateTo));
+        return { text, ...(translated && { translated: { text: translated } }) };
+      };
       const written = get<{ text: string }>(sql`select text from voiceNoteTexts where fileId = ${file.id}`);
-      if (written) return { text: written.text };
+      if (written) return inLanguage(written.text);
       // Whoever sent it speaks in it, so the words that count are theirs.
       const speaker = get<{ uploadedById: string | null }>(
         sql`select uploadedById from fileRecords where id = ${file.id}`,
@@ -50,10 +63,33 @@ export const noteRoutes = [
           textOf(file, wordsFor({ organizationId: member.organizationId, membershipId }), take),
         ).finally(() => underway.delete(file.id));
       underway.set(file.id, writing);
-      return { text: await writing };
+      return inLanguage(await writing);
     },
   ),
 ];
+
+/** Made once for all who hear it. Without a translator, or when it fails, there are the words as they were spoken. */
+async function translationOf(fileId: string, text: string, language: Language): Promise<string | null> {
+  if (!translatorIsAvailable()) return null;
+  const kept = get<{ text: string | null }>(
+    sql`select text from voiceNoteTranslations where fileId = ${fileId} and language = ${language}`,
+  );
+  if (kept) return kept.text;
+  try {
+    const translated = await translateText(text, language);
+    write(() => {
+      run(
+        sql`insert or ignore into voiceNoteTranslations
+            select fileId, ${language}, ${translated?.text} from voiceNoteTexts where fileId = ${fileId}`,
+      );
+      if (isLanguage(translated?.from)) noteSpokenLanguage(fileId, translated.from);
+    });
+    return translated?.text ?? null;
+  } catch (error) {
+    console.warn(`A voice note shows as it was spoken. ${error}`);
+    return null;
+  }
+}
 
 async function textOf(
   file: StoredFile,

@@ -9,6 +9,8 @@ import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { startSpeechServer } from '#server/outside/speech/speech-server.ts';
+import { startTranslator } from '#server/outside/translator/translator.ts';
+import type { MessagePage } from '#shared/records/chat.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import type {
   AddedVoiceWord,
@@ -146,6 +148,18 @@ test('a voice note is written down once, for all who hear it', async () => {
   expect(texts.map(({ body }) => body.text)).toEqual(['the key is here', 'the key is here']);
   expect((await transcript(ann)).body.text).toBe('the key is here');
   expect(speech.asked).toHaveLength(before + 1);
+
+  const translator = await startTranslator();
+  settings.translation.url = translator.address;
+  translator.teach('the key is here', 'der Schlüssel ist hier');
+  const inGerman = () => ann.ask('POST', `/files/${id}/transcript`, { translateTo: 'de' });
+  const told = { text: 'the key is here', translated: { text: 'der Schlüssel ist hier' } };
+  expect([(await inGerman()).body, (await inGerman()).body]).toEqual([told, told]);
+  expect(translator.asked).toHaveLength(1);
+  const { body } = await ann.ask<MessagePage>('GET', `/chat/conversations/${place}/messages`);
+  expect(body.messages[0]?.files[0]?.spoken).toBe('en');
+  await translator.stop();
+  settings.translation.url = '';
 });
 
 test('Halvo Qimo polishes once it is switched on and allowed', async () => {

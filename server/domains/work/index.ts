@@ -11,7 +11,7 @@ import { sql, write } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
 import { type Finder, route } from '#server/core/routes.ts';
-import { asClient, searchCrm, wordsOf } from '#server/domains/crm/public/clients.ts';
+import { findClients } from '#server/domains/crm/public/clients.ts';
 import { isCrmConnected } from '#server/domains/crm/public/link.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
 import type { FoundClients } from '#shared/records/crm.ts';
@@ -67,12 +67,8 @@ export const domain: Domain = {
       { query: crmClientsQuery },
       async ({ member, query }): Promise<FoundClients> => {
         try {
-          const found = await searchCrm(
-            member,
-            { words: wordsOf(query.q), kinds: ['client'] },
-            { insists: true },
-          );
-          return { state: 'ok', data: found.map(asClient).map(({ id, name }) => ({ id, name })) };
+          const found = await findClients(member, query.q, { insists: true });
+          return { state: 'ok', data: found.map(({ id, name }) => ({ id, name })) };
         } catch (error) {
           if (error instanceof Refusal) return { state: error.code, data: [] };
           throw error;

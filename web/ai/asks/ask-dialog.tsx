@@ -177,9 +177,7 @@ function Answer({ state, session, onPick }: AnswerProps) {
   return (
     <div role="status" className={style.status}>
       {said && (
-        <p className={`${text.muted} ${style.understood}`} dir="auto">
-          {translate('You asked: “{said}”', { said })}
-        </p>
+        <p className={`${text.muted} ${style.understood}`}>{translate('You asked: “{said}”', { said })}</p>
       )}
       {sample && (
         <Badge tone="peach">
@@ -279,13 +277,14 @@ function useFirstHabit(isAsked: boolean): HabitOffer | undefined {
   return first;
 }
 
-/** Whoever closes the dialog can still take back what was done: the toast has the only Undo then. */
+/**
+ * Whoever closes the dialog can still take back what was done, also what is only being done: the toast has the only Undo then.
+ */
 function useLeaving({ state }: Session, onClose: () => void): () => void {
   const toast = useToast();
   const tellFailure = useFailureToast();
-  return () => {
+  const offerUndo = () => {
     const { result } = state.get();
-    onClose();
     const undo = result?.undo;
     if (!undo) return;
     const said = [result.said, ...result.lines].filter(Boolean).join(' ');
@@ -296,6 +295,20 @@ function useLeaving({ state }: Session, onClose: () => void): () => void {
           (back) => toast(back.said || (back.skipped[0]?.reason ?? ''), back.said ? 'ok' : 'error'),
           tellFailure,
         ),
+    });
+  };
+  return () => {
+    onClose();
+    if (!state.get().isBusy) {
+      offerUndo();
+      return;
+    }
+    const stop = state.subscribe(() => {
+      if (state.get().isBusy) return;
+      stop();
+      const { applyError } = state.get();
+      if (applyError) tellFailure(applyError);
+      offerUndo();
     });
   };
 }

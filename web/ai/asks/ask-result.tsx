@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { Link } from 'react-router';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
@@ -26,8 +27,11 @@ type AskResultViewProps = {
 export function AskResultView({ result, state, onTicketId, onLeave, ...on }: AskResultViewProps) {
   const { said, lines, skipped, undo, draft, batch, done } = result;
   const { isBusy, applyError } = state;
+  const place = useRef<HTMLDivElement>(null);
+  // The button that was pressed is gone. A second press of Enter must not be Undo.
+  useEffect(() => place.current?.focus(), []);
   return (
-    <div role="status" className={style.status}>
+    <div ref={place} role="status" tabIndex={-1} className={style.status}>
       {(said || lines.length > 0) && (
         <Notice kind="ok">
           {said}

@@ -251,11 +251,15 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
     const seen = seenIn([list]);
     const run = await runOptionSteps(option, tickets, { seen, keys: keysFor(option, tickets), replace });
     const { changed, skipped, failure, draftInWay, batch, draft, ids } = run;
-    change({ isBusy: false, applyError: failure?.error ?? null, draftInWay });
-    if (changed.size === 0 && skipped.length === 0 && !batch && !failure?.lost) return;
+    const over = { isBusy: false, applyError: failure?.error ?? null, draftInWay };
+    if (changed.size === 0 && skipped.length === 0 && !batch && !failure?.lost) {
+      change(over);
+      return;
+    }
     if (changed.size > 0) report(option.from === null ? {} : { took: option.from, how: 'applied' });
     const undo = { requests: run.undo, lost: failure?.lost ?? null, seen };
     change({
+      ...over,
       result: {
         said: saidOf(option, run),
         lines: [],
@@ -286,6 +290,7 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
     };
     const undo: Undo = { requests: [], lost: null, seen };
     let changed = 0;
+    let applyError: unknown = null;
     for (const { option, tickets } of groups) {
       // oxlint-disable-next-line no-await-in-loop -- one group after the other
       const run = await runOptionSteps(option, tickets, { seen, keys: keysFor(option, tickets) });
@@ -297,16 +302,17 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
         result.lines.push(describeDoneSteps(option.steps, run.changed.size));
         result.done.push({ option, ids: [...run.changed] });
       }
-      if (run.failure) {
-        change({ applyError: run.failure.error });
-        break;
-      }
+      applyError = run.failure?.error ?? null;
+      if (run.failure) break;
     }
     if (result.done.length > 0) report({ how: 'applied', groups: result.done.length });
-    change({ isBusy: false });
-    if (changed === 0 && result.skipped.length === 0 && !undo.lost) return;
+    const over = { isBusy: false, applyError };
+    if (changed === 0 && result.skipped.length === 0 && !undo.lost) {
+      change(over);
+      return;
+    }
     result.said = changed > 0 ? translate('Done: {what} changed.', { what: askTicketCount(changed) }) : '';
-    change({ result: { ...result, undo: undo.requests.length > 0 || undo.lost ? undo : null } });
+    change({ ...over, result: { ...result, undo: undo.requests.length > 0 || undo.lost ? undo : null } });
     about(groups.flatMap(({ tickets }) => tickets.map(({ id }) => id)));
   }
 

@@ -1,12 +1,19 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { Language } from '#shared/languages.ts';
+import type { QimoTaskResult } from '#shared/records/qimo.ts';
+import type { QuickReplyPrefs, QuickReplySet } from '#shared/records/quick-replies.ts';
 import type {
   TranslatableKind,
   TranslatedDraft,
   Translation,
   TranslationStatus,
 } from '#shared/records/translation.ts';
-import { apiRequest, LONG_PATIENCE_MS } from '#web/foundation/api.ts';
+import type { NewQimoTask } from '#shared/rules/qimo-tasks.ts';
+import type { QuickReplyOutcome } from '#shared/rules/quick-replies.ts';
+import { apiRequest, LONG_PATIENCE_MS, queryString } from '#web/foundation/api.ts';
+import { useIsGuest } from '#web/foundation/me.tsx';
+import { myRepliesQuery } from '#web/foundation/queries.ts';
+import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
 
 const translationStatusQuery = queryOptions({
   queryKey: ['varno', 'translations', 'status'],
@@ -30,3 +37,51 @@ export const translateDraft = (text: string, target: Language) =>
     { text, target },
     { patience: LONG_PATIENCE_MS },
   );
+
+const quickRepliesKey = ['varno', 'quick-replies'] as const;
+
+const quickReplyPrefsQuery = queryOptions({
+  queryKey: [...quickRepliesKey, 'prefs'],
+  meta: { staleOn: { settings: true } },
+  queryFn: () => apiRequest<QuickReplyPrefs>('GET', '/quick-replies/prefs'),
+  staleTime: 5 * 60_000,
+});
+/** Nothing for guests. */
+export const useQuickReplyPrefs = () => useQuery({ ...quickReplyPrefsQuery, enabled: !useIsGuest() });
+
+/** `last`: the customer's last message, since another one wants other answers. */
+export type AnsweredMessage =
+  { place: 'chat'; message: string } | { place: 'ticket'; ticket: string; last: string };
+
+export const quickRepliesQuery = (answered: AnsweredMessage | null) =>
+  queryOptions({
+    queryKey: [...quickRepliesKey, answered],
+    meta: { staleOn: {} },
+    queryFn: () =>
+      apiRequest<QuickReplySet>('GET', `/quick-replies${queryString({ ...answered, last: null })}`),
+    staleTime: 60_000,
+    refetchOnWindowFocus: false,
+    retry: false,
+  });
+
+export const reportQuickReplies = (setId: string, outcome: QuickReplyOutcome): Promise<void> =>
+  apiRequest('POST', `/quick-replies/${setId}/outcome`, outcome);
+
+export async function answerQuickReplyOffer(answer: 'yes' | 'not_now' | 'never'): Promise<void> {
+  const prefs = await apiRequest<QuickReplyPrefs>('POST', '/quick-replies/offer', { answer });
+  await showAnswer(quickReplyPrefsQuery, prefs);
+  await appQueryCache.invalidateQueries({ queryKey: quickRepliesKey });
+}
+
+/** Whether to keep a phrase among the person's own saved replies. Answers whether it is there. */
+export async function answerSaveOffer(phrase: string, answer: 'save' | 'no'): Promise<boolean> {
+  const { saved } = await apiRequest<{ saved: boolean }>('POST', '/quick-replies/save', { phrase, answer });
+  void appQueryCache.invalidateQueries(myRepliesQuery);
+  return saved;
+}
+
+/** What has its usual value is left out. */
+export type TicketTask = Pick<NewQimoTask, 'task'> & Partial<Omit<NewQimoTask, 'clientKey'>>;
+
+export const askAboutTicket = (ticketId: string, asked: TicketTask & { clientKey: string }) =>
+  apiRequest<QimoTaskResult>('POST', `/tickets/${ticketId}/ketto-ai`, asked, { patience: LONG_PATIENCE_MS });

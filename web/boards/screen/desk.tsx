@@ -16,6 +16,7 @@ import { textLayoutBox } from '#shared/boards/text-fit.ts';
 import { screenToBoard } from '#shared/boards/view.ts';
 import type { BoardItem } from '#shared/records/boards.ts';
 import { useKeyboardInset } from '#web/foundation/host/keyboard-inset.ts';
+import { KEEPS_ABOVE_KEYBOARD } from '#web/foundation/host/phone-keyboard.ts';
 import { onDemand } from '#web/foundation/on-demand.tsx';
 import { type BoardTool, DEFAULT_TOOL } from '../board-tool.ts';
 import { BoardCanvas } from '../canvas/board-canvas.tsx';
@@ -104,6 +105,7 @@ export function Desk({ store, boardKey, boardId, publicMode, inCall, children }:
     // oxlint-disable-next-line jsx-a11y/no-static-element-interactions, jsx-a11y/click-events-have-key-events -- stops only what a resting hand presses
     <div
       className={style.desk}
+      {...{ [KEEPS_ABOVE_KEYBOARD]: '' }}
       onClickCapture={ignorePalms}
       onDragOver={(event) => takeFiles(event, mayAddNumbers)}
       onDrop={drop}

@@ -8,8 +8,9 @@ import {
   useRef,
   useState,
 } from 'react';
-import type { Conversation } from '#shared/records/chat.ts';
+import type { ChatMessage, Conversation } from '#shared/records/chat.ts';
 import { MESSAGE_TEXT_LIMIT } from '#shared/vocabulary/chat.ts';
+import { QuickReplyStrip } from '#web/ai/public/quick-reply-strip.tsx';
 import { useSharedRecords } from '#web/crm/public/use-shared-records.ts';
 import { useComposerTarget } from '#web/files/public/sending/composer-target.tsx';
 import { useDropArea } from '#web/files/public/sending/drop-area.ts';
@@ -18,6 +19,7 @@ import { pasteFilesHandler } from '#web/files/public/sending/paste-files.ts';
 import { UploadTray } from '#web/files/public/sending/upload-tray.tsx';
 import { useUploads } from '#web/files/public/sending/uploads.ts';
 import compose from '#web/foundation/compose/compose-box.module.css';
+import { editBox } from '#web/foundation/compose/edit-box.ts';
 import { FormatBar, formatByKey } from '#web/foundation/compose/format-bar.tsx';
 import { FullScreenButton, useFullScreen } from '#web/foundation/compose/full-screen.tsx';
 import { byName } from '#web/foundation/compose/mentions.ts';
@@ -36,14 +38,19 @@ import { classes } from '#web/foundation/look/classes.ts';
 import look from '#web/foundation/look/text.module.css';
 import { useIsGuest, useMe } from '#web/foundation/me.tsx';
 import { useStorePart } from '#web/foundation/store.ts';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import type { MessageSender } from '../data/use-message-sender.ts';
+import { registerGifShare } from '../gifs/gif-service.ts';
+import { useGifService } from '../gifs/queries.ts';
+import { setReaction } from '../reactions/own-reactions.ts';
 import { useReplyContext } from '../rows/reply-context.tsx';
 import { ScheduledStrip } from '../scheduled/scheduled-strip.tsx';
 import style from './chat-composer.module.css';
 import { useCommands } from './commands/use-commands.tsx';
 import { ComposerTools } from './composer-tools.tsx';
 import { CrmTray } from './crm-tray.tsx';
+import { useQuickAnswers } from './quick-answers.ts';
 import { ReadOnlyLine } from './read-only-line.tsx';
 import { ReplyingBar } from './replying-bar.tsx';
 import { SendButtons, whyNotLater } from './send-buttons.tsx';
@@ -68,6 +75,8 @@ type ChatComposerProps = {
   onWriting?: () => void;
   /** Stands above the box while it fills the window. */
   expandedHeader?: ReactNode;
+  /** The message that quick replies answer: see `lastAnswerableMessage`. */
+  answering?: ChatMessage | undefined;
 };
 
 /** Where people write to each other. What they have typed stays theirs until it is sent, wherever they go meanwhile. */
@@ -86,6 +95,7 @@ function Composer({
   isFolded = false,
   onWriting,
   expandedHeader,
+  answering,
 }: ChatComposerProps) {
   const { id: conversationId } = conversation;
   const { parentId } = sender;
@@ -134,7 +144,11 @@ function Composer({
   useFocus(box, autoFocus, reply?.target?.id);
   useTakesTyping(box);
 
-  const { send, scheduling } = useSending(place, sender, store, uploads, () => {
+  const quick = useQuickAnswers(answering, sender);
+  const gifService = useGifService();
+  const toast = useToast();
+  const { send, scheduling } = useSending(place, sender, store, uploads, (text) => {
+    quick.sent(text);
     setChoosingTime(false);
     if (isFull) toggle();
     // Also when the Send button had it, which is off now.
@@ -173,6 +187,24 @@ function Composer({
         {isFull && expandedHeader && <div className={style.above}>{expandedHeader}</div>}
         <TypingLine conversationId={conversationId} parentId={parentId} />
         {commands.notes}
+        {answering && !hasAnything && !isFetching && !isSmall && !voice.bar && (
+          <QuickReplyStrip
+            replies={quick}
+            onText={(text) =>
+              box.current && editBox(box.current, () => ({ text, start: text.length, end: text.length }))
+            }
+            onReaction={(emoji) =>
+              void setReaction(answering, { reaction: null, emoji }, true).catch(() =>
+                toast(translate('That did not work. Try again.'), 'error'),
+              )
+            }
+            onGif={(gif) => {
+              void sender.sendGif(gif);
+              if (gifService) registerGifShare(gifService, gif, '');
+            }}
+            onCard={(card, token) => store.set((old) => ({ ...old, crm: { card, token } }))}
+          />
+        )}
         <div ref={frame} className={classes(compose.box, style.box, records.isOver && style.over)}>
           <AddToVoiceChip box={box} />
           <ReplyingBar />

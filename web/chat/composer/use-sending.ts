@@ -10,13 +10,13 @@ import { useReplyContext } from '../rows/reply-context.tsx';
 import { scheduleMessage } from '../scheduled/queries.ts';
 import { accessOf, mentionsOf, takeMessage, type UnsentStore, writeText } from './unsent-message.ts';
 
-/** Sends what a composer holds, now or later. `onGone`: it has left the composer. */
+/** Sends what a composer holds, now or later. `onGone`: this text has left the composer. */
 export function useSending(
   place: WritingPlace,
   sender: MessageSender,
   store: UnsentStore,
   uploads: Uploads,
-  onGone: () => void,
+  onGone: (text: string) => void,
 ) {
   const reply = useReplyContext();
   const toast = useToast();
@@ -28,9 +28,10 @@ export function useSending(
     return { text: text.trim(), mentions: mentionsOf(message), ...(urgent && { urgent }), draftKey };
   };
   function empty() {
+    const { text } = store.get();
     takeMessage(store);
     reply?.clear();
-    onGone();
+    onGone(text.trim());
   }
 
   /** One message, and more of them when it has too many files. */

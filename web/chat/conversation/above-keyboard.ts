@@ -1,4 +1,4 @@
-import { keyboardHeight } from '#web/foundation/host/phone-keyboard.ts';
+import { KEEPS_ABOVE_KEYBOARD, keyboardHeight } from '#web/foundation/host/phone-keyboard.ts';
 
 /** A conversation that is less high than this cannot be read. */
 const LEAST = 200;
@@ -8,6 +8,7 @@ const LEAST = 200;
  * conversation out of the window to show the box one writes in.
  */
 export function aboveKeyboard(element: HTMLDivElement): () => void {
+  element.setAttribute(KEEPS_ABOVE_KEYBOARD, '');
   const view = visualViewport;
   const fit = () => {
     const isZoomed = view !== null && view.scale > 1;

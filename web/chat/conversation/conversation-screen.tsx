@@ -1,7 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Link, useParams } from 'react-router';
-import type { Conversation } from '#shared/records/chat.ts';
+import type { ChatMessage, Conversation } from '#shared/records/chat.ts';
 import type { TicketCard } from '#shared/records/ticket-card.ts';
 import { CrmClientProvider } from '#web/crm/public/crm-client.tsx';
 import { ComposerTargetProvider } from '#web/files/public/sending/composer-target.tsx';
@@ -20,6 +20,7 @@ import { translate } from '#web/foundation/words.ts';
 import { useTicketClient } from '#web/tickets/public/ticket-client.ts';
 import { type SettingsDialog, SettingsDialogs } from '../channels/settings-dialogs.tsx';
 import { ChatComposer } from '../composer/chat-composer.tsx';
+import { lastAnswerableMessage } from '../composer/quick-answers.ts';
 import { type MessageSender, useMessageSender } from '../data/use-message-sender.ts';
 import { useConversationMessages } from '../data/use-messages.ts';
 import { MessageList } from '../list/message-list.tsx';
@@ -104,7 +105,11 @@ function OpenConversation({ id }: { id: string }) {
               {isOut ? (
                 <TakenOutBar conversation={conversation} parentId={null} />
               ) : (
-                <Foot conversation={conversation} sender={sender} />
+                <Foot
+                  conversation={conversation}
+                  sender={sender}
+                  answering={pages.hasNewer ? undefined : lastAnswerableMessage(pages.messages)}
+                />
               )}
             </section>
           </MessageJumpProvider>
@@ -154,8 +159,14 @@ function NotThere({ error, refetch }: { error: unknown; refetch: () => Promise<u
   );
 }
 
+type FootProps = {
+  conversation: Conversation;
+  sender: MessageSender;
+  answering: ChatMessage | undefined;
+};
+
 /** Where one writes, or why one cannot. */
-function Foot({ conversation, sender }: { conversation: Conversation; sender: MessageSender }) {
+function Foot({ conversation, sender, answering }: FootProps) {
   if (conversation.archived) return <ArchivedBar conversation={conversation} />;
   if (mayJoin(conversation)) return <ChannelJoinBar conversation={conversation} />;
   return (
@@ -164,6 +175,7 @@ function Foot({ conversation, sender }: { conversation: Conversation; sender: Me
       sender={sender}
       placeholder={translate('Message {name}', { name: conversationTitle(conversation) })}
       audience={<Audience conversation={conversation} />}
+      answering={answering}
     />
   );
 }

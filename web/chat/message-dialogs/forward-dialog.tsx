@@ -1,4 +1,3 @@
-import { X } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import type { ChatMessage, Conversation } from '#shared/records/chat.ts';
@@ -7,13 +6,10 @@ import { partToForward } from '#shared/vocabulary/chat-messages.ts';
 import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { ChatText } from '#web/foundation/chat-text/chat-text.tsx';
 import { newClientKey } from '#web/foundation/client-key.ts';
-import controls from '#web/foundation/look/controls.module.css';
-import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { usePeople } from '#web/foundation/queries.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
-import fields from '#web/foundation/ui/fields.module.css';
 import { TextArea } from '#web/foundation/ui/fields.tsx';
 import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
@@ -22,6 +18,7 @@ import { translate } from '#web/foundation/words.ts';
 import { forwardMessage } from '../data/queries.ts';
 import { rememberConversation } from '../data/recent-conversations.ts';
 import { GifView } from '../gifs/gif-view.tsx';
+import { ChosenTargets } from '../public/chosen-targets.tsx';
 import { runInTurn } from '../public/run-in-turn.ts';
 import { ShareTargetPicker } from '../public/share-target-picker.tsx';
 import { buildShareTargets, resolveShareTarget, type ShareTarget } from '../public/share-targets.ts';
@@ -77,30 +74,13 @@ export function ForwardDialog({ message, onClose }: ForwardDialogProps) {
         onChange={({ target }) => setNote(target.value)}
       />
       <ErrorNotice error={error} />
-      {chosen.length > 0 && (
-        <section className={style.chosen}>
-          <h3>{translate('Forward to')}</h3>
-          <ul aria-label={translate('Chosen')}>
-            {chosen.map(({ key, label }) => (
-              <li key={key} className={controls.chip}>
-                <span dir="auto" className={text.clip} title={label}>
-                  {label}
-                </span>
-                <button
-                  type="button"
-                  aria-label={translate('Remove {name}', { name: label })}
-                  title={translate('Remove {name}', { name: label })}
-                  disabled={isBusy}
-                  onClick={() => toggle(key)}
-                >
-                  <X />
-                </button>
-              </li>
-            ))}
-          </ul>
-          {isFull && <p className={fields.hint}>{translate('Up to {n} at a time.', { n: MOST_TARGETS })}</p>}
-        </section>
-      )}
+      <ChosenTargets
+        title={translate('Forward to')}
+        chosen={chosen}
+        disabled={isBusy}
+        onRemove={toggle}
+        full={isFull && translate('Up to {n} at a time.', { n: MOST_TARGETS })}
+      />
       {isLoading && <Loading label={translate('Loading your conversations…')} />}
       {Boolean(loadingError) && <ErrorNotice error={loadingError} />}
       {!isLoading && !loadingError && (

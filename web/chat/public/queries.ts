@@ -4,6 +4,7 @@ import { readList } from '#web/foundation/api.ts';
 
 export { openDirect } from '../channels/queries.ts';
 export { readMentionAccessAgain } from '../composer/queries.ts';
+export { postMessage } from '../data/queries.ts';
 export { refreshMessage } from '../data/refresh-message.ts';
 
 const channelsQuery = queryOptions({

@@ -54,11 +54,11 @@ export const shareTargetMatches = (target: ShareTarget, words: string): boolean 
     ...(target.kind === 'conversation' ? target.conversation.members.map(({ name }) => name) : []),
   ].some((name) => name.toLowerCase().includes(words));
 
-/** Where to post. `openPerson` begins the conversation with somebody. */
+/** Where to post. `open` begins the conversation with some people; with nobody, the notes to oneself. */
 export async function resolveShareTarget(
   target: ShareTarget,
-  openPerson: (membershipId: string) => Promise<Conversation> = (id) => openDirect([id]),
+  open: (membershipIds: readonly string[]) => Promise<Conversation> = openDirect,
 ): Promise<Conversation> {
   if (target.kind === 'conversation') return target.conversation;
-  return target.kind === 'self' ? openDirect([]) : openPerson(target.person.membershipId);
+  return open(target.kind === 'self' ? [] : [target.person.membershipId]);
 }

@@ -6,6 +6,7 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { ChatComposer } from '../composer/chat-composer.tsx';
+import { lastAnswerableMessage } from '../composer/quick-answers.ts';
 import { discussionQuery } from '../data/queries.ts';
 import { useMessageSender } from '../data/use-message-sender.ts';
 import { useConversationMessages } from '../data/use-messages.ts';
@@ -63,6 +64,7 @@ function Discussion({ id, embedded = false, autoFocus = false }: DiscussionProps
             autoFocus={autoFocus}
             isFolded={!isWriting}
             onWriting={() => setWriting(true)}
+            answering={pages.hasNewer ? undefined : lastAnswerableMessage(pages.messages)}
           />
         </div>
       </MessageJumpProvider>

@@ -1,5 +1,5 @@
 import { FolderInput } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { FileInfo } from '#shared/records/files.ts';
 import { isCrmFilable, splitForCrmFiling } from '#shared/vocabulary/files.ts';
 import { classes } from '#web/foundation/look/classes.ts';
@@ -26,10 +26,20 @@ const concernsCrm = (file: FileInfo): boolean =>
 export function CrmFileChip({ file }: FileProps) {
   const connected = useIsCrmConnected();
   const [isOpen, setOpen] = useState(false);
+  const place = useRef<HTMLSpanElement>(null);
+  const wasOpened = useRef(false);
+  const isFiled = file.crm !== undefined;
+  // The button that opened the sheet is a link by then.
+  useEffect(() => {
+    if (isOpen) wasOpened.current = true;
+    else if (isFiled && wasOpened.current && document.activeElement === document.body) {
+      place.current?.querySelector('a')?.focus({ preventScroll: true });
+    }
+  }, [isFiled, isOpen]);
   if (!connected || !concernsCrm(file)) return null;
   const look = classes(text.link, style.chip);
   return (
-    <>
+    <span ref={place} className={style.place}>
       {file.crm ? (
         <CrmLinkTo href={file.crm.url} className={look}>
           {translate('In Halvo CRM')}
@@ -40,7 +50,7 @@ export function CrmFileChip({ file }: FileProps) {
         </button>
       )}
       {isOpen && <FileInCrmDrawer file={file} onClose={() => setOpen(false)} />}
-    </>
+    </span>
   );
 }
 

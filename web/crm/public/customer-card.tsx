@@ -18,6 +18,8 @@ import { TopClientBadge } from './top-client-badge.tsx';
 export function CustomerCard({ ticket }: { ticket: Pick<Ticket, 'id' | 'client'> }) {
   const { data, error } = useQuery(customerQuery(ticket.id, ticket.client?.id ?? null));
   if (data && !data.summary && data.history.ticketCount === 0) return null;
+  // Without a client there is often nothing to tell, and nothing should come and go.
+  if (!data && !error && !ticket.client) return null;
   return (
     <section className={style.card} aria-labelledby="customer">
       <header>

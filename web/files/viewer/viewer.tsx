@@ -2,9 +2,7 @@ import { ChevronLeft, ChevronRight, X } from 'lucide-react';
 import {
   type KeyboardEvent,
   type PointerEvent,
-  type RefObject,
   useCallback,
-  useEffect,
   useEffectEvent,
   useId,
   useLayoutEffect,
@@ -16,6 +14,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { Modal } from '#web/foundation/ui/modal.tsx';
+import { useKeptFocus } from '#web/foundation/ui/use-kept-focus.ts';
 import { translate } from '#web/foundation/words.ts';
 import { isPictureSlide } from '../public/file-groups.ts';
 import { type ViewerGestures, watchViewerGestures } from './gestures.ts';
@@ -151,22 +150,6 @@ function Slides({ files, start, onClose, labelId }: FileViewerProps & { labelId:
       {hasMany && <Strip files={files} index={index} isHidden={isBare} onPick={setIndex} />}
     </div>
   );
-}
-
-/** The keys work at once, and go on working when what had the focus is gone or rests, as buttons do that are busy. */
-function useKeptFocus(content: RefObject<HTMLElement | null>): void {
-  useEffect(() => {
-    const listening = new AbortController();
-    content.current?.focus({ preventScroll: true });
-    function takeKey(event: globalThis.KeyboardEvent) {
-      const viewer = content.current;
-      if (event.target !== document.body || !viewer || viewer.querySelector('dialog[open]')) return;
-      viewer.focus({ preventScroll: true });
-      if (!viewer.dispatchEvent(new KeyboardEvent(event.type, event))) event.preventDefault();
-    }
-    document.addEventListener('keydown', takeKey, { signal: listening.signal });
-    return () => listening.abort();
-  }, [content]);
 }
 
 type KeyAction = { step: 1 | -1 } | { /** 0: the whole picture. */ zoom: number };

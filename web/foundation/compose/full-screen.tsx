@@ -11,6 +11,7 @@ type FullScreen<Box extends HTMLElement> = {
   box: {
     ref: RefObject<Box | null>;
     popover: 'manual' | undefined;
+    'data-full-screen': true | undefined;
     onKeyDown: (event: KeyboardEvent) => void;
   };
 };
@@ -35,6 +36,7 @@ export function useFullScreen<Box extends HTMLElement>(): FullScreen<Box> {
     box: {
       ref,
       popover: isFull ? 'manual' : undefined,
+      'data-full-screen': isFull || undefined,
       onKeyDown: (event) => {
         if (event.key !== 'Escape' || !isFull || event.defaultPrevented) return;
         event.preventDefault();

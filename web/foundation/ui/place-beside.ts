@@ -1,3 +1,5 @@
+import { keyboardHeight } from '../host/phone-keyboard.ts';
+
 /** Which edge of the button the floating part keeps to, and whether it opens above it. Mirrored from right to left. */
 export type Side = { align: 'right' | 'left' | 'center'; up: boolean };
 
@@ -11,7 +13,8 @@ export function visibleHeight(): { from: number; to: number } {
     offsetTop: 0,
     height: document.documentElement.clientHeight,
   };
-  return { from: offsetTop, to: offsetTop + height };
+  // Inside the phone app the view tells nothing of it.
+  return { from: offsetTop, to: Math.min(offsetTop + height, innerHeight - keyboardHeight) };
 }
 
 /** Puts a floating element of the top layer beside its button, inside the window, on the side that has room. */

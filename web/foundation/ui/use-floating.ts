@@ -30,11 +30,13 @@ export function useFloating(
     addEventListener('resize', move);
     // A phone's keyboard comes and goes.
     visualViewport?.addEventListener('resize', move);
+    addEventListener('varno:keyboard', move);
     return () => {
       sizes.disconnect();
       removeEventListener('scroll', move, true);
       removeEventListener('resize', move);
       visualViewport?.removeEventListener('resize', move);
+      removeEventListener('varno:keyboard', move);
     };
   }, [ref]);
 

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
@@ -15,6 +15,7 @@ export function SupportConsolePage() {
   const { data: me, isPending } = useQuery(repMeQuery);
   const [visit, setVisit] = useState(() => storedSupportVisit.read());
   const [isOpen, setOpen] = useState(false);
+  useFocusAfter(isOpen);
   if (isPending) return <SkeletonRows />;
   if (!me?.staff) {
     return (
@@ -43,4 +44,13 @@ export function SupportConsolePage() {
   ) : (
     <ConnectToVavado stored={visit} onEnter={enter} onReturn={() => setOpen(true)} onForget={forget} />
   );
+}
+
+/** The window took the focus along when it went. */
+function useFocusAfter(isOpen: boolean): void {
+  const wasOpen = useRef(false);
+  useEffect(() => {
+    if (wasOpen.current && !isOpen) document.querySelector<HTMLElement>('#main h1')?.focus();
+    wasOpen.current = isOpen;
+  }, [isOpen]);
 }

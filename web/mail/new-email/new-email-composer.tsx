@@ -22,7 +22,7 @@ import { useCrmLink, useMailboxes } from '#web/foundation/queries.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
-import { Select, TextField } from '#web/foundation/ui/fields.tsx';
+import { Select } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { AddressListField, type AddressListHandle } from '#web/tickets/public/address-list-field.tsx';
@@ -33,6 +33,7 @@ import { type Composing, closeComposer, type PreparedEmail } from './composing.t
 import style from './new-email-composer.module.css';
 import { PasswordProtection } from './password-protection.tsx';
 import { sendableMailboxes } from './sendable.ts';
+import { SubjectField } from './subject-field.tsx';
 import { changeEmail, emailPasswords, type UnsentEmail } from './unsent-email.ts';
 import { UrgencyChoice } from './urgency-choice.tsx';
 import { useSaveEmailDraft } from './use-save-email-draft.ts';
@@ -212,14 +213,7 @@ export function NewEmailComposer({ form, files, isBack = false, prepared }: Comp
             optional
             hint={translate('Blind copies: the other people never see these addresses.')}
           />
-          <TextField
-            label={translate('Subject')}
-            dir="auto"
-            required
-            maxLength={EMAIL_LIMITS.subject}
-            value={email.subject}
-            onChange={({ target }) => change({ subject: target.value })}
-          />
+          <SubjectField store={store} email={email} />
           <WriteBox
             box={box}
             label={translate('Message')}

@@ -51,4 +51,15 @@ export const sendPreparedEmail = (id: string, email: Omit<EmailToSend, 'sendAt' 
   apiRequest<NewEmailResult>('POST', `/crm/outbox/${id}/send`, email, { patience: LONG_PATIENCE_MS });
 export const cancelPreparedEmail = (id: string) => apiRequest('POST', `/crm/outbox/${id}/cancel`);
 
+/** What the e-mail is about, in a few words. Halvo Qimo reads it for that. */
+export const suggestSubject = async (text: string): Promise<string> =>
+  (
+    await apiRequest<{ subject: string }>(
+      'POST',
+      '/emails/suggest-subject',
+      { text },
+      { patience: LONG_PATIENCE_MS },
+    )
+  ).subject;
+
 export const undoEmail = (holdId: string) => apiRequest('POST', `/emails/holds/${holdId}/undo`);

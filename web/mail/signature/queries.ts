@@ -1,7 +1,7 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { BusinessLogo, PersonalSignature } from '#shared/records/signatures.ts';
 import type { Signature } from '#shared/rules/signatures.ts';
-import { apiRequest, sendBytes } from '#web/foundation/api.ts';
+import { apiRequest, LONG_PATIENCE_MS, sendBytes } from '#web/foundation/api.ts';
 import { useCan } from '#web/foundation/me.tsx';
 import { appQueryCache, showAnswer } from '#web/foundation/query-cache.ts';
 
@@ -18,6 +18,19 @@ const readAgain = () => appQueryCache.invalidateQueries(signatureQuery);
 export async function saveSignature(signature: Signature): Promise<void> {
   await showAnswer(signatureQuery, await apiRequest<PersonalSignature>('PUT', '/me/signature', signature));
 }
+
+type SignatureWords = {
+  title?: string | null;
+  tagline?: string | null;
+  disclaimer?: string | null;
+  /** Written without an AI engine. */
+  sample: boolean;
+};
+type AboutPerson = { name: string; title: string | null; website: string | null; disclaimer: boolean };
+
+/** Halvo Qimo writes them. */
+export const writeSignature = (about: AboutPerson) =>
+  apiRequest<SignatureWords>('POST', '/ketto-ai/signature', about, { patience: LONG_PATIENCE_MS });
 
 export async function removeSignature(): Promise<void> {
   await apiRequest('DELETE', '/me/signature');

@@ -1,23 +1,24 @@
 import { useMutation } from '@tanstack/react-query';
 import { type ComponentProps, type ReactNode, useId, useState } from 'react';
 import type { PersonalSignature } from '#shared/records/signatures.ts';
-import { SIGNATURE_LIMITS } from '#shared/vocabulary/signatures.ts';
+import { DEFAULT_DISCLAIMER, SIGNATURE_LIMITS } from '#shared/vocabulary/signatures.ts';
 import { inEnglish } from '#shared/words.ts';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import { useMe } from '#web/foundation/me.tsx';
+import { useQimoStatus } from '#web/foundation/queries.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog, Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { TextArea, TextField } from '#web/foundation/ui/fields.tsx';
-import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { BusinessLogoField } from './business-logo-field.tsx';
-import { removeSignature, saveSignature } from './queries.ts';
+import { removeSignature, saveSignature, writeSignature } from './queries.ts';
 import style from './signature-dialog.module.css';
-import { formFrom, noticeOf, type SignatureForm, signatureFrom } from './signature-form.ts';
+import { formFrom, noticeOf, type SignatureForm, signatureFrom, trimOrNull } from './signature-form.ts';
 import { SignaturePreview } from './signature-preview.tsx';
 
 type SignatureDialogProps = {
@@ -54,14 +55,35 @@ export function SignatureDialog({ mine, address, onClose }: SignatureDialogProps
       leave();
     },
   });
-  function submit() {
-    if (!hasName || saving.isPending) return;
-    if (isChecking) {
-      saving.mutate();
-      return;
-    }
-    if (form.hasNotice) change({ disclaimer: noticeOf(form) });
+  const hasQimo = useQimoStatus().data?.enabled === true;
+  const writing = useMutation({
+    mutationFn: () =>
+      writeSignature({
+        name: form.name.trim(),
+        title: trimOrNull(form.title),
+        website: trimOrNull(form.website),
+        disclaimer: form.hasNotice,
+      }),
+    onSuccess: ({ title, tagline, disclaimer, sample }) => {
+      change({
+        ...(title && { title }),
+        tagline: tagline ?? '',
+        disclaimer: form.hasNotice ? (disclaimer ?? DEFAULT_DISCLAIMER) : '',
+        madeWithHalvoQimo: true,
+        sample,
+      });
+      setChecking(true);
+    },
+  });
+  function checkOwnWords() {
+    change({ sample: false, disclaimer: form.hasNotice ? noticeOf(form) : '' });
     setChecking(true);
+  }
+  function submit() {
+    if (!hasName || saving.isPending || writing.isPending) return;
+    if (isChecking) saving.mutate();
+    else if (hasQimo) writing.mutate();
+    else checkOwnWords();
   }
   return (
     <Drawer
@@ -81,9 +103,18 @@ export function SignatureDialog({ mine, address, onClose }: SignatureDialogProps
           </>
         ) : (
           <>
-            <Button type="submit" form={formId} disabled={!hasName}>
-              {signature ? translate('Next') : translate('Create')}
+            <Button type="submit" form={formId} disabled={!hasName} busy={writing.isPending}>
+              {hasQimo
+                ? translate('Create with Halvo Qimo')
+                : signature
+                  ? translate('Next')
+                  : translate('Create')}
             </Button>
+            {hasQimo && (
+              <Button variant="secondary" disabled={!hasName || writing.isPending} onClick={checkOwnWords}>
+                {translate('Without Halvo Qimo')}
+              </Button>
+            )}
             <Button variant="secondary" onClick={leave}>
               {translate('Cancel')}
             </Button>
@@ -105,7 +136,7 @@ export function SignatureDialog({ mine, address, onClose }: SignatureDialogProps
         {isChecking ? (
           <CheckStep {...{ mine, form, change, error: saving.error }} />
         ) : (
-          <AskStep {...{ mine, form, change }} />
+          <AskStep {...{ mine, form, change, hasQimo, error: writing.error }} />
         )}
       </form>
     </Drawer>
@@ -138,7 +169,7 @@ function LineField({
   );
 }
 
-function AskStep({ mine, form, change }: StepProps) {
+function AskStep({ mine, form, change, hasQimo, error }: StepProps & { hasQimo: boolean; error: unknown }) {
   const fields = { form, change };
   return (
     <>
@@ -147,6 +178,7 @@ function AskStep({ mine, form, change }: StepProps) {
           'Your own signature, at the end of every reply you send to customers, from any mailbox. It takes the place of the mailbox signature for your replies only.',
         )}
       </p>
+      <ErrorNotice error={error} />
       <LineField {...fields} field="name" label={translate('Your name')} autoFocus />
       <LineField
         {...fields}
@@ -181,7 +213,13 @@ function AskStep({ mine, form, change }: StepProps) {
         onChange={(hasNotice) => change({ hasNotice })}
       />
       <p className={style.hint}>
-        {translate('Next you see the signature as customers will, and can change the words before saving.')}
+        {hasQimo
+          ? translate(
+              'Halvo Qimo writes the job title neatly, a short line about the business and the notice. It is not sent your phone numbers or email. You can change everything before saving.',
+            )
+          : translate(
+              'Next you see the signature as customers will, and can change the words before saving.',
+            )}
       </p>
     </>
   );
@@ -212,6 +250,13 @@ function CheckStep({ mine, form, change, error }: StepProps & { error: unknown }
   return (
     <>
       <ErrorNotice error={error} />
+      {form.sample && (
+        <Notice kind="warn">
+          {translate(
+            'These words are a sample, written without an AI engine, so they are not about your business. Change them before saving.',
+          )}
+        </Notice>
+      )}
       <SignaturePreview mine={mine} form={form} />
       <LineField {...fields} field="title" label={translate('Job title')} />
       <LineField

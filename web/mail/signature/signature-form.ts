@@ -15,6 +15,8 @@ export type SignatureForm = {
   showLogo: boolean;
   hasNotice: boolean;
   madeWithHalvoQimo: boolean;
+  /** Its words are samples, written without an AI engine. */
+  sample: boolean;
 };
 
 /** `address`: of the mailbox beside which the person began. */
@@ -31,10 +33,11 @@ export function formFrom({ signature, suggested, logo }: PersonalSignature, addr
     showLogo: signature?.showLogo ?? logo !== null,
     hasNotice: Boolean(signature?.disclaimer),
     madeWithHalvoQimo: signature?.madeWithHalvoQimo ?? false,
+    sample: false,
   };
 }
 
-const trimOrNull = (text: string) => text.trim() || null;
+export const trimOrNull = (text: string) => text.trim() || null;
 
 /** Whoever wants a notice and wrote none gets the usual one. */
 export const noticeOf = ({ disclaimer }: SignatureForm): string => disclaimer.trim() || DEFAULT_DISCLAIMER;

@@ -28,7 +28,11 @@ export function SignaturePreview({ mine, form }: { mine: PersonalSignature; form
     <section className={style.preview} aria-label={translate('How it looks')}>
       <header>
         {translate('How it looks')}
-        {form.madeWithHalvoQimo && <Badge tone="lilac">{translate('Written with Halvo Qimo')}</Badge>}
+        {form.madeWithHalvoQimo && (
+          <Badge tone="lilac">
+            {form.sample ? translate('Sample') : translate('Written with Halvo Qimo')}
+          </Badge>
+        )}
       </header>
       <MailHtmlView
         html={html.replace(`src="${LOGO}"`, `${PICTURE_MARKS.file}="${LOGO}"`)}

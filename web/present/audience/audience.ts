@@ -59,7 +59,8 @@ export function createAudience({ idOf, say }: AudienceOptions) {
   function takeViewers(viewers: LiveViewer[]): void {
     const before = new Set(store.get().viewers.flatMap(({ identity, hand }) => (hand ? identity : [])));
     for (const { identity, name, hand } of viewers) {
-      if (hand && !before.has(identity)) say(translate('Hand raised: {name}', { name }));
+      if (hand && !before.has(identity))
+        say(translate('Hand raised: {name}', { name: name || translate('Guest') }));
     }
     change({ viewers });
   }

@@ -38,11 +38,11 @@ export function InviteTeamButton(props: InviteProps) {
   );
 }
 
-const NOBODY: { typed: string; conversationIds: string[]; membershipIds: string[] } = {
-  typed: '',
+const NOBODY: { conversationIds: string[]; membershipIds: string[] } = {
   conversationIds: [],
   membershipIds: [],
 };
+const NOTHING = { typed: '' };
 const KINDS = ['conversationIds', 'membershipIds'] as const;
 type Kind = (typeof KINDS)[number];
 
@@ -52,7 +52,12 @@ export function InvitePanel({ presentationId, onInvited, onClose }: InviteProps 
   const toast = useToast();
   // It outlives the sheet that it stands in, and the page. The same people are invited once, also when an answer was lost.
   const { form: chosen, change, clientKey, clear } = useUnsentForm(`invite.${presentationId}`, NOBODY);
-  const { typed } = chosen;
+  const search = useUnsentForm(`invite.search.${presentationId}`, NOTHING);
+  const { typed } = search.form;
+  const forget = () => {
+    clear();
+    search.clear();
+  };
   const { channels, people, error } = useInvitable();
   const wanted = typed.trim().toLowerCase();
   const isWanted = (name: string) => name.toLowerCase().includes(wanted);
@@ -69,7 +74,7 @@ export function InvitePanel({ presentationId, onInvited, onClose }: InviteProps 
       }),
     onSuccess: ({ conversations, people: invited }) => {
       toast(translate('Invited {list}', { list: listText(countsOf(conversations, invited)) }));
-      clear();
+      forget();
       onInvited();
       onClose();
     },
@@ -95,7 +100,7 @@ export function InvitePanel({ presentationId, onInvited, onClose }: InviteProps 
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
     event.preventDefault();
-    if (typed) change({ typed: '' });
+    if (typed) search.clear();
     else onClose();
   }
   return (
@@ -109,7 +114,7 @@ export function InvitePanel({ presentationId, onInvited, onClose }: InviteProps 
         placeholder={translate('Find a channel or a person')}
         ref={focusFirst}
         value={typed}
-        onChange={({ target }) => change({ typed: target.value })}
+        onChange={({ target }) => search.change({ typed: target.value })}
       />
       <ErrorNotice error={error} />
       {!channels && !people && !error && <Loading />}
@@ -171,7 +176,7 @@ export function InvitePanel({ presentationId, onInvited, onClose }: InviteProps 
         <Button
           variant="secondary"
           onClick={() => {
-            clear();
+            forget();
             onClose();
           }}
         >

@@ -46,12 +46,12 @@ export function EndQuestion({ session, saveCopy, onCancel, onEnded }: EndQuestio
           {asksForCopy && <p>{translate('Save a marked-up copy of the slides first?')}</p>}
         </>
       }
-      confirmLabel={asksForCopy ? translate('Save a copy and end') : translate('End')}
+      confirmLabel={asksForCopy ? translate('Save copy and end') : translate('End')}
       busy={ending.isPending}
       onConfirm={() => ending.mutate(asksForCopy)}
       other={
         asksForCopy
-          ? { label: translate('End without a copy'), onConfirm: () => ending.mutate(false) }
+          ? { label: translate('End without copy'), onConfirm: () => ending.mutate(false) }
           : undefined
       }
       onCancel={onCancel}

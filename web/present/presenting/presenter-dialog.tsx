@@ -9,6 +9,7 @@ import { Modal } from '#web/foundation/ui/modal.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
+import { useKeptFocus } from '#web/foundation/ui/use-kept-focus.ts';
 import { translate } from '#web/foundation/words.ts';
 import { ChatBox } from '../audience/chat-box.tsx';
 import { MarkedSlidesBox } from '../audience/marked-slides-box.tsx';
@@ -111,11 +112,7 @@ function Presenter(props: PresenterProps) {
   const tv = useTv(session, file.id);
   const copying = useAction(() => copyMarks(session, saveCopy));
   // No button is pressed by mistake.
-  useEffect(() => content.current?.focus(), []);
-  // What had the focus in the grid is gone with it.
-  useEffect(() => {
-    if (!isGrid && document.activeElement === document.body) content.current?.focus();
-  }, [isGrid]);
+  useKeptFocus(content);
 
   usePresenterKeys(content, (action) => {
     if (!doc) return false;

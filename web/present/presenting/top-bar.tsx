@@ -22,7 +22,6 @@ export function TopBar({ session, name, labelId, onClose, onEnd }: TopBarProps) 
   const isPresenting = useStorePart(session.store, ({ phase }) => phase === 'presenting');
   const since = useStorePart(session.store, ({ since }) => since);
   const hasLive = useStorePart(session.store, ({ presentation }) => Boolean(presentation?.live));
-  const hasPresentation = useStorePart(session.store, ({ presentation }) => presentation !== null);
   const n = useStorePart(session.store, ({ listeners }) => listeners);
   return (
     <header className={style.bar}>
@@ -39,7 +38,7 @@ export function TopBar({ session, name, labelId, onClose, onEnd }: TopBarProps) 
         </p>
       )}
       <div className={style.actions}>
-        {hasPresentation && <SoundButton session={session} />}
+        {isPresenting && <SoundButton session={session} />}
         <Button
           variant="secondary"
           aria-label={translate('Close the presenter view')}

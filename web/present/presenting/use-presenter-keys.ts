@@ -2,8 +2,8 @@ import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { type PresenterAction, presenterKeyAction } from '#shared/vocabulary/presentation-model.ts';
 
 /**
- * The keys of the presenter and of remote controls, whatever has the focus in the dialog that `content` stands in. `onAction`
- * answers whether it did something.
+ * The keys of the presenter and of remote controls, whatever has the focus in the dialog that `content` stands in (see
+ * `useKeptFocus`). `onAction` answers whether it did something.
  */
 export function usePresenterKeys(
   content: RefObject<Element | null>,
@@ -28,10 +28,7 @@ const PRESSED = 'button, a, input';
 
 /** What somebody types, presses or chooses is no step; neither is what they do in a question on top. */
 function isTaken({ target, key }: KeyboardEvent, dialog: Element): boolean {
-  if (!(target instanceof Element)) return true;
-  // What had the focus is gone, so the page itself gets the keys.
-  if (target === document.body) return dialog.querySelector('dialog[open]') !== null;
-  if (target.closest('dialog') !== dialog) return true;
+  if (!(target instanceof Element) || target.closest('dialog') !== dialog) return true;
   if (target.closest(`[role="menu"], ${TEXTS}`)) return true;
   return (key === 'Enter' || key === ' ') && target.closest(PRESSED) !== null;
 }

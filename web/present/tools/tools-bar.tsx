@@ -143,13 +143,14 @@ export function ToolsBar({ session, ink, onInk, isGrid, onGrid, onTv, copying }:
           />
         </ToolGroup>
         <ToolGroup label={translate('Slide')}>
-          <ToolButton name={translate('Clear slide')} onClick={clear}>
+          <ToolButton name={translate('Clear slide')} disabled={!isOpen} onClick={clear}>
             <Trash2 />
           </ToolButton>
           <ToolButton
             name={translate('Black screen')}
             title={translate('Black screen (B)')}
             aria-pressed={isBlack}
+            disabled={!isOpen}
             onClick={() => session.present({ t: 'black', on: !isBlack })}
           >
             <MonitorOff />
@@ -158,6 +159,7 @@ export function ToolsBar({ session, ink, onInk, isGrid, onGrid, onTv, copying }:
             name={translate('Slides')}
             title={translate('Slides (G)')}
             aria-pressed={isGrid}
+            disabled={!isOpen}
             onClick={() => onGrid(!isGrid)}
           >
             <LayoutGrid />

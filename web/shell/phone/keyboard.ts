@@ -57,7 +57,7 @@ export function watchKeyboard(hide: () => void): void {
 function showFocused(behavior: ScrollBehavior): void {
   const field = document.activeElement;
   if (keyboardHeight === 0 || !isTyped(field) || field.closest(`[${KEEPS_ABOVE_KEYBOARD}]`)) return;
-  if (field.closest('[popover]')) {
+  if (field.closest('[data-full-screen]')) {
     // A box that fills the window ends above the keyboard by itself.
     scrollTo({ top: 0, behavior });
     return;

@@ -2,6 +2,7 @@ import { useCallback, useEffect } from 'react';
 import { useNavigate } from 'react-router';
 import { callStore } from '#web/foundation/call-state.ts';
 import { appHomeUrl } from '#web/foundation/host/crm-embed.ts';
+import { askNavigate } from '#web/foundation/host.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { errorText } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -30,13 +31,20 @@ export function useOrgSwitchedListener(): void {
   const startAfresh = useStartAfresh();
   const toast = useToast();
   useEffect(() => {
-    const follow = () => {
-      startAfresh().catch((error: unknown) =>
-        toast(errorText(error), 'error', { label: translate('Try again'), onClick: follow }),
-      );
+    const follow = async (path: string | undefined) => {
+      try {
+        await startAfresh();
+        // Not before: its place in the history belongs to the organization that is active then.
+        if (path) askNavigate(path);
+      } catch (error) {
+        const onClick = () => void follow(path);
+        toast(errorText(error), 'error', { label: translate('Try again'), onClick });
+      }
     };
-    window.addEventListener('varno:org-switched', follow);
-    return () => window.removeEventListener('varno:org-switched', follow);
+    const hear = (event: Event) =>
+      void follow(event instanceof CustomEvent ? (event.detail as { path?: string }).path : undefined);
+    window.addEventListener('varno:org-switched', hear);
+    return () => window.removeEventListener('varno:org-switched', hear);
   }, [startAfresh, toast]);
 }
 

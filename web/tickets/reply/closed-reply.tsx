@@ -1,5 +1,7 @@
 import { Reply, ReplyAll } from 'lucide-react';
 import type { Ticket } from '#shared/records/tickets.ts';
+import type { QuickReplies } from '#web/ai/public/quick-replies.ts';
+import { QuickReplyStrip } from '#web/ai/public/quick-reply-strip.tsx';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -14,15 +16,28 @@ type ClosedReplyProps = {
   hasText: boolean;
   /** The person has just closed it. */
   takesFocus: boolean;
-  onOpen: (recipients: Recipients) => void;
+  quick: QuickReplies;
+  /** `text`: to begin with. */
+  onOpen: (recipients: Recipients, text?: string) => void;
 };
 
-export function ClosedReply({ ticket, hasText, takesFocus, onOpen }: ClosedReplyProps) {
+export function ClosedReply({ ticket, hasText, takesFocus, quick, onOpen }: ClosedReplyProps) {
   const usual = usualRecipients(ticket);
   const customer = recipientName(ticket, usual.to);
   const hasOthers = usual.cc.length > 0;
   return (
     <div ref={keepRoomAtFoot} className={style.closed}>
+      <div className={style.above}>
+        {quick.set && !hasText ? (
+          <QuickReplyStrip replies={quick} onText={(text) => onOpen(usual, text)} />
+        ) : (
+          <p className={text.muted}>
+            {hasText
+              ? translate('What you wrote is kept here until you send it.')
+              : translate('To talk to your team instead, use the team discussion.')}
+          </p>
+        )}
+      </div>
       <div className={style.buttons} data-help="reply-button">
         <Button
           ref={takesFocus ? takeLostFocus : undefined}
@@ -37,7 +52,6 @@ export function ClosedReply({ ticket, hasText, takesFocus, onOpen }: ClosedReply
           </Button>
         )}
       </div>
-      {hasText && <p className={text.soft}>{translate('What you wrote is kept here until you send it.')}</p>}
     </div>
   );
 }

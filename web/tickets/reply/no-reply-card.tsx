@@ -1,6 +1,7 @@
 import { useMutation } from '@tanstack/react-query';
 import type { TicketDraft } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
+import { useTicketHelp } from '#web/ai/public/ticket-help.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -19,14 +20,34 @@ export function NoReplyCard({ ticket, draft }: { ticket: Ticket; draft: TicketDr
     },
     onError: () => refreshTicket(ticket.id),
   });
+  const writing = useTicketHelp(ticket.id, () =>
+    toast(translate('Draft ready below the email. Check it before sending.')),
+  );
   return (
     <Notice kind="info">
       <div className={style.card}>
         <p dir="auto">{translate('No reply needed: {text}', { text: draft.text })}</p>
-        <ErrorNotice error={marking.error} />
-        <Button variant="secondary" size="sm" busy={marking.isPending} onClick={() => marking.mutate()}>
-          {translate('Mark done')}
-        </Button>
+        <ErrorNotice error={marking.error ?? writing.error} />
+        <div className={style.buttons}>
+          <Button
+            variant="secondary"
+            size="sm"
+            disabled={writing.isPending}
+            busy={marking.isPending}
+            onClick={() => marking.mutate()}
+          >
+            {translate('Mark done')}
+          </Button>
+          <Button
+            variant="ghost"
+            size="sm"
+            disabled={marking.isPending}
+            busy={writing.isPending}
+            onClick={() => writing.mutate({ task: 'draft_reply', replyAnyway: true })}
+          >
+            {translate('Write a reply anyway')}
+          </Button>
+        </div>
       </div>
     </Notice>
   );

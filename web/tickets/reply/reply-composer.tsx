@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
+import { useQuickReplies } from '#web/ai/public/quick-replies.ts';
 import { useComposerTarget } from '#web/files/public/sending/composer-target.tsx';
 import { useDropArea } from '#web/files/public/sending/drop-area.ts';
 import { useStorePart } from '#web/foundation/store.ts';
@@ -41,6 +42,8 @@ function Composer({ ticket, isBesideDraft, onSaveDraft }: ReplyComposerProps) {
   const hasText = useStorePart(store, hasWords);
   const recipients = useRecipients(store, ticket, isOpen);
   const uploads = useReplyFiles(store, id);
+  const last = ticket.messages.at(-1);
+  const quick = useQuickReplies(last?.kind === 'in' ? { place: 'ticket', ticket: id, last: last.id } : null);
   const place = useRef<HTMLDivElement>(null);
   // Not for the box as the page found it: the person may want to read first.
   const [seen, setSeen] = useState({ isOpen, isFirst: true });
@@ -79,9 +82,20 @@ function Composer({ ticket, isBesideDraft, onSaveDraft }: ReplyComposerProps) {
   return (
     <div ref={place} className={isShown ? undefined : closed.place}>
       {isShown ? (
-        <ReplyForm {...{ ticket, store, uploads, recipients, isBesideDraft, takesFocus, onSaveDraft }} />
+        <ReplyForm
+          {...{ ticket, store, uploads, recipients, quick, isBesideDraft, takesFocus, onSaveDraft }}
+        />
       ) : (
-        <ClosedReply ticket={ticket} hasText={!isEmpty} takesFocus={takesFocus} onOpen={open} />
+        <ClosedReply
+          ticket={ticket}
+          hasText={!isEmpty}
+          takesFocus={takesFocus}
+          quick={quick}
+          onOpen={(chosen, text) => {
+            open(chosen);
+            if (text !== undefined) changeReply(store, { text });
+          }}
+        />
       )}
     </div>
   );

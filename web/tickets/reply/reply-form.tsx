@@ -1,6 +1,8 @@
 import { type ComponentProps, type KeyboardEvent, useId, useRef, useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { AfterSending } from '#shared/vocabulary/tickets.ts';
+import type { QuickReplies } from '#web/ai/public/quick-replies.ts';
+import { QuickReplyStrip } from '#web/ai/public/quick-reply-strip.tsx';
 import { FetchingChip } from '#web/crm/public/crm-card.tsx';
 import { useSharedRecords } from '#web/crm/public/use-shared-records.ts';
 import { AttachButton } from '#web/files/public/sending/attach-button.tsx';
@@ -48,6 +50,7 @@ type ReplyFormProps = {
   store: ReplyStore;
   uploads: Uploads;
   recipients: Recipients;
+  quick: QuickReplies;
   isBesideDraft: boolean;
   takesFocus: boolean;
   onSaveDraft: () => void;
@@ -59,6 +62,7 @@ export function ReplyForm({
   store,
   uploads,
   recipients,
+  quick,
   isBesideDraft,
   takesFocus,
   onSaveDraft,
@@ -107,6 +111,7 @@ export function ReplyForm({
         (one) => one.mine && one.draftId === null && !sent.holdIds.includes(one.id),
       );
       tellSent(sent, hold);
+      quick.sent(sent.text);
       setChoosingTime(false);
       setMarksDone(false);
       if (!isEmail && isAtDesk) requestAnimationFrame(() => box.current?.focus());
@@ -187,6 +192,12 @@ export function ReplyForm({
           onKeyDown={onKeyDown}
           onPaste={product ? undefined : pasteFilesHandler(uploads.add)}
         />
+        {/* Below the words: they stay where they are when the first letter takes it away. */}
+        {!hasText && (quick.set || quick.offer) && (
+          <div className={style.quick}>
+            <QuickReplyStrip replies={quick} onText={putIn} />
+          </div>
+        )}
         <div className={style.files}>
           <FixVoiceWordPanel heard={heard} text={written} />
         </div>

@@ -2,6 +2,7 @@ import { type CSSProperties, useEffect, useId, useMemo, useRef } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { reportProducts } from '#shared/vocabulary/products.ts';
 import { EMAIL_TEXT_SIZE_PX } from '#shared/vocabulary/signatures.ts';
+import { QimoTicketCard } from '#web/ai/public/qimo-ticket-card.tsx';
 import { useTranslations } from '#web/ai/public/translations.ts';
 import { dropAreaMark } from '#web/files/public/sending/drop-area.ts';
 import { markPage } from '#web/foundation/look/mark-page.ts';
@@ -13,6 +14,7 @@ import { SendHolds } from '../holds/send-holds.tsx';
 import { TicketMessageCard } from '../messages/message-card.tsx';
 import { customerLabel } from '../public/customer-label.ts';
 import { useEmailTextSize } from '../public/text-size/queries.ts';
+import { applyTicket, changeTicket } from '../queries.ts';
 import { ReplyArea } from '../reply/reply-area.tsx';
 import style from './conversation.module.css';
 import { useOpenAt } from './open-at.ts';
@@ -25,7 +27,7 @@ type ConversationProps = {
 
 /** What the customer and the team wrote to each other, and what the team writes next. */
 export function Conversation({ ticket, isLoading }: ConversationProps) {
-  const { id, messages, can, status, deleted, draftBy } = ticket;
+  const { id, messages, can, status, deleted, draftBy, kettoAi, liveChat, product } = ticket;
   const headingId = useId();
   const section = useRef<HTMLElement>(null);
   const opensAt = useOpenAt(section, messages, isLoading);
@@ -56,6 +58,12 @@ export function Conversation({ ticket, isLoading }: ConversationProps) {
         <>
           <SendHolds ticket={ticket} />
           <ReplyArea ticket={ticket} />
+          {kettoAi && !liveChat && !product && status !== 'spam' && (
+            <QimoTicketCard
+              ticket={ticket}
+              onChange={async (change) => applyTicket(await changeTicket(id, change))}
+            />
+          )}
         </>
       )}
       {!deleted && !can.reply && (

@@ -127,6 +127,8 @@ export type TicketDraft = {
   confident: boolean;
   /** The AI read the client's records in the CRM. */
   clientRecords: boolean;
+  /** The name of the saved reply that the AI made it from. */
+  savedReply: string | null;
   /** What to look at before sending. */
   checks: string[];
   noReply: boolean;

@@ -3,7 +3,7 @@ import { z } from 'zod';
 import { QIMO_TASKS } from '../vocabulary/qimo-asks.ts';
 import { PRIORITIES } from '../vocabulary/tickets.ts';
 import { answeredBy } from './engine.ts';
-import { text, trimmedText } from './form.ts';
+import { looseClientKey, text, trimmedText } from './form.ts';
 
 export const newQimoTaskRule = z.object({
   task: z.enum(QIMO_TASKS),
@@ -12,8 +12,39 @@ export const newQimoTaskRule = z.object({
   replace: z.boolean().default(false),
   /** Drafts a reply even where none seems needed. */
   replyAnyway: z.boolean().default(false),
+  /** Whoever never got the answer asks again under the same one. */
+  clientKey: looseClientKey.optional(),
 });
 export type NewQimoTask = z.output<typeof newQimoTaskRule>;
+
+/** One ticket, as the engine reads it: its e-mails, and never what the team says among itself. */
+export const qimoTaskEngineInputRule = z.object({
+  version: z.literal(1),
+  task: z.enum(QIMO_TASKS),
+  /** What the person wants the reply to say. */
+  instruction: text(0, 800),
+  /** They want one in any case. */
+  replyAnyway: z.boolean(),
+  business: text(0, 160),
+  subject: text(0, 300),
+  customer: text(0, 200).nullable(),
+  /** The oldest first. */
+  messages: z
+    .array(
+      z.object({
+        from: z.enum(['customer', 'team']),
+        name: text(0, 200),
+        at: text(0, 40),
+        text: text(0, 6000),
+      }),
+    )
+    .max(12),
+  categories: z.array(text(1, 60)).max(100),
+  savedReplies: z.array(z.object({ name: text(1, 120), text: text(1, 4000) })).max(8),
+  /** What the CRM knows of the client, a line each. */
+  clientRecords: z.array(text(1, 300)).max(40),
+});
+export type QimoTaskEngineInput = z.output<typeof qimoTaskEngineInputRule>;
 
 export const qimoTaskEngineReplyRule = z.looseObject({
   task: z.enum(QIMO_TASKS),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isCallNotice, normaliseReplyText } from './quick-replies.ts';
+import { gradeTextChange, isCallNotice, normaliseReplyText } from './quick-replies.ts';
 
 test.each([
   ['Café, OK!', 'cafe ok'],
@@ -21,4 +21,19 @@ test.each([
   ['Hello,\nAnn is hosting a meeting: Rent', false],
 ])('whether "%s" is a call notice: %s', (text, notice) => {
   expect(isCallNotice(text)).toBe(notice);
+});
+
+const nine = 'one two three four five six seven eight nine';
+test.each([
+  ['Thanks, I’ll check!', 'thanks ill check', 'as_is'],
+  ['👍 👍', '👍👍', 'as_is'],
+  ['👍', '🎉', 'rewritten'],
+  ['OK', 'No', 'rewritten'],
+  ['We come on Monday', 'We come on Tuesday then', 'rewritten'],
+  ['We will come by on Monday', 'We will come by on Tuesday', 'light'],
+  [nine, nine.replace('one two three', 'a b c'), 'light'],
+  [nine, nine.replace('one two three four', 'a b c d'), 'rewritten'],
+  ['x'.repeat(300), `${'x'.repeat(250)}y`, 'as_is'],
+])('“%s” sent as “%s” is %s', (suggested, sent, grade) => {
+  expect(gradeTextChange(suggested, sent)).toBe(grade);
 });

@@ -27,6 +27,30 @@ export function normaliseReplyText(text: string): string {
   return (words || text.replace(/\s/g, '')).slice(0, 200);
 }
 
+/** Of the words, as many as of three are the same. */
+const LIGHT = 0.34;
+
+/** How much somebody changed a suggested text before they sent it. */
+export function gradeTextChange(suggested: string, sent: string): TextChange {
+  const [one, other] = [suggested, sent].map((text) => normaliseReplyText(text).split(' '));
+  if (!one || !other || one.join(' ') === other.join(' ')) return 'as_is';
+  return changedWords(one, other) / Math.max(one.length, other.length) <= LIGHT ? 'light' : 'rewritten';
+}
+
+/** How many words have to be put in, taken out or replaced to make one text of the other. */
+function changedWords(one: readonly string[], other: readonly string[]): number {
+  let above = Array.from({ length: other.length + 1 }, (_, place) => place);
+  one.forEach((word, row) => {
+    const current = [row + 1];
+    other.forEach((its, column) => {
+      const replaced = (above[column] ?? 0) + Number(word !== its);
+      current.push(Math.min(replaced, (above[column + 1] ?? 0) + 1, (current[column] ?? 0) + 1));
+    });
+    above = current;
+  });
+  return above.at(-1) ?? 0;
+}
+
 /** Whether a text only tells of a call or a meeting: nobody needs a reply offered to it. */
 export function isCallNotice(text: string): boolean {
   return (

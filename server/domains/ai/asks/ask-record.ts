@@ -28,6 +28,8 @@ export const askRecord = z.object({
   view: z.string().nullable(),
   /** Those that the talk is about so far, and others that are open. */
   previous: z.array(ticket),
+  /** The person picked those in the inbox, and means some of them. */
+  picked: z.boolean(),
   tickets: z.array(ticket),
 });
 export type AskRecord = z.output<typeof askRecord>;

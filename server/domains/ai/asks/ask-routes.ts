@@ -3,6 +3,7 @@ import { route } from '#server/core/routes.ts';
 import {
   askOutcomeRule,
   askOwnersRule,
+  askRepliesRule,
   askSortingRule,
   askStartersQuery,
   askTicketsRule,
@@ -13,6 +14,7 @@ import { answerAsk, noteOutcome } from './answering.ts';
 import { answerHabit, habitsOf, ownHabit } from './habits.ts';
 import { listFor } from './matching.ts';
 import { ownersFor } from './owners.ts';
+import { batchFor, dropBatch, ownBatch, startBatch } from './reply-batches.ts';
 import { ruleOfferFor } from './rule-offers.ts';
 import { startersFor } from './starters.ts';
 
@@ -31,6 +33,18 @@ export const askRoutes = [
   ),
   route('POST', '/ketto-ai/ask/outcome', { ...forWork, body: askOutcomeRule }, ({ member, body }) =>
     noteOutcome(member, body),
+  ),
+  route('POST', '/ketto-ai/ask/replies', { ...forWork, body: askRepliesRule }, ({ member, body }) =>
+    startBatch(member, body),
+  ),
+  route('GET', '/ketto-ai/ask/replies/:batch', { sees: { batch: ownBatch } }, ({ member, batch }) =>
+    batchFor(member, batch.id),
+  ),
+  route(
+    'POST',
+    '/ketto-ai/ask/replies/:batch/drop',
+    { ...forWork, sees: { batch: ownBatch } },
+    ({ member, batch }) => dropBatch(member, batch.id),
   ),
   route('POST', '/ketto-ai/ask/owners', { ...forWork, body: askOwnersRule }, ({ member, body }) => ({
     people: ownersFor(member, body.ids),

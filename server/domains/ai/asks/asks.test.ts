@@ -5,6 +5,7 @@ import { write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { allWorked } from '#server/domains/qimo/public/work.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import type {
@@ -12,9 +13,10 @@ import type {
   HabitOffer,
   OwnerSuggestion,
   QimoAskAnswer,
+  ReplyBatch,
   RuleOffer,
 } from '#shared/records/qimo-asks.ts';
-import type { SortingRule } from '#shared/records/tickets.ts';
+import type { SortingRule, Ticket } from '#shared/records/tickets.ts';
 
 const server = openTestServer();
 const engine = await startAiEngine();
@@ -196,4 +198,58 @@ test('what changed after the person looked is left alone', async () => {
   const { body } = await ann.ask('POST', '/tickets/bulk', { ids, action: 'done', versions });
   expect(body).toMatchObject({ changed: 1, skipped: [{ id: ids[0] }] });
   expect(write(() => fromNow(0) >= (first?.at ?? ''))).toBe(true);
+});
+
+test('drafts for several tickets are written once each, and those that nobody touched can be dropped', async () => {
+  const { ann, ben, from } = await team();
+  settings.ai.url = engine.address;
+  settings.ai.model = 'right';
+  engine.teach('ticket', ({ instruction, subject }: { instruction: string; subject: string }) => ({
+    task: 'draft_reply',
+    title: subject,
+    text: `${instruction}!`,
+    points: [],
+    category: null,
+    priority: null,
+    savedReply: null,
+    confident: subject !== 'Odd',
+    replyNeeded: true,
+  }));
+  const [one, two, odd, written, hidden] = [
+    from('a@a.example'),
+    from('b@b.example'),
+    from('c@c.example', { subject: 'Odd' }),
+    from('d@d.example'),
+    from('e@e.example', { mailboxId: makeMailbox(ann.organizationId, [ben]) }),
+  ] as const;
+  await ann.ask('PUT', `/tickets/${written}/draft`, { text: 'My own' });
+  const body = {
+    ids: [one, two, odd, written, hidden],
+    words: 'We come on Tuesday',
+    clientKey: randomUUID(),
+  };
+  const start = async () => (await ann.ask<ReplyBatch>('POST', '/ketto-ai/ask/replies', body)).body;
+  const { id } = await start();
+  expect((await start()).id).toBe(id);
+  await allWorked();
+  const batch = (await ann.ask<ReplyBatch>('GET', `/ketto-ai/ask/replies/${id}`)).body;
+  expect(batch).toMatchObject({ done: true, dropped: null });
+  expect(batch.items.map(({ state, unsure, reason }) => [state, unsure, reason])).toEqual([
+    ['drafted', false, null],
+    ['drafted', false, null],
+    ['drafted', true, null],
+    ['skipped', false, 'This ticket already has a draft someone wrote or changed.'],
+    ['skipped', false, 'This ticket is not here any more.'],
+  ]);
+  const draftOf = async (ticketId: string) =>
+    (await ann.ask<Ticket>('GET', `/tickets/${ticketId}`)).body.draft?.text;
+  expect(await draftOf(one)).toBe('We come on Tuesday!');
+  await ann.ask('PUT', `/tickets/${two}/draft`, { text: 'We come on Wednesday' });
+  const drop = () => ann.ask<ReplyBatch>('POST', `/ketto-ai/ask/replies/${id}/drop`);
+  expect([(await drop()).body.dropped, (await drop()).body.dropped]).toEqual([2, 2]);
+  expect([await draftOf(one), await draftOf(two), await draftOf(written)]).toEqual([
+    undefined,
+    'We come on Wednesday',
+    'My own',
+  ]);
 });

@@ -17,6 +17,7 @@ const record: Omit<AskRecord, 'instruction'> = {
   mailboxes: [{ id: 'office', name: 'Office' }],
   view: null,
   previous: [],
+  picked: false,
   tickets: [],
 };
 const read = (instruction: string, more: Partial<AskRecord> = {}) => {
@@ -73,6 +74,13 @@ test('them is what the talk is about, and a name that two have is a question', (
     kind: 'choose',
     options: ['tom1', 'tom2'].map((id) => ({ steps: [[id, 'assign']], match: { previous: true } })),
   });
+  expect(read('mark done and give to Ben', { previous })).toEqual(
+    one([['done'], ['ben', 'assign']], { previous: true }),
+  );
+  // Whoever picked some does not mean the whole inbox.
+  expect(read('mark everything done', { previous, picked: true })).toEqual(
+    one([['done']], { previous: true }),
+  );
 });
 
 test.each([

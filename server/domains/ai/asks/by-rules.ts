@@ -181,9 +181,12 @@ const STEPS: readonly [AskAction, StepPattern][] = [
 
 /** Every reading of the words; several where a name is more than one person's. */
 function readChanges(said: string, record: Context): Option[] {
-  for (const read of readingsOf(said, record))
-    if (read.length > 0) return read.map((one) => labelled(one, record));
-  return [];
+  // "Mark done" is about what the talk is about.
+  const readings = [said, ...(record.previous.length > 0 ? [withThem(said)] : [])].flatMap((words) =>
+    readingsOf(words, record),
+  );
+  const read = readings.find((one) => one.length > 0) ?? [];
+  return read.map((one) => labelled(one, record));
 }
 
 function readingsOf(said: string, record: Context): Read[][] {
@@ -327,7 +330,8 @@ const READERS: readonly Reader[] = [
 
 /** Null where a word is left over. */
 function readTickets(said: string, record: Context): Match | null {
-  return readOn(said.trim(), ALL, record, { left: 5000 });
+  const match = readOn(said.trim(), ALL, record, { left: 5000 });
+  return match && record.picked ? { ...match, previous: true } : match;
 }
 
 /** `budget`: whoever writes for ever gets no answer for ever. */

@@ -7,6 +7,7 @@ import { nowInMs } from '#server/core/clock.ts';
 import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
 import { clockTimeAt } from '#server/core/days.ts';
 import { hiddenMailboxes } from '#server/domains/mail/public/access.ts';
+import { hasEngine } from '#server/domains/qimo/public/engine.ts';
 import { engineTask } from '#server/domains/qimo/public/engine-task.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { askPlanRule, type NewAsk } from '#shared/rules/qimo-asks.ts';
@@ -27,7 +28,7 @@ A step: {"action": "done" | "waiting" | "needs_reply" | "spam" | "assign" | "una
 A match: {"words": words of subject or sender that all tickets have, "view": "needs_reply" | "waiting" | "done" | "automatic" |
 "spam" | "snoozed" | "drafts" | "all", "assignee": "me" | "none" | a person's id, "mailboxId", "categoryId", "priority",
 "olderThanDays", "newerThanDays", "ticketIds": at most 50, when only reading the subjects tells which, "previous": true for "them"
-and "these"}. Never leave out a condition that was said: without it, tickets change that nobody meant.`,
+and "these"}. With "picked", whatever is said is about "previous". Never leave out a condition that was said: without it, tickets change that nobody meant.`,
   input: askRecord,
   reply: askPlanRule,
   sample: planByRules,
@@ -68,12 +69,16 @@ export function askRecordFor(
     categories,
     mailboxes,
     view: ask.view,
+    picked: ask.picked,
     previous: ticketsFor(member, sql`id in ${anyOf(previous)}`, MOST_PREVIOUS),
-    tickets: ticketsFor(
-      member,
-      sql`inboxView in ('needs_reply', 'waiting', 'automatic') and id not in ${anyOf(previous)}`,
-      MOST_TICKETS,
-    ),
+    // Rules find tickets by conditions alone.
+    tickets: hasEngine()
+      ? ticketsFor(
+          member,
+          sql`inboxView in ('needs_reply', 'waiting', 'automatic') and id not in ${anyOf(previous)}`,
+          MOST_TICKETS,
+        )
+      : [],
   };
 }
 

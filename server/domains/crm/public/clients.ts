@@ -23,7 +23,7 @@ export const asClient = ({ id, title, url }: CrmRecord): Client => ({
 const offered = new Map<string, Client>();
 const MOST_OFFERED = 2000;
 
-export function offer(organizationId: string, client: Client): Client {
+function offer(organizationId: string, client: Client): Client {
   offered.set(`${organizationId} ${client.id}`, client);
   const [oldest] = offered.keys();
   if (offered.size > MOST_OFFERED && oldest !== undefined) offered.delete(oldest);
@@ -60,6 +60,21 @@ export async function searchCrm(
     insists,
   });
   return data;
+}
+
+const MOST_FOUND = 50;
+
+/** What somebody typed into a field for clients, their name or their address. `insists`: they pressed a button for it. */
+export async function findClients(
+  member: Pick<Member, 'organizationId' | 'userId'>,
+  typed: string,
+  options?: { insists: boolean },
+): Promise<(Client & { emails: readonly string[] })[]> {
+  const found = await searchCrm(member, { words: wordsOf(typed), kinds: ['client'] }, options);
+  return found.slice(0, MOST_FOUND).map((record) => ({
+    ...offer(member.organizationId, asClient(record)),
+    emails: record.emails ?? [],
+  }));
 }
 
 /** Nothing when the CRM has no such client (any more). */

@@ -4,6 +4,7 @@ import { all, anyOf, get, insert, sql, update, write } from '#server/core/databa
 import { type Content, keepFile, type StoredFile } from '#server/core/files.ts';
 import { isNoRoom } from '#server/core/no-room.ts';
 import { notFound } from '#server/core/refusal.ts';
+import type { Language } from '#shared/languages.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import { AUDIO_KINDS, kindFromName, PICTURE_KINDS, VIDEO_KINDS } from '#shared/vocabulary/files.ts';
 import { type FilmRow, lookIntoFilm, playingOf } from '../copies/films.ts';
@@ -43,7 +44,7 @@ export function fileInfo(id: string): FileInfo {
 export function fileInfos(fileIds: readonly string[]): Map<string, FileInfo> {
   if (fileIds.length === 0) return new Map();
   const rows = all<Row>(
-    sql`select id, name, size, scan, crmUrl, received, failed or quiet as failed,
+    sql`select id, name, size, scan, crmUrl, spoken, received, failed or quiet as failed,
           format, needsCopy, durationMs, fileCopies.state as filmState,
           (select group_concat(filePictures.size) from filePictures where fileId = files.id) as copies
         from fileRecords join files using (id) left join fileArrivals on fileArrivals.fileId = id
@@ -60,6 +61,7 @@ type Row = Pick<FileInfo, 'id' | 'name' | 'size' | 'scan'> &
     received: number | null;
     failed: number;
     crmUrl: string | null;
+    spoken: Language | null;
     /** Names, separated by commas. */
     copies: string | null;
   };
@@ -81,8 +83,14 @@ function asFileInfo({ received, failed, copies, ...row }: Row): FileInfo {
     viewable: kept.includes('view'),
     ...(arriving && { arriving }),
     ...(row.crmUrl !== null && { crm: { url: row.crmUrl } }),
+    ...(row.spoken !== null && { spoken: row.spoken }),
     ...playingOf(kind, row, kept),
   };
+}
+
+/** Part of a write: what somebody says in it is in this language. */
+export function noteSpokenLanguage(fileId: string, spoken: Language): void {
+  update('fileRecords', { spoken }, sql`id = ${fileId}`);
 }
 
 /** Part of a write: the CRM has a copy, at this address. */

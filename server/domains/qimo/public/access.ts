@@ -43,10 +43,7 @@ export function qimoStatus({ organizationId, membershipId }: Member): QimoStatus
 
 /** Whether it may answer the visitors of the organization's website, who are none of its people. */
 export const liveChatAccess = (organizationId: string): LiveChatAssistant['access'] =>
-  engineIsAvailable() &&
-  get(sql`select 1 from qimoSwitches where organizationId = ${organizationId} and enabled`)
-    ? 'ok'
-    : 'qimo_off';
+  isQimoOn(organizationId) ? 'ok' : 'qimo_off';
 
 /** Whether the person's pages offer what it does. */
 export function hasQimo(member: Member): boolean {
@@ -54,10 +51,14 @@ export function hasQimo(member: Member): boolean {
   return available && enabled;
 }
 
+/** Whether the team may have it do something by itself. */
+export const isQimoOn = (organizationId: string): boolean =>
+  engineIsAvailable() &&
+  get(sql`select 1 from qimoSwitches where organizationId = ${organizationId} and enabled`) !== undefined;
+
 /** Before anything that the team has it do by itself. */
 export function needQimoOn(organizationId: string): void {
-  const isOn = get(sql`select 1 from qimoSwitches where organizationId = ${organizationId} and enabled`);
-  if (!isOn || !engineIsAvailable()) throw switchedOff();
+  if (!isQimoOn(organizationId)) throw switchedOff();
 }
 
 const switchedOff = () => new Refusal(409, 'switched_off', 'Halvo Qimo is switched off here.');

@@ -5,7 +5,10 @@ import { charge, needAllowance } from '../allowance.ts';
 import { ask } from '../asking.ts';
 import type { EngineTask } from './engine-task.ts';
 
-export const engineIsAvailable = (): boolean => settings.ai.url !== '' || onLoopback();
+/** Otherwise plain rules answer. */
+export const hasEngine = (): boolean => settings.ai.url !== '';
+
+export const engineIsAvailable = (): boolean => hasEngine() || onLoopback();
 
 /**
  * For what is over in seconds and of no use later. Everything else is `engineWork`. `organizationId`: whose allowance it

@@ -61,6 +61,8 @@ export const workTables = {
     tokens integer not null,
     primary key (organizationId, month)
   ) strict, without rowid;`,
+  'the next work of the AI engine is found at once': `
+  create index waitingWork on engineWork (waitedFor) where doneAt is null;`,
 };
 
 type Row = {
@@ -110,7 +112,6 @@ export async function answerOf<Data, Result>(
   needQimo(member);
   const { organizationId, membershipId } = member;
   const { id, doneAt, result } = write(() => {
-    run(sql`delete from engineWork where doneAt < ${fromNow(-KEPT_MS)}`);
     const same = get<{ id: string; doneAt: string | null; result: string | null }>(
       sql`select id, doneAt, result from engineWork
           where membershipId = ${membershipId} and work = ${name} and key = ${key}`,
@@ -148,13 +149,26 @@ function add(work: string, data: unknown, whose: Whose): string {
 /** Goes on with what the server had not done when it stopped. */
 export function goOnWorking(): () => void {
   isStopped = false;
+  forgetOldAnswers();
   begin();
   const forget = whenClockMoves(begin);
+  const tidying = setInterval(forgetOldAnswers, KEPT_MS).unref();
   return () => {
     isStopped = true;
     forget();
     clearTimeout(timer);
+    clearInterval(tidying);
   };
+}
+
+/** They tell what stands in people's e-mails. */
+function forgetOldAnswers(): void {
+  try {
+    write(() => run(sql`delete from engineWork where doneAt < ${fromNow(-KEPT_MS)}`));
+  } catch (error) {
+    // The disk may be full.
+    console.error(error);
+  }
 }
 
 /** Resolves once nothing is being worked on. */
@@ -185,32 +199,19 @@ function begin(): void {
 }
 
 /** What somebody waits for goes first, and nobody's hundred drafts are in everybody's way. */
-function next(): Row | undefined {
-  const full = (most: (typeof MOST)['others'], rows: readonly Row[]) => {
-    const counts = Map.groupBy(rows, ({ organizationId }) => organizationId);
-    return {
-      all: rows.length >= most.all,
-      of: [...counts]
-        .filter(([, { length }]) => length >= most.ofOne)
-        .map(([organizationId]) => organizationId),
-    };
-  };
-  const rows = [...running.values()];
-  const waited = full(
-    MOST.waitedFor,
-    rows.filter(({ waitedFor }) => waitedFor),
-  );
-  const others = full(
-    MOST.others,
-    rows.filter(({ waitedFor }) => !waitedFor),
-  );
+const next = (): Row | undefined => nextOf(true, MOST.waitedFor) ?? nextOf(false, MOST.others);
+
+function nextOf(waitedFor: boolean, most: (typeof MOST)['others']): Row | undefined {
+  const rows = [...running.values()].filter((row) => (row.waitedFor === 1) === waitedFor);
+  if (rows.length >= most.all) return undefined;
+  const full = [...Map.groupBy(rows, ({ organizationId }) => organizationId)]
+    .filter(([, { length }]) => length >= most.ofOne)
+    .map(([organizationId]) => organizationId);
   return get<Row>(
     sql`select * from engineWork
-        where doneAt is null and id not in ${anyOf([...running.keys()])}
-          and (notBefore is null or notBefore <= ${now()})
-          and case when waitedFor then not ${waited.all} and organizationId not in ${anyOf(waited.of)}
-            else not ${others.all} and organizationId not in ${anyOf(others.of)} end
-        order by waitedFor desc, rowid limit 1`,
+        where doneAt is null and waitedFor = ${waitedFor} and id not in ${anyOf(rows.map(({ id }) => id))}
+          and organizationId not in ${anyOf(full)} and (notBefore is null or notBefore <= ${now()})
+        order by rowid limit 1`,
   );
 }
 

@@ -2,7 +2,7 @@
 import { all, get, type Sql, sql } from '#server/core/database.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
 import type { VisitConversation, VisitMessage, VisitPage } from '#shared/records/support-visits.ts';
-import { PAGE } from './find.ts';
+import { cutPage, PAGE, PAGE_AND_MORE } from './find.ts';
 import { firstNameOrNull, withoutAddresses } from './harmless.ts';
 
 /** Who is, or ever was, in a conversation. Others were only given it to read. */
@@ -16,23 +16,38 @@ export const listedConversations = (organizationId: string): Sql =>
 export const areListed = sql`case conversations.kind when 'channel' then true when 'ticket' then false
     else conversations.lastSeq > 0 and (select count(*) ${everJoined}) > 1 end`;
 
-type Row = Omit<VisitConversation, 'archived'> & { archived: number };
+type Row = Omit<VisitConversation, 'archived'> & { archived: number; lastMessageAt: string };
 
-/** Channels by name, then the others by their newest message. */
-export const conversationsOf = (organizationId: string): VisitConversation[] =>
-  all<Row>(
-    sql`select id, kind, lastSeq as messages, archived,
+/** `which`: a condition on the table, which may end with an order. */
+const rowsWhere = (which: Sql): Row[] =>
+  all(
+    sql`select id, kind, lastSeq as messages, archived, lastMessageAt,
           (select count(*) ${everJoined} and membershipId in (select id from members)) as members,
           -- A private channel's name is known to its members alone.
           case when kind <> 'channel' then (select group_concat(${memberName(sql`theirs.membershipId`)}, ', ') ${everJoined})
             when not private then name end as name
-        from conversations where ${listedConversations(organizationId)}
-        order by kind = 'channel' desc, iif(kind = 'channel', name, null), lastMessageAt desc`,
-  ).map(({ name, archived, ...conversation }) => ({
-    ...conversation,
+        from conversations where ${which}`,
+  );
+
+/** Channels by name, then the others by their newest message. A company of a hundred has thousands of those. */
+export function conversationsOf(organizationId: string, before?: string): VisitPage<VisitConversation> {
+  const listed = listedConversations(organizationId);
+  const channels = before ? [] : rowsWhere(sql`${listed} and kind = 'channel' order by conversations.name`);
+  const latest = sql`select id from conversations
+      where ${listed} and kind <> 'channel' and lastMessageAt < ${before ?? '9'}
+      order by lastMessageAt desc limit ${PAGE_AND_MORE}`;
+  const others = rowsWhere(sql`id in (${latest}) order by lastMessageAt desc, id`);
+  const { page, next } = cutPage(others, ({ lastMessageAt }) => lastMessageAt);
+  const data = [...channels, ...page].map(({ id, kind, name, members, messages, archived }) => ({
+    id,
+    kind,
     name: name === null ? null : withoutAddresses(name),
+    members,
+    messages,
     archived: archived === 1,
   }));
+  return { data, next };
+}
 
 type MessageRow = {
   id: string;
@@ -54,6 +69,8 @@ export function messagesOf(
   const columns = sql`id, seq, at, ${memberName(sql`authorId`)} as author, editedAt, deletedAt,
       json_array_length(fileIds) as files, replyCount as replies`;
   const here = sql`from messages where conversationId = ${conversationId}`;
+  // Few are shown, so they are found by their ids and not among all that was said there.
+  const shownHere = sql`from messages where id in ${shown} and +conversationId = ${conversationId}`;
   const page = all<MessageRow>(
     sql`select ${columns} ${here} and parentId is null and seq < ${before} order by seq desc limit ${PAGE}`,
   );
@@ -62,13 +79,13 @@ export function messagesOf(
     page.length === PAGE && get(sql`select 1 ${here} and parentId is null and seq < ${first}`) !== undefined;
   // Of answers in threads only those that somebody shows, each among what was said at its time.
   const answers = all<MessageRow>(
-    sql`select ${columns} ${here} and parentId is not null and id in ${shown}
+    sql`select ${columns} ${shownHere} and parentId is not null
           and seq < ${before} and seq > ${hasMore ? first : 0}`,
   );
   const words = new Map(
-    all<{ id: string; text: string }>(
-      sql`select id, text ${here} and id in ${shown} and deletedAt is null`,
-    ).map(({ id, text }) => [id, text]),
+    all<{ id: string; text: string }>(sql`select id, text ${shownHere} and deletedAt is null`).map(
+      ({ id, text }) => [id, text],
+    ),
   );
   const messages = [...page, ...answers].toSorted((a, b) => b.seq - a.seq);
   return {

@@ -19,6 +19,7 @@ type Row = {
   outdated: number;
   confident: number;
   clientRecords: number;
+  savedReply: string | null;
   checks: string;
   noReply: number;
 };
@@ -51,6 +52,7 @@ export function draftOf(ticketId: string): TicketDraft | null {
     outdated: row.outdated === 1,
     confident: row.confident === 1,
     clientRecords: row.clientRecords === 1,
+    savedReply: row.savedReply,
     checks: JSON.parse(row.checks) as string[],
     noReply: row.noReply === 1,
   };
@@ -84,10 +86,50 @@ export function saveDraft(
   recordTicketEvent(ticketId, { kind: 'draft', detail: { action: 'written' } }, by);
 }
 
+/** What somebody wrote or changed is not written over, unless they say so. */
+export function needNoDraftInTheWay(ticketId: string, replace: boolean): void {
+  const draft = needSeen(ticketId);
+  if (!draft || replace || (draft.madeBy === 'ketto_ai' && !draft.edited)) return;
+  throw new Refusal(409, 'draft', 'This ticket already has a draft someone wrote or changed.');
+}
+
+/** `seenRow`: the ticket's newest message when the AI read it. */
+export type AiDraft = Pick<
+  TicketDraft,
+  'text' | 'noReply' | 'confident' | 'clientRecords' | 'savedReply' | 'checks'
+> & {
+  seenRow: number | null;
+};
+
+/** Part of a write: takes the place of the draft that is there. Without somebody who asked for it, it came by itself. */
+export function putAiDraft(ticketId: string, { checks, ...draft }: AiDraft, by: Doer): string {
+  const ticket = get<{ organizationId: string }>(
+    sql`select organizationId from tickets where id = ${ticketId}`,
+  );
+  if (!ticket) throw notFound('This ticket is not here any more.');
+  run(sql`delete from ticketDrafts where ticketId = ${ticketId}`);
+  const id = randomUUID();
+  const made = { id, ticketId, ...ticket, madeBy: 'ketto_ai', updatedAt: now() };
+  insert('ticketDrafts', { ...made, ...draft, checks: JSON.stringify(checks) });
+  const how = by.actorId ? {} : { how: 'automatic' as const };
+  recordTicketEvent(ticketId, { kind: 'draft', detail: { action: 'drafted', ...how } }, by);
+  return id;
+}
+
 /** Part of a write. */
 export function dropDraft(ticketId: string, by: Doer): void {
   const draft = needSeen(ticketId);
   if (draft) finishDraft(draft.id, 'dropped', by);
+}
+
+/** Part of a write: drops what Halvo Qimo wrote, unless somebody changed it or it is on its way. Answers whether it did. */
+export function dropUntouchedDraft(id: string, by: Doer): boolean {
+  const isUntouched = get(
+    sql`select 1 from ticketDrafts where id = ${id} and madeBy = 'ketto_ai' and not edited
+          and not exists (select 1 from ticketHolds where draftId = ticketDrafts.id)`,
+  );
+  if (isUntouched) finishDraft(id, 'dropped', by);
+  return isUntouched !== undefined;
 }
 
 /** The draft, for somebody who is about to send it as they read it. */

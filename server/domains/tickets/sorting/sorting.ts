@@ -2,6 +2,7 @@
  * The road of a new ticket: the organization's rules in their order, then whoever takes the tickets of its mailbox. What
  * a customer writes later passes the rules that look at every e-mail; those fill in what the ticket does not have yet.
  */
+import { fromAreas } from '#server/core/areas.ts';
 import { all, get, run, sql } from '#server/core/database.ts';
 import { takersAmong } from '#server/domains/mail/public/assignment.ts';
 import { countSorted, sortingRulesOf } from '#server/domains/settings/public/sorting-rules.ts';
@@ -78,7 +79,13 @@ function applyRule(ticketId: string, { id: ruleId, name, actions }: SortingRule,
   if (isFirst) countSorted(ruleId);
   if (isFirst || steps.length > 0) recordTicketEvent(ticketId, { kind: 'rule', detail: { rule: name } }, by);
   for (const step of steps) step();
+  if (!actions.askKettoAi) return;
+  for (const [, file] of fromAreas('fileTicket')) file({ organizationId: ticket.organizationId, ticketId });
 }
+
+/** Whether a person had the last word on it. */
+export const wasChosen = (ticketId: string, kind: 'category' | 'priority'): boolean =>
+  choicesOfPeople(ticketId)(kind);
 
 /** Whether a person had the last word: they may have wanted no category, nobody or the normal priority. */
 function choicesOfPeople(ticketId: string): (kind: 'category' | 'assigned' | 'priority') => boolean {

@@ -6,6 +6,7 @@ import { notFound } from '#server/core/refusal.ts';
 import { knownClients } from '#server/domains/crm/public/clients.ts';
 import { crmStateOf } from '#server/domains/crm/public/link.ts';
 import { chosenPeople } from '#server/domains/mail/public/access.ts';
+import { hasQimo } from '#server/domains/qimo/public/access.ts';
 import type { ChatHandOver, Ticket, TicketGuest } from '#shared/records/tickets.ts';
 import { messagesOf, newestMessage } from '../messages/messages.ts';
 import { visibleTickets } from '../public/access.ts';
@@ -56,7 +57,7 @@ export function ticketFor(member: Member, id: string): Ticket {
     draft: works ? draft : null,
     ...(draftWaits && { draftBy: draft.madeBy }),
     ...replyAddresses(id, member.organizationId, head.customer),
-    kettoAi: false,
+    kettoAi: hasQimo(member),
   };
 }
 

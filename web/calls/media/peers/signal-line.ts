@@ -1,5 +1,8 @@
+/* oxlint-disable unicorn/prefer-add-event-listener -- streams of the phone app know these two callbacks only */
 /** The line over which a page hears who is in its room and finds the others. It may break: what is connected stays so. */
 import type { RoomEvent, RoomSignal } from '#shared/records/media-rooms.ts';
+import type { PhoneStream } from '#web/foundation/host/phone-host.ts';
+import { nativeHost } from '#web/foundation/host.ts';
 
 export type SignalLine = {
   /** Keeps trying while the server does not answer. */
@@ -20,28 +23,29 @@ const ANSWER_WITHIN_MS = 10_000;
 
 export function openSignalLine(address: string, hearer: Hearer): SignalLine {
   let isClosed = false;
-  let stream: EventSource;
+  let stream: EventSource | PhoneStream;
   let reopening: ReturnType<typeof setTimeout> | undefined;
 
   const open = () => {
-    stream = new EventSource(address);
-    stream.addEventListener('open', () => hearer.onStatus(true));
-    stream.addEventListener('room', ({ data }: MessageEvent<string>) => {
+    stream = nativeHost ? nativeHost.openStream(address) : new EventSource(address);
+    stream.onopen = () => hearer.onStatus(true);
+    stream.addEventListener('room', ({ data }: { data: string }) => {
       if (!isClosed) hearer.onEvent(JSON.parse(data) as RoomEvent);
     });
-    stream.addEventListener('error', () => {
+    stream.onerror = () => {
       if (isClosed) return;
       hearer.onStatus(false);
-      // The browser tries again by itself, unless it got an answer that is no stream.
-      if (stream.readyState === EventSource.CLOSED) void askWhy();
-    });
+      // It tries again by itself, unless a browser got an answer that is no stream.
+      if (!('readyState' in stream)) void askWhy(false);
+      else if (stream.readyState === EventSource.CLOSED) void askWhy(true);
+    };
   };
   /** A proxy may answer in place of a server that starts anew. */
-  const askWhy = async () => {
+  const askWhy = async (isOver: boolean) => {
     const status = await statusOf(address.replace(/\/signals$/, ''));
     if (isClosed) return;
     if (status === 403) hearer.onRefused();
-    else reopening = setTimeout(open, RETRY_MS);
+    else if (isOver) reopening = setTimeout(open, RETRY_MS);
   };
 
   /** For each page what it has not been told yet. One request after the other, so that nothing comes out of order. */

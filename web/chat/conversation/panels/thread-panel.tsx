@@ -10,6 +10,7 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { ChatComposer } from '../../composer/chat-composer.tsx';
+import { lastAnswerableMessage } from '../../composer/quick-answers.ts';
 import { followThread, threadQuery } from '../../data/queries.ts';
 import { useMessageSender } from '../../data/use-message-sender.ts';
 import { MessageList } from '../../list/message-list.tsx';
@@ -99,6 +100,7 @@ function Thread({ thread, around, isOut, replyId }: ThreadProps) {
           audience={translate('Reply in thread · only your team sees this')}
           autoFocus
           expandedHeader={rootRow('answered')}
+          answering={lastAnswerableMessage([root, ...replies])}
         />
       )}
     </>

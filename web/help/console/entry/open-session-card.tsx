@@ -12,11 +12,12 @@ type OpenSessionCardProps = { scope: VisitScope; onReturn: () => void; onForget:
 /** The way back to a visit whose window was left. */
 export function OpenSessionCard({ scope, onReturn, onForget }: OpenSessionCardProps) {
   const { data: visit } = useRepVisit(scope);
+  const hasEnded = visit?.status === 'ended';
   return (
     <section className={classes(panel.panel, visits.connected)} aria-label={translate('Open session')}>
-      <i className={visits.live} />
+      {!hasEnded && <i className={visits.live} />}
       <div>
-        <b>{translate('A session is still open')}</b>
+        <b>{hasEnded ? translate('Session ended') : translate('A session is still open')}</b>
         <small>
           {visit
             ? `${visit.organizationName} · ${translate('ends {time}', { time: evenTimeText(visit.expiresAt) })}`

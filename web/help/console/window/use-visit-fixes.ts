@@ -16,6 +16,8 @@ export function useVisitFixes(scope: VisitScope, onDone: (kind: SupportFix) => v
     mutationFn: ({ kind, targetId }: { kind: SupportFix; targetId: string }) =>
       previewFix(scope, kind, targetId),
     onSuccess: setPreview,
+    // Things may stand otherwise than the window shows.
+    onError: () => refreshVisit(scope),
   });
   const confirming = useMutation({
     mutationFn: ({ previewId }: FixPreview) => confirmFix(scope, previewId),

@@ -1,0 +1,58 @@
+/** For whoever writes drafts and files tickets in the team's place: what they may change, and where an answer would go. */
+import { get, sql } from '#server/core/database.ts';
+import type { Priority } from '#shared/vocabulary/tickets.ts';
+import { newestMessage } from '../messages/messages.ts';
+import { replyAddresses } from '../replies/reply-addresses.ts';
+import { wasChosen } from '../sorting/sorting.ts';
+import { setCategory, setPriority } from '../ticket/edits.ts';
+import { recordTicketEvent } from '../ticket/events.ts';
+
+export { type AiDraft, dropUntouchedDraft, needNoDraftInTheWay, putAiDraft } from '../replies/drafts.ts';
+export { needAnswerable } from '../replies/replies.ts';
+
+type Row = {
+  organizationId: string;
+  customerName: string | null;
+  customerEmail: string | null;
+  categoryId: string | null;
+  priority: Priority;
+};
+
+const rowOf = (ticketId: string) => get<Row>(sql`select * from tickets where id = ${ticketId}`);
+
+/** The addresses that the next reply goes to unless somebody chooses others, copies included. */
+export function answerGoesTo(ticketId: string): string[] {
+  const ticket = rowOf(ticketId);
+  if (!ticket) return [];
+  const customer = { name: ticket.customerName, email: ticket.customerEmail };
+  const { replyTo, replyAll } = replyAddresses(ticketId, ticket.organizationId, customer);
+  return [...(replyTo ? [replyTo.email] : []), ...replyAll];
+}
+
+/** The place of the ticket's newest message: who drafts now has read up to there. */
+export const newestRow = (ticketId: string): number | null => newestMessage(ticketId)?.rowKey ?? null;
+
+/** Whether the ticket still lacks a category or a priority of its own, and nobody wanted it so. */
+export function lacks(ticketId: string): { category: boolean; priority: boolean } {
+  const ticket = rowOf(ticketId);
+  return {
+    category: ticket?.categoryId === null && !wasChosen(ticketId, 'category'),
+    priority: ticket?.priority === 'normal' && !wasChosen(ticketId, 'priority'),
+  };
+}
+
+/** Part of a write: fills in what the ticket lacks, and nothing else. */
+export function fileTicket(
+  ticketId: string,
+  { category, priority }: { category: { id: string; name: string } | null; priority: Priority | null },
+): void {
+  const missing = lacks(ticketId);
+  const chosen = {
+    ...(category && missing.category && { category: category.name }),
+    ...(priority && priority !== 'normal' && missing.priority && { priority }),
+  };
+  if (Object.keys(chosen).length === 0) return;
+  recordTicketEvent(ticketId, { kind: 'filed', detail: chosen });
+  if (chosen.category && category) setCategory(ticketId, category.id, {});
+  if (chosen.priority) setPriority(ticketId, chosen.priority, {});
+}

@@ -1,0 +1,1 @@
+export { rememberConversation } from '../data/recent-conversations.ts';

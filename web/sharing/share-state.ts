@@ -1,0 +1,34 @@
+/** What the person has written and chosen for a share. It outlives its page, and goes with the share. */
+import { newClientKey } from '#web/foundation/client-key.ts';
+import type { PendingShare } from '#web/foundation/host/shared-into-app.ts';
+import { createStore, type Store } from '#web/foundation/store.ts';
+
+export type ShareState = {
+  organizationId: string;
+  text: string;
+  /** Keys of places, as they were chosen. */
+  chosen: readonly string[];
+};
+
+/** What has gone to a place so far: another try goes on from there, and whatever arrived counts once. */
+export type Attempt = { clientKey: string; fileIds: string[] };
+
+type Kept = { store: Store<ShareState>; attempts: Map<string, Attempt> };
+
+const kept = new WeakMap<PendingShare, Kept>();
+
+export function keptFor(share: PendingShare, organizationId: string): Kept {
+  const known = kept.get(share);
+  if (known) return known;
+  const { text, conversationId } = share;
+  const chosen = conversationId ? [conversationId] : [];
+  const made = { store: createStore<ShareState>({ organizationId, text, chosen }), attempts: new Map() };
+  kept.set(share, made);
+  return made;
+}
+
+export function attemptAt(attempts: Map<string, Attempt>, place: string): Attempt {
+  const attempt = attempts.get(place) ?? { clientKey: newClientKey(), fileIds: [] };
+  attempts.set(place, attempt);
+  return attempt;
+}
