@@ -1,6 +1,7 @@
 /** An Owner connects another tool: it posts, hears what happens and answers commands; and a script uses a key. */
 import { startApp } from '#server/domains/apps/public/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
+import { makeCrm } from '#server/outside/halvo-crm/testing.ts';
 import { expectAccessible } from './support/accessible.ts';
 import { expect, test } from './support/test.ts';
 
@@ -105,3 +106,28 @@ test('a key is shown once, and one that only reads posts nothing', async ({ serv
   await expect(page.getByText('Key revoked')).toBeVisible();
   expect((await ask('GET')).status).toBe(401);
 });
+
+test('the Owner connects the CRM with its key, and ends that again', async ({ server, team }) => {
+  const { page } = await team.join('Ann', 'owner');
+  const { key } = makeCrm('Ann & Co').link();
+  await page.goto('/app/crm');
+  await expect(page).toHaveURL(/\/app\/connections$/);
+  const connect = async (typed: string) => {
+    await page.getByRole('textbox', { name: 'Halvo CRM address' }).fill(crmOf(server.address));
+    await page.getByRole('textbox', { name: 'Connection key' }).fill(typed);
+    await page.getByRole('button', { name: 'Connect', exact: true }).click();
+  };
+  await connect('no key');
+  await expect(page.getByText('Paste the whole key from Halvo CRM')).toBeVisible();
+  await connect(key);
+  await expect(page.getByText('Connected to Halvo CRM')).toBeVisible();
+  await expect(page.getByRole('region', { name: 'Connection' })).toContainText('Ann & Co');
+  await expect(page.getByRole('textbox', { name: 'Connection key' })).toHaveValue('');
+  await expectAccessible(page);
+  await page.getByRole('button', { name: 'Disconnect' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Disconnect' }).click();
+  await expect(page.getByRole('heading', { name: 'Connect', exact: true })).toBeVisible();
+});
+
+/** The stand-in has a site of its own on the same server. */
+const crmOf = (address: string) => address.replace(/\/\/[^:/]+/, '//crm.localhost');

@@ -87,7 +87,7 @@ async function findHidden({ top, bottom }: typeof EDGES): Promise<string[]> {
   scrollTo(0, 0);
   await frame();
   const above = look((place) => place.top < top - 1 && place.bottom > 0, 'lies under the notch');
-  for (const part of [document.documentElement, ...document.querySelectorAll('main *')]) {
+  for (const part of [document.documentElement, ...document.querySelectorAll('body *')]) {
     part.scrollTop = part.scrollHeight;
   }
   await frame();

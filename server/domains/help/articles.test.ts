@@ -34,6 +34,8 @@ test.each([
   ['how can i reply to an email', 'answer-a-customer'],
   ['How do I connect our mailbox?', 'connect-gmail'],
   ['connect outlook', 'connect-outlook'],
+  ['How do I connect Zapier?', 'connect-other-tools'],
+  ['connect our CRM', 'connect-halvo-crm'],
   ['How do I make a channel?', 'make-a-channel'],
   ['I want to create a new private channel', 'make-a-channel'],
   ['How do I put a chat on our website?', 'live-chat-on-your-website'],

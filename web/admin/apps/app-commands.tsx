@@ -8,7 +8,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
-import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
+import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './apps.module.css';
 import { Fold } from './fold.tsx';
@@ -18,7 +18,7 @@ const NEW_COMMAND = { name: '', description: '', usageHint: '', url: '' };
 
 /** What people run in chat by typing "/", and the app answers. */
 export function AppCommands({ app: { id, commands } }: { app: IntegrationApp }) {
-  const { form, change, clear, store } = useUnsentForm(`app-command.${id}`, NEW_COMMAND);
+  const { form, change, clear, store, wasWritten } = useUnsentForm(`app-command.${id}`, NEW_COMMAND);
   const adding = useMutation({
     mutationFn: ({ name, description, usageHint, url }: typeof form) =>
       addCommand(id, {
@@ -33,7 +33,7 @@ export function AppCommands({ app: { id, commands } }: { app: IntegrationApp }) 
   });
   const canAdd = [form.name, form.description, form.url].every((words) => words.trim() !== '');
   return (
-    <Fold title={translate('“/” commands')} startsOpen={commands.length > 0}>
+    <Fold title={translate('“/” commands')} startsOpen={commands.length > 0 || wasWritten}>
       {commands.length > 0 && (
         <ul className={style.rows}>
           {commands.map((command) => (
@@ -50,6 +50,7 @@ export function AppCommands({ app: { id, commands } }: { app: IntegrationApp }) 
         }}
       >
         <ErrorNotice error={adding.error} />
+        {wasWritten && <BegunEarlier onAfresh={clear} />}
         <div className={panel.two}>
           <TextField
             label={translate('Command')}

@@ -7,7 +7,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
+import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { AppCard } from './app-card.tsx';
 import style from './apps.module.css';
@@ -42,7 +42,7 @@ export function AppsSection() {
 const NEW_APP = { name: '', description: '' };
 
 function AddApp({ onAdded }: { onAdded: (id: string, secret: string) => void }) {
-  const { form, change, clear, store } = useUnsentForm('new-app', NEW_APP);
+  const { form, change, clear, store, wasWritten } = useUnsentForm('new-app', NEW_APP);
   const adding = useMutation({
     mutationFn: ({ name, description }: typeof form) =>
       addApp({ name: name.trim(), description: description.trim() || null }),
@@ -65,6 +65,7 @@ function AddApp({ onAdded }: { onAdded: (id: string, secret: string) => void }) 
     >
       <h3 id="add-app">{translate('Add an app')}</h3>
       <ErrorNotice error={adding.error} />
+      {wasWritten && <BegunEarlier onAfresh={clear} />}
       <TextField
         label={translate('Name')}
         hint={translate('Shown on every message the app posts.')}

@@ -11,7 +11,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
+import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './apps.module.css';
 import { Fold } from './fold.tsx';
@@ -30,7 +30,7 @@ export function OutgoingEvents({ app }: { app: IntegrationApp }) {
   const { id, name, deliveries } = app;
   const toast = useToast();
   const channels = useOpenChannels();
-  const { form: edits, store, change } = useUnsentForm(`app-events.${id}`, UNCHANGED);
+  const { form: edits, store, change, clear, wasWritten } = useUnsentForm(`app-events.${id}`, UNCHANGED);
   const saving = useMutation({
     mutationFn: ({ eventsUrl, ...lists }: Edits) =>
       changeAppEvents(id, {
@@ -52,7 +52,7 @@ export function OutgoingEvents({ app }: { app: IntegrationApp }) {
   return (
     <Fold
       title={translate('Outgoing webhooks: tell the app what happens')}
-      startsOpen={app.events.length > 0}
+      startsOpen={app.events.length > 0 || wasWritten}
     >
       <form
         className={style.fields}
@@ -63,6 +63,7 @@ export function OutgoingEvents({ app }: { app: IntegrationApp }) {
         }}
       >
         <ErrorNotice error={saving.error} />
+        {wasWritten && <BegunEarlier onAfresh={clear} />}
         <TextField
           label={translate('Send events to')}
           hint={translate(

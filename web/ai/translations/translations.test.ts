@@ -48,6 +48,16 @@ test('an edited message loses the translation of its old words, also when that c
   expect(shown(message(1, 'Tschüss'))).toBe('Hi');
 });
 
+test('a lost request goes again for as long as it takes', async () => {
+  const answering = vi.mocked(fetch).getMockImplementation();
+  vi.mocked(fetch).mockRejectedValue(new TypeError('offline'));
+  askTranslations('en', [message(1)]);
+  await vi.advanceTimersByTimeAsync(10 * 60_000);
+  if (answering) vi.mocked(fetch).mockImplementation(answering);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(shown(message(1))).toBe('Hi');
+});
+
 test('what the translator is still at is asked for again, and later what failed', async () => {
   states = { m1: 'waiting', m2: 'failed' };
   askTranslations('en', [message(1), message(2)]);

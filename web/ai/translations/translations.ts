@@ -58,12 +58,11 @@ async function translate(batch: readonly Asked[]): Promise<void> {
     answered.filter(({ answer }) => answer?.state === 'waiting'),
     LATE_MS,
   );
-  const failed = answered.filter(({ answer }) => answers === null || answer?.state === 'failed');
-  const again = failed.map((item) => ({ ...item, tries: item.tries + 1 }));
-  sendLater(
-    again.filter(({ tries }) => tries < MOST_TRIES),
-    AGAIN_MS,
+  const failed = answered.flatMap((item) =>
+    item.answer?.state === 'failed' && item.tries < MOST_TRIES ? { ...item, tries: item.tries + 1 } : [],
   );
+  // Without a connection it is nobody's fault, however long that takes.
+  sendLater(answers === null ? batch : failed, AGAIN_MS);
 }
 
 function sendLater(items: readonly Asked[], ms: number): void {

@@ -12,7 +12,7 @@ import {
 import { PRIORITIES, PRIORITY_LABELS, type Priority } from '#shared/vocabulary/tickets.ts';
 import controls from '#web/foundation/look/controls.module.css';
 import panel from '#web/foundation/look/panel.module.css';
-import { useCategories, usePeople } from '#web/foundation/queries.ts';
+import { useCategories, usePeople, useQimoStatus } from '#web/foundation/queries.ts';
 import { Select, TextField } from '#web/foundation/ui/fields.tsx';
 import { FormSheet } from '#web/foundation/ui/form-sheet.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
@@ -136,6 +136,7 @@ function RuleActionFields({ actions, onChange }: ActionFieldsProps) {
   const categories = useCategories().data ?? [];
   const people = usePeople().data ?? [];
   const takers = people.filter(({ worksWithTickets }) => worksWithTickets);
+  const hasQimo = useQimoStatus().data?.enabled === true;
   return (
     <>
       <fieldset className={style.group}>
@@ -197,8 +198,7 @@ function RuleActionFields({ actions, onChange }: ActionFieldsProps) {
           </Select>
         </div>
       </fieldset>
-      {/* New rules can ask for it once the service is there. */}
-      {askKettoAi && (
+      {(hasQimo || askKettoAi) && (
         <label className={controls.choice}>
           <input
             type="checkbox"
@@ -208,8 +208,9 @@ function RuleActionFields({ actions, onChange }: ActionFieldsProps) {
           <span>
             {translate(
               'Let Halvo Qimo file it: it reads the email and chooses one of your categories and a priority, only where the ticket has none yet. It never sends anything.',
-            )}{' '}
-            ({translate('Halvo Qimo is off, so this does nothing until it is switched on.')})
+            )}
+            {!hasQimo &&
+              ` (${translate('Halvo Qimo is off, so this does nothing until it is switched on.')})`}
           </span>
         </label>
       )}

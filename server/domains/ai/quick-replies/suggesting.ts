@@ -9,7 +9,7 @@ import { readableMessage } from '#server/domains/chat/public/access.ts';
 import { shownText } from '#server/domains/mail/public/shown-text.ts';
 import { qimoStatus } from '#server/domains/qimo/public/access.ts';
 import { answerOf } from '#server/domains/qimo/public/work.ts';
-import { savedRepliesFor } from '#server/domains/settings/public/saved-replies.ts';
+import { ownSavedReplies, savedRepliesFor } from '#server/domains/settings/public/saved-replies.ts';
 import { visibleTicket } from '#server/domains/tickets/public/access.ts';
 import type { ChatGif } from '#shared/records/chat.ts';
 import type { QuickReply, QuickReplySet } from '#shared/records/quick-replies.ts';
@@ -57,7 +57,7 @@ export async function repliesToMessage(member: Member, messageId: string): Promi
     ...(isForOne ? await recordsForColleague(member, text) : []),
     ...ownReplies(own, isQuestion(text)),
     ...usualReaction(member, message),
-    ...savedReplies(member, [text]).filter(({ mine }) => mine),
+    ...fitting(ownSavedReplies(member), [text]),
   ];
   const written = isForOne
     ? await inOwnWords(member, `chat-${messageId}`, chatTask(member, message, known))
@@ -87,7 +87,7 @@ export async function repliesToCustomer(member: Member, ticketId: string): Promi
     .trim();
   const known = [
     ...(await recordsForCustomer(member, ticketId, `${subject} ${text}`)),
-    ...savedReplies(member, [subject, ...sentencesOf(text)]),
+    ...fitting(savedRepliesFor(member), [subject, ...sentencesOf(text)]),
   ];
   const written = await inOwnWords(
     member,
@@ -142,8 +142,8 @@ function usualReaction({ membershipId }: Member, { id, text }: ChatRow & { id: s
 }
 
 /** Those that say something to one of the sentences. */
-const savedReplies = (member: Member, sentences: readonly string[]): QuickReply[] =>
-  fittingReplies(savedRepliesFor(member), sentences)
+const fitting = (saved: ReturnType<typeof savedRepliesFor>, sentences: readonly string[]): QuickReply[] =>
+  fittingReplies(saved, sentences)
     .filter(({ fit }) => fit >= LEAST_FIT)
     .slice(0, MOST)
     .map(({ reply: { id, name, text, mine } }) => ({
