@@ -74,7 +74,7 @@ test('without a box it waits a minute for the next one, of its conversation if i
 function ReplyBox({ take }: Pick<ShareTarget, 'take'>) {
   const onFocus = useCrmShareTarget(take, { conversationId: null, takes: () => true, waitForFocus: true });
   return (
-    <form onFocus={onFocus}>
+    <form {...{ onFocus }}>
       <Words />
     </form>
   );
