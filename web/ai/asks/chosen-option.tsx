@@ -23,6 +23,7 @@ export function ChosenOption({ session, state }: ChosenOptionProps) {
   const isConsentOpen = useStore(isAskingConsent);
   if (!chosen) return null;
   const { option, list, error } = chosen;
+  if (answer?.kind === 'do' && result && !error) return null;
   return (
     <div className={style.status}>
       {answer?.kind !== 'do' && (
