@@ -14,6 +14,7 @@ import { AskOwnersFinder } from './owners-finder.tsx';
 import { alreadyDoneText, quoteInstruction } from './phrases.ts';
 import { AskQuickActions, askStep } from './quick-actions.tsx';
 import { AskTicketRow } from './ticket-row.tsx';
+import { toggled } from './toggled.ts';
 
 type ChosenOptionProps = { session: AskSession; state: AskState };
 
@@ -52,11 +53,6 @@ function Tickets({ session, state, option, list }: TicketsProps) {
       </Notice>
     );
   }
-  const toggle = (id: string) => {
-    const next = new Set(unticked);
-    if (!next.delete(id)) next.add(id);
-    session.setUnticked(next);
-  };
   return (
     <>
       {loose && (
@@ -99,7 +95,7 @@ function Tickets({ session, state, option, list }: TicketsProps) {
             ticket={ticket}
             words={match.words}
             ticked={!unticked.has(ticket.id)}
-            onToggle={() => toggle(ticket.id)}
+            onToggle={() => session.setUnticked(toggled(unticked, ticket.id))}
           />
         ))}
       </ul>
