@@ -55,7 +55,9 @@ const strokes = Array.from({ length: STROKES }, (_, number) => ({
   width: 3,
   alpha: 1,
   pts: Array.from({ length: STROKE_POINTS * 2 }, (_, at) =>
-    at % 2 === 0 ? 30 + ((number * 29) % 700) + at / 2 : 60 + ((number * 17) % 400) + 20 * Math.sin(at / 9),
+    at % 2 === 0
+      ? 30 + ((number * 29) % 700) + at / 2
+      : Math.round(6000 + 100 * ((number * 17) % 400) + 2000 * Math.sin(at / 9)) / 100,
   ),
 }));
 
@@ -206,7 +208,7 @@ async function turn(count: number): Promise<void> {
     await pause(20);
   }
 }
-await presenter.keyboard.press('Home');
+await presenter.getByRole('button', { name: 'Clear slide' }).click();
 await turn(TURNED);
 const first = await memoryOf(presenter, devTools);
 await turn(TURNS);

@@ -99,7 +99,7 @@ const visit = await begin();
 const read = <Answer>(path: string) =>
   ask<Answer>(rep.token, 'GET', `/api/support/v1/visits/${visit.id}/${path}`);
 const { next } = await read<VisitPage<VisitTicket>>('tickets?view=all');
-const { data: talks } = await read<{ data: VisitConversation[] }>('conversations');
+const { data: talks } = await read<VisitPage<VisitConversation>>('conversations');
 const { data: team } = await read<{ data: VisitPerson[] }>('people');
 const panes = [
   'overview',

@@ -12,7 +12,7 @@ run('npm', ['run', '--silent', 'build:desktop'], 'The desktop app could not be b
 run('npm', ['run', '--silent', 'browser'], 'A browser test failed.');
 
 /**
- * The browser tests drive Chromium, mail is read from a real mail server, and the server makes films and documents fit to
+ * The browser tests drive Chromium, and once the WebKit of iPhones; mail is read from a real mail server, and the server makes films and documents fit to
  * show with programs of others; where we may, we install Debian's.
  */
 function findPrograms() {
@@ -22,6 +22,8 @@ function findPrograms() {
     ...(hasBrowser() ? [] : ['chromium', 'fonts-noto-core']),
     ...(has('dovecot') ? [] : ['dovecot-imapd']),
     ...(has('ffmpeg') ? [] : ['ffmpeg']),
+    ...(has('WebKitWebDriver') ? [] : ['webkit2gtk-driver']),
+    ...(has('Xvfb') ? [] : ['xvfb']),
     ...(has('soffice') ? [] : ['writer', 'calc', 'impress'].map((part) => `libreoffice-${part}-nogui`)),
   ];
   if (missing.length > 0 && process.getuid?.() === 0 && has('apt-get')) {
@@ -36,5 +38,7 @@ function findPrograms() {
   if (!hasBrowser()) fail('The browser tests need Chromium: install it, or name the program in CHROMIUM.');
   if (!has('dovecot')) console.log('Tests with a real mail server are left out: Dovecot is not installed.');
   if (!has('ffmpeg')) console.log('Tests that convert films are left out: ffmpeg is not installed.');
+  if (!has('WebKitWebDriver') || !has('Xvfb'))
+    console.log('The test in the browser of iPhones is left out: WebKit’s driver or Xvfb is not installed.');
   if (!has('soffice')) console.log('Tests that show documents are left out: LibreOffice is not installed.');
 }

@@ -37,6 +37,8 @@ for (let group = 0; group < GROUPS; group += 1) {
     const ann = makePerson(makeOrganization('Tea house'), 'Ann', 'owner');
     const made = examples(ann);
     const phone = await openPhone(browser, { platform: 'ios', address, token: ann.token });
+    // Nobody waits for what glides into view.
+    await phone.page.emulateMedia({ reducedMotion: 'reduce' });
     await phone.page.goto('https://localhost/app/home');
     await expect(phone.page.getByText('Tea house').first()).toBeVisible();
     const problems: string[] = [];
@@ -87,7 +89,7 @@ async function findHidden({ top, bottom }: typeof EDGES): Promise<string[]> {
   scrollTo(0, 0);
   await frame();
   const above = look((place) => place.top < top - 1 && place.bottom > 0, 'lies under the notch');
-  for (const part of [document.documentElement, ...document.querySelectorAll('main *')]) {
+  for (const part of [document.documentElement, ...document.querySelectorAll('body *')]) {
     part.scrollTop = part.scrollHeight;
   }
   await frame();

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { moveClock } from './clock.ts';
 import { write } from './database.ts';
 import {
@@ -24,12 +24,14 @@ const calls = outgoingKind('test-calls', { send, retryAfter: (n) => (n < 2 ? 60_
 
 const texts = () => tries.map(({ data }) => data.text);
 let organizationId = '';
+let stop: (() => void) | undefined;
 beforeEach(() => {
   openTestServer();
   organizationId = makeOrganization();
   tries = [];
-  return outgoing.start?.();
+  stop = outgoing.start?.();
 });
+afterEach(() => stop?.());
 const tell = (kind: typeof news, receiverId: string, text: string, about?: string) =>
   write(() => sendOut(kind, { organizationId, receiverId, data: { text }, ...(about && { about }) }));
 
@@ -74,4 +76,13 @@ test('of the same thing only the newest is told, and never before the one that i
   tries[2]?.answer(undefined);
   tries[1]?.answer(200);
   await expect.poll(() => latestOutgoing('crm', 9)).toEqual([]);
+});
+
+test('what waits while the server is stopped goes once it runs again', async () => {
+  stop?.();
+  tell(news, 'later', 'waiting');
+  moveClock(60_000);
+  expect(texts()).toEqual([]);
+  stop = outgoing.start?.();
+  await expect.poll(texts).toEqual(['waiting']);
 });

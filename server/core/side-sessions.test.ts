@@ -64,13 +64,15 @@ test('they end with the sign-in that they came from, and with a newer one of the
 test('after a switch, what an app sent before still happens in the old company, and a lost answer signs nobody out', async () => {
   const [here, there] = annInTwo();
   const change = { organizationId: there.organizationId };
+  const withOld = <Answer>(method: string, path: string, asked?: unknown) =>
+    server.asking(here.token)<Answer>(method, path, asked);
   // Its answer is lost, so the app asks again with the token that it has.
-  await here.ask('POST', '/me/active-organization', change);
-  const { body } = await here.ask<{ access_token: string }>('POST', '/me/active-organization', change);
+  await withOld('POST', '/me/active-organization', change);
+  const { body } = await withOld<{ access_token: string }>('POST', '/me/active-organization', change);
   const nameFor = async (ask: Person['ask']) => (await ask<Me>('GET', '/me')).body.organization?.name;
   expect(body.access_token).not.toBe(here.token);
   expect(await nameFor(server.asking(body.access_token))).toBe('Florist');
-  expect(await nameFor(here.ask)).toBe('Bakery');
+  expect(await nameFor(withOld)).toBe('Bakery');
   await server.asking(body.access_token)('POST', '/session/logout');
-  expect((await here.ask('GET', '/me')).status).toBe(401);
+  expect((await withOld('GET', '/me')).status).toBe(401);
 });

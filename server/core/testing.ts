@@ -100,25 +100,27 @@ export function openTestServer({ onDisk = false } = {}) {
   openDatabase(onDisk ? join(settings.data, 'varno.db') : ':memory:', domains);
   const app = createApp(domains, 'web');
 
-  const asking =
-    (token: string): Ask =>
-    async <Body>(method: string, path: string, body?: unknown) => {
+  const asking = (token: string): Ask => {
+    let held = token;
+    return async <Body>(method: string, path: string, body?: unknown) => {
       const response = await app.request(
         apiPath(path),
         {
           method,
-          headers: { authorization: `Bearer ${token}`, 'x-ketto-request': '1' },
+          headers: { authorization: `Bearer ${held}`, 'x-ketto-request': '1' },
           body: body === undefined ? null : JSON.stringify(body),
         },
         here,
       );
       const text = await response.text();
-      return {
-        status: response.status,
-        body: (text ? JSON.parse(text) : undefined) as Body,
-        headers: response.headers,
-      };
+      const answer = (text ? JSON.parse(text) : undefined) as Body;
+      // As apps do with the token of another organization.
+      if (response.ok && path === '/me/active-organization') {
+        held = (answer as { access_token: string }).access_token;
+      }
+      return { status: response.status, body: answer, headers: response.headers };
     };
+  };
 
   /**
    * Opens the page's stream; each call of the answer waits for the next event that tells more than who is online. `device`:

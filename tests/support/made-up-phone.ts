@@ -68,7 +68,7 @@ export function makePhone(platform: Platform, answers: PhoneAnswers = {}) {
   /** By path, as base64. */
   const files = new Map<string, { data: string; mtime: number }>();
   const safe = new Map<string, string>();
-  const state = { isActive: true, pushToken: 'push-token-of-the-phone' };
+  const state = { isActive: true, pushToken: crypto.randomUUID() as string };
   let listening: PhoneCall[] = [];
   let send: (answer: object) => unknown = () => {};
   let clock = 0;

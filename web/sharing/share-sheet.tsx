@@ -94,6 +94,7 @@ export function ShareSheet({ share }: { share: PendingShare }) {
       />
       <ErrorNotice error={failure} />
       <ChosenTargets
+        heading="h2"
         title={
           chosen.length > 1
             ? `${translate('Send to')} ${translate('{n} conversations', { n: chosen.length })}`
@@ -109,6 +110,7 @@ export function ShareSheet({ share }: { share: PendingShare }) {
       ) : sending ? (
         <ShareTargetPicker
           {...{ targets, suggested, isFull }}
+          heading="h2"
           chosen={chosen.map(({ key }) => key)}
           onToggle={toggle}
           disabled={isBusy}
@@ -154,7 +156,8 @@ function SharedFiles({ files }: Pick<PendingShare, 'files'>) {
   if (files.length === 0) return null;
   const label = files.length === 1 ? translate('1 file') : translate('{n} files', { n: files.length });
   return (
-    <ul aria-label={label} className={style.files}>
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex -- it scrolls sideways, also by keyboard
+    <ul aria-label={label} tabIndex={0} className={style.files}>
       {files.map(({ url, name, type }) => (
         <li key={url}>
           {type.startsWith('image/') ? (

@@ -81,4 +81,5 @@ export const supportTables: TableChanges = {
     doneWords text                            -- null until it is done
   ) strict, without rowid;
   create index supportFixesOfVisit on supportFixes (visitId);`,
+  'all that was shown in a visit': `create index supportShownInVisit on supportShownItems (visitId, shownAt);`,
 };

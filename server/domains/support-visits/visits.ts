@@ -107,19 +107,20 @@ export function recordedVisits(organizationId: string): RecordedVisit[] {
   const visits = all<VisitRow>(
     sql`select * from supportVisits where organizationId = ${organizationId} order by openedAt desc, id`,
   );
+  const theirs = sql`select id from supportVisits where organizationId = ${organizationId}`;
   type EventRow = Omit<SupportVisitEvent, 'detail'> & { visitId: string; count: number; byRep: number };
   const events = Map.groupBy(
     all<EventRow>(
       sql`select id, visitId, kind, what, count, at, ${memberName(sql`byId`)} as byName,
             kind in ('opened', 'viewed', 'change') or (kind = 'ended' and what = 'rep') as byRep
-          from supportVisitEvents where organizationId = ${organizationId} order by at, rowKey`,
+          from supportVisitEvents where visitId in (${theirs}) order by at, rowKey`,
     ),
     ({ visitId }) => visitId,
   );
   const shown = Map.groupBy(
     all<RecordedVisit['shown'][number] & { visitId: string }>(
       sql`select id, visitId, kind, itemId, shownAt, unshownAt, ${memberName(sql`byId`)} as byName
-          from supportShownItems where organizationId = ${organizationId} order by shownAt, id`,
+          from supportShownItems where visitId in (${theirs}) order by shownAt, id`,
     ),
     ({ visitId }) => visitId,
   );

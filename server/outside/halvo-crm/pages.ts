@@ -29,7 +29,7 @@ function page({ name, companyName }: Visitor, title: string, content: Content) {
           </nav>
           <a href="${HOME}?other">${name}</a>
         </header>
-        <main>${content}</main>
+        <main aria-label="${title}">${content}</main>
       </body>
     </html>`;
 }
@@ -164,7 +164,8 @@ export function varnoPage(visitor: Visitor) {
     visitor,
     'Halvo Varno',
     html`<div class="desk">
-        <aside>
+        <aside aria-label="Clients">
+          <h1>Clients</h1>
           ${recordsOf('client', company).map(
             ({ id, name, emails }) =>
               html`<details data-client="${id}" data-name="${name}" data-email="${emails[0] ?? ''}" data-tel="+1 (604) 555-0142">

@@ -66,7 +66,8 @@ export function AskQimoDialog({ onClose, ...place }: AskPlace & { onClose: () =>
     });
   const leave = useLeaving(session, onClose);
   const isConsentOpen = useStore(isAskingConsent);
-  const askError = isConsentOpen && needsQimoConsent(state.askError) ? null : state.askError;
+  /** While the person is asked, what was refused may go on in a moment. */
+  const told = (error: unknown) => (isConsentOpen && needsQimoConsent(error) ? null : error);
   const listed = listedOptions(state);
   const others = listed.filter((option) => option !== chosen?.option);
   const isStart = !answer && !isAsking;
@@ -94,7 +95,7 @@ export function AskQimoDialog({ onClose, ...place }: AskPlace & { onClose: () =>
         }}
       />
       {isAsking && <Loading label={translate('Halvo Qimo is reading your inbox…')} />}
-      <ErrorNotice error={askError} />
+      <ErrorNotice error={told(state.askError)} />
       {isStart && !chosen && habit && <HabitOfferCard {...habit} />}
       {isStart && (
         <AskOptionList
@@ -122,7 +123,7 @@ export function AskQimoDialog({ onClose, ...place }: AskPlace & { onClose: () =>
       {answer?.kind === 'do' && !result && (
         <AskOptionList title={translate('Not what you meant?')} options={others} onPick={pick} />
       )}
-      <ErrorNotice error={state.applyError} />
+      <ErrorNotice error={told(state.applyError)} />
       {state.draftInWay && (
         <div className={style.panel}>
           <Notice kind="warn">

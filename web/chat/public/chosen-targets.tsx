@@ -8,6 +8,8 @@ import type { ShareTarget } from './share-targets.ts';
 
 type ChosenTargetsProps = {
   title: string;
+  /** Below whatever heads the place. */
+  heading?: 'h2' | 'h3';
   chosen: readonly ShareTarget[];
   disabled: boolean;
   onRemove: (key: string) => void;
@@ -16,11 +18,18 @@ type ChosenTargetsProps = {
 };
 
 /** Where something will go, while people still choose. Nothing without a place. */
-export function ChosenTargets({ title, chosen, disabled, onRemove, full }: ChosenTargetsProps) {
+export function ChosenTargets({
+  title,
+  heading: Heading = 'h3',
+  chosen,
+  disabled,
+  onRemove,
+  full,
+}: ChosenTargetsProps) {
   if (chosen.length === 0) return null;
   return (
     <section className={style.chosen}>
-      <h3>{title}</h3>
+      <Heading>{title}</Heading>
       <ul aria-label={translate('Chosen')}>
         {chosen.map(({ key, label }) => (
           <li key={key} className={controls.chip}>

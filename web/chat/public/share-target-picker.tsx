@@ -20,6 +20,8 @@ type ShareTargetPickerProps = {
   isFull: boolean;
   disabled?: boolean;
   suggested: readonly SpeedDialPerson[];
+  /** Of its sections, below whatever heads the place. */
+  heading?: 'h2' | 'h3';
 };
 
 type Choice = { isChosen: boolean; disabled: boolean; onToggle: () => void };
@@ -27,7 +29,7 @@ type Choice = { isChosen: boolean; disabled: boolean; onToggle: () => void };
 const MOST_RECENT = 3;
 
 export function ShareTargetPicker(props: ShareTargetPickerProps) {
-  const { targets, chosen, onToggle, isFull, disabled = false, suggested } = props;
+  const { targets, chosen, onToggle, isFull, disabled = false, suggested, heading = 'h3' } = props;
   const [typed, setTyped] = useState('');
   const words = typed.trim().toLowerCase();
   const choiceOf = ({ key }: ShareTarget): Choice => {
@@ -54,22 +56,26 @@ export function ShareTargetPicker(props: ShareTargetPickerProps) {
         onChange={({ target }) => setTyped(target.value)}
       />
       {words ? (
-        <Section title={translate('Matching')}>
+        <Section heading={heading} title={translate('Matching')}>
           {rows(targets.filter((target) => shareTargetMatches(target, words)))}
         </Section>
       ) : (
         <>
           {faces.length > 0 && (
-            <Section title={translate('Suggested')} isRow>
+            <Section heading={heading} title={translate('Suggested')} isRow>
               {faces.map(({ person, target }) => (
                 <Face key={person.membershipId} person={person} {...choiceOf(target)} />
               ))}
             </Section>
           )}
           {rows(targets.filter(({ kind }) => kind === 'self'))}
-          <Section title={translate('Recent')}>{rows(conversations.slice(0, MOST_RECENT))}</Section>
-          <Section title={translate('All conversations')}>{rows(conversations)}</Section>
-          <Section title={translate('People')}>
+          <Section heading={heading} title={translate('Recent')}>
+            {rows(conversations.slice(0, MOST_RECENT))}
+          </Section>
+          <Section heading={heading} title={translate('All conversations')}>
+            {rows(conversations)}
+          </Section>
+          <Section heading={heading} title={translate('People')}>
             {rows(targets.filter(({ kind }) => kind === 'person'))}
           </Section>
         </>
@@ -85,10 +91,12 @@ export function ShareTargetPicker(props: ShareTargetPickerProps) {
 
 /** Nothing without rows. */
 function Section({
+  heading: Heading,
   title,
   isRow = false,
   children,
 }: {
+  heading: 'h2' | 'h3';
   title: string;
   isRow?: boolean;
   children: readonly ReactNode[];
@@ -97,7 +105,7 @@ function Section({
   if (children.length === 0) return null;
   return (
     <section aria-labelledby={id}>
-      <h3 id={id}>{title}</h3>
+      <Heading id={id}>{title}</Heading>
       <div className={isRow ? style.faces : undefined}>{children}</div>
     </section>
   );

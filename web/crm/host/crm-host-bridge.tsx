@@ -1,7 +1,9 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useNavigate } from 'react-router';
+import type { CrmOutboxEmail } from '#shared/records/crm.ts';
 import type { CrmHostMessage, CrmHostMessageOf } from '#shared/rules/crm-host.ts';
 import { THEME_IDS } from '#shared/vocabulary/appearance.ts';
+import { ApiError } from '#web/foundation/api.ts';
 import { onCrmHostMessage, postToCrmHost } from '#web/foundation/host/crm-embed.ts';
 import { wearTheme } from '#web/foundation/look/appearance.ts';
 import { callNumber, emailAction, textNumber } from '#web/foundation/openers.ts';
@@ -9,6 +11,7 @@ import { vavadoSettingsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { CrmOutboxCompose } from '#web/mail/public/crm-outbox-compose.tsx';
 import { NewTicketDialog } from '#web/tickets/public/new-ticket-dialog.tsx';
 import {
   deliverCrmShare,
@@ -16,6 +19,7 @@ import {
   refuseCrmShare,
   replyToShareRequest,
 } from '../public/shared-records.ts';
+import { openOutboxEmail } from '../queries.ts';
 import { DiscussInPicker } from './discuss-in-picker.tsx';
 import { openHostNotification } from './open-notification.ts';
 import { useTellHost } from './tell-host.ts';
@@ -30,6 +34,8 @@ export function CrmHostBridge() {
   const toast = useToast();
   const [ticket, setTicket] = useState<NewTicket | null>(null);
   const [discussed, setDiscussed] = useState<CrmHostMessageOf<'crm:discuss'> | null>(null);
+  /** Each stays until it was sent or closed, below those that came after it: nothing written in it is lost. */
+  const [emails, setEmails] = useState<readonly CrmOutboxEmail[]>([]);
 
   async function beginTicket({ clientId, clientName, subject = '' }: CrmHostMessageOf<'crm:new-ticket'>) {
     const settings = await appQueryCache.fetchQuery(vavadoSettingsQuery).catch(() => undefined);
@@ -40,6 +46,17 @@ export function CrmHostBridge() {
     // What was written for another client is there again when it is asked for again.
     const client = clientId && clientName ? { client: { id: clientId, name: clientName } } : {};
     setTicket((before) => ({ asked: (before?.asked ?? 0) + 1, subject, ...client }));
+  }
+
+  async function composeEmail({ emailId }: CrmHostMessageOf<'crm:compose-email'>) {
+    try {
+      const email = await openOutboxEmail(emailId);
+      setEmails((open) => (open.some(({ item }) => item.id === email.item.id) ? open : [...open, email]));
+    } catch (error) {
+      const isTold = error instanceof ApiError;
+      toast(isTold ? error.message : translate('Halvo Varno could not open this email'), 'error');
+      postToCrmHost({ v: 1, type: 'varno:compose-done', emailId, sent: false });
+    }
   }
 
   function takeShare(message: CrmHostMessageOf<'crm:share'>) {
@@ -87,7 +104,7 @@ export function CrmHostBridge() {
         setDiscussed(message);
         break;
       case 'crm:compose-email':
-        postToCrmHost({ v: 1, type: 'varno:compose-done', emailId: message.emailId, sent: false });
+        void composeEmail(message);
         break;
     }
   });
@@ -115,6 +132,13 @@ export function CrmHostBridge() {
       {discussed && (
         <DiscussInPicker key={discussed.token} share={discussed} onClose={() => setDiscussed(null)} />
       )}
+      {emails.map((email) => (
+        <CrmOutboxCompose
+          key={email.item.id}
+          email={email}
+          onClose={() => setEmails((open) => open.filter((one) => one !== email))}
+        />
+      ))}
     </>
   );
 }

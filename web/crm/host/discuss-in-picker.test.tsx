@@ -61,7 +61,7 @@ beforeEach(() => {
   );
 });
 
-const Address = () => <output>{useLocation().pathname}</output>;
+const Address = () => <output aria-label="Address">{useLocation().pathname}</output>;
 
 function show(at = '/app/inbox') {
   const me = { user: { id: 'u1' }, membership: { id: 'me', permissions: [] }, organization: { id: 'o1' } };
@@ -90,7 +90,9 @@ test('a namesake of somebody one writes with can be chosen, and the card waits f
   expect(screen.queryByRole('button', { name: /boilers/ })).toBeNull();
   const people = screen.getByRole('region', { name: 'People' });
   fireEvent.click(people.querySelector('button') as HTMLElement);
-  await waitFor(() => expect(screen.getByRole('status').textContent).toBe('/app/chat/d2'));
+  await waitFor(() =>
+    expect(screen.getByRole('status', { name: 'Address' }).textContent).toBe('/app/chat/d2'),
+  );
   expect(close).toHaveBeenCalledOnce();
   open('d1')();
   expect(taken).not.toHaveBeenCalled();
@@ -103,6 +105,6 @@ test('the conversation on the screen gets it at once', async () => {
   show('/app/chat/c1');
   fireEvent.click(await screen.findByRole('button', { name: /boilers/ }));
   expect(taken).toHaveBeenCalledOnce();
-  expect(screen.getByRole('status').textContent).toBe('/app/chat/c1');
+  expect(screen.getByRole('status', { name: 'Address' }).textContent).toBe('/app/chat/c1');
   end();
 });

@@ -119,10 +119,11 @@ export const useVisitDevices = (scope: VisitScope, membershipId: string) =>
   );
 
 export const useVisitConversations = (scope: VisitScope, enabled = true) =>
-  useQuery({
-    ...visitQuery<{ data: VisitConversation[] }>(scope, '/conversations', 'conversations'),
+  useInfiniteQuery({
+    ...visitPages<VisitConversation, string>(scope, '/conversations', {}, 'conversations'),
     enabled,
   });
+export type VisitConversations = ReturnType<typeof useVisitConversations>;
 
 /** Null while none is chosen. */
 export const useVisitThread = (scope: VisitScope, ticketId: string | null) =>

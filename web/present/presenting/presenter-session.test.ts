@@ -1,7 +1,11 @@
 /* oxlint-disable no-await-in-loop -- what people do comes one after the other */
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Presentation } from '#shared/records/presentations.ts';
-import { initialPresentationState, type PresentationState } from '#shared/vocabulary/presentation-model.ts';
+import {
+  initialPresentationState,
+  type PresentationMessage,
+  type PresentationState,
+} from '#shared/vocabulary/presentation-model.ts';
 import { ApiError } from '#web/foundation/api.ts';
 import * as queries from '../queries.ts';
 import type { PresentedFile } from './opening.ts';
@@ -16,6 +20,15 @@ vi.mock('#web/files/public/pages/pdf.ts', () => ({
   openPdfPages: async () => ({ count: 4, at: () => undefined, read: vi.fn(), destroy: vi.fn() }),
 }));
 
+vi.mock('../display-channel.ts', () => ({
+  openPresentationChannel: () => ({
+    post: ({ t }: PresentationMessage) => posted.push(t),
+    close: () => {},
+  }),
+}));
+
+/** What other windows were told, by its kind. */
+let posted: string[];
 const server = vi.mocked(queries);
 const deck: PresentedFile = { id: 'deck', name: 'Frost.pdf', kind: 'pdf' };
 const gone = new ApiError(404, 'not_found', 'This presentation has ended.');
@@ -47,6 +60,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   over = [];
   said = [];
+  posted = [];
   open = [];
   server.saveState.mockResolvedValue();
   server.readPeople.mockResolvedValue({ people: [] });
@@ -185,4 +199,17 @@ test('everybody may speak only while the server knows it, whatever becomes of it
   session.openMic(true);
   await vi.advanceTimersByTimeAsync(10);
   expect([isOpen(), server.openMicrophones.mock.calls.at(-1)]).toEqual([true, ['new', true]]);
+});
+
+test('whoever follows loses no line that is still being drawn', async () => {
+  const session = await present();
+  posted = [];
+  const mark = { id: 'a', color: '#000000', width: 1, alpha: 1, pts: [1, 1] };
+  session.present({ t: 'ink', slide: 0, ...mark });
+  await vi.advanceTimersByTimeAsync(25_000);
+  expect(posted).toEqual(['ink']);
+  session.present({ t: 'mark', slide: 0, mark });
+  expect(posted).toEqual(['ink', 'mark', 'state']);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(posted.at(-1)).toBe('state');
 });

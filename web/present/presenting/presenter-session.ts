@@ -115,6 +115,9 @@ export function openPresenterSession(file: PresentedFile, { onOver, say }: Sessi
   let isEnded = false;
   /** What everybody in the room was told as a whole. */
   let toldState: PresentationState | null = null;
+  /** Something is being drawn. It is in no state yet, and would vanish wherever one arrives. */
+  let isDrawing = false;
+  let owesState = false;
   let viewToldAt = Number.NEGATIVE_INFINITY;
   /** The mark for which a slide had no room. */
   let refusedMark: string | null = null;
@@ -164,12 +167,17 @@ export function openPresenterSession(file: PresentedFile, { onOver, say }: Sessi
   };
 
   function publishFullState(): void {
+    owesState = isDrawing;
+    if (isDrawing) return;
     const { state } = store.get();
     toldState = state;
     publish({ t: 'state', state });
   }
 
-  const tellWindows = () => channel?.post({ t: 'state', state: store.get().state });
+  function tellWindows(): void {
+    if (isDrawing) owesState = true;
+    else channel?.post({ t: 'state', state: store.get().state });
+  }
 
   /** Other windows may have been opened since; in the room everybody has heard of each change. */
   function repeatState(): void {
@@ -208,9 +216,13 @@ export function openPresenterSession(file: PresentedFile, { onOver, say }: Sessi
     if (!hasRoomFor(message)) return;
     const isFast = message.t === 'ink' || message.t === 'laser';
     if (!isFast && !passing) apply(message);
-    publish(message, !isFast);
+    // Nothing comes after the last word of the laser pointer: lost, its dot would stay on the slide.
+    const isLast = message.t === 'laser' && message.x === null;
+    publish(message, !isFast || isLast);
     const saves = passing ? undefined : SAVES[message.t];
     if (saves) saver[saves]();
+    isDrawing = message.t === 'ink' || (message.t === 'mark' && passing);
+    if (owesState) publishFullState();
   }
 
   /** Which part of the slide shows. While somebody still moves it (`isOver`: no more), others hear of it now and then. */

@@ -37,4 +37,5 @@ export const visitMessagesQuery = z.object({
   before: countFromText({ least: 1, most: Number.MAX_SAFE_INTEGER }).optional(),
 });
 
-export const visitFilesQuery = z.object({ before: utcTime.optional() });
+/** Of lists whose latest come first: what was there before. */
+export const visitPageQuery = z.object({ before: utcTime.optional() });

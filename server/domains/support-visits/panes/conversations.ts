@@ -2,7 +2,7 @@
 import { all, get, type Sql, sql } from '#server/core/database.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
 import type { VisitConversation, VisitMessage, VisitPage } from '#shared/records/support-visits.ts';
-import { PAGE } from './find.ts';
+import { cutPage, PAGE, PAGE_AND_MORE } from './find.ts';
 import { firstNameOrNull, withoutAddresses } from './harmless.ts';
 
 /** Who is, or ever was, in a conversation. Others were only given it to read. */
@@ -16,23 +16,38 @@ export const listedConversations = (organizationId: string): Sql =>
 export const areListed = sql`case conversations.kind when 'channel' then true when 'ticket' then false
     else conversations.lastSeq > 0 and (select count(*) ${everJoined}) > 1 end`;
 
-type Row = Omit<VisitConversation, 'archived'> & { archived: number };
+type Row = Omit<VisitConversation, 'archived'> & { archived: number; lastMessageAt: string };
 
-/** Channels by name, then the others by their newest message. */
-export const conversationsOf = (organizationId: string): VisitConversation[] =>
-  all<Row>(
-    sql`select id, kind, lastSeq as messages, archived,
+/** `which`: a condition on the table, which may end with an order. */
+const rowsWhere = (which: Sql): Row[] =>
+  all(
+    sql`select id, kind, lastSeq as messages, archived, lastMessageAt,
           (select count(*) ${everJoined} and membershipId in (select id from members)) as members,
           -- A private channel's name is known to its members alone.
           case when kind <> 'channel' then (select group_concat(${memberName(sql`theirs.membershipId`)}, ', ') ${everJoined})
             when not private then name end as name
-        from conversations where ${listedConversations(organizationId)}
-        order by kind = 'channel' desc, iif(kind = 'channel', name, null), lastMessageAt desc`,
-  ).map(({ name, archived, ...conversation }) => ({
-    ...conversation,
+        from conversations where ${which}`,
+  );
+
+/** Channels by name, then the others by their newest message. A company of a hundred has thousands of those. */
+export function conversationsOf(organizationId: string, before?: string): VisitPage<VisitConversation> {
+  const listed = listedConversations(organizationId);
+  const channels = before ? [] : rowsWhere(sql`${listed} and kind = 'channel' order by conversations.name`);
+  const latest = sql`select id from conversations
+      where ${listed} and kind <> 'channel' and lastMessageAt < ${before ?? '9'}
+      order by lastMessageAt desc limit ${PAGE_AND_MORE}`;
+  const others = rowsWhere(sql`id in (${latest}) order by lastMessageAt desc, id`);
+  const { page, next } = cutPage(others, ({ lastMessageAt }) => lastMessageAt);
+  const data = [...channels, ...page].map(({ id, kind, name, members, messages, archived }) => ({
+    id,
+    kind,
     name: name === null ? null : withoutAddresses(name),
+    members,
+    messages,
     archived: archived === 1,
   }));
+  return { data, next };
+}
 
 type MessageRow = {
   id: string;

@@ -9,7 +9,7 @@ import { kindFromName } from '#shared/vocabulary/files.ts';
 import { shownIds } from '../shown.ts';
 import type { VisitRow } from '../tables.ts';
 import { areListed } from './conversations.ts';
-import { PAGE } from './find.ts';
+import { cutPage, PAGE_AND_MORE } from './find.ts';
 import { firstNameOrNull } from './harmless.ts';
 
 type Row = Pick<VisitFile, 'id' | 'size' | 'where'> & {
@@ -37,9 +37,9 @@ export function filesOf({ id, organizationId }: VisitRow, before = '9'): VisitPa
           files.id in ${shownIds(id, 'file')} as shown
         from files cross join fileRecords on fileRecords.id = files.id
         where files.organizationId = ${organizationId} and createdAt < ${before} and "where" is not null
-        order by createdAt desc limit ${PAGE + 1}`,
+        order by createdAt desc limit ${PAGE_AND_MORE}`,
   );
-  const page = found.slice(0, PAGE);
+  const { page, next } = cutPage(found, ({ createdAt }) => createdAt);
   return {
     data: page.map(({ name, createdAt, by, shown, ...file }) => ({
       ...file,
@@ -50,7 +50,7 @@ export function filesOf({ id, organizationId }: VisitRow, before = '9'): VisitPa
       fileName: shown ? name : null,
       contentUrl: shown ? `/api/support/v1/visits/${id}/files/${file.id}/content` : null,
     })),
-    next: found.length > PAGE ? (page.at(-1)?.createdAt ?? null) : null,
+    next,
   };
 }
 

@@ -17,3 +17,17 @@ export const inVisit =
 
 /** So many of a list come at a time. */
 export const PAGE = 50;
+/** With what may have happened in the same moment as the last of them: the next page begins before that. */
+export const PAGE_AND_MORE = PAGE + 20;
+
+/** Of up to `PAGE_AND_MORE` rows, the latest first, those of one page. */
+export function cutPage<Row>(
+  found: readonly Row[],
+  timeOf: (row: Row) => string,
+): { page: readonly Row[]; next: string | null } {
+  const last = found[PAGE - 1];
+  if (last === undefined) return { page: found, next: null };
+  const page = found.filter((row) => timeOf(row) >= timeOf(last));
+  const hasMore = page.length < found.length || found.length === PAGE_AND_MORE;
+  return { page, next: hasMore ? timeOf(last) : null };
+}

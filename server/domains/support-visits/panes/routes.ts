@@ -2,7 +2,7 @@
 import { sql } from '#server/core/database.ts';
 import { fileAnswer } from '#server/core/files.ts';
 import { accountRoute } from '#server/core/routes.ts';
-import { visitFilesQuery, visitMessagesQuery, visitTicketsQuery } from '#shared/rules/support-visits.ts';
+import { visitMessagesQuery, visitPageQuery, visitTicketsQuery } from '#shared/rules/support-visits.ts';
 import { recordLook } from '../record.ts';
 import { shownIds } from '../shown.ts';
 import { liveVisit } from '../visits.ts';
@@ -23,10 +23,15 @@ export const paneRoutes = [
     recordLook(visit, 'overview');
     return overviewOf(visit.organizationId);
   }),
-  accountRoute('GET', `${forRep}/visits/:visit/conversations`, { sees }, ({ visit }) => {
-    recordLook(visit, 'conversations');
-    return { data: conversationsOf(visit.organizationId) };
-  }),
+  accountRoute(
+    'GET',
+    `${forRep}/visits/:visit/conversations`,
+    { sees, query: visitPageQuery },
+    ({ visit, query }) => {
+      recordLook(visit, 'conversations');
+      return conversationsOf(visit.organizationId, query.before);
+    },
+  ),
   accountRoute('GET', `${forRep}/visits/:visit/people`, { sees }, ({ visit }) => {
     recordLook(visit, 'people');
     return { data: peopleOf(visit.organizationId) };
@@ -68,7 +73,7 @@ export const paneRoutes = [
   accountRoute(
     'GET',
     `${forRep}/visits/:visit/files`,
-    { sees, query: visitFilesQuery },
+    { sees, query: visitPageQuery },
     ({ visit, query }) => {
       recordLook(visit, 'files');
       return filesOf(visit, query.before);

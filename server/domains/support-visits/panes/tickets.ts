@@ -11,7 +11,7 @@ import type {
 import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 import type { VisitTicketView } from '#shared/vocabulary/support-visits.ts';
 import { shownIds } from '../shown.ts';
-import { PAGE } from './find.ts';
+import { cutPage, PAGE_AND_MORE } from './find.ts';
 import { firstNameOrNull, nameSeen, withoutAddresses } from './harmless.ts';
 
 type TicketRow = Pick<VisitTicket, 'id' | 'number' | 'lastMessageAt' | 'status' | 'deletedAt' | 'files'> & {
@@ -39,9 +39,6 @@ const VIEWS: Record<VisitTicketView, readonly string[]> = {
   all: [...OPEN, 'done', 'spam', 'deleted'],
 };
 
-/** Tickets that changed in the same moment stand on the same page, since the next one begins before it. */
-const MOST_AT_ONCE = 20;
-
 /** Those with the latest message first. */
 export function ticketsOf(
   organizationId: string,
@@ -51,15 +48,14 @@ export function ticketsOf(
   const newest = VIEWS[view].map(
     (its) => sql`rowKey in (select rowKey from tickets
         where organizationId = ${organizationId} and inboxView = ${its} and lastMessageAt < ${before ?? '9'}
-        order by lastMessageAt desc limit ${PAGE + MOST_AT_ONCE})`,
+        order by lastMessageAt desc limit ${PAGE_AND_MORE})`,
   );
   const found = all<TicketRow>(
     sql`select ${ticketColumns} from tickets where ${joinSql(newest, ' or ')}
-        order by lastMessageAt desc, rowKey desc limit ${PAGE + MOST_AT_ONCE}`,
+        order by lastMessageAt desc, rowKey desc limit ${PAGE_AND_MORE}`,
   );
-  const last = found[PAGE - 1]?.lastMessageAt;
-  const page = last === undefined ? found : found.filter(({ lastMessageAt }) => lastMessageAt >= last);
-  return { data: page.map(asTicket), next: page.length < found.length ? (last ?? null) : null };
+  const { page, next } = cutPage(found, ({ lastMessageAt }) => lastMessageAt);
+  return { data: page.map(asTicket), next };
 }
 
 type EmailRow = Pick<VisitEmail, 'id' | 'at' | 'delivery' | 'files'> & {

@@ -5,10 +5,11 @@
 import { type PointerEvent, useEffect, useState } from 'react';
 import type { SlideMark } from '#shared/rules/marks.ts';
 import { createStore } from '#web/foundation/store.ts';
-import { clamp, rounded } from '../../numbers.ts';
 import { cornersTo, type Drawn, newMark, newMarkId } from './new-marks.ts';
+import { createPinch } from './pinch.ts';
 import { hitMark, isTinyShape, PointBatch } from './slide-marks.ts';
-import { MOST_STAGE_ZOOM, pinchView, type ZoomView } from './zoom-view.ts';
+import { type At, type PageSize, type Spot, spotOn } from './spots.ts';
+import type { ZoomView } from './zoom-view.ts';
 
 export type SlideInkTool = Drawn | 'eraser' | 'laser';
 
@@ -45,7 +46,7 @@ export type SlideInkSurface = {
   ink: { tool: SlideInkTool; color: string } | null;
   /** The page that shows, from 0, and its size in its own units. */
   slide: number;
-  page: { w: number; h: number } | null;
+  page: PageSize | null;
   /** The part of the page that shows now. */
   view?: ZoomView | null;
   /** That of the `SlideView`. */
@@ -73,19 +74,6 @@ type Gesture = { pointerId: number; isTouch: boolean; slide: number; spotOf: (at
   | { kind: 'erase'; ids: Set<string>; last: Spot }
   | { kind: 'laser'; toldAt: number; from: { x: number; at: number } }
 );
-type At = { clientX: number; clientY: number };
-/** `unit`: so much of the page lies under a pixel of the screen. */
-type Spot = { x: number; y: number; unit: number };
-type Page = { w: number; h: number };
-type Pinch = {
-  fingers: readonly [number, number];
-  /** Where they were, and what showed, when it began. */
-  from: readonly [Spot, Spot];
-  before: ZoomView | null;
-  view: ZoomView | null;
-  page: Page;
-  spotOf: (at: At) => Spot | null;
-};
 
 /** `inHand` changes with every move, so whoever shows it watches it by itself. */
 export function useSlideInk(place: SlideInkPlace, surface: SlideInkSurface) {
@@ -115,9 +103,7 @@ export function createSlideInk(place: SlideInkPlace, show: (inHand: InHand) => v
   let gesture: Gesture | null = null;
   let inkTimer: ReturnType<typeof setTimeout> | undefined;
   let penAt = Number.NEGATIVE_INFINITY;
-  /** Those that may look closer, and where they are. */
-  const fingers = new Map<number, At>();
-  let pinch: Pinch | null = null;
+  const pinch = onZoom && createPinch(onZoom);
 
   const showMark = (mark: SlideMark) => show({ mark: { ...mark, pts: [...mark.pts] }, laser: null });
   const showLaser = ({ x, y }: Spot) => place.showsLaser && show({ mark: null, laser: { x, y } });
@@ -155,7 +141,7 @@ export function createSlideInk(place: SlideInkPlace, show: (inHand: InHand) => v
   }
 
   function down(event: PointerEvent, surface: SlideInkSurface): void {
-    const { ink, slide, page, frame } = surface;
+    const { ink, slide, page, frame, view = null } = surface;
     const { pointerId, pointerType, button, timeStamp } = event;
     const isTouch = pointerType === 'touch';
     if (pointerType === 'pen') {
@@ -164,16 +150,13 @@ export function createSlideInk(place: SlideInkPlace, show: (inHand: InHand) => v
     }
     const isPalm = isTouch && (timeStamp - penAt < PALM_MS || gesture?.isTouch === false);
     if (!ink || !page || isPalm || (pointerType === 'mouse' && button !== 0)) return;
-    if (isTouch && onZoom) {
-      fingers.set(pointerId, event);
-      if (fingers.size > 1) {
-        capture(event);
-        beginPinch(surface, page);
-        return;
-      }
+    if (isTouch && pinch?.down(event, { page, view, frame })) {
+      capture(event);
+      drop();
+      return;
     }
     if (gesture) return;
-    const spotOf = (at: At) => spotOn(layerOf(frame()), page, at, digits);
+    const spotOf = (at: At) => spotOn(frame(), page, at, digits);
     const spot = spotOf(event);
     if (!spot) return;
     capture(event);
@@ -203,12 +186,7 @@ export function createSlideInk(place: SlideInkPlace, show: (inHand: InHand) => v
   function move(event: PointerEvent): void {
     // Also while it only comes near.
     if (event.pointerType === 'pen') penAt = event.timeStamp;
-    if (fingers.has(event.pointerId)) fingers.set(event.pointerId, event);
-    if (pinch) {
-      followPinch(pinch);
-      return;
-    }
-    if (gesture?.pointerId !== event.pointerId) return;
+    if (pinch?.move(event) || gesture?.pointerId !== event.pointerId) return;
     if (gesture.kind === 'stroke') {
       extend(gesture, event);
       return;
@@ -290,42 +268,8 @@ export function createSlideInk(place: SlideInkPlace, show: (inHand: InHand) => v
 
   /** A pen takes the place of the hand that lies beside it, whatever that seemed to do. */
   function liftHand(): void {
-    fingers.clear();
     if (gesture?.isTouch) drop();
-    if (pinch) onZoom?.(pinch.before, true);
-    pinch = null;
-  }
-
-  function beginPinch({ frame, view = null }: SlideInkSurface, page: Page): void {
-    drop();
-    const [[one, atOne] = [], [other, atOther] = []] = fingers;
-    // More of them than two change nothing.
-    if (pinch || fingers.size > 2 || !atOne || !atOther) return;
-    const spotOf = (at: At) => spotIn(frame(), page, at);
-    const from = [spotOf(atOne), spotOf(atOther)] as const;
-    if (one === undefined || other === undefined || !from[0] || !from[1]) return;
-    pinch = { fingers: [one, other], from: [from[0], from[1]], before: view, view, page, spotOf };
-  }
-
-  function followPinch(now: Pinch): void {
-    const [one, other] = now.fingers.map((id) => {
-      const at = fingers.get(id);
-      return at && now.spotOf(at);
-    });
-    if (!one || !other) return;
-    now.view = pinchView(now.before, ...now.from, one, other, now.page, MOST_STAGE_ZOOM);
-    onZoom?.(now.view, false);
-  }
-
-  /** Answers whether it was one of two that looked closer. */
-  function liftFinger(pointerId: number): boolean {
-    fingers.delete(pointerId);
-    if (!pinch) return false;
-    if (pinch.fingers.includes(pointerId)) {
-      onZoom?.(pinch.view, true);
-      pinch = null;
-    }
-    return true;
+    pinch?.forget();
   }
 
   return {
@@ -334,7 +278,7 @@ export function createSlideInk(place: SlideInkPlace, show: (inHand: InHand) => v
     up: (event: PointerEvent) => {
       const { pointerId, clientX, timeStamp } = event;
       if (event.pointerType === 'pen') penAt = timeStamp;
-      if (liftFinger(pointerId) || gesture?.pointerId !== pointerId) return;
+      if (pinch?.up(pointerId) || gesture?.pointerId !== pointerId) return;
       const from = gesture.kind === 'laser' ? gesture.from : null;
       end(true);
       const way = from ? clientX - from.x : 0;
@@ -343,7 +287,7 @@ export function createSlideInk(place: SlideInkPlace, show: (inHand: InHand) => v
     },
     /** The browser took the pointer away. */
     lose: ({ pointerId }: Pick<PointerEvent, 'pointerId'>, isWhole: boolean) => {
-      if (!liftFinger(pointerId) && gesture?.pointerId === pointerId) end(isWhole);
+      if (!pinch?.up(pointerId) && gesture?.pointerId === pointerId) end(isWhole);
     },
     end,
   };
@@ -355,26 +299,4 @@ function capture({ currentTarget, pointerId }: PointerEvent): void {
   } catch {
     // It has left again already.
   }
-}
-
-/** It is as large as the page shows, also where only a part of that is in sight. */
-const layerOf = (frame: Element | null): Element | null => frame?.firstElementChild ?? frame;
-
-function spotIn(element: Element | null, { w, h }: Page, { clientX, clientY }: At): Spot | null {
-  const box = element?.getBoundingClientRect();
-  if (!box || box.width === 0 || box.height === 0) return null;
-  const { left, top, width, height } = box;
-  return { x: ((clientX - left) / width) * w, y: ((clientY - top) / height) * h, unit: w / width };
-}
-
-/** Beside the page it is the page's edge. */
-function spotOn(element: Element | null, page: Page, at: At, digits: number): Spot | null {
-  const spot = spotIn(element, page, at);
-  return (
-    spot && {
-      x: rounded(clamp(spot.x, 0, page.w), digits),
-      y: rounded(clamp(spot.y, 0, page.h), digits),
-      unit: spot.unit,
-    }
-  );
 }

@@ -23,9 +23,11 @@ type VisitChatPaneProps = {
 
 export function VisitChatPane({ scope, conversationId, onConversation }: VisitChatPaneProps) {
   const isPhone = usePhoneLayout();
-  const { data, isPending, error } = useVisitConversations(scope);
+  const conversations = useVisitConversations(scope);
   if (conversationId) {
-    const conversation = data?.data.find(({ id }) => id === conversationId);
+    const conversation = conversations.data?.pages
+      .flatMap(({ data }) => data)
+      .find(({ id }) => id === conversationId);
     return (
       <Conversation
         key={conversationId}
@@ -40,13 +42,7 @@ export function VisitChatPane({ scope, conversationId, onConversation }: VisitCh
     <>
       <VisitPaneHead title={translate('Chat')} />
       {isPhone ? (
-        <VisitConversationList
-          conversations={data?.data}
-          isPending={isPending}
-          error={error}
-          current={null}
-          onPick={onConversation}
-        />
+        <VisitConversationList query={conversations} current={null} onPick={onConversation} />
       ) : (
         <EmptyState
           title={translate('Pick a conversation')}

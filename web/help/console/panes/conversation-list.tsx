@@ -1,19 +1,18 @@
 import { Hash, MessageCircle, UsersRound } from 'lucide-react';
-import type { VisitConversation } from '#shared/records/support-visits.ts';
 import { formatNumber } from '#web/foundation/format.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
+import type { VisitConversations } from '../queries.ts';
+import { ShowOlder } from './pane-parts.tsx';
 import style from './panes.module.css';
 
 const icons = { channel: Hash, direct: MessageCircle, group: UsersRound };
 
 type VisitConversationListProps = {
-  conversations: readonly VisitConversation[] | undefined;
-  isPending: boolean;
-  error: unknown;
+  query: VisitConversations;
   current: string | null;
   onPick: (id: string) => void;
   /** Beside the conversation. */
@@ -21,14 +20,14 @@ type VisitConversationListProps = {
 };
 
 export function VisitConversationList({
-  conversations,
-  isPending,
-  error,
+  query,
   current,
   onPick,
   compact = false,
 }: VisitConversationListProps) {
-  if (!conversations) return isPending ? <SkeletonRows rows={3} /> : <ErrorNotice error={error} />;
+  const { data, error } = query;
+  if (!data) return error ? <ErrorNotice error={error} /> : <SkeletonRows rows={3} />;
+  const conversations = data.pages.flatMap((page) => page.data);
   if (conversations.length === 0) return <p>{translate('No conversations yet.')}</p>;
   return (
     <div
@@ -58,6 +57,7 @@ export function VisitConversationList({
           </button>
         );
       })}
+      <ShowOlder query={query} />
     </div>
   );
 }

@@ -251,9 +251,7 @@ function SessionSide({ scope, name, isPhone, tab, onTab, conversationId, onConve
       {!isPhone && tab === 'chat' && (
         <VisitConversationList
           compact
-          conversations={conversations.data?.data}
-          isPending={conversations.isPending}
-          error={conversations.error}
+          query={conversations}
           current={conversationId}
           onPick={onConversation}
         />
