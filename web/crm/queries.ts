@@ -20,12 +20,16 @@ export const useCrmClients = (search: string) =>
     retry: false,
   });
 
+const FRESH_MS = 60_000;
+
 export const customerQuery = (ticketId: string, clientId: string | null) =>
   queryOptions({
     queryKey: ['varno', 'customer', ticketId, clientId],
     meta: { staleOn: {} },
     queryFn: () => apiRequest<CustomerSummary>('GET', `/tickets/${ticketId}/customer`),
-    staleTime: 60_000,
+    staleTime: FRESH_MS,
+    // The CRM may answer again by then.
+    refetchInterval: ({ state }) => state.data?.crm === 'unreachable' && FRESH_MS,
   });
 
 export const changeClient = (ticketId: string, change: TicketClientChange) =>

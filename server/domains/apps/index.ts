@@ -4,14 +4,16 @@
  * apps.ts        the apps themselves
  * webhooks.ts    addresses that post into a channel
  * events.ts      what apps hear of; event-data.ts has what they are told
- * commands.ts    commands, and what apps answer to them
+ * commands.ts    commands of apps; running.ts asks the app, answers.ts takes what it says
  */
 import { run, sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
+import { answerRoutes } from './answers.ts';
 import { appRoutes } from './apps.ts';
 import { appCommands, commandRoutes } from './commands.ts';
 import { tellAppsOfApproval, tellAppsOfMessage, tellAppsOfTicket } from './events.ts';
+import { runningRoutes } from './running.ts';
 import { appTables } from './tables.ts';
 import { webhookRoutes } from './webhooks.ts';
 
@@ -39,5 +41,5 @@ export const domain: Domain = {
       run(sql`delete from commandRuns where organizationId = ${organizationId}`);
     },
   },
-  routes: [...appRoutes, ...webhookRoutes, ...commandRoutes],
+  routes: [...appRoutes, ...webhookRoutes, ...commandRoutes, ...runningRoutes, ...answerRoutes],
 };

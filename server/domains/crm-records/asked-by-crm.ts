@@ -47,7 +47,7 @@ const inboxesOf = (organizationId: string, which: Sql): Inbox[] =>
   all(
     sql`select id, name, address from mailboxes
         where organizationId = ${organizationId} and removedAt is null and status <> 'pending_approval' and ${which}
-        order by createdAt limit 50`,
+        order by access = 'chosen', createdAt, name limit 50`,
   );
 
 /** The same answer is taken once, however often it comes. */

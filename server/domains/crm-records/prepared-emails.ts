@@ -7,7 +7,7 @@ import { notFound, Refusal } from '#server/core/refusal.ts';
 import { type Finder, route } from '#server/core/routes.ts';
 import { askCrm, fetchFromCrm, unlessRefused } from '#server/domains/crm/public/ask.ts';
 import { linkOf, needLink } from '#server/domains/crm/public/link.ts';
-import { addFile } from '#server/domains/files/public/records.ts';
+import { addFile, fileInfo, noteFiled } from '#server/domains/files/public/records.ts';
 import { visibleMailbox } from '#server/domains/mail/public/access.ts';
 import { sendAtOnce } from '#server/domains/new-emails/public/send-at-once.ts';
 import { addCategory, categoriesOf } from '#server/domains/settings/public/categories.ts';
@@ -98,7 +98,7 @@ async function openEmail(member: Member, id: string): Promise<CrmOutboxEmail> {
     throw wasSent();
   }
   const content = await fetchFromCrm(link, `emails/${id}/file`, query);
-  const { kind, to, subject, text, client, buttons, file, mailboxId } = email;
+  const { kind, to, subject, text, client, buttons, file, mailboxId, url } = email;
   const stored = await addFile([content], {
     organizationId,
     name: file.fileName,
@@ -109,6 +109,8 @@ async function openEmail(member: Member, id: string): Promise<CrmOutboxEmail> {
       sql`delete from crmEmails where id = ${id} and organizationId = ${organizationId} and messageId is null`,
     );
     insert('crmEmails', { id, organizationId, email: JSON.stringify(email) });
+    // It is there already.
+    if (url) noteFiled(stored.id, url);
   });
   return {
     item: {
@@ -122,7 +124,7 @@ async function openEmail(member: Member, id: string): Promise<CrmOutboxEmail> {
       fileName: file.fileName,
       ...(buttons && { buttons: buttons.map(({ label }) => ({ label })) }),
     },
-    file: stored,
+    file: fileInfo(stored.id),
   };
 }
 

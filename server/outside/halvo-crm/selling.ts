@@ -70,6 +70,7 @@ export async function prepareEmail(
     client: { id: client.id, name: client.name },
     sender,
     file: { fileName },
+    url: pageOf(kind, sold),
     ...('key' in sold && {
       buttons: [
         { label: 'Accept', url: `${clientPage(sold.key)}?answer=accepted` },

@@ -33,6 +33,7 @@ import { startersQuery, useHabits } from './queries.ts';
 import { clearRecentAsks } from './recent-asks.ts';
 import { RecentAsks } from './recent-list.tsx';
 import { SortGroupList } from './sort-groups.tsx';
+import { toggled } from './toggled.ts';
 
 export function AskQimoDialog({ onClose, ...place }: AskPlace & { onClose: () => void }) {
   const membershipId = useMe().me.membership?.id ?? '';
@@ -66,7 +67,8 @@ export function AskQimoDialog({ onClose, ...place }: AskPlace & { onClose: () =>
     });
   const leave = useLeaving(session, onClose);
   const isConsentOpen = useStore(isAskingConsent);
-  const askError = isConsentOpen && needsQimoConsent(state.askError) ? null : state.askError;
+  /** While the person is asked, what was refused may go on in a moment. */
+  const told = (error: unknown) => (isConsentOpen && needsQimoConsent(error) ? null : error);
   const listed = listedOptions(state);
   const others = listed.filter((option) => option !== chosen?.option);
   const isStart = !answer && !isAsking;
@@ -94,7 +96,7 @@ export function AskQimoDialog({ onClose, ...place }: AskPlace & { onClose: () =>
         }}
       />
       {isAsking && <Loading label={translate('Halvo Qimo is reading your inbox…')} />}
-      <ErrorNotice error={askError} />
+      <ErrorNotice error={told(state.askError)} />
       {isStart && !chosen && habit && <HabitOfferCard {...habit} />}
       {isStart && (
         <AskOptionList
@@ -122,7 +124,7 @@ export function AskQimoDialog({ onClose, ...place }: AskPlace & { onClose: () =>
       {answer?.kind === 'do' && !result && (
         <AskOptionList title={translate('Not what you meant?')} options={others} onPick={pick} />
       )}
-      <ErrorNotice error={state.applyError} />
+      <ErrorNotice error={told(state.applyError)} />
       {state.draftInWay && (
         <div className={style.panel}>
           <Notice kind="warn">
@@ -229,12 +231,6 @@ function Answer({ state, session, onPick }: AnswerProps) {
       )}
     </div>
   );
-}
-
-export function toggled<Item>(set: ReadonlySet<Item>, item: Item): ReadonlySet<Item> {
-  const next = new Set(set);
-  if (!next.delete(item)) next.add(item);
-  return next;
 }
 
 const listedOptions = ({ answer }: AskState): readonly AskOption[] => {

@@ -252,6 +252,7 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
     const run = await runOptionSteps(option, tickets, { seen, keys: keysFor(option, tickets), replace });
     const { changed, skipped, failure, draftInWay, batch, draft, ids } = run;
     const over = { isBusy: false, applyError: failure?.error ?? null, draftInWay };
+    askQimoConsent(failure?.error, () => void applyChosenOption(replace));
     if (changed.size === 0 && skipped.length === 0 && !batch && !failure?.lost) {
       change(over);
       return;

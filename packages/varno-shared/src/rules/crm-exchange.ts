@@ -222,6 +222,8 @@ export const crmPreparedEmailRule = z
     sender: z.looseObject({ userId: id, name: text(1, 300) }),
     /** The PDF that goes with it. */
     file: z.looseObject({ fileName: text(1, 255) }),
+    /** The page of the invoice or quote there. */
+    url: webUrl(500).optional(),
     buttons: z
       .array(z.looseObject({ label: trimmedText(1, 40), url: webUrl(500, inEnglish('http(s) only')) }))
       .max(4)

@@ -56,7 +56,13 @@ export function habitsOf(organizationId: string): HabitOffer[] {
   );
 }
 
-type Seen = { sender: string; cases: number; value: string | null };
+type Seen = {
+  sender: string;
+  cases: number;
+  isDone: number;
+  categoryId: string | null;
+  assigneeId: string | null;
+};
 
 /**
  * Part of a write. Only what people did counts, only where all of a sender's tickets went the same way, and never what lies in
@@ -68,47 +74,43 @@ function lookForHabits(organizationId: string): void {
       on conflict do update set at = excluded.at`);
   const lately = sql`organizationId = ${organizationId} and createdAt > ${fromNow(-LATELY_MS)} and deletedAt is null
       and customerEmail is not null and not liveChat
-      and not exists (select 1 from mailboxes where mailboxes.id = mailboxId and access = 'chosen')`;
-  const byPeople = (kind: string) =>
-    sql`exists (select 1 from ticketEvents where ticketId = tickets.id and kind = ${kind} and actorId is not null)`;
-  const put = all<Seen>(
-    sql`select customerEmail as sender, count(*) as cases, null as value from tickets where ${lately}
-        group by customerEmail having cases >= ${LEAST_CASES} and min(status = 'done' and ${byPeople('status')}
-          and not exists (select 1 from ticketMessages where ticketId = tickets.id and kind = 'out' and authorId is not null))`,
-  );
-  const filed = all<Seen>(
-    sql`select customerEmail as sender, count(*) as cases, min(categoryId) as value
-        from tickets where ${lately}
-        group by customerEmail having cases >= ${LEAST_CASES} and count(categoryId) = cases
-          and min(categoryId) = max(categoryId) and min(${byPeople('category')})`,
-  );
-  const given = all<Seen>(
-    sql`select customerEmail as sender, count(*) as cases, min(assigneeId) as value
-        from tickets where ${lately}
-        group by customerEmail having cases >= ${LEAST_CASES} and count(assigneeId) = cases
-          and min(assigneeId) = max(assigneeId) and min(${byPeople('assigned')})`,
+      and (mailboxId is null or mailboxId not in (select id from mailboxes where access = 'chosen'))`;
+  const senders = all<Seen>(
+    sql`select customerEmail as sender, count(*) as cases, min(status = 'done') as isDone,
+          iif(count(categoryId) = count(*) and min(categoryId) = max(categoryId), min(categoryId), null) as categoryId,
+          iif(count(assigneeId) = count(*) and min(assigneeId) = max(assigneeId), min(assigneeId), null) as assigneeId
+        from tickets where ${lately} group by customerEmail
+        having cases >= ${LEAST_CASES} and (isDone or categoryId is not null or assigneeId is not null)`,
   );
   const rules = sortingRulesOf(organizationId);
-  const note = ({ sender, cases }: Seen, actions: RuleActions, what: string) => {
-    const isRule = rules.some(({ conditions }) => conditions.some(({ value }) => sender.endsWith(value)));
-    if (isRule) return;
-    const text = `In the last 60 days, your team ${what} (${cases} of ${cases} emails). Should that happen by itself from now on?`;
-    run(sql`insert into habits (id, organizationId, sender, actions, text, seenAt)
-        values (${randomUUID()}, ${organizationId}, ${sender}, ${JSON.stringify(actions)}, ${text}, ${at})
-        on conflict do update set text = excluded.text, seenAt = excluded.seenAt`);
-  };
-  for (const seen of put) {
-    note(seen, { status: 'done' }, `marked each email from ${seen.sender} done without an answer`);
-  }
-  for (const seen of filed) {
-    const category = get<{ name: string }>(sql`select name from categories where id = ${seen.value}`);
-    note(seen, { categoryId: seen.value }, `filed each email from ${seen.sender} under ${category?.name}`);
-  }
-  for (const seen of given) {
-    const [person] = namedMembers(organizationId, [seen.value ?? '']);
-    if (!person) continue;
-    const what = `gave each email from ${seen.sender} to ${person.name}`;
-    note(seen, { assigneeMembershipId: seen.value }, what);
+  for (const { sender, cases, isDone, categoryId, assigneeId } of senders) {
+    if (rules.some(({ conditions }) => conditions.some(({ value }) => sender.endsWith(value)))) continue;
+    /** On every ticket, somebody did it, and `but` is not so. */
+    const peopleDid = (kind: string, but = sql`false`) =>
+      !get(
+        sql`select 1 from tickets where customerEmail = ${sender} and ${lately} and (${but} or not exists
+              (select 1 from ticketEvents where ticketId = tickets.id and kind = ${kind} and actorId is not null)) limit 1`,
+      );
+    const note = (actions: RuleActions, what: string) => {
+      const text = `In the last 60 days, your team ${what} (${cases} of ${cases} emails). Should that happen by itself from now on?`;
+      run(sql`insert into habits (id, organizationId, sender, actions, text, seenAt)
+          values (${randomUUID()}, ${organizationId}, ${sender}, ${JSON.stringify(actions)}, ${text}, ${at})
+          on conflict do update set text = excluded.text, seenAt = excluded.seenAt`);
+    };
+    const wasAnswered = sql`exists (select 1 from ticketMessages
+        where ticketId = tickets.id and kind = 'out' and authorId is not null)`;
+    if (isDone && peopleDid('status', wasAnswered)) {
+      note({ status: 'done' }, `marked each email from ${sender} done without an answer`);
+    }
+    const category =
+      categoryId && get<{ name: string }>(sql`select name from categories where id = ${categoryId}`);
+    if (category && peopleDid('category')) {
+      note({ categoryId }, `filed each email from ${sender} under ${category.name}`);
+    }
+    const [person] = namedMembers(organizationId, assigneeId ? [assigneeId] : []);
+    if (person && peopleDid('assigned')) {
+      note({ assigneeMembershipId: assigneeId }, `gave each email from ${sender} to ${person.name}`);
+    }
   }
 }
 
