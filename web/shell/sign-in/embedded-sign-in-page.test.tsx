@@ -50,7 +50,7 @@ test('the window’s code gives the page a session at once, and nobody else’s 
   const redeemed = vi.fn<(body: unknown) => void>();
   vi.stubGlobal('fetch', async (path: string, { body }: RequestInit = {}) => {
     if (path === '/api/auth/frame') {
-      redeemed(JSON.parse(String(body)));
+      redeemed(JSON.parse(body as string));
       isSignedIn = true;
     }
     return Response.json({}, { status: isSignedIn ? 200 : 401 });
