@@ -16,6 +16,8 @@ export type Audience = {
   people: readonly NamedPerson[];
   /** Everyone who is in the room. */
   viewers: readonly LiveViewer[];
+  /** Whose hand is up, by their identities: whoever raised it first is the first. */
+  hands: readonly string[];
   /** Who was reminded a moment ago, by their membership ids. */
   nudged: ReadonlySet<string>;
   lines: readonly MeetingChatLine[];
@@ -42,6 +44,7 @@ export function createAudience({ idOf, say }: AudienceOptions) {
   const store = createStore<Audience>({
     people: [],
     viewers: [],
+    hands: [],
     nudged: new Set(),
     lines: [],
     unread: 0,
@@ -57,12 +60,14 @@ export function createAudience({ idOf, say }: AudienceOptions) {
   let chatsInSight = 0;
 
   function takeViewers(viewers: LiveViewer[]): void {
-    const before = new Set(store.get().viewers.flatMap(({ identity, hand }) => (hand ? identity : [])));
-    for (const { identity, name, hand } of viewers) {
-      if (hand && !before.has(identity))
-        say(translate('Hand raised: {name}', { name: name || translate('Guest') }));
+    const { hands: before } = store.get();
+    const up = viewers.filter(({ hand }) => hand);
+    const still = before.filter((identity) => up.some((viewer) => viewer.identity === identity));
+    const raised = up.filter(({ identity }) => !before.includes(identity));
+    for (const { name } of raised) {
+      say(translate('Hand raised: {name}', { name: name || translate('Guest') }));
     }
-    change({ viewers });
+    change({ viewers, hands: [...still, ...raised.map(({ identity }) => identity)] });
   }
 
   function addLine(line: MeetingChatLine, isNews: boolean): void {
@@ -102,7 +107,7 @@ export function createAudience({ idOf, say }: AudienceOptions) {
     /** The room is lost: whoever is there cannot be told any more. */
     leave: () => {
       room = null;
-      if (!isReleased) change({ viewers: [], micIsOn: false, micIsBusy: false, sibbo: null });
+      if (!isReleased) change({ viewers: [], hands: [], micIsOn: false, micIsBusy: false, sibbo: null });
     },
     release: () => {
       isReleased = true;

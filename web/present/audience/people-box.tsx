@@ -19,6 +19,8 @@ export function PeopleBox({ session }: { session: PresenterSession }) {
   const { audience } = session;
   const invited = useStorePart(audience.store, ({ people }) => people);
   const viewers = useStorePart(audience.store, ({ viewers }) => viewers);
+  const hands = useStorePart(audience.store, ({ hands }) => hands);
+  const placeOf = ({ identity, hand }: LiveViewer) => (hand ? hands.indexOf(identity) : hands.length);
   const openMic = useStorePart(session.store, ({ state }) => state.openMic === true);
   const { hasLive, isLost } = useRoom(session);
   const people = markPeopleInRoom(
@@ -26,9 +28,11 @@ export function PeopleBox({ session }: { session: PresenterSession }) {
     viewers.map(({ identity }) => identity),
   ).toSorted((one, other) => Number(other.in) - Number(one.in));
   const names = new Set(people.map(({ membershipId }) => memberIdentity(membershipId)));
-  const others = viewers.filter(({ identity }) => !names.has(identity));
+  // In a hall of hundreds a hand is up where one sees it, and stays there when others follow.
+  const others = viewers
+    .filter(({ identity }) => !names.has(identity))
+    .toSorted((one, other) => placeOf(one) - placeOf(other));
   const asking = viewers.filter(({ wantsCopy }) => wantsCopy);
-  const handsUp = viewers.filter(({ hand }) => hand).length;
   return (
     <section aria-label={translate('People')} className={style.box}>
       <h3>{translate('People')}</h3>
@@ -36,8 +40,8 @@ export function PeopleBox({ session }: { session: PresenterSession }) {
         {translate('{inCount} of {invited} invited in · {handsUp} {handsWord}', {
           inCount: people.filter((person) => person.in).length,
           invited: people.length,
-          handsUp,
-          handsWord: handsUp === 1 ? translate('hand') : translate('hands'),
+          handsUp: hands.length,
+          handsWord: hands.length === 1 ? translate('hand') : translate('hands'),
         })}
       </p>
       {isLost && <p className={text.small}>{roomIsBusy()}</p>}
