@@ -23,3 +23,7 @@ export function makeTicket(
     return id;
   });
 }
+
+/** Another e-mail on the ticket. */
+export const customerWrites = (ticketId: string, message: Partial<NewMessage>): string =>
+  write(() => addMessage(ticketId, { kind: 'in', via: 'email', text: 'Hello?', ...message }));
