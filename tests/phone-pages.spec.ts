@@ -37,6 +37,8 @@ for (let group = 0; group < GROUPS; group += 1) {
     const ann = makePerson(makeOrganization('Tea house'), 'Ann', 'owner');
     const made = examples(ann);
     const phone = await openPhone(browser, { platform: 'ios', address, token: ann.token });
+    // Nobody waits for what glides into view.
+    await phone.page.emulateMedia({ reducedMotion: 'reduce' });
     await phone.page.goto('https://localhost/app/home');
     await expect(phone.page.getByText('Tea house').first()).toBeVisible();
     const problems: string[] = [];

@@ -68,10 +68,13 @@ export const shareSidebarQuery = (organizationId: string, token: string | undefi
     queryFn: async () => {
       const read = <Answer>(path: string) => fetchAsOrganization<Answer>(token ?? '', 'GET', path);
       const side = await read<ChatSidebar>('/chat/sidebar');
-      const ownId = (await read<Me>('/me')).membership?.id;
+      const me = await read<Me>('/me');
       const people = (await read<{ data: Person[] }>('/people')).data;
-      const suggested = (await read<{ data: SpeedDialPerson[] }>('/chat/speed-dial')).data;
-      return { side, ownId, people, suggested };
+      // Guests have nobody at hand.
+      const suggested = me.varnoGuest
+        ? []
+        : (await read<{ data: SpeedDialPerson[] }>('/chat/speed-dial')).data;
+      return { side, ownId: me.membership?.id, people, suggested };
     },
     enabled: token !== undefined,
     meta: { staleOn: {} },

@@ -6,6 +6,7 @@ import {
   keyboardHeight,
   setKeyboardHeight,
 } from '#web/foundation/host/phone-keyboard.ts';
+import { prefersReducedMotion } from '#web/foundation/look/reduced-motion.ts';
 import { isIphone, quietly } from './native-plugins.ts';
 
 const MARGIN = 12;
@@ -40,7 +41,8 @@ function isTyped(element: Element | null): element is HTMLElement {
 /** `hide` puts the keyboard away. */
 export function watchKeyboard(hide: () => void): void {
   let frame = 0;
-  const showSoon = (behavior: ScrollBehavior) => {
+  const showSoon = (wanted: ScrollBehavior) => {
+    const behavior = prefersReducedMotion() ? 'instant' : wanted;
     cancelAnimationFrame(frame);
     frame = requestAnimationFrame(() => showFocused(behavior));
   };

@@ -3,8 +3,10 @@ import { MemoryRouter, useLocation } from 'react-router';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Me } from '#shared/records/me.ts';
 import { type CallState, callStore, NO_CALL } from '#web/foundation/call-state.ts';
+import { takeNavigate } from '#web/foundation/host.ts';
 import { MeProvider } from '#web/foundation/me.tsx';
-import { useSwitchOrganization } from './switch-organization.ts';
+import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
+import { useOrgSwitchedListener, useSwitchOrganization } from './switch-organization.ts';
 
 const loadAnew = vi.fn<(address: string) => void>();
 const refresh = vi.fn<() => Promise<void>>();
@@ -56,4 +58,24 @@ test('a change that the server refuses is told to whoever asked, and changes not
   status = 500;
   await expect(start().current.switchTo('o2')).rejects.toThrow('Something went wrong.');
   expect(loadAnew).not.toHaveBeenCalled();
+});
+
+test('what a notification told of opens once its organization is the one at work here', async () => {
+  renderHook(() => useOrgSwitchedListener(), {
+    wrapper: ({ children }) => (
+      <MemoryRouter>
+        <MeProvider me={{} as Me} refresh={refresh}>
+          <ToastProvider>{children}</ToastProvider>
+        </MeProvider>
+      </MemoryRouter>
+    ),
+  });
+  let opened: unknown = 'nothing';
+  refresh.mockImplementation(async () => {
+    opened = takeNavigate();
+  });
+  const detail = { path: '/app/tickets/1' };
+  await act(async () => void dispatchEvent(new CustomEvent('varno:org-switched', { detail })));
+  expect(opened).toBeNull();
+  expect(takeNavigate()).toBe('/app/tickets/1');
 });

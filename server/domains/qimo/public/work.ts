@@ -241,7 +241,6 @@ async function workOn(row: Row): Promise<void> {
         return reply;
       },
     });
-    if (isStopped) return;
     const result = await onceThereIsRoom(() =>
       write(() => {
         if (!get(sql`select 1 from engineWork where id = ${id}`)) throw notFound('Nobody wants it any more.');
@@ -255,6 +254,7 @@ async function workOn(row: Row): Promise<void> {
     );
     waiting.get(id)?.resolve(result);
   } catch (error) {
+    // The next start does it.
     if (isStopped) return;
     if (!(error instanceof Refusal)) console.error(`The work “${row.work}” failed.`, error);
     const why = error instanceof Refusal ? error : new Refusal(500, 'internal', 'Something went wrong.');
