@@ -7,7 +7,7 @@ import { openTestServer } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import { allWorked } from '#server/domains/qimo/public/work.ts';
-import { customerWrites, makeTicket } from '#server/domains/tickets/public/testing.ts';
+import { addTestMessage, makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import type {
   NoticedMemory,
@@ -178,7 +178,7 @@ test('a reply goes to the address on its card, once, and comes back with Undo', 
 
   // The third: the customer writes from another address before it is pressed.
   const [third] = (await chat(ann, 'Tell her Monday', { focus: { ticketId: id } })).actions as [SibboAction];
-  customerWrites(id, { from: { name: 'Eve', email: 'eve@stranger.example' }, text: 'Hi' });
+  addTestMessage(id, { from: { name: 'Eve', email: 'eve@stranger.example' }, text: 'Hi' });
   expect(await press(ann, third)).toMatchObject({ status: 'failed', failure: 'changed' });
   stop?.();
 });

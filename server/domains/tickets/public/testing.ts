@@ -24,6 +24,6 @@ export function makeTicket(
   });
 }
 
-/** Another e-mail on the ticket. */
-export const customerWrites = (ticketId: string, message: Partial<NewMessage>): string =>
-  write(() => addMessage(ticketId, { kind: 'in', via: 'email', text: 'Hello?', ...message }));
+/** Another message on it: the customer's, unless told otherwise. */
+export const addTestMessage = (ticketId: string, message: Partial<NewMessage>): string =>
+  write(() => addMessage(ticketId, { kind: 'in', via: 'email', text: 'Hello', ...message }));
