@@ -376,6 +376,31 @@ test('its own buttons are answered without an engine, from what is true', async 
   });
 });
 
+test.each([
+  [
+    'Give the boiler tickets to Ben and the invoices to Cleo.',
+    [
+      ['Boiler 2, Boiler 1', { assignee: { name: 'Ben Ray' } }],
+      ['Invoice 1', { assignee: { name: 'Cleo Fox' } }],
+    ],
+  ],
+  ['Mark the boiler tickets done', [['Boiler 2, Boiler 1', { status: 'done' }]]],
+  ['Set everything about "invoice" to urgent', [['Invoice 1', { priority: 'urgent' }]]],
+  // Whoever misses the second half gives away too much.
+  ['Give the boiler tickets to Ben and sing a song', []],
+])('without an engine, it understands: %s', async (words, cards) => {
+  settings.ai.url = '';
+  const { ann, ticket } = await team();
+  for (const subject of ['Boiler 1', 'Invoice 1', 'Boiler 2']) ticket(subject);
+  ticket('Boiler 3', { status: 'done' });
+  const { actions } = await chat(ann, words);
+  const shown = actions.map(({ card }) =>
+    card.kind === 'ticket.update' ? [card.tickets.map(({ subject }) => subject).join(', '), card.set] : card,
+  );
+  expect(shown).toMatchObject(cards);
+  expect(shown).toHaveLength(cards.length);
+});
+
 test('e-mails, reminders and nicknames are done as their person may, and leave with them', async () => {
   const { ann, ben, ticket } = await team();
   const id = ticket('The tap drips');

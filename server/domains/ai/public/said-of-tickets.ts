@@ -1,0 +1,2 @@
+/** What somebody says should happen to tickets, read by plain rules: for whoever has no AI engine to ask. */
+export { planByRules } from '../asks/by-rules.ts';
