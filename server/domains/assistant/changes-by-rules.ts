@@ -131,7 +131,9 @@ export function proposalsFor(
           kind: 'ticket.reply',
           payload: { ticketId: ticket.id, body: replyTo(ticket, words ?? ''), then: 'waiting' },
         }));
-      default:
+      // `wishOf` lets neither through.
+      case 'delete':
+      case 'snooze':
         return [];
     }
   });
