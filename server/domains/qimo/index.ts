@@ -17,7 +17,7 @@ import { route } from '#server/core/routes.ts';
 import { aiConsentRule, aiSwitchesRule } from '#shared/rules/ai-settings.ts';
 import { qimoStatus } from './public/access.ts';
 import { engineIsAvailable } from './public/engine.ts';
-import { goOnWorking, workTables } from './public/work.ts';
+import { allWorked, goOnWorking, workTables } from './public/work.ts';
 
 export const domain: Domain = {
   name: 'qimo',
@@ -41,6 +41,8 @@ export const domain: Domain = {
     ...workTables,
   },
   start: goOnWorking,
+  // What the engine is about to answer would be asked, and charged, once more.
+  settled: allWorked,
   atEnd: {
     organization: ({ organizationId }) => {
       run(sql`delete from engineWork where organizationId = ${organizationId}`);

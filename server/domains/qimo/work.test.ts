@@ -1,4 +1,3 @@
-import { setTimeout } from 'node:timers/promises';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { z } from 'zod';
 import { memberById } from '#server/core/accounts.ts';
@@ -88,23 +87,28 @@ test('what nobody waits for goes on after a stop, waits while the engine is busy
   begin('first');
   await vi.waitFor(() => expect(engine.heard).toHaveLength(1));
   stop();
-  await setTimeout(100);
-  expect(written).toEqual([]);
+  begin('second');
+  await allWorked();
+  // What the engine had begun is not paid for twice.
+  expect(written).toEqual(['first']);
   settings.ai.model = 'busy';
   afterAll(goOnWorking());
   await allWorked();
-  expect([written, failures]).toEqual([[], []]);
+  expect([written, failures]).toEqual([['first'], []]);
   settings.ai.model = 'slow';
   passTime(31_000);
-  const second = begin('second');
-  await vi.waitFor(() => expect(engine.heard.at(-1)?.text).toContain('second'));
-  write(() => callOff(second));
+  const third = begin('third');
+  await vi.waitFor(() => expect(engine.heard.at(-1)?.text).toContain('third'));
+  write(() => callOff(third));
   await allWorked();
-  expect([written, all(sql`select * from engineWork where not waitedFor`)]).toEqual([['first'], []]);
+  expect([written, all(sql`select * from engineWork where not waitedFor`)]).toEqual([
+    ['first', 'second'],
+    [],
+  ]);
   // A hundred of them are in nobody's way.
   for (let left = 100; left > 0; left -= 1) begin('later');
   await answerOf(echoing, { text: 'now' }, { member });
-  expect(written.indexOf('now')).toBeLessThan(9);
+  expect(written.indexOf('now')).toBeLessThan(10);
   write(() => all<{ id: string }>(sql`select id from engineWork`).forEach(({ id }) => callOff(id)));
   await allWorked();
 });

@@ -33,6 +33,7 @@ import { startersQuery, useHabits } from './queries.ts';
 import { clearRecentAsks } from './recent-asks.ts';
 import { RecentAsks } from './recent-list.tsx';
 import { SortGroupList } from './sort-groups.tsx';
+import { toggled } from './toggled.ts';
 
 export function AskQimoDialog({ onClose, ...place }: AskPlace & { onClose: () => void }) {
   const membershipId = useMe().me.membership?.id ?? '';
@@ -230,12 +231,6 @@ function Answer({ state, session, onPick }: AnswerProps) {
       )}
     </div>
   );
-}
-
-export function toggled<Item>(set: ReadonlySet<Item>, item: Item): ReadonlySet<Item> {
-  const next = new Set(set);
-  if (!next.delete(item)) next.add(item);
-  return next;
 }
 
 const listedOptions = ({ answer }: AskState): readonly AskOption[] => {

@@ -14,6 +14,7 @@ import { AskOwnersFinder } from './owners-finder.tsx';
 import { alreadyDoneText, quoteInstruction } from './phrases.ts';
 import { AskQuickActions, askStep } from './quick-actions.tsx';
 import { AskTicketRow } from './ticket-row.tsx';
+import { toggled } from './toggled.ts';
 
 type ChosenOptionProps = { session: AskSession; state: AskState };
 
@@ -23,6 +24,7 @@ export function ChosenOption({ session, state }: ChosenOptionProps) {
   const isConsentOpen = useStore(isAskingConsent);
   if (!chosen) return null;
   const { option, list, error } = chosen;
+  if (answer?.kind === 'do' && result && !error) return null;
   return (
     <div className={style.status}>
       {answer?.kind !== 'do' && (
@@ -51,11 +53,6 @@ function Tickets({ session, state, option, list }: TicketsProps) {
       </Notice>
     );
   }
-  const toggle = (id: string) => {
-    const next = new Set(unticked);
-    if (!next.delete(id)) next.add(id);
-    session.setUnticked(next);
-  };
   return (
     <>
       {loose && (
@@ -98,7 +95,7 @@ function Tickets({ session, state, option, list }: TicketsProps) {
             ticket={ticket}
             words={match.words}
             ticked={!unticked.has(ticket.id)}
-            onToggle={() => toggle(ticket.id)}
+            onToggle={() => session.setUnticked(toggled(unticked, ticket.id))}
           />
         ))}
       </ul>

@@ -34,7 +34,7 @@ import { sendReply } from './queries.ts';
 import type { Recipients } from './recipients.ts';
 import { ReplyCopies } from './reply-copies.tsx';
 import style from './reply-form.module.css';
-import { TranslationPreview, useReplyInLanguage } from './reply-in-language.tsx';
+import { PreviewButtons, TranslationPreview, useReplyInLanguage } from './reply-in-language.tsx';
 import { ReplyText } from './reply-text.tsx';
 import { ReplyTitle, replyHint, replyTitle } from './reply-title.tsx';
 import { SavedRepliesMenu } from './saved-replies-menu.tsx';
@@ -201,14 +201,7 @@ export function ReplyForm({
         <div className={style.files}>
           <FixVoiceWordPanel heard={heard} text={written} />
         </div>
-        {preview && (
-          <TranslationPreview
-            {...{ preview, box, canSend }}
-            isSending={sending.isPending}
-            onBack={inLanguage.drop}
-            onSend={sendTranslated}
-          />
-        )}
+        {preview && <TranslationPreview preview={preview} />}
         {!product && (
           <div className={style.files}>
             {records.fetching.map((title) => (
@@ -252,7 +245,14 @@ export function ReplyForm({
               </Button>
             </>
           )}
-          {!preview && (
+          {preview ? (
+            <PreviewButtons
+              {...{ box, canSend }}
+              isSending={sending.isPending}
+              onBack={inLanguage.drop}
+              onSend={sendTranslated}
+            />
+          ) : (
             <SendButtons
               {...{ isEmail, canSend, inLanguage }}
               sending={sending.isPending ? sending.variables : undefined}

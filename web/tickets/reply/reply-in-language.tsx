@@ -9,6 +9,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { Notice } from '#web/foundation/ui/notice.tsx';
 import { currentLanguage, languageName, translate } from '#web/foundation/words.ts';
 import { useCustomerLanguage } from '../customer-language.ts';
+import form from './reply-form.module.css';
 import style from './reply-in-language.module.css';
 import { changeReply, type ReplyStore } from './unsent-reply.ts';
 
@@ -53,17 +54,8 @@ function languageOf(code: string | null): Language | null {
 const withOriginal = (text: string, written: string): string =>
   `${text}\n\n--\n(Original / ${languageName(currentLanguage())})\n${written}`;
 
-type PreviewProps = {
-  preview: TranslatedDraft;
-  box: RefObject<HTMLTextAreaElement | null>;
-  canSend: boolean;
-  isSending: boolean;
-  onBack: () => void;
-  onSend: () => void;
-};
-
-export function TranslationPreview({ preview, box, canSend, isSending, onBack, onSend }: PreviewProps) {
-  const { text, numbers } = preview;
+/** The whole e-mail as the customer gets it. */
+export function TranslationPreview({ preview: { text, numbers } }: { preview: TranslatedDraft }) {
   const headId = useId();
   const card = useRef<HTMLElement>(null);
   // The button that asked for it has gone.
@@ -84,22 +76,34 @@ export function TranslationPreview({ preview, box, canSend, isSending, onBack, o
           )}
         </Notice>
       )}
-      <div className={style.buttons}>
-        <Button
-          variant="ghost"
-          size="sm"
-          disabled={isSending}
-          onClick={() => {
-            onBack();
-            box.current?.focus();
-          }}
-        >
-          {translate('Back to editing')}
-        </Button>
-        <Button size="sm" disabled={!canSend && !isSending} busy={isSending} onClick={onSend}>
-          {translate('Send this')}
-        </Button>
-      </div>
     </section>
   );
 }
+
+type ButtonsProps = {
+  box: RefObject<HTMLTextAreaElement | null>;
+  canSend: boolean;
+  isSending: boolean;
+  onBack: () => void;
+  onSend: () => void;
+};
+
+/** In the place of the buttons that send the text as it was written. */
+export const PreviewButtons = ({ box, canSend, isSending, onBack, onSend }: ButtonsProps) => (
+  <span className={form.send}>
+    <Button
+      variant="ghost"
+      size="sm"
+      disabled={isSending}
+      onClick={() => {
+        onBack();
+        box.current?.focus();
+      }}
+    >
+      {translate('Back to editing')}
+    </Button>
+    <Button size="sm" disabled={!canSend && !isSending} busy={isSending} onClick={onSend}>
+      {translate('Send this')}
+    </Button>
+  </span>
+);

@@ -12,7 +12,7 @@ import type { QuickReplyPrefs, QuickReplySet } from '#shared/records/quick-repli
 import type { SavedReply } from '#shared/records/tickets.ts';
 import { writeOutcomes } from './outcomes.ts';
 import { isRude } from './rude-words.ts';
-import { countReplies, withoutNames } from './usual-replies.ts';
+import { countReplies, namesSomebody, withoutNames } from './usual-replies.ts';
 
 const server = openTestServer();
 const engine = await startAiEngine();
@@ -179,6 +179,11 @@ test.each([
   ['I will', 'I will'],
 ])('%s without names: %s', (text, without) => {
   expect(withoutNames(text, names)).toBe(without);
+});
+
+test('what still names somebody is not counted', () => {
+  const texts = ['Ben has it', 'Ask Ben first', 'Will do', 'Benefits'];
+  expect(texts.map((text) => namesSomebody(text, names))).toEqual([true, true, false, false]);
 });
 
 test('rude words in several languages', () => {

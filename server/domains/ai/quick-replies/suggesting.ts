@@ -5,6 +5,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Member } from '#server/core/accounts.ts';
 import { all, get, sql } from '#server/core/database.ts';
+import { notFound } from '#server/core/refusal.ts';
 import { readableMessage } from '#server/domains/chat/public/access.ts';
 import { shownText } from '#server/domains/mail/public/shown-text.ts';
 import { qimoStatus } from '#server/domains/qimo/public/access.ts';
@@ -32,6 +33,7 @@ const MOST_TEXT = 1000;
 const NOTHING = { id: null, items: [], offer: false, save: null } as const;
 
 type ChatRow = {
+  id: string;
   conversationId: string;
   parentId: string | null;
   seq: number;
@@ -41,7 +43,9 @@ type ChatRow = {
 };
 
 export async function repliesToMessage(member: Member, messageId: string): Promise<QuickReplySet> {
-  const message = readableMessage(messageId, member) as unknown as ChatRow & { id: string };
+  readableMessage(messageId, member);
+  const message = get<ChatRow>(sql`select * from messages where id = ${messageId}`);
+  if (!message) throw notFound();
   const { membershipId } = member;
   const { text, authorId } = message;
   const prefs = prefsOf(member);
@@ -60,7 +64,7 @@ export async function repliesToMessage(member: Member, messageId: string): Promi
     ...fitting(ownSavedReplies(member), [text]),
   ];
   const written = isForOne
-    ? await inOwnWords(member, `chat-${messageId}`, chatTask(member, message, known))
+    ? await inOwnWords(member, `chat-${messageId}`, () => chatTask(member, message, known))
     : [];
   return {
     ...nothing,
@@ -70,13 +74,10 @@ export async function repliesToMessage(member: Member, messageId: string): Promi
 }
 
 export async function repliesToCustomer(member: Member, ticketId: string): Promise<QuickReplySet> {
-  const { status, subject, liveChat } = visibleTicket(ticketId, member) as unknown as {
-    status: string;
-    subject: string;
-    liveChat: number;
-  };
+  const { status, subject } = visibleTicket(ticketId, member);
+  const isLiveChat = get(sql`select 1 from tickets where id = ${ticketId} and liveChat`) !== undefined;
   const prefs = prefsOf(member);
-  const place = liveChat ? 'live_chat' : 'ticket';
+  const place = isLiveChat ? 'live_chat' : 'ticket';
   const nothing: QuickReplySet = { ...NOTHING, items: [], place };
   const last = get<{ id: string; kind: string; text: string; html: string | null }>(
     sql`select id, kind, text, html from ticketMessages where ticketId = ${ticketId} order by at desc, rowKey desc limit 1`,
@@ -89,9 +90,7 @@ export async function repliesToCustomer(member: Member, ticketId: string): Promi
     ...(await recordsForCustomer(member, ticketId, `${subject} ${text}`)),
     ...fitting(savedRepliesFor(member), [subject, ...sentencesOf(text)]),
   ];
-  const written = await inOwnWords(
-    member,
-    `${place}-${last.id}`,
+  const written = await inOwnWords(member, `${place}-${last.id}`, () =>
     customerTask(member, { ticketId, messageId: last.id, place, text }, known),
   );
   return { ...nothing, ...asSet(member, [...known.slice(0, MOST - written.length), ...written]) };
@@ -126,7 +125,7 @@ function ownReplies(usual: readonly UsualReply[], toQuestion: boolean): QuickRep
 }
 
 /** Reactions are no answer to a question. */
-function usualReaction({ membershipId }: Member, { id, text }: ChatRow & { id: string }): QuickReply[] {
+function usualReaction({ membershipId }: Member, { id, text }: ChatRow): QuickReply[] {
   if (isQuestion(text)) return [];
   const mine = sql`select emoji, max(written) as written, count(*) as times from
       (select emoji, written from chatReactions where membershipId = ${membershipId} order by rowKey desc limit 200)
@@ -165,8 +164,10 @@ function toSave(usual: readonly UsualReply[]): QuickReplySet['save'] {
 }
 
 /** Nothing where the person has not allowed it, or has written nothing yet whose manner could be followed. */
-async function inOwnWords(member: Member, key: string, record: PhraseTask): Promise<QuickReply[]> {
-  if (record.mine.length === 0 || record.message.text === '' || !qimoStatus(member).consented) return [];
+async function inOwnWords(member: Member, key: string, recordOf: () => PhraseTask): Promise<QuickReply[]> {
+  if (!qimoStatus(member).consented) return [];
+  const record = recordOf();
+  if (record.mine.length === 0 || record.message.text === '') return [];
   const written = answerOf(writePhrases, record, { member, key }).catch(() => []);
   const replies = await Promise.race([written, wait(PATIENCE_MS, [], { ref: false })]);
   return replies.map((text, place) => ({ kind: 'voice', ref: `v:${place}`, text }));
@@ -222,10 +223,11 @@ function customerTask(
     sql`select kind, text, html from ticketMessages where ticketId = ${ticketId} and id <> ${messageId}
         order by at desc, rowKey desc limit 2`,
   );
-  const sent = all<{ authorId: string | null; text: string }>(
-    sql`select authorId, text from ticketMessages
-        where organizationId = ${organizationId} and kind = 'out' and via = 'email' and autoReply = 0
-        order by at desc limit 200`,
+  const sent = all<{ text: string }>(
+    sql`select text from (select authorId, text from ticketMessages
+          where organizationId = ${organizationId} and kind = 'out' and via = 'email' and autoReply = 0
+          order by at desc limit 200)
+        where authorId = ${membershipId} limit 5`,
   );
   return {
     version: 1,
@@ -238,9 +240,9 @@ function customerTask(
       })),
     ),
     mine: cut(
-      sent.filter(({ authorId }) => authorId === membershipId).map(({ text }) => splitQuoted(text).fresh),
+      sent.map(({ text }) => splitQuoted(text).fresh),
       600,
-    ).slice(0, 5),
+    ),
     names: [],
     avoid: avoided(known),
     count: 1,

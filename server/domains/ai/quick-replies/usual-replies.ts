@@ -46,7 +46,7 @@ export const usualRepliesOf = (membershipId: string): UsualReply[] =>
   );
 
 /** So few at a time that nobody waits for it. */
-const STEP = 200;
+const STEP = 100;
 const LONGEST = 120;
 const KEPT_DAYS = 90;
 const SEEN_ONCE_DAYS = 14;
@@ -111,9 +111,10 @@ export function countReplies(from: number): number {
       continue;
     if (!names.has(organizationId)) names.set(organizationId, namesIn(organizationId));
     const { gif } = JSON.parse(extras) as { gif?: ChatGif };
-    const reply = gif && text === '' ? '' : withoutNames(text, names.get(organizationId) ?? null);
+    const known = names.get(organizationId) ?? null;
+    const reply = gif && text === '' ? '' : withoutNames(text, known);
     const plain = gif && text === '' ? `gif ${gif.id}` : normaliseReplyText(reply);
-    if (plain === '' || (!gif && !isUsable(reply))) continue;
+    if (plain === '' || (!gif && (!isUsable(reply) || namesSomebody(reply, known)))) continue;
     const toQuestion = isQuestion(answered ?? '');
     run(
       sql`insert into usualReplies (id, membershipId, organizationId, plain, text, gif, uses, toQuestions, lastAt)
@@ -145,6 +146,13 @@ function namesIn(organizationId: string): RegExp | null {
     .toSorted((one, other) => other.length - one.length)
     .map((name) => name.replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&'));
   return names.length === 0 ? null : new RegExp(`(?:${names.join('|')})`, 'u');
+}
+
+/** What still names somebody is about one matter. "Will do" names nobody. */
+export function namesSomebody(text: string, names: RegExp | null): boolean {
+  if (!names) return false;
+  const found = new RegExp(`(?<!\\p{L})${names.source}(?!\\p{L})`, 'u').exec(text);
+  return found !== null && !(found.index === 0 && /^(?:Will|May|Mark)\s/.test(text));
 }
 
 /** "Thanks, Ben!" and "@Ben Marlow thanks!" are both "Thanks!". */

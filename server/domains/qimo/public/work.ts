@@ -137,6 +137,10 @@ export function callOff(id: string): void {
   run(sql`delete from engineWork where id = ${id}`);
 }
 
+/** Whether it still waits or is being done. */
+export const isUnderway = (id: string): boolean =>
+  get(sql`select 1 from engineWork where id = ${id} and doneAt is null`) !== undefined;
+
 type Whose = Pick<Row, 'organizationId' | 'membershipId'> & { waitedFor: boolean; key?: string | null };
 
 function add(work: string, data: unknown, whose: Whose): string {
@@ -237,7 +241,6 @@ async function workOn(row: Row): Promise<void> {
         return reply;
       },
     });
-    if (isStopped) return;
     const result = await onceThereIsRoom(() =>
       write(() => {
         if (!get(sql`select 1 from engineWork where id = ${id}`)) throw notFound('Nobody wants it any more.');
@@ -251,6 +254,7 @@ async function workOn(row: Row): Promise<void> {
     );
     waiting.get(id)?.resolve(result);
   } catch (error) {
+    // The next start does it.
     if (isStopped) return;
     if (!(error instanceof Refusal)) console.error(`The work “${row.work}” failed.`, error);
     const why = error instanceof Refusal ? error : new Refusal(500, 'internal', 'Something went wrong.');

@@ -25,7 +25,7 @@ import {
 import type { VisitScope } from '../visit-scope.ts';
 import { fixKindTables } from './fix-words.ts';
 import type { Selection } from './selection.ts';
-import { Toolbox } from './toolbox.tsx';
+import { TOOLBOX_ID, Toolbox } from './toolbox.tsx';
 import { useVisitFixes } from './use-visit-fixes.ts';
 import type { AddToLog, VisitLogEntry } from './visit-log.ts';
 import { PANE_ID, tabId, type VisitTab, VisitTabs, visitTabs } from './visit-tabs.tsx';
@@ -170,6 +170,7 @@ function SessionBar({ visit, titleRef, isPhone, ending, ...bar }: SessionBarProp
             size="sm"
             icon={<Wrench />}
             aria-expanded={bar.isToolboxOpen}
+            aria-controls={TOOLBOX_ID}
             onClick={bar.onToolbox}
           >
             {translate('Fix')}

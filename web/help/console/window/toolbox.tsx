@@ -1,11 +1,12 @@
 import { X } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { RepVisit } from '#shared/records/support-visits.ts';
 import { supportPrivacyLine } from '#shared/vocabulary/support-visits.ts';
 import { IconButton } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { Tabs } from '#web/foundation/ui/tabs.tsx';
+import { openerOf } from '#web/foundation/ui/use-floating.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { VisitScope } from '../visit-scope.ts';
 import { FixTab } from './fix-tab.tsx';
@@ -17,6 +18,8 @@ import type { VisitFixes } from './use-visit-fixes.ts';
 import type { VisitLogEntry } from './visit-log.ts';
 import type { VisitTab } from './visit-tabs.tsx';
 import style from './window.module.css';
+
+export const TOOLBOX_ID = 'visit-toolbox';
 
 type Section = 'fix' | 'session' | 'health';
 
@@ -43,10 +46,24 @@ export function Toolbox({
   onClose,
 }: ToolboxProps) {
   const [section, setSection] = useState(first);
+  const ref = useRef<HTMLElement>(null);
+  // On a phone a button opens it, over what was there. That one gets the focus back.
+  useEffect(() => {
+    const opener = ref.current && openerOf(ref.current);
+    if (!opener) return undefined;
+    ref.current?.focus({ preventScroll: true });
+    return () => opener.focus({ preventScroll: true });
+  }, []);
   const { preview } = fixes;
   const words = preview && fixKindTables[preview.kind];
   return (
-    <section aria-label={translate('Toolbox')} className={style.toolbox}>
+    <section
+      ref={ref}
+      id={TOOLBOX_ID}
+      tabIndex={-1}
+      aria-label={translate('Toolbox')}
+      className={style.toolbox}
+    >
       <header>
         <h2>{translate('Toolbox')}</h2>
         {onClose && (
