@@ -121,6 +121,7 @@ test('the engine writes where one person is written to, for those who allow it',
     (await say(ben, direct, 'Lunch at one')).body.id,
     (await say(ben, channel, 'Lunch')).body.id,
   ];
+  await ann.ask('PUT', '/ketto-ai/consent', { agree: false });
   expect((await answersTo(ann, one)).items).toEqual([]);
   expect(engine.heard).toEqual([]);
   await ann.ask('PUT', '/ketto-ai/consent', { agree: true });
