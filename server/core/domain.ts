@@ -5,6 +5,7 @@ import type { TicketHappening } from '#shared/records/ticket-events.ts';
 import type { AiSwitches } from '#shared/rules/ai-settings.ts';
 import type { NewsKind } from '#shared/vocabulary/notifications.ts';
 import type { Account, Member } from './accounts.ts';
+import type { SibboActions, SibboLookups } from './assistant.ts';
 import type { Sql, TableChanges } from './database.ts';
 import type { MessageCard } from './message-card.ts';
 import type { Route } from './routes.ts';
@@ -47,10 +48,15 @@ export type Domain = {
   chatCommands?: readonly Pick<ChatCommand, 'name' | 'description' | 'usageHint'>[];
   /** The same of a team's own apps, which the server asks. */
   appCommands?: (member: Member) => readonly ChatCommand[];
+  /** What Sibbo can find among its records, and what it can propose to do with them: see `assistant.ts`. */
+  sibboLookups?: SibboLookups;
+  sibboActions?: SibboActions;
   /** Part of the write that adds a message to team chat, for whoever tells others of it. */
   takeMessage?: (message: MessageNews) => void;
   /** Part of the write in which something happens that people want to hear of: see `notify`. */
   takeNews?: (news: News) => void;
+  /** What the records are called that its news tell of, by the kind of the news; undefined for whoever may not read one. */
+  newsTitles?: { readonly [Kind in NewsKind]?: (recordId: string, reader: Member) => string | undefined };
   /** How much news the person has not read, for the number beside "My work". */
   unreadNews?: (member: Member) => number;
   /** A page of the person has begun to listen. Tells what cannot wait until something changes, such as a call that rings. */
@@ -166,6 +172,8 @@ export type News = {
   messageId?: string;
   ticketId?: string;
   mailboxId?: string;
+  /** A record of the area that tells it, such as a weekly check-in: see `newsTitles`. */
+  recordId?: string;
   /** The call that rings. */
   callId?: string;
   /** It also comes through quiet hours and pauses. */

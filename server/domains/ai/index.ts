@@ -9,6 +9,8 @@
  * auto-drafts/     reply drafts that nobody asked for
  * setup/           an inbox set up in somebody's own words: setups.ts, applying.ts
  * profile/         what the team tells of its business, shared with the CRM's Halvo Qimo
+ * review/          what waits for a decision: review.ts puts the kinds together
+ * checkins/        what Halvo Qimo writes on Mondays for those who run the team
  */
 import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
@@ -21,6 +23,9 @@ import { batchTables } from './asks/reply-batches.ts';
 import { assignRoutes, assignTables } from './assigning/assign-routes.ts';
 import { findSomebody, giveOutSwitched } from './assigning/giving-out.ts';
 import { draftSoon, draftsSwitched, untoldDraftTables } from './auto-drafts/drafting-by-itself.ts';
+import { checkinRoutes } from './checkins/checkin-routes.ts';
+import { checkinTables, titleOfCheckin } from './checkins/checkins.ts';
+import { beginWeeks, writeDemoCheckin } from './checkins/weekly.ts';
 import { fileLater, ticketHelpRoutes } from './drafting/ticket-help.ts';
 import { emailWordRoutes } from './drafting/words-for-emails.ts';
 import { profileRoutes } from './profile/business-profile.ts';
@@ -31,12 +36,14 @@ import { quickReplyCountTables, writeOutcomes } from './quick-replies/outcomes.t
 import { prefsTables } from './quick-replies/prefs.ts';
 import { quickReplyRoutes } from './quick-replies/quick-reply-routes.ts';
 import { beginCounting, usualReplyTables } from './quick-replies/usual-replies.ts';
+import { dismissalTables } from './review/dismissals.ts';
+import { reviewRoutes } from './review/review-routes.ts';
 import { setupRoutes } from './setup/setup-routes.ts';
 import { setupTables } from './setup/setups.ts';
 
 export const domain: Domain = {
   name: 'ai',
-  after: ['qimo', 'tickets', 'chat'],
+  after: ['qimo', 'tickets', 'chat', 'notifications'],
   tables: {
     ...outcomeTables,
     ...habitTables,
@@ -48,6 +55,8 @@ export const domain: Domain = {
     ...untoldDraftTables,
     ...profileTables,
     ...setupTables,
+    ...dismissalTables,
+    ...checkinTables,
   },
   exports: {
     'What people handle': ({ organizationId }) =>
@@ -70,8 +79,15 @@ export const domain: Domain = {
     'assignOffers',
     'untoldDrafts',
     'qimoSetups',
+    'reviewDismissals',
+    'checkins',
+    'checkinMoves',
   ],
-  demo: writeDemoReplies,
+  demo: () => {
+    writeDemoReplies();
+    writeDemoCheckin();
+  },
+  newsTitles: { checkin: titleOfCheckin },
   fileTicket: fileLater,
   customerWrote: draftSoon,
   nobodyTook: findSomebody,
@@ -83,6 +99,7 @@ export const domain: Domain = {
   atEnd: { crmLink: ({ organizationId }) => noteCrmQimo(organizationId, null) },
   start: () => {
     beginCounting();
+    beginWeeks();
     return writeOutcomes;
   },
   routes: [
@@ -93,5 +110,7 @@ export const domain: Domain = {
     ...assignRoutes,
     ...profileRoutes,
     ...setupRoutes,
+    ...reviewRoutes,
+    ...checkinRoutes,
   ],
 };

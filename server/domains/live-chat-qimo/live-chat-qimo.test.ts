@@ -157,7 +157,9 @@ test('who is chatting while it is switched off gets a person', async () => {
   await ann.ask('PUT', '/live-chat/tree', steps);
   const visitor = visit('Hello');
   await ann.ask('PATCH', '/ketto-ai', { enabled: false });
-  expect((await visitor.hear()).at(-1)).toEqual(['I cannot answer right now. A person will, here in this chat.']);
+  expect((await visitor.hear()).at(-1)).toEqual([
+    'I cannot answer right now. A person will, here in this chat.',
+  ]);
   expect(await ticketOf(visitor.ticketId)).toMatchObject({ hotLead: true, lead: { reason: 'qimo_failed' } });
 });
 
