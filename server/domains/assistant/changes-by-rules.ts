@@ -97,45 +97,37 @@ function wishOf({ match, steps }: Option, { team = [] }: AgentEngineInput): Wish
   };
 }
 
+type Step = Option['steps'][number];
+type Change = Extract<Proposed, { kind: 'ticket.update' }>['payload']['set'];
+
+/** What a step changes of each ticket. */
+const CHANGES: Partial<Record<Step['action'], (step: Step) => Change>> = {
+  done: () => ({ status: 'done' }),
+  waiting: () => ({ status: 'waiting' }),
+  needs_reply: () => ({ status: 'needs_reply' }),
+  spam: () => ({ status: 'spam' }),
+  assign: ({ assigneeId }) => ({ assigneeId }),
+  unassign: () => ({ assigneeId: null }),
+  category: ({ categoryId }) => ({ categoryId }),
+  priority: ({ priority }) => ({ priority: priority ?? 'normal' }),
+};
+
 export function proposalsFor(
   { steps }: Pick<Wish, 'steps'>,
   tickets: readonly TicketBrief[],
   { when }: AgentEngineInput,
 ): Proposed[] {
-  const ticketIds = tickets.map(({ id }) => id);
-  return steps.flatMap(({ action, assigneeId, categoryId, priority, until, words }): Proposed[] => {
-    const change = (set: Extract<Proposed, { kind: 'ticket.update' }>['payload']['set']): Proposed[] => [
-      { kind: 'ticket.update', payload: { ticketIds, set } },
-    ];
-    switch (action) {
-      case 'assign':
-        return change({ assigneeId });
-      case 'unassign':
-        return change({ assigneeId: null });
-      case 'category':
-        return change({ categoryId });
-      case 'priority':
-        return priority ? change({ priority }) : [];
-      case 'done':
-      case 'waiting':
-      case 'needs_reply':
-      case 'spam':
-        return change({ status: action });
-      case 'remind':
-        return ticketIds.map((ticketId) => ({
-          kind: 'ticket.reminder',
-          payload: { ticketId, at: new Date(momentOf(until ?? '', when.timeZone ?? 'UTC')).toISOString() },
-        }));
-      case 'reply':
-        return tickets.map((ticket) => ({
-          kind: 'ticket.reply',
-          payload: { ticketId: ticket.id, body: replyTo(ticket, words ?? ''), then: 'waiting' },
-        }));
-      // `wishOf` lets neither through.
-      case 'delete':
-      case 'snooze':
-        return [];
+  return steps.flatMap((step): Proposed[] => {
+    const set = CHANGES[step.action]?.(step);
+    if (set) return [{ kind: 'ticket.update', payload: { ticketIds: tickets.map(({ id }) => id), set } }];
+    if (step.action === 'remind') {
+      const at = new Date(momentOf(step.until ?? '', when.timeZone ?? 'UTC')).toISOString();
+      return tickets.map(({ id }) => ({ kind: 'ticket.reminder', payload: { ticketId: id, at } }));
     }
+    return tickets.map((ticket) => ({
+      kind: 'ticket.reply',
+      payload: { ticketId: ticket.id, body: replyTo(ticket, step.words ?? ''), then: 'waiting' },
+    }));
   });
 }
 
