@@ -3,7 +3,13 @@
  * made up, and says so.
  */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
-import type { AgentLookup, AgentLookupDone, LookupData, LookupTool } from '#shared/rules/sibbo-lookups.ts';
+import type {
+  AgentLookup,
+  AgentLookupDone,
+  LookupData,
+  LookupTool,
+  TicketBrief,
+} from '#shared/rules/sibbo-lookups.ts';
 import { proposalsFor, readWishes, replyTo } from './changes-by-rules.ts';
 import { checkNumbers } from './numbers.ts';
 
@@ -184,15 +190,10 @@ function writtenAnew({ kind, payload }: NonNullable<AgentEngineInput['card']>): 
 function changes(input: AgentEngineInput): object | undefined {
   const wishes = readWishes(input);
   if (wishes.length === 0) return undefined;
-  const results = input.rounds
-    .flatMap(({ lookups }) => lookups)
-    .filter((lookup) => lookup.tool === 'tickets.search');
-  if (results.length === 0) {
-    return lookInto(...wishes.map(({ search }): Wanted => ({ tool: 'tickets.search', args: search })));
-  }
+  const results = input.rounds.flatMap(({ lookups }) => lookups);
+  if (results.length === 0) return lookInto(...wishes.map(({ look }) => look));
   const proposals = wishes.flatMap((wish, place) => {
-    const result = results[place]?.result;
-    const meant = result?.ok ? result.data.tickets.filter(wish.isMeant) : [];
+    const meant = ticketsIn(results[place]).filter(wish.isMeant);
     return meant.length > 0 ? proposalsFor(wish, meant, input) : [];
   });
   const invented = wishes.some(({ steps }) =>
@@ -201,6 +202,12 @@ function changes(input: AgentEngineInput): object | undefined {
   return proposals.length > 0
     ? answer('', { proposals, invented })
     : answer('I found no open ticket like that.', { mood: 'unsure', followUps: FOLLOW_UPS });
+}
+
+function ticketsIn(lookup: AgentLookupDone | undefined): TicketBrief[] {
+  if (!lookup?.result.ok) return [];
+  if (lookup.tool === 'ticket.read') return [lookup.result.data.ticket];
+  return lookup.tool === 'tickets.search' ? lookup.result.data.tickets : [];
 }
 
 /** New tickets go to whoever has the fewest, and under the category whose name they have. */

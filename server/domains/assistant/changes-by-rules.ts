@@ -3,7 +3,7 @@
  * understood.
  */
 import { clockTimeAt, momentOf } from '#server/core/days.ts';
-import { planByRules } from '#server/domains/ai/public/said-of-tickets.ts';
+import { type AskRecord, planByRules } from '#server/domains/ai/public/said-of-tickets.ts';
 import type { Proposed } from '#shared/rules/sibbo-actions.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { LookupArgs, TicketBrief } from '#shared/rules/sibbo-lookups.ts';
@@ -11,7 +11,10 @@ import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 
 type Option = ReturnType<typeof planByRules>['options'][number];
 export type Wish = {
-  search: LookupArgs<'tickets.search'>;
+  /** "this" is the ticket that is open. */
+  look:
+    | { tool: 'tickets.search'; args: LookupArgs<'tickets.search'> }
+    | { tool: 'ticket.read'; args: LookupArgs<'ticket.read'> };
   isMeant: (ticket: TicketBrief) => boolean;
   steps: Option['steps'];
 };
@@ -51,7 +54,19 @@ function waysToSay(said: string): string[] {
   ];
 }
 
-function recordOf(instruction: string, { when, team = [], rounds }: AgentEngineInput) {
+/** Rules only want to know that there is one. */
+const OPEN_TICKET = {
+  number: 0,
+  subject: '',
+  from: '',
+  view: 'needs_reply',
+  priority: 'normal',
+  assigneeId: null,
+  categoryId: null,
+  days: 0,
+};
+
+function recordOf(instruction: string, { when, team = [], rounds, focus }: AgentEngineInput): AskRecord {
   const clock = clockTimeAt(Date.parse(when.now), when.timeZone ?? 'UTC');
   const overview = rounds
     .flatMap(({ lookups }) => lookups)
@@ -70,7 +85,7 @@ function recordOf(instruction: string, { when, team = [], rounds }: AgentEngineI
     mailboxes: [],
     view: null,
     picked: false,
-    previous: [],
+    previous: focus.ticketId === null ? [] : [{ ...OPEN_TICKET, id: focus.ticketId }],
     tickets: [],
   };
 }
@@ -78,14 +93,20 @@ function recordOf(instruction: string, { when, team = [], rounds }: AgentEngineI
 const VIEWS = { needs_reply: 'needs_reply', waiting: 'waiting', all: 'all' } as const;
 
 /** Null for what Sibbo cannot look up, or cannot do. */
-function wishOf({ match, steps }: Option, { team = [] }: AgentEngineInput): Wish | null {
+function wishOf({ match, steps }: Option, { team = [], focus }: AgentEngineInput): Wish | null {
   const { words, assignee, mailboxId, categoryId, priority, olderThanDays, newerThanDays } = match;
   const view = VIEWS[match.view as keyof typeof VIEWS] as (typeof VIEWS)[keyof typeof VIEWS] | undefined;
   const isPossible = steps.every(({ action }) => action !== 'delete' && action !== 'snooze');
   if (!view || !isPossible || mailboxId) return null;
+  if (match.previous) {
+    const { ticketId } = focus;
+    return ticketId === null
+      ? null
+      : { look: { tool: 'ticket.read', args: { ticketId } }, steps, isMeant: () => true };
+  }
   const holder = assignee === 'me' ? team.find(({ me }) => me)?.id : assignee;
   return {
-    search: { view, words, clientId: null, limit: limits.rows },
+    look: { tool: 'tickets.search', args: { view, words, clientId: null, limit: limits.rows } },
     steps,
     isMeant: (ticket) =>
       (ticket.status === 'needs_reply' || ticket.status === 'waiting') &&
