@@ -2,8 +2,10 @@ import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts'
 import type { ChatCommand, MessageCards } from '#shared/records/chat.ts';
 import type { WorkCounts } from '#shared/records/team.ts';
 import type { TicketHappening } from '#shared/records/ticket-events.ts';
+import type { AiSwitches } from '#shared/rules/ai-settings.ts';
 import type { NewsKind } from '#shared/vocabulary/notifications.ts';
 import type { Account, Member } from './accounts.ts';
+import type { SibboActions, SibboLookups } from './assistant.ts';
 import type { Sql, TableChanges } from './database.ts';
 import type { MessageCard } from './message-card.ts';
 import type { Route } from './routes.ts';
@@ -46,10 +48,15 @@ export type Domain = {
   chatCommands?: readonly Pick<ChatCommand, 'name' | 'description' | 'usageHint'>[];
   /** The same of a team's own apps, which the server asks. */
   appCommands?: (member: Member) => readonly ChatCommand[];
+  /** What Sibbo can find among its records, and what it can propose to do with them: see `assistant.ts`. */
+  sibboLookups?: SibboLookups;
+  sibboActions?: SibboActions;
   /** Part of the write that adds a message to team chat, for whoever tells others of it. */
   takeMessage?: (message: MessageNews) => void;
   /** Part of the write in which something happens that people want to hear of: see `notify`. */
   takeNews?: (news: News) => void;
+  /** What the records are called that its news tell of, by the kind of the news; undefined for whoever may not read one. */
+  newsTitles?: { readonly [Kind in NewsKind]?: (recordId: string, reader: Member) => string | undefined };
   /** How much news the person has not read, for the number beside "My work". */
   unreadNews?: (member: Member) => number;
   /** A page of the person has begun to listen. Tells what cannot wait until something changes, such as a call that rings. */
@@ -71,8 +78,15 @@ export type Domain = {
   ticketChanged?: (ticketId: string) => void;
   /** Part of the write in which a sorting rule wants it: chooses a category and a priority, where the ticket has none. */
   fileTicket?: (ticket: { organizationId: string; ticketId: string }) => void;
-  /** Part of the write that puts an e-mail of a customer on its ticket. */
-  customerWrote?: (ticketId: string) => void;
+  /** Part of the write that puts an e-mail of a customer on its ticket. `byMachine`: nobody typed it. */
+  customerWrote?: (ticketId: string, byMachine: boolean) => void;
+  /**
+   * Part of the write that makes a ticket of what a customer wrote: no rule, mailbox or turn gave it to anybody, and nobody wants
+   * to pick it up by hand.
+   */
+  nobodyTook?: (ticket: { organizationId: string; ticketId: string }) => void;
+  /** Part of the write in which somebody turns what Halvo Qimo does for the team on or off: the switches that they turned. */
+  qimoSwitched?: (organizationId: string, switches: Readonly<AiSwitches>) => void;
   /** Part of the write that takes an e-mail in: what becomes of it, or of the message that it reports on. */
   takeMail?: (mail: IncomingMail) => void;
   /**
@@ -158,6 +172,8 @@ export type News = {
   messageId?: string;
   ticketId?: string;
   mailboxId?: string;
+  /** A record of the area that tells it, such as a weekly check-in: see `newsTitles`. */
+  recordId?: string;
   /** The call that rings. */
   callId?: string;
   /** It also comes through quiet hours and pauses. */
@@ -186,6 +202,8 @@ export type Endings = {
   chatMessage: { messageId: string; deletedById: string };
   /** A request in team chat has its final answer: approved, declined or cancelled. */
   approval: { organizationId: string; approvalId: string };
+  /** The CRM is not connected any more, or another one is. */
+  crmLink: { organizationId: string };
   /** Somebody has a ticket that nobody had: it is new to nobody any more. */
   newTicket: { ticketId: string };
 };

@@ -14,6 +14,12 @@ export const examples: Examples = {
     },
   },
   team: {
+    '/ketto-ai/setups/:setup': ({ organizationId, membershipId: madeById }) => {
+      const id = randomUUID();
+      const setup = { id, organizationId, madeById, createdAt: now(), asked: '{"leftOut":{}}', work: 'idle' };
+      write(() => insert('qimoSetups', setup));
+      return id;
+    },
     '/ketto-ai/habits/:habit': ({ organizationId }) => {
       const id = randomUUID();
       const sender = `${id}@mail.example`;
@@ -22,5 +28,18 @@ export const examples: Examples = {
       );
       return id;
     },
+    '/ketto-ai/checkins/:checkin': makeCheckin,
+    '/ketto-ai/checkins/:checkin/moves/:move': (_, { checkin: checkinId = '' }) => {
+      const id = randomUUID();
+      write(() => insert('checkinMoves', { id, checkinId, place: 0, kind: 'task', text: 'Tidy up' }));
+      return id;
+    },
   },
 };
+
+function makeCheckin({ organizationId }: { organizationId: string }): string {
+  const id = randomUUID();
+  const when = { week: '2027-01-04', createdAt: now() };
+  write(() => insert('checkins', { id, organizationId, status: 'ready', trigger: 'asked', ...when }));
+  return id;
+}

@@ -14,6 +14,7 @@ import {
   putAiDraft,
 } from '#server/domains/tickets/public/drafting.ts';
 import { QIMO_WORK_ERRORS } from '#shared/vocabulary/ai-settings.ts';
+import { profileText } from '../profile/kept-profile.ts';
 import { clientRecordsFor } from './client-records.ts';
 import { fittingReplies, sentencesOf } from './fitting-replies.ts';
 import { ticketRecord } from './ticket-record.ts';
@@ -61,6 +62,7 @@ export async function writeReplyDraft(
     instruction,
     replyAnyway,
     ...record,
+    profile: profileText(organizationId).slice(0, 6000).toWellFormed(),
     categories: [],
     savedReplies,
     clientRecords,

@@ -16,7 +16,18 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomUUID } from 'node:crypto';
 import { type Member, memberById } from '#server/core/accounts.ts';
 import { fromNow, now, nowInMs, whenClockMoves } from '#server/core/clock.ts';
-import { anyOf, attempt, get, insert, run, sql, update, whenWritten, write } from '#server/core/database.ts';
+import {
+  all,
+  anyOf,
+  attempt,
+  get,
+  insert,
+  run,
+  sql,
+  update,
+  whenWritten,
+  write,
+} from '#server/core/database.ts';
 import { note, onceThereIsRoom } from '#server/core/no-room.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { nextTurn } from '#server/core/turns.ts';
@@ -136,6 +147,22 @@ export const startWork = <Data>(
 export function callOff(id: string): void {
   run(sql`delete from engineWork where id = ${id}`);
 }
+
+/** Part of a write: none of an organization's work is wanted any more, or none of one kind, and whoever waits hears why. */
+export function callOffAll(organizationId: string, why: Refusal, kind?: { name: string }): void {
+  const rows = all<Row>(
+    sql`select * from engineWork
+        where organizationId = ${organizationId} and doneAt is null and work = coalesce(${kind?.name}, work) order by rowid`,
+  );
+  for (const { id, work, data } of rows) {
+    callOff(id);
+    known.get(work)?.fail?.(JSON.parse(data), why);
+    whenWritten(() => waiting.get(id)?.reject(why));
+  }
+}
+/** Whether it still waits or is being done. */
+export const isUnderway = (id: string): boolean =>
+  get(sql`select 1 from engineWork where id = ${id} and doneAt is null`) !== undefined;
 
 type Whose = Pick<Row, 'organizationId' | 'membershipId'> & { waitedFor: boolean; key?: string | null };
 
