@@ -108,7 +108,10 @@ async function post(body: string): Promise<string> {
   }
 }
 
-async function postOnce(address: string, request: RequestInit): Promise<{ response: Response; text: string }> {
+async function postOnce(
+  address: string,
+  request: RequestInit,
+): Promise<{ response: Response; text: string }> {
   const response = await fetch(address, request);
   return { response, text: await response.text() };
 }

@@ -393,7 +393,12 @@ function saidOf(
 }
 
 /** What somebody changed since then stays, and is told. */
-export async function putBack({ requests, lost, seen, key }: Undo): Promise<Pick<AskResult, 'said' | 'skipped'>> {
+export async function putBack({
+  requests,
+  lost,
+  seen,
+  key,
+}: Undo): Promise<Pick<AskResult, 'said' | 'skipped'>> {
   const all = [...(lost ? await settleLostStep(lost, seen) : []), ...requests];
   const back = new Set<string>();
   const left = new Map<string, SkippedTicket>();

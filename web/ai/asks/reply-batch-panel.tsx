@@ -34,7 +34,8 @@ export function ReplyBatchPanel({ batch: begun, onLeave }: ReplyBatchPanelProps)
   const { items, done, dropped } = batch;
   const marking = useMutation({
     // Where the customer has written since, it may need a reply after all.
-    mutationFn: (ids: readonly string[]) => postTicketBulk([{ ids: [...ids], action: 'done' }], readIn(items)),
+    mutationFn: (ids: readonly string[]) =>
+      postTicketBulk([{ ids: [...ids], action: 'done' }], readIn(items)),
     onSuccess: ({ skipped }, ids) => {
       const left = new Set(skipped.map(({ id }) => id));
       setMarked((before) => new Set([...before, ...ids.filter((id) => !left.has(id))]));

@@ -83,7 +83,8 @@ function sorted(member: Member, answer: Omit<QimoAskAnswer, 'kind'>): QimoAskAns
   const options: AskOption[] = [];
   const lists: AskTicketList[] = [];
   // Drafts are asked for by themselves, so that the person sees how they come about.
-  const isSorting = ({ steps }: AskOption) => steps.length > 0 && steps.every(({ action }) => action !== 'reply');
+  const isSorting = ({ steps }: AskOption) =>
+    steps.length > 0 && steps.every(({ action }) => action !== 'reply');
   for (const option of answer.options.filter(isSorting)) {
     const list = listFor(
       member,

@@ -152,14 +152,18 @@ test('where the engine’s own reading cannot be done, nobody is told that it is
     kind: 'help',
     say: expect.stringContaining('picked nothing') as string,
   });
-  expect(await answer('do', late('2020-01-01T09:00'), { label: 'Over', steps: [done], match })).toMatchObject({
-    kind: 'choose',
-    say: '',
-    options: [{ label: 'Over' }],
-  });
-  expect(await answer('answer', { label: '', steps: [], match: { ...match, previous: true } })).toMatchObject({
-    kind: 'help',
-  });
+  expect(await answer('do', late('2020-01-01T09:00'), { label: 'Over', steps: [done], match })).toMatchObject(
+    {
+      kind: 'choose',
+      say: '',
+      options: [{ label: 'Over' }],
+    },
+  );
+  expect(await answer('answer', { label: '', steps: [], match: { ...match, previous: true } })).toMatchObject(
+    {
+      kind: 'help',
+    },
+  );
 });
 
 test('whoever answered the senders before could take them', async () => {

@@ -78,7 +78,9 @@ test('them is what the talk is about, and a name that two have is a question', (
   expect(read('mark done and give to Ben', { previous })).toEqual(
     one([['done'], ['ben', 'assign']], { previous: true }),
   );
-  expect(read('only those from this week', { previous })).toEqual(one([], { previous: true, newerThanDays: 5 }));
+  expect(read('only those from this week', { previous })).toEqual(
+    one([], { previous: true, newerThanDays: 5 }),
+  );
   expect(read('reply that it is done', { previous })).toEqual(
     one([['it is done', 'reply']], { previous: true }),
   );

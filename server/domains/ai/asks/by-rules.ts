@@ -45,7 +45,9 @@ export function planByRules(record: AskRecord): Plan {
     const match = readTickets(asked, record);
     if (match) return { kind: 'answer', say: '{count}', options: [found(match, record)] };
   }
-  const shown = /^(?:show|find|list|get|give|open|which|what)(?: me)?(?: what| which)? (.+)$/i.exec(said)?.[1];
+  const shown = /^(?:show|find|list|get|give|open|which|what)(?: me)?(?: what| which)? (.+)$/i.exec(
+    said,
+  )?.[1];
   const only = record.previous.length > 0 ? /^(?:only|just) (.+)$/i.exec(said)?.[1] : undefined;
   const wanted = shown ?? only;
   const match = wanted === undefined ? null : readTickets(wanted, record);
