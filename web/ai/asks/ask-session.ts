@@ -52,6 +52,8 @@ export type AskResult = {
   /** The ticket that got a draft. */
   draft: string | null;
   batch: ReplyBatch | null;
+  /** It failed before all was done. */
+  isCutShort: boolean;
   /** For the offers to do the same from now on. */
   done: { option: AskOption; ids: string[] }[];
 };
@@ -61,6 +63,8 @@ type Undo = {
   lost: LostStep | null;
   /** As the changes left them. */
   seen: SeenTickets;
+  /** The same for each attempt. */
+  key: string;
 };
 
 export type AskState = {
@@ -106,7 +110,9 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
   let previous: readonly string[] = place.picked;
   let outcome: AskOutcome | null = null;
   /** For words, or a change, whose answer never came: the next try is the same. */
-  let asked = { text: '', clientKey: '' };
+  let asked = { of: '', clientKey: '' };
+  /** Whoever starts over wants no answer to what they said before. */
+  let talk = 0;
   let attempts: Attempt[] = [];
 
   const about = (ids: readonly string[]) => {
@@ -130,8 +136,9 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
   /** `onAnswer`: the words have arrived. */
   async function ask(instruction: string, onAnswer: () => void): Promise<void> {
     const text = instruction.trim();
-    const { isAsking, history, isPicked } = store.get();
-    if (text === '' || isAsking) return;
+    const { isAsking, isBusy, history, isPicked } = store.get();
+    if (text === '' || isAsking || isBusy) return;
+    const current = talk;
     if (history.length > 0) report({ followed: true });
     change({
       isAsking: true,
@@ -141,23 +148,26 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
       applyError: null,
       draftInWay: null,
     });
-    if (asked.text !== text) asked = { text, clientKey: newClientKey() };
+    const words = {
+      instruction: text,
+      history: [...history],
+      previous: [...previous],
+      view: place.view,
+      picked: isPicked && previous.length > 0,
+      ticket: place.ticket?.id ?? null,
+      zone,
+    };
+    const of = JSON.stringify(words);
+    if (asked.of !== of) asked = { of, clientKey: newClientKey() };
     try {
-      const answer = await postAsk({
-        instruction: text,
-        history: [...history],
-        previous: [...previous],
-        view: place.view,
-        picked: isPicked && previous.length > 0,
-        ticket: place.ticket?.id ?? null,
-        zone,
-        clientKey: asked.clientKey,
-      });
-      asked = { text: '', clientKey: '' };
+      const answer = await postAsk({ ...words, clientKey: asked.clientKey });
+      if (talk !== current) return;
+      asked = { of: '', clientKey: '' };
       change({ isAsking: false });
       onAnswer();
       takeAskAnswer(answer, text);
     } catch (error) {
+      if (talk !== current) return;
       change({ isAsking: false, askError: error });
       askQimoConsent(error, () => void ask(text, onAnswer));
     }
@@ -198,7 +208,8 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
     option: AskOption,
     { list = null, staysPicked = false, isSilent = false }: Picking = {},
   ): Promise<void> {
-    const { answer, isPicked } = store.get();
+    const { answer, isPicked, isBusy } = store.get();
+    if (isBusy) return;
     if (!isSilent) {
       if (answer?.starters.includes(option)) report({ starter: true });
       else if (option.from !== null) report({ took: option.from, how: 'listed' });
@@ -236,10 +247,7 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
     const ticked = tickedTickets(store.get()).map(({ id }) => id);
     const ticketIds = ticked.length > 0 ? ticked : chosen.option.match.ticketIds;
     const { match, ...option } = chosen.option;
-    void pickAskOption(
-      { ...option, steps: [step], match: { ...match, ticketIds }, from: null },
-      { staysPicked: true, isSilent: true },
-    );
+    void pickAskOption({ ...option, steps: [step], match: { ...match, ticketIds } }, { staysPicked: true });
   }
 
   async function applyChosenOption(replace = false): Promise<void> {
@@ -258,7 +266,7 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
       return;
     }
     if (changed.size > 0) report(option.from === null ? {} : { took: option.from, how: 'applied' });
-    const undo = { requests: run.undo, lost: failure?.lost ?? null, seen };
+    const undo = { requests: run.undo, lost: failure?.lost ?? null, seen, key: newClientKey() };
     change({
       ...over,
       result: {
@@ -268,6 +276,7 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
         undo: undo.requests.length > 0 || undo.lost ? undo : null,
         draft,
         batch,
+        isCutShort: failure !== null,
         done: changed.size > 0 && !failure ? [{ option, ids: [...changed] }] : [],
       },
     });
@@ -287,9 +296,10 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
       undo: null,
       draft: null,
       batch: null,
+      isCutShort: false,
       done: [],
     };
-    const undo: Undo = { requests: [], lost: null, seen };
+    const undo: Undo = { requests: [], lost: null, seen, key: newClientKey() };
     let changed = 0;
     let applyError: unknown = null;
     for (const { option, tickets } of groups) {
@@ -304,6 +314,7 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
         result.done.push({ option, ids: [...run.changed] });
       }
       applyError = run.failure?.error ?? null;
+      result.isCutShort = run.failure !== null;
       if (run.failure) break;
     }
     if (result.done.length > 0) report({ how: 'applied', groups: result.done.length });
@@ -318,13 +329,17 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
   }
 
   async function undoAskChanges(): Promise<void> {
-    const { result, isBusy } = store.get();
-    if (!result?.undo || isBusy) return;
-    change({ isBusy: true, applyError: null });
+    const { result: before, isBusy } = store.get();
+    if (!before?.undo || isBusy) return;
+    // Whoever takes it back does not want the rest done.
+    const result = { ...before, isCutShort: false };
+    change({ isBusy: true, applyError: null, result });
     try {
-      const back = await putBack(result.undo);
+      const { said, skipped } = await putBack(before.undo);
       report({ undone: true });
-      change({ result: { ...result, ...back, lines: [], undo: null, done: [] } });
+      const known = new Set(skipped.map(({ id }) => id));
+      const left = [...skipped, ...result.skipped.filter(({ id }) => !known.has(id))];
+      change({ result: { ...result, said, skipped: left, lines: [], undo: null, done: [] } });
     } catch (error) {
       change({ applyError: error });
     }
@@ -339,13 +354,16 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
     applyChosenOption,
     applySortGroups,
     undoAskChanges,
-    setUnticked: (unticked: ReadonlySet<string>) => change({ unticked }),
-    setGroups: (groups: ReadonlySet<number>) => change({ groups }),
+    // What is being changed can be chosen no more.
+    setUnticked: (unticked: ReadonlySet<string>) => !store.get().isBusy && change({ unticked }),
+    setGroups: (groups: ReadonlySet<number>) => !store.get().isBusy && change({ groups }),
     forgetRecent: () => change({ recent: [] }),
     startOver: () => {
       outcome = null;
       previous = [];
+      talk += 1;
       change({
+        isAsking: false,
         answer: null,
         history: [],
         chosen: null,
@@ -375,13 +393,18 @@ function saidOf(
 }
 
 /** What somebody changed since then stays, and is told. */
-export async function putBack({ requests, lost, seen }: Undo): Promise<Pick<AskResult, 'said' | 'skipped'>> {
+export async function putBack({
+  requests,
+  lost,
+  seen,
+  key,
+}: Undo): Promise<Pick<AskResult, 'said' | 'skipped'>> {
   const all = [...(lost ? await settleLostStep(lost, seen) : []), ...requests];
   const back = new Set<string>();
   const left = new Map<string, SkippedTicket>();
-  for (const request of all) {
+  for (const [place, request] of all.entries()) {
     // oxlint-disable-next-line no-await-in-loop -- the last change goes back first
-    const { skipped } = await sendTicketBulk(request, seen);
+    const { skipped } = await sendTicketBulk({ ...request, clientKey: `${key}-${place}` }, seen);
     for (const one of skipped) if (!left.has(one.id)) left.set(one.id, one);
     const stays = new Set(skipped.map(({ id }) => id));
     for (const id of request.ids) if (!stays.has(id)) back.add(id);
