@@ -40,7 +40,7 @@ export function AutoAssignSection({ status: { autoAssign }, manages }: QimoCardP
               checked={autoAssign}
               busy={switching.isPending}
               hint={translate('Switching it on gives out the tickets waiting with nobody now, too.')}
-              onChange={(next) => switching.mutate({ autoAssign: next })}
+              onChange={(next) => switching.mutateAsync({ autoAssign: next })}
             >
               {translate('Let Halvo Qimo give out the tickets nobody got')}
             </Tick>

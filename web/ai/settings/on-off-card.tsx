@@ -41,7 +41,7 @@ export function QimoOnOffCard({ status, manages }: QimoCardProps) {
           <label>
             {state}
             <Switch
-              checked={enabled}
+              checked={switching.isPending ? switching.variables.enabled === true : enabled}
               aria-label={inEnglish('Halvo Qimo')}
               aria-disabled={switching.isPending || undefined}
               onChange={() => {
@@ -143,7 +143,7 @@ export function QimoConsentCard({ status: { consented } }: Pick<QimoCardProps, '
         <label>
           {consented ? translate('Allowed') : translate('Not allowed')}
           <Switch
-            checked={consented}
+            checked={allowing.isPending ? allowing.variables : consented}
             aria-label={translate('Halvo Qimo for you')}
             aria-disabled={allowing.isPending || undefined}
             onChange={() => {

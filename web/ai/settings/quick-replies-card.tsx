@@ -39,7 +39,7 @@ export function QuickRepliesCard({ status: { quickReplies }, manages }: QimoCard
             checked={quickReplies}
             busy={switching.isPending}
             hint={translate('Each person can still turn them off for themselves below.')}
-            onChange={(next) => switching.mutate({ quickReplies: next })}
+            onChange={(next) => switching.mutateAsync({ quickReplies: next })}
           >
             {translate('Quick replies for the team')}
           </Tick>
@@ -72,7 +72,7 @@ function OwnChoices({ prefs: { strip, usual } }: { prefs: QuickReplyPrefs }) {
   return (
     <>
       <div className={controls.choices}>
-        <Tick checked={strip} busy={isBusy} onChange={(next) => changing.mutate({ strip: next })}>
+        <Tick checked={strip} busy={isBusy} onChange={(next) => changing.mutateAsync({ strip: next })}>
           {translate('Show quick replies above my typing box')}
         </Tick>
         <Tick
@@ -82,7 +82,7 @@ function OwnChoices({ prefs: { strip, usual } }: { prefs: QuickReplyPrefs }) {
           hint={translate(
             'Halvo Varno counts the short replies you send often in team chat, each night, with names taken out. Only you see them.',
           )}
-          onChange={(next) => changing.mutate({ usual: next ? 'yes' : 'no' })}
+          onChange={(next) => changing.mutateAsync({ usual: next ? 'yes' : 'no' })}
         >
           {translate('Suggest my own usual replies')}
         </Tick>

@@ -34,7 +34,7 @@ export function ReplyDraftsCard({ status, manages }: QimoCardProps) {
               'Each customer email that needs an answer gets a draft waiting on its ticket, ready to check. Not for automatic mail, and never over a draft someone is writing. At most {count} a day.',
               { count: formatNumber(draftsPerDay) },
             )}
-            onChange={(next) => switching.mutate({ autoDrafts: next })}
+            onChange={(next) => switching.mutateAsync({ autoDrafts: next })}
           >
             {translate('Draft replies automatically')}
           </Tick>
