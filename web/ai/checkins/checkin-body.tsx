@@ -130,7 +130,12 @@ function DraftButton({ ticketId, onDone }: { ticketId: string; onDone: () => voi
   });
   return (
     <>
-      <Button size="sm" busy={drafting.isPending} onClick={() => drafting.mutate({ task: 'draft_reply' })}>
+      <Button
+        size="sm"
+        variant="secondary"
+        busy={drafting.isPending}
+        onClick={() => drafting.mutate({ task: 'draft_reply' })}
+      >
         {translate('Draft a reply')}
       </Button>
       <ErrorNotice error={drafting.error} />

@@ -46,14 +46,18 @@ function DraftRow({ item: { ticket, draft, reason }, onOpen }: { item: ReviewIte
     <li className={style.draft}>
       <button type="button" className={panel.row} onClick={onOpen}>
         <span className={panel.text}>
-          <span dir="auto">
-            {ticket.subject} <small className={style.number}>#{ticket.number}</small>
+          <span>
+            <bdi>{ticket.subject}</bdi> <small className={style.number}>#{ticket.number}</small>
           </span>
           <small>
             <bdi>{customerLabel(ticket)}</bdi> ·{' '}
             {noReply ? translate('Halvo Qimo thinks this needs no reply') : reason}
           </small>
-          {noReply && <small dir="auto">{draft.text}</small>}
+          {noReply && (
+            <small>
+              <bdi>{draft.text}</bdi>
+            </small>
+          )}
         </span>
         {!noReply && <ChevronRight className="icon-flip" />}
       </button>

@@ -43,8 +43,10 @@ export function ReviewItemRow({ item, kind, people, person, onChoose, ...row }: 
             onChange={({ currentTarget }) => row.onTick(currentTarget.checked)}
           />
           <span>
-            <b dir="auto">{ticket.subject}</b> <small className={style.number}>#{ticket.number}</small>{' '}
-            {ticket.topClient && <TopClientBadge />}
+            <b>
+              <bdi>{ticket.subject}</bdi>
+            </b>{' '}
+            <small className={style.number}>#{ticket.number}</small> {ticket.topClient && <TopClientBadge />}
           </span>
           <small>
             <bdi>{customerLabel(ticket)}</bdi> · <Ago time={ticket.lastMessageAt} />
@@ -62,7 +64,7 @@ export function ReviewItemRow({ item, kind, people, person, onChoose, ...row }: 
         </button>
       </div>
       <p id={id} className={style.reason}>
-        {reason}
+        <bdi>{reason}</bdi>
       </p>
       {hasOwners(kind) && <OwnerChoice {...{ item, kind, people, person, onChoose }} />}
       {row.isOpen && <Details item={item} kind={kind} {...row} />}

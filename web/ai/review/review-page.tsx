@@ -62,8 +62,8 @@ export function QimoReviewPage() {
   };
   const isOpen = opened !== undefined && review !== undefined;
   return (
-    <div className={classes(isOpen && style.withPanel)}>
-      <div className={style.list}>
+    <div className={classes(style.page, isOpen && style.withPanel)}>
+      <div className={style.top}>
         <PageHead
           title={inEnglish('Halvo Qimo')}
           lead={
@@ -110,6 +110,8 @@ export function QimoReviewPage() {
             </>
           }
         />
+      </div>
+      <div className={style.list}>
         {review ? (
           <div className={style.parts}>
             <UrgentTickets exceptions={review.exceptions} />
@@ -130,15 +132,7 @@ export function QimoReviewPage() {
               open={opened?.kind ?? null}
               onOpen={(kind) => change({ open: kind === opened?.kind ? null : kind })}
             />
-            {isInCharge && (
-              <details className={classes(panel.panel, style.recap)}>
-                <summary>
-                  <ChevronRight className="icon-flip" />
-                  {translate('Weekly recap')}
-                </summary>
-                <CheckinCard />
-              </details>
-            )}
+            {isInCharge && <WeeklyRecap />}
           </div>
         ) : (
           <>
@@ -170,6 +164,23 @@ export function QimoReviewPage() {
         />
       )}
     </div>
+  );
+}
+
+/** Only what somebody opened have they seen. */
+function WeeklyRecap() {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <details
+      className={classes(panel.panel, style.recap)}
+      onToggle={({ currentTarget }) => setOpen(currentTarget.open)}
+    >
+      <summary>
+        <ChevronRight className="icon-flip" />
+        <h2>{translate('Weekly recap')}</h2>
+      </summary>
+      {isOpen && <CheckinCard />}
+    </details>
   );
 }
 
@@ -286,7 +297,7 @@ function Rows({ rows, view, open, onOpen }: RowsProps) {
               >
                 <span className={panel.text}>
                   <b>{rowTitle(row)}</b>
-                  <small>{reviewRowReason(row)}</small>
+                  <small title={reviewRowReason(row)}>{reviewRowReason(row)}</small>
                 </span>
                 <span className={classes(text.link, text.small, style.action)}>{rowAction(row)}</span>
                 <ChevronRight className="icon-flip" />

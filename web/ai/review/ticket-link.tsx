@@ -26,7 +26,7 @@ export function TicketLink({ ticket: { id }, place, title, children }: TicketLin
       onClick={({ currentTarget }) => leave(currentTarget)}
     >
       <span className={panel.text}>
-        <span dir="auto">{title}</span>
+        <span>{title}</span>
         <small>{children}</small>
       </span>
       <ChevronRight className="icon-flip" />

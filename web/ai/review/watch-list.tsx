@@ -33,7 +33,7 @@ function WatchedTicket({ item: { ticket, at } }: { item: ReviewItem }) {
       place="watched"
       title={
         <>
-          {ticket.subject} <small className={style.number}>#{ticket.number}</small>
+          <bdi>{ticket.subject}</bdi> <small className={style.number}>#{ticket.number}</small>
         </>
       }
     >
