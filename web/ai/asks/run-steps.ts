@@ -134,6 +134,8 @@ export type Undo = {
   lost: LostStep | null;
   /** As the changes left them. */
   seen: SeenTickets;
+  /** The same for each attempt. */
+  key: string;
 };
 
 /** What somebody changed since then stays, and is told. `back`: how many tickets are as they were. */
@@ -141,13 +143,14 @@ export async function takeBack({
   requests,
   lost,
   seen,
+  key,
 }: Undo): Promise<{ back: number; skipped: SkippedTicket[] }> {
   const all = [...(lost ? await settleLostStep(lost, seen) : []), ...requests];
   const back = new Set<string>();
   const left = new Map<string, SkippedTicket>();
-  for (const request of all) {
+  for (const [place, request] of all.entries()) {
     // oxlint-disable-next-line no-await-in-loop -- the last change goes back first
-    const { skipped } = await sendTicketBulk(request, seen);
+    const { skipped } = await sendTicketBulk({ ...request, clientKey: `${key}-${place}` }, seen);
     for (const one of skipped) if (!left.has(one.id)) left.set(one.id, one);
     const stays = new Set(skipped.map(({ id }) => id));
     for (const id of request.ids) if (!stays.has(id)) back.add(id);

@@ -1,6 +1,7 @@
 /** Changes the tickets that somebody ticked, by the steps of an ask, and knows how that is taken back. */
 import type { ReviewItem } from '#shared/records/qimo-reviews.ts';
 import type { SkippedTicket } from '#shared/records/tickets.ts';
+import { newClientKey } from '#web/foundation/client-key.ts';
 import { askStep } from '../asks/quick-actions.tsx';
 import { newRunKeys, type RunKeys, runOptionSteps, type Undo } from '../asks/run-steps.ts';
 import { hasOwners, type PickKind } from './pick-words.ts';
@@ -23,7 +24,7 @@ export async function applyPicks(
   keys: Map<string, RunKeys>,
 ): Promise<PicksApplied> {
   const seen = new Map(picks.map(({ item: { ticket, version } }) => [ticket.id, version]));
-  const undo: Undo = { requests: [], lost: null, seen };
+  const undo: Undo = { requests: [], lost: null, seen, key: newClientKey() };
   const applied: PicksApplied = { changed: 0, skipped: [], undo: null, error: null };
   // One step for each person.
   for (const [person, theirs] of Map.groupBy(picks, (pick) => pick.person)) {

@@ -91,8 +91,10 @@ export function CrmHostBridge() {
         takeShare(message);
         break;
       case 'crm:share-refused':
-        refuseCrmShare(message.requestId, message.reason);
-        toast(translate('Halvo CRM did not allow that'), 'error');
+        // The message box that asked for it tells the person.
+        if (!refuseCrmShare(message.requestId, message.reason)) {
+          toast(translate('Halvo CRM did not allow that'), 'error');
+        }
         break;
       case 'crm:new-email':
         if (!emailAction(message.to)) follow(`mailto:${message.to}`);
