@@ -1,0 +1,2 @@
+export type Face =
+  'happy' | 'idea' | 'numbers' | 'thinking' | 'sleepy' | 'hooray' | 'dizzy' | 'unsure';
