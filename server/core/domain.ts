@@ -4,6 +4,7 @@ import type { WorkCounts } from '#shared/records/team.ts';
 import type { TicketHappening } from '#shared/records/ticket-events.ts';
 import type { NewsKind } from '#shared/vocabulary/notifications.ts';
 import type { Account, Member } from './accounts.ts';
+import type { SibboActions, SibboLookups } from './assistant.ts';
 import type { Sql, TableChanges } from './database.ts';
 import type { MessageCard } from './message-card.ts';
 import type { Route } from './routes.ts';
@@ -46,6 +47,9 @@ export type Domain = {
   chatCommands?: readonly Pick<ChatCommand, 'name' | 'description' | 'usageHint'>[];
   /** The same of a team's own apps, which the server asks. */
   appCommands?: (member: Member) => readonly ChatCommand[];
+  /** What Sibbo can find among its records, and what it can propose to do with them: see `assistant.ts`. */
+  sibboLookups?: SibboLookups;
+  sibboActions?: SibboActions;
   /** Part of the write that adds a message to team chat, for whoever tells others of it. */
   takeMessage?: (message: MessageNews) => void;
   /** Part of the write in which something happens that people want to hear of: see `notify`. */

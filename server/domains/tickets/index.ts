@@ -10,6 +10,7 @@
  * print/     an e-mail as a PDF
  * replies/   once.ts: each reply goes once, however often it comes; `sendReply`; drafts.ts: the ticket's one reply draft; holds.ts: replies that wait for their time;
  *            sending.ts takes them to the mail server; `recordDelivery`: what became of them there
+ * sibbo/     what Sibbo finds among them, and does with them once its person has pressed a card
  */
 import { now } from '#server/core/clock.ts';
 import { run, type Sql, sql } from '#server/core/database.ts';
@@ -37,6 +38,10 @@ import { addDemoFiles } from './public/demo-files.ts';
 import { allDelivered, goOnDelivering } from './replies/delivering.ts';
 import { holdRoutes } from './replies/hold-routes.ts';
 import { replyRoutes } from './replies/reply-routes.ts';
+import { changingTickets } from './sibbo/changing.ts';
+import { ticketLookups } from './sibbo/lookups.ts';
+import { reminding } from './sibbo/reminding.ts';
+import { replying } from './sibbo/replying.ts';
 import { sharingRoutes } from './sorting/share-waiting.ts';
 import { sortingTables } from './sorting/tables.ts';
 import { ticketTables } from './tables.ts';
@@ -126,6 +131,8 @@ export const domain: Domain = {
   readableFiles: (member) =>
     sql`exists (select 1 from tickets where tickets.id = fileCarriers.placeId and ${visibleTickets(member)})`,
   messageCards: { ticket: ticketCard, createdTicket: createdTicketCard },
+  sibboLookups: ticketLookups,
+  sibboActions: { 'ticket.update': changingTickets, 'ticket.reply': replying, 'ticket.reminder': reminding },
   chatCommands: [
     { name: 'ticket', description: 'Make an internal ticket for the team', usageHint: 'what needs doing' },
   ],

@@ -27,7 +27,9 @@ export type LiveEvent = { change?: string } & (
         /** To the person alone: an app has answered their command later, or they have put such an answer away. */
         | 'command_answers'
         /** Words that dictation should know: the team's, or to the person alone their own. */
-        | 'voice_words';
+        | 'voice_words'
+        /** To the person alone: Sibbo has answered them, or one of its cards stands otherwise than before. */
+        | 'sibbo';
     }
   | { type: 'sign_in_approval' }
   /** To those who took it together. */

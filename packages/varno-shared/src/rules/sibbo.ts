@@ -1,25 +1,81 @@
+/**
+ * What people ask Sibbo. Beside it: what Sibbo looks up (`sibbo-lookups.ts`) and proposes (`sibbo-actions.ts`), and how the AI engine
+ * is asked (`sibbo-engine.ts`).
+ */
 import { z } from 'zod';
-import { SIBBO_ASK_LIMITS as limits, SIBBO_ASKS, SIBBO_MOODS } from '../vocabulary/sibbo.ts';
+import {
+  AGENT_ASKS,
+  DICTATE_TARGETS,
+  SIBBO_ASK_LIMITS as limits,
+  MEMORY_KINDS,
+  SIBBO_ASKS,
+  SIBBO_MOODS,
+} from '../vocabulary/sibbo.ts';
 import { inEnglish } from '../words.ts';
 import { answeredBy, engineInfoRule } from './engine.ts';
-import { id, text, time, trimmedText } from './form.ts';
+import { id, looseClientKey, text, time, trimmedText } from './form.ts';
+import { memoryAbout, memoryText } from './sibbo-actions.ts';
 
 const words = trimmedText(0, limits.words);
 const speaker = z.enum(['person', 'sibbo']);
 const placeKind = z.enum(['channel', 'chat']);
 
-export const simpleChatRule = z
+const asked = {
+  words: words.default(''),
+  history: z
+    .array(z.object({ from: speaker, text: text(0, limits.historyText) }))
+    .max(limits.history)
+    .default([]),
+  /** The conversation that the person asks from. */
+  place: z.object({ kind: placeKind, id }).nullable().default(null),
+};
+
+/** The chat that a question goes on with. Its id is the page's own. */
+export const sibboChatQuery = z.object({ chat: id.optional() });
+
+const focus = z.object({
+  /** The ticket that is open, or that the ask is about. */
+  ticketId: id.nullable().default(null),
+  dictate: z.enum(DICTATE_TARGETS).nullable().default(null),
+});
+
+export const sibboChatRule = z
   .object({
-    ask: z.enum(SIBBO_ASKS),
-    words: words.default(''),
-    history: z
-      .array(z.object({ from: speaker, text: text(0, limits.historyText) }))
-      .max(limits.history)
-      .default([]),
-    /** The conversation that the person asks from. */
-    place: z.object({ kind: placeKind, id }).nullable().default(null),
+    ask: z.enum(AGENT_ASKS),
+    ...asked,
+    focus: focus.default({ ticketId: null, dictate: null }),
+    /** Cards that the page can show beyond the usual ones. */
+    draws: z.array(z.literal('board.make')).max(8).optional(),
+    /** The person typed or spoke these words. Only such words are worth remembering: what stands on a button may be a stranger's. */
+    typed: z.boolean().default(false),
+    /** The card whose words are to be written anew, such as shorter. The new one takes its place. */
+    insteadOf: id.nullable().default(null),
+    /** The same with every attempt, so that a lost answer is there when the page asks again. */
+    clientKey: looseClientKey.optional(),
   })
-  .refine((asked) => asked.ask !== 'chat' || asked.words !== '', {
+  .check(({ value: { ask, words: said, focus: about }, issues }) => {
+    const missing = (path: string[], message: string) =>
+      issues.push({ code: 'custom', path, message, input: said });
+    if ((ask === 'chat' || ask === 'dictate') && said === '')
+      missing(['words'], inEnglish('Say something to Sibbo.'));
+    if (ask === 'reply' && about.ticketId === null)
+      missing(['focus', 'ticketId'], inEnglish('Choose a ticket.'));
+    if (ask === 'dictate' && about.dictate === null)
+      missing(['focus', 'dictate'], inEnglish('Choose what this becomes.'));
+  });
+export type SibboChatRequest = z.output<typeof sibboChatRule>;
+
+/** Keeps in mind again what the person had Sibbo forget. */
+export const restoreNoticedRule = z.object({
+  about: memoryAbout,
+  memoryKind: z.enum(MEMORY_KINDS),
+  text: memoryText,
+});
+export type RestoreNoticed = z.output<typeof restoreNoticedRule>;
+
+export const simpleChatRule = z
+  .object({ ask: z.enum(SIBBO_ASKS), ...asked })
+  .refine((chat) => chat.ask !== 'chat' || chat.words !== '', {
     path: ['words'],
     message: inEnglish('Say something to Sibbo.'),
   });

@@ -1,5 +1,9 @@
+/** What the simple chat can be asked. */
 export const SIBBO_ASKS = ['ideas', 'day', 'numbers', 'chat'] as const;
-export type SibboAsk = (typeof SIBBO_ASKS)[number];
+
+/** What Sibbo can be asked. */
+export const AGENT_ASKS = [...SIBBO_ASKS, 'sort', 'reply', 'dictate'] as const;
+export type SibboAsk = (typeof AGENT_ASKS)[number];
 
 /** How an answer is drawn. */
 export const SIBBO_MOODS = ['happy', 'idea', 'numbers', 'thinking', 'unsure'] as const;
@@ -23,3 +27,96 @@ export const SIBBO_ASK_LIMITS = {
   followUps: 3,
   followUp: 60,
 } as const;
+
+/** The same for Sibbo, who also looks things up and proposes what could be done. */
+export const sibboAgentLimits = {
+  ...SIBBO_ASK_LIMITS,
+  /** In each of so many rounds. */
+  lookups: 4,
+  rounds: 4,
+  /** Of all that the AI engine gets at once. */
+  requestBytes: 120_000,
+  proposals: 25,
+  sources: 8,
+  cards: 3,
+  ticketIds: 50,
+  rows: 50,
+  messages: 12,
+  messageText: 2000,
+  preview: 300,
+  body: 6000,
+  subject: 300,
+  title: 200,
+  note: 4000,
+  lines: 20,
+  files: 10,
+  fileName: 200,
+  fileLine: 300,
+  memoryText: 300,
+  memories: 20,
+  myMemories: 10,
+  team: 50,
+  teamName: 60,
+  noticed: 3,
+  phone: 40,
+  email: 200,
+  boardTitle: 120,
+  boardParts: 6,
+  boardHeading: 60,
+  boardItems: 20,
+  boardItem: 200,
+  calendarWith: 4,
+  events: 60,
+  eventWhere: 200,
+  calendarDays: 14,
+  nickname: 40,
+  handles: 200,
+  recentCategories: 5,
+} as const;
+
+/** What spoken words become. */
+export const DICTATE_TARGETS = ['reply', 'crm_note', 'task', 'email'] as const;
+
+/** Why something could not be looked up. */
+export const lookupRefusals = [
+  'not_allowed',
+  'not_connected',
+  'not_member',
+  'not_found',
+  'not_yet',
+  'unavailable',
+  'bad_args',
+] as const;
+export type LookupRefusal = (typeof lookupRefusals)[number];
+
+export const MEMORY_KINDS = ['fact', 'issue'] as const;
+export type MemoryKind = (typeof MEMORY_KINDS)[number];
+
+export const CLIENT_TYPES = ['top', 'good', 'regular', 'troublemaker'] as const;
+export type ClientType = (typeof CLIENT_TYPES)[number];
+
+/** The tickets that a look-up goes through. */
+export const LOOKUP_VIEWS = ['needs_reply', 'mine', 'new', 'waiting', 'all'] as const;
+export type LookupView = (typeof LOOKUP_VIEWS)[number];
+
+/** How something that Sibbo proposed stands. `expired`: the person did not want it, or another card took its place. */
+export const ACTION_STATES = ['proposed', 'done', 'undone', 'failed', 'expired'] as const;
+export type ActionState = (typeof ACTION_STATES)[number];
+
+/** Why it was not done. */
+export const ACTION_FAILURES = [
+  'gone',
+  'not_allowed',
+  'not_connected',
+  'not_member',
+  'not_yet',
+  'crm_refused',
+  'unavailable',
+  'too_late',
+  'changed',
+  'dismissed',
+] as const;
+export type ActionFailure = (typeof ACTION_FAILURES)[number];
+
+/** How long chats with Sibbo are kept after their last words. */
+export const SIBBO_CHAT_DAYS = 90;

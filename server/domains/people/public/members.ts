@@ -7,6 +7,8 @@ import { MEMBER_ROLES, type Permission } from '#shared/vocabulary/membership.ts'
 export const memberName = (membershipId: Sql): Sql =>
   sql`(select displayName from memberships as named join users on users.id = named.userId where named.id = ${membershipId})`;
 
+export const firstNameOf = (name: string): string => name.trim().split(/\s+/)[0] ?? '';
+
 /** Those who are in the organization, with their names, in the order given. Who has left is not among them. */
 export function namedMembers(
   organizationId: string,

@@ -1,0 +1,59 @@
+/**
+ * How an area lets Sibbo look into its records, and do something with them for a person. What people may see and do is the
+ * area's to decide, each time anew.
+ */
+import type { ActionCards, ActionResult } from '#shared/records/sibbo.ts';
+import type { ActionKind, ActionPayload } from '#shared/rules/sibbo-actions.ts';
+import type { LookupArgs, LookupData, LookupTool } from '#shared/rules/sibbo-lookups.ts';
+import type { Permission } from '#shared/vocabulary/membership.ts';
+import type { Member } from './accounts.ts';
+
+/** Finds what the person may see, and changes nothing. A `Refusal` tells the AI engine that there is no answer. */
+export type SibboLookups = {
+  readonly [Tool in LookupTool]?: (
+    member: Member,
+    args: LookupArgs<Tool>,
+  ) => LookupData<Tool> | Promise<LookupData<Tool>>;
+};
+
+/** `seen`: what the area wants to know again when the card is pressed, as plain data. */
+export type Proposal<Kind extends ActionKind, Seen> = { card: ActionCards[Kind]; seen: Seen };
+
+export type PressedAction<Kind extends ActionKind, Seen> = Proposal<Kind, Seen> & {
+  /** Its e-mails go under this key, so that each goes once. */
+  id: string;
+  payload: ActionPayload<Kind>;
+  /** When Sibbo began to look. It does not know what somebody changed since then. */
+  since: string;
+};
+
+export type CarriedOut<Before> = {
+  result: ActionResult;
+  /** Absent where nothing takes it back. */
+  undo?: { until: string; before: Before };
+};
+
+export type SibboActionOf<Kind extends ActionKind, Seen, Before> = {
+  can?: Permission;
+  /** All that will happen, for the card. `earlier`: what was seen before the person changed something on it. */
+  propose: (member: Member, payload: ActionPayload<Kind>, earlier?: Seen) => Proposal<Kind, Seen>;
+  /**
+   * Part of the write in which the person presses the card: does what the card shows, and nothing else. A `Refusal` comes before
+   * anything is written. With the code of an `ActionFailure` it ends the card; any other may pass, and the card stays.
+   */
+  carryOut: (member: Member, action: PressedAction<Kind, Seen>) => CarriedOut<Before>;
+  /** Part of a write. Leaves alone what somebody changed since. */
+  undo?: (member: Member, action: PressedAction<Kind, Seen>, before: Before) => ActionResult;
+  /** What changes by itself afterwards, such as how an e-mail stands. */
+  standing?: (action: Pick<PressedAction<Kind, Seen>, 'id' | 'payload'>) => ActionResult;
+};
+
+// oxlint-disable-next-line typescript/no-explicit-any -- each kind reads what it has written itself
+type AnyActionOf<Kind extends ActionKind> = SibboActionOf<Kind, any, any>;
+export type SibboActions = { readonly [Kind in ActionKind]?: AnyActionOf<Kind> };
+
+/** Keeps the types of one kind together. */
+export const sibboAction = <Kind extends ActionKind, Seen, Before = never>(
+  _kind: Kind,
+  action: SibboActionOf<Kind, Seen, Before>,
+): AnyActionOf<Kind> => action;

@@ -1,0 +1,280 @@
+/**
+ * What Sibbo proposed, as cards. Nothing but the person's own press carries one out, with the rights that they have then, and
+ * however often it comes, it happens once.
+ */
+import { randomUUID } from 'node:crypto';
+import type { Member } from '#server/core/accounts.ts';
+import { fromAreas } from '#server/core/areas.ts';
+import type { SibboActionOf } from '#server/core/assistant.ts';
+import { now } from '#server/core/clock.ts';
+import { all, anyOf, get, insert, sql, update, write } from '#server/core/database.ts';
+import { recordOf } from '#server/core/records.ts';
+import { forbidden, Refusal } from '#server/core/refusal.ts';
+import type { ActionResult, SibboAction } from '#shared/records/sibbo.ts';
+import { applyRule } from '#shared/rules/form.ts';
+import {
+  type ActionEdit,
+  type ActionKind,
+  NOTHING_TO_CHANGE,
+  type Proposed,
+  proposalRule,
+} from '#shared/rules/sibbo-actions.ts';
+import { ACTION_FAILURES, type ActionFailure, type ActionState } from '#shared/vocabulary/sibbo.ts';
+import { editedPayload } from './editing.ts';
+import { tellPerson } from './tell-person.ts';
+
+export type ActionRow = {
+  id: string;
+  turnId: string | null;
+  kind: ActionKind;
+  payload: string;
+  card: string;
+  seen: string;
+  result: string | null;
+  before: string | null;
+  status: ActionState;
+  failure: ActionFailure | null;
+  batchId: string | null;
+  since: string;
+  createdAt: string;
+  doneAt: string | null;
+  undoUntil: string | null;
+};
+
+export const ownAction = recordOf<ActionRow>(
+  sql`sibboActions`,
+  ({ membershipId }) => sql`membershipId = ${membershipId}`,
+  'That is no longer there.',
+);
+
+// oxlint-disable-next-line typescript/no-explicit-any -- the area of each kind reads what it has written itself
+type Door = SibboActionOf<any, any, any>;
+
+/** Nothing where no area does this yet. */
+export function doorOf(kind: ActionKind): Door | undefined {
+  for (const [, actions] of fromAreas('sibboActions')) {
+    const door: Door | undefined = actions[kind];
+    if (door) return door;
+  }
+  return undefined;
+}
+
+function needDoor(member: Member, kind: ActionKind): Door {
+  const door = doorOf(kind);
+  if (!door) throw new Refusal(409, 'not_yet', 'Sibbo can’t do that yet.');
+  if (door.can && !member.permissions.includes(door.can)) throw forbidden();
+  return door;
+}
+
+/** Why something is over for good; nothing where it may still work later. */
+export function failureOf(error: unknown): ActionFailure | undefined {
+  if (!(error instanceof Refusal) || error.code === 'unavailable') return undefined;
+  const named = ACTION_FAILURES.find((one) => one === error.code);
+  return named ?? (error.status === 404 ? 'gone' : error.status === 403 ? 'not_allowed' : undefined);
+}
+
+export type Place = { turnId: string; position: number; batchId: string | null; since: string };
+
+/** Part of a write: makes the card. Refuses what the person may not do, or what cannot be. */
+export function addAction(member: Member, { kind, payload }: Proposed, place: Place): void {
+  const { organizationId, membershipId } = member;
+  const { card, seen } = needDoor(member, kind).propose(member, payload);
+  insert('sibboActions', {
+    id: randomUUID(),
+    organizationId,
+    membershipId,
+    ...place,
+    kind,
+    payload: JSON.stringify(payload),
+    card: JSON.stringify(card),
+    seen: JSON.stringify(seen ?? null),
+    createdAt: now(),
+  });
+}
+
+/** By their turns, each in the order of the answer. */
+export function actionsOfTurns(member: Member, turnIds: readonly string[]): Map<string, SibboAction[]> {
+  const rows = all<ActionRow>(
+    sql`select * from sibboActions where turnId in ${anyOf(turnIds)} and membershipId = ${member.membershipId}
+        order by position`,
+  );
+  return Map.groupBy(
+    rows.map((row) => ({ turnId: row.turnId ?? '', action: asAction(row) })),
+    ({ turnId }) => turnId,
+  )
+    .entries()
+    .reduce(
+      (byTurn, [turnId, found]) =>
+        byTurn.set(
+          turnId,
+          found.map(({ action }) => action),
+        ),
+      new Map<string, SibboAction[]>(),
+    );
+}
+
+function asAction(row: ActionRow): SibboAction {
+  const { id, kind, status, failure, batchId, createdAt, doneAt, undoUntil } = row;
+  const stored = row.result === null ? null : (JSON.parse(row.result) as ActionResult);
+  const standing =
+    status === 'done'
+      ? doorOf(kind)?.standing?.({ id, payload: JSON.parse(row.payload) as never })
+      : undefined;
+  return {
+    id,
+    kind,
+    status,
+    card: { kind, ...(JSON.parse(row.card) as object) },
+    result: stored && { ...stored, ...standing },
+    undoUntil: status === 'done' ? undoUntil : null,
+    failure,
+    batchId,
+    createdAt,
+    doneAt,
+  } as SibboAction;
+}
+
+export const actionFor = (member: Member, id: string): SibboAction => asAction(ownAction(id, member));
+
+const pressed = ({ id, payload, card, seen, since }: ActionRow) => ({
+  id,
+  payload: JSON.parse(payload) as never,
+  card: JSON.parse(card) as never,
+  seen: JSON.parse(seen) as unknown,
+  since,
+});
+
+/** Whoever presses twice, or lost the answer, gets what came of the first time. */
+export function confirmAction(member: Member, id: string): SibboAction {
+  return write(() => {
+    const row = ownAction(id, member);
+    if (row.status !== 'proposed') return asAction(row);
+    change(member, id, outcomeOf(member, row));
+    return actionFor(member, id);
+  });
+}
+
+function outcomeOf(member: Member, row: ActionRow): Partial<Record<keyof ActionRow, string | null>> {
+  try {
+    const { result, undo } = needDoor(member, row.kind).carryOut(member, pressed(row));
+    const done = { result: JSON.stringify(result), doneAt: now() };
+    // Others were quicker, everywhere.
+    if (result.changed === 0) return { ...done, status: 'failed', failure: 'changed' };
+    const back = undo && { before: JSON.stringify(undo.before ?? null), undoUntil: undo.until };
+    return { ...done, status: 'done', ...back };
+  } catch (error) {
+    const failure = failureOf(error);
+    if (!failure) throw error;
+    return { status: 'failed', failure };
+  }
+}
+
+/** Each for itself: one that cannot be done now stays as it was. Refuses only where that is all of them. */
+export function confirmActions(member: Member, ids: readonly string[]): SibboAction[] {
+  const refusals: Refusal[] = [];
+  const actions = write(() =>
+    [...new Set(ids)].map((id) => {
+      try {
+        return confirmAction(member, id);
+      } catch (error) {
+        if (!(error instanceof Refusal)) throw error;
+        refusals.push(error);
+        return null;
+      }
+    }),
+  );
+  const [first] = refusals;
+  if (first && refusals.length === actions.length) throw first;
+  return actions.flatMap((action, place) => action ?? stillThere(member, ids[place] ?? ''));
+}
+
+const stillThere = (member: Member, id: string): SibboAction[] =>
+  get(sql`select 1 from sibboActions where id = ${id} and membershipId = ${member.membershipId}`)
+    ? [actionFor(member, id)]
+    : [];
+
+export function editAction(member: Member, id: string, edit: ActionEdit): SibboAction {
+  return write(() => {
+    const row = ownAction(id, member);
+    needProposed(row);
+    const payload = editedPayload(row.kind, JSON.parse(row.payload) as object, edit);
+    // All of its tickets were left out.
+    if (payload === null) {
+      change(member, id, { status: 'expired', failure: 'dismissed' });
+      return actionFor(member, id);
+    }
+    const checked = applyRule(proposalRule, { ref: 'p1', kind: row.kind, payload });
+    if (!checked.ok) {
+      const [failure] = checked.failures;
+      throw new Refusal(422, 'invalid', failure?.message ?? NOTHING_TO_CHANGE);
+    }
+    const door = needDoor(member, row.kind);
+    const { card, seen } = door.propose(member, checked.value.payload, JSON.parse(row.seen));
+    change(member, id, {
+      payload: JSON.stringify(checked.value.payload),
+      card: JSON.stringify(card),
+      seen: JSON.stringify(seen ?? null),
+    });
+    return actionFor(member, id);
+  });
+}
+
+function needProposed({ status }: ActionRow): void {
+  if (status === 'proposed') return;
+  throw new Refusal(409, 'pressed', 'This was pressed already, perhaps in another window.');
+}
+
+/** Whoever lost the answer gets it again. */
+export function undoAction(member: Member, id: string): SibboAction {
+  return write(() => {
+    const row = ownAction(id, member);
+    if (row.status === 'undone') return asAction(row);
+    const door = doorOf(row.kind);
+    const isInTime = row.status === 'done' && row.undoUntil !== null && row.undoUntil > now();
+    if (!isInTime || !door?.undo) throw tooLate();
+    if (door.can && !member.permissions.includes(door.can)) throw forbidden();
+    const back = door.undo(member, pressed(row), JSON.parse(row.before ?? 'null'));
+    const result = { ...(JSON.parse(row.result ?? '{}') as ActionResult), ...back };
+    change(member, id, { status: 'undone', result: JSON.stringify(result) });
+    return actionFor(member, id);
+  });
+}
+
+const tooLate = () => new Refusal(409, 'too_late', 'It’s too late to undo that.');
+
+export function dismissAction(member: Member, id: string): void {
+  write(() => {
+    const row = ownAction(id, member);
+    if (row.status === 'expired') return;
+    needProposed(row);
+    change(member, id, { status: 'expired', failure: 'dismissed' });
+  });
+}
+
+/** Part of a write. */
+function change(
+  { membershipId }: Member,
+  id: string,
+  columns: Partial<Record<keyof ActionRow, string | null>>,
+): void {
+  update('sibboActions', columns, sql`id = ${id}`);
+  tellPerson(membershipId);
+}
+
+/** Part of a write: another card has taken the place of this one. Answers whether it still waited. */
+export function replaceAction(member: Member, id: string): boolean {
+  const waits = get(
+    sql`select 1 from sibboActions
+        where id = ${id} and membershipId = ${member.membershipId} and status = 'proposed'`,
+  );
+  if (waits) change(member, id, { status: 'expired' });
+  return waits !== undefined;
+}
+
+/** What stands on a card of theirs, for whoever writes it anew. */
+export function proposalOf(member: Member, id: string): Proposed | null {
+  const row = get<ActionRow>(
+    sql`select * from sibboActions where id = ${id} and membershipId = ${member.membershipId}`,
+  );
+  return row ? { kind: row.kind, payload: JSON.parse(row.payload) } : null;
+}

@@ -1,0 +1,128 @@
+/** What the AI engine gets to know when somebody asks Sibbo something, before it looks anything up. */
+import type { Member } from '#server/core/accounts.ts';
+import { now, nowInMs } from '#server/core/clock.ts';
+import { all, get, sql } from '#server/core/database.ts';
+import { dayAt, startOfDay } from '#server/core/days.ts';
+import { readableConversation, readableMessages } from '#server/domains/chat/public/access.ts';
+import { placedMessages, unreadDirect } from '#server/domains/chat/public/message-lines.ts';
+import { firstNameOf } from '#server/domains/people/public/members.ts';
+import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
+import { newTicketCount } from '#server/domains/tickets/public/for-today.ts';
+import { ticketsWaitingFor } from '#server/domains/tickets/public/ticket-lines.ts';
+import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
+import type { Proposed } from '#shared/rules/sibbo-actions.ts';
+import { AGENT_VERSION, type AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
+import type { MemberRole } from '#shared/vocabulary/membership.ts';
+import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
+import { doorOf } from './actions.ts';
+import { firstNameFor } from './day.ts';
+import { memoriesForEngine } from './memories.ts';
+import { canLookUp } from './status.ts';
+
+export type Asked = Omit<SibboChatRequest, 'clientKey'>;
+
+/** `card`: the one whose words are to be written anew. An answer to one customer is written without what else was talked about. */
+export function recordFor(
+  member: Member,
+  asked: Asked,
+  card: Proposed | null,
+  isForOneCustomer: boolean,
+): AgentEngineInput {
+  const { organizationId, membershipId } = member;
+  const { ask, words, history, place, focus } = asked;
+  const zone = timezoneOf(organizationId);
+  const names = get<{ vavado: string; nickname: string | null }>(
+    sql`select organizations.name as vavado, nickname
+        from memberships join organizations on organizations.id = organizationId where memberships.id = ${membershipId}`,
+  );
+  return {
+    version: AGENT_VERSION,
+    ask,
+    words,
+    history: isForOneCustomer ? [] : history.map(({ from, text }) => ({ from, text: text.toWellFormed() })),
+    person: { firstName: firstNameFor(member)?.slice(0, 80) ?? null, nickname: names?.nickname ?? null },
+    vavado: { name: (names?.vavado ?? '').slice(0, 160) },
+    when: { today: dayAt(nowInMs(), zone), timeZone: zone, now: now() },
+    place: place && !isForOneCustomer ? placeFor(member, place) : null,
+    day: ask === 'day' ? dayCounts(member, zone) : null,
+    focus,
+    abilities: {
+      tickets: member.permissions.includes('ticket.view'),
+      crm: canLookUp('crm.client'),
+      money: canLookUp('crm.money'),
+      meetings: canLookUp('meetings.search'),
+      boards: doorOf('board.make') !== undefined,
+      files: canLookUp('files.search'),
+      calendar: canLookUp('calendar.events'),
+    },
+    rounds: [],
+    me: { memories: memoriesForEngine(member) },
+    team: teamOf(member),
+    ...(card && { card: { ...card, ref: 'card' } }),
+  };
+}
+
+function placeFor(member: Member, { kind, id }: NonNullable<Asked['place']>): AgentEngineInput['place'] {
+  const { name } = readableConversation(id, member) as unknown as { name: string | null };
+  const latest = all<{ id: string }>(
+    sql`select id from messages
+        where conversationId = ${id} and parentId is null and kind <> 'system' and deletedAt is null
+          and ${readableMessages(member)}
+        order by seq desc limit ${limits.placeMessages}`,
+  );
+  const messages = placedMessages(member, latest.map((message) => message.id).toReversed(), limits.placeText);
+  return {
+    kind,
+    name: name?.slice(0, 120) ?? null,
+    messages: messages.map(({ author, at, text }) => ({
+      who: (author?.name ?? '').slice(0, 80),
+      text: text.slice(0, limits.placeText).toWellFormed(),
+      at,
+    })),
+  };
+}
+
+const ROLES: Record<MemberRole, 'owner' | 'admin' | 'staff'> = {
+  owner: 'owner',
+  admin: 'admin',
+  manager: 'staff',
+  staff: 'staff',
+  read_only: 'staff',
+};
+
+function teamOf({ organizationId, membershipId }: Member): AgentEngineInput['team'] {
+  const people = all<{ id: string; name: string; role: MemberRole; nickname: string | null }>(
+    sql`select members.id, displayName as name, members.role, members.nickname
+        from members join users on users.id = userId
+        where organizationId = ${organizationId} and not guest order by displayName limit ${limits.team}`,
+  );
+  return people.map(({ id, name, role, nickname }) => ({
+    id,
+    firstName: firstNameOf(name).slice(0, limits.teamName),
+    role: ROLES[role],
+    nickname,
+    me: id === membershipId,
+  }));
+}
+
+function dayCounts(member: Member, zone: string): AgentEngineInput['day'] {
+  const { organizationId, membershipId } = member;
+  const today = new Date(startOfDay(dayAt(nowInMs(), zone), zone)).toISOString();
+  const counts = get<{ answered: number; calls: number; mentions: number }>(
+    sql`select
+          (select count(distinct ticketId) from ticketMessages
+            where organizationId = ${organizationId} and at >= ${today} and kind = 'out' and via = 'email'
+              and autoReply = 0 and authorId = ${membershipId}) as answered,
+          (select count(*) from callMembers join calls on calls.id = callId
+            where membershipId = ${membershipId} and answeredAt >= ${today}) as calls,
+          (select count(*) from notifications
+            where membershipId = ${membershipId} and kind = 'mention' and at >= ${today}) as mentions`,
+  );
+  return {
+    ticketsOpen: ticketsWaitingFor(member).length + newTicketCount(member),
+    ticketsAnsweredToday: counts?.answered ?? 0,
+    callsToday: counts?.calls ?? 0,
+    unreadChats: unreadDirect(member).length,
+    mentionsToday: counts?.mentions ?? 0,
+  };
+}

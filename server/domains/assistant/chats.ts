@@ -1,0 +1,149 @@
+/**
+ * Chats with Sibbo are the person's alone. A question is kept before anybody answers it, so the answer finds its chat again
+ * also when the page has gone.
+ */
+import { randomUUID } from 'node:crypto';
+import type { Member } from '#server/core/accounts.ts';
+import { fromNow, now } from '#server/core/clock.ts';
+import { all, anyOf, get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { dueJob, scheduleIn } from '#server/core/jobs.ts';
+import { recordOf } from '#server/core/records.ts';
+import { notFound } from '#server/core/refusal.ts';
+import type { SavedChat, SavedChatLine, SavedTurn, SibboAction } from '#shared/records/sibbo.ts';
+import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
+import { SIBBO_CHAT_DAYS, type SibboAsk } from '#shared/vocabulary/sibbo.ts';
+import { actionsOfTurns } from './actions.ts';
+import { tellPerson } from './tell-person.ts';
+
+const A_DAY = 24 * 60 * 60_000;
+/** The page lists a few of them. */
+const MOST_LISTED = 50;
+
+type TurnRow = {
+  id: string;
+  ask: SibboAsk;
+  words: string;
+  failed: number;
+  answer: string | null;
+  sample: number;
+};
+
+export const ownChat = recordOf(
+  sql`sibboChats`,
+  ({ membershipId }) => sql`membershipId = ${membershipId}`,
+  'This chat is not here any more.',
+);
+
+/** Keeps the question, and answers its id: the same one for each attempt. */
+export function beginTurn(
+  member: Member,
+  chatId: string,
+  { ask, words, clientKey }: Pick<SibboChatRequest, 'ask' | 'words' | 'clientKey'>,
+): string {
+  const { organizationId, membershipId } = member;
+  return write(() => {
+    const at = now();
+    run(sql`insert or ignore into sibboChats values (${chatId}, ${organizationId}, ${membershipId}, ${at})`);
+    ownChat(chatId, member);
+    update('sibboChats', { lastAt: at }, sql`id = ${chatId}`);
+    tellPerson(membershipId);
+    const same = get<{ id: string }>(
+      sql`select id from sibboTurns where chatId = ${chatId} and clientKey = ${clientKey}`,
+    );
+    if (same) {
+      update('sibboTurns', { failed: false }, sql`id = ${same.id}`);
+      return same.id;
+    }
+    // Whoever asks once more what got no answer has asked it once.
+    run(sql`delete from sibboTurns where failed and words = ${words} and ask = ${ask}
+        and rowKey = (select max(rowKey) from sibboTurns where chatId = ${chatId})`);
+    const id = randomUUID();
+    insert('sibboTurns', { id, chatId, clientKey, ask, words, at });
+    return id;
+  });
+}
+
+/** Part of a write. Refuses where the person has cleared their chats meanwhile. */
+export function finishTurn(member: Member, turnId: string, answer: { text: string; sample: boolean }): void {
+  const { text, sample } = answer;
+  const chat = get<{ chatId: string }>(
+    sql`update sibboTurns set answer = ${text}, sample = ${sample}, failed = 0 where id = ${turnId} returning chatId`,
+  );
+  if (!chat) throw notFound('This chat is not here any more.');
+  update('sibboChats', { lastAt: now() }, sql`id = ${chat.chatId}`);
+  tellPerson(member.membershipId);
+}
+
+/** Part of a write. */
+export function failTurn(turnId: string): void {
+  const chat = get<{ membershipId: string }>(
+    sql`select membershipId from sibboTurns join sibboChats on sibboChats.id = chatId where sibboTurns.id = ${turnId}`,
+  );
+  if (!chat) return;
+  update('sibboTurns', { failed: true }, sql`id = ${turnId} and answer is null`);
+  tellPerson(chat.membershipId);
+}
+
+export const turnOf = (turnId: string): TurnRow | undefined =>
+  get<TurnRow>(sql`select * from sibboTurns where id = ${turnId}`);
+
+const isAnswering = sql`exists (select 1 from sibboTurns where chatId = sibboChats.id and answer is null and not failed)`;
+
+export function chatsOf({ membershipId }: Member): SavedChatLine[] {
+  const rows = all<Omit<SavedChatLine, 'answering'> & { answering: number }>(
+    sql`select id, lastAt, ${isAnswering} as answering,
+          (select words from sibboTurns where chatId = sibboChats.id order by rowKey limit 1) as first
+        from sibboChats
+        where membershipId = ${membershipId} and exists (select 1 from sibboTurns where chatId = sibboChats.id)
+        order by lastAt desc limit ${MOST_LISTED}`,
+  );
+  return rows.map((row) => ({ ...row, answering: row.answering === 1 }));
+}
+
+export function chatFor(member: Member, id: string): SavedChat {
+  const turns = all<TurnRow>(sql`select * from sibboTurns where chatId = ${id} order by rowKey`);
+  const actions = actionsOfTurns(
+    member,
+    turns.map((turn) => turn.id),
+  );
+  return {
+    id,
+    turns: turns.flatMap((turn) => savedTurns(turn, actions.get(turn.id) ?? [])),
+    answering: turns.some(({ answer, failed }) => answer === null && !failed),
+  };
+}
+
+function savedTurns(
+  { ask, words, failed, answer, sample }: TurnRow,
+  actions: readonly SibboAction[],
+): SavedTurn[] {
+  const question: SavedTurn = { from: 'person', ask, text: words, ...(failed && { failed: true as const }) };
+  if (answer === null) return [question];
+  const wanted = actions.filter(({ status }) => status !== 'expired');
+  return [question, { from: 'sibbo', text: answer, sample: sample === 1, actions: wanted }];
+}
+
+/** What was done stays known; what was only proposed goes with its chat. */
+export function clearChats({ membershipId }: Pick<Member, 'membershipId'>): void {
+  const theirs = sql`select id from sibboChats where membershipId = ${membershipId}`;
+  forgetChats(all<{ id: string }>(theirs).map(({ id }) => id));
+  tellPerson(membershipId);
+}
+
+function forgetChats(ids: readonly string[]): void {
+  run(sql`delete from sibboActions where status in ('proposed', 'expired', 'failed')
+      and turnId in (select id from sibboTurns where chatId in ${anyOf(ids)})`);
+  run(sql`delete from sibboChats where id in ${anyOf(ids)}`);
+}
+
+const forgetOldChats = dueJob('forget-old-sibbo-chats', () => {
+  const old = fromNow(-SIBBO_CHAT_DAYS * A_DAY);
+  forgetChats(all<{ id: string }>(sql`select id from sibboChats where lastAt < ${old}`).map(({ id }) => id));
+  scheduleIn(forgetOldChats, A_DAY, {});
+});
+
+/** Looks once a day, however often the server starts. */
+export function beginForgetting(): void {
+  const waits = get(sql`select 1 from jobs where job = ${forgetOldChats.name}`);
+  if (!waits) write(() => scheduleIn(forgetOldChats, A_DAY, {}));
+}

@@ -1,0 +1,86 @@
+/** What the day asks of somebody, in the order in which it is best done. It reads what "My work" reads. */
+import type { Member } from '#server/core/accounts.ts';
+import { nowInMs } from '#server/core/clock.ts';
+import { get, sql } from '#server/core/database.ts';
+import { daysAfter, startOfDay } from '#server/core/days.ts';
+import { firstNameOf } from '#server/domains/people/public/members.ts';
+import { timezoneOf, todayOf } from '#server/domains/settings/public/vavado-settings.ts';
+import { draftedAmong, newTicketCount, remindedTickets } from '#server/domains/tickets/public/for-today.ts';
+import { ticketsWaitingFor } from '#server/domains/tickets/public/ticket-lines.ts';
+import type { DayItem, DayTicket, SibboDay } from '#shared/records/sibbo.ts';
+import type { TicketLine } from '#shared/records/tickets.ts';
+import type { LookupData } from '#shared/rules/sibbo-lookups.ts';
+
+/** More than that is a list, and the inbox has it. */
+const MOST = { reply: 5, reminder: 2 };
+const A_DAY = 24 * 60 * 60_000;
+
+export function firstNameFor({ userId }: Pick<Member, 'userId'>): string | null {
+  const person = get<{ displayName: string }>(sql`select displayName from users where id = ${userId}`);
+  return firstNameOf(person?.displayName ?? '') || null;
+}
+
+export const dayFor = (member: Member): SibboDay => ({
+  today: todayOf(member.organizationId),
+  firstName: firstNameFor(member),
+  items: itemsFor(member),
+  meetings: [],
+});
+
+function itemsFor(member: Member): DayItem[] {
+  if (!member.permissions.includes('ticket.work')) return [];
+  const { organizationId } = member;
+  const tomorrow = startOfDay(daysAfter(todayOf(organizationId), 1), timezoneOf(organizationId));
+  const waiting = ticketsWaitingFor(member).slice(0, MOST.reply);
+  const reminded = remindedTickets(member, new Date(tomorrow - 1).toISOString(), MOST.reply + MOST.reminder)
+    .filter(({ id }) => !waiting.some((ticket) => ticket.id === id))
+    .slice(0, MOST.reminder);
+  const drafted = draftedAmong(
+    member,
+    waiting.map(({ id }) => id),
+  );
+  const asTicket = (ticket: TicketLine, since: string | null): DayTicket => ({
+    id: ticket.id,
+    number: ticket.number,
+    subject: ticket.subject,
+    customer: ticket.customer?.name || ticket.customer?.email || null,
+    waitingDays: since === null ? 0 : Math.max(0, Math.floor((nowInMs() - Date.parse(since)) / A_DAY)),
+    priority: ticket.priority,
+    hasDraft: drafted.has(ticket.id),
+  });
+  const count = newTicketCount(member);
+  return [
+    ...waiting.map((ticket) => ({
+      kind: 'reply' as const,
+      ticket: asTicket(ticket, ticket.waitingSince),
+    })),
+    ...reminded.map((ticket) => ({ kind: 'reminder' as const, ticket: asTicket(ticket, null) })),
+    ...(count > 0 ? [{ kind: 'sort' as const, count }] : []),
+  ];
+}
+
+type MyDay = LookupData<'my_day'>['items'][number];
+
+const NOTHING: Omit<MyDay, 'kind'> = {
+  ticketId: null,
+  number: null,
+  subject: null,
+  waitingDays: null,
+  count: null,
+  client: null,
+  title: null,
+  at: null,
+  dueOn: null,
+  amountMinor: null,
+  currency: null,
+};
+
+/** The same for the AI engine. */
+export const myDay = (member: Member): LookupData<'my_day'> => ({
+  items: itemsFor(member).map((item): MyDay => {
+    const { kind } = item;
+    if (!('ticket' in item)) return { ...NOTHING, kind, ...('count' in item && { count: item.count }) };
+    const { id, number, subject, waitingDays } = item.ticket;
+    return { ...NOTHING, kind, ticketId: id, number, subject, waitingDays };
+  }),
+});

@@ -1,0 +1,101 @@
+/**
+ * Sibbo answers people in words and cards. What a card shows happens when its person presses it, and nothing happens otherwise.
+ *
+ * answering.ts    a question's way: what the AI engine gets to know, its look-ups, its answer
+ * agent-task.ts   what the engine is asked; by-rules.ts answers where there is none
+ * looking-up.ts   how look-ups find their area (`sibboLookups` of a `Domain`)
+ * actions.ts      the cards (`sibboActions` of a `Domain`): confirm, change, undo
+ * chats.ts        questions and answers, for as long as they are kept
+ * memories.ts     what Sibbo keeps in mind about its person
+ * day.ts          "Your day"
+ */
+import { run, sql, write } from '#server/core/database.ts';
+import type { Domain } from '#server/core/domain.ts';
+import { route } from '#server/core/routes.ts';
+import { restoreNoticedRule, sibboChatQuery, sibboChatRule } from '#shared/rules/sibbo.ts';
+import { actionEditRule, confirmActionsRule } from '#shared/rules/sibbo-actions.ts';
+import {
+  actionFor,
+  confirmAction,
+  confirmActions,
+  dismissAction,
+  editAction,
+  ownAction,
+  undoAction,
+} from './actions.ts';
+import { askSibbo } from './answering.ts';
+import { beginForgetting, chatFor, chatsOf, clearChats, ownChat } from './chats.ts';
+import { dayFor, myDay } from './day.ts';
+import { forget, memoriesOf, ownMemory, restore, savingMemory } from './memories.ts';
+import { statusFor } from './status.ts';
+import { assistantTables } from './tables.ts';
+
+const can = 'everyone';
+const onAction = { can, sees: { action: ownAction } } as const;
+
+export const domain: Domain = {
+  name: 'assistant',
+  after: ['qimo', 'tickets', 'chat'],
+  tables: assistantTables,
+  notExported: ['sibboChats', 'sibboTurns', 'sibboActions', 'sibboMemories'],
+  start: () => {
+    beginForgetting();
+    return () => {};
+  },
+  sibboLookups: { my_day: myDay },
+  sibboActions: { 'memory.save': savingMemory },
+  atEnd: {
+    membership: ({ membershipId }) => {
+      for (const table of [sql`sibboActions`, sql`sibboChats`, sql`sibboMemories`]) {
+        run(sql`delete from ${table} where membershipId = ${membershipId}`);
+      }
+    },
+  },
+  routes: [
+    route('GET', '/sibbo', {}, ({ member }) => statusFor(member)),
+    route('GET', '/sibbo/agent/day', {}, ({ member }) => dayFor(member)),
+    route(
+      'POST',
+      '/sibbo/agent/chat',
+      { can, body: sibboChatRule, query: sibboChatQuery },
+      ({ member, body, query }) => askSibbo(member, query.chat, body),
+    ),
+    route('GET', '/sibbo/agent/chats', {}, ({ member }) => ({ data: chatsOf(member) })),
+    route('DELETE', '/sibbo/agent/chats', { can }, ({ member }) => write(() => clearChats(member))),
+    route('GET', '/sibbo/agent/chats/:chat', { sees: { chat: ownChat } }, ({ member, chat }) =>
+      chatFor(member, chat.id),
+    ),
+    // How it stands now: whether its e-mail has gone, for example.
+    route('GET', '/sibbo/agent/actions/:action', { sees: { action: ownAction } }, ({ member, action }) =>
+      actionFor(member, action.id),
+    ),
+    route(
+      'PATCH',
+      '/sibbo/agent/actions/:action',
+      { ...onAction, body: actionEditRule },
+      ({ member, action, body }) => editAction(member, action.id, body),
+    ),
+    route('POST', '/sibbo/agent/actions/:action/confirm', onAction, ({ member, action }) =>
+      confirmAction(member, action.id),
+    ),
+    route('POST', '/sibbo/agent/actions/:action/undo', onAction, ({ member, action }) =>
+      undoAction(member, action.id),
+    ),
+    route('POST', '/sibbo/agent/actions/:action/dismiss', onAction, ({ member, action }) =>
+      dismissAction(member, action.id),
+    ),
+    route('POST', '/sibbo/agent/actions/confirm', { can, body: confirmActionsRule }, ({ member, body }) => ({
+      data: confirmActions(member, body.ids),
+    })),
+    route('GET', '/sibbo/agent/memories', {}, ({ member }) => ({ data: memoriesOf(member) })),
+    route(
+      'DELETE',
+      '/sibbo/agent/memories/:memory',
+      { can, sees: { memory: ownMemory } },
+      ({ member, memory }) => write(() => forget(member, memory.id)),
+    ),
+    route('POST', '/sibbo/agent/noticed/restore', { can, body: restoreNoticedRule }, ({ member, body }) =>
+      write(() => restore(member, body)),
+    ),
+  ],
+};

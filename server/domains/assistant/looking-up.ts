@@ -1,0 +1,67 @@
+/** How a look-up of the AI engine finds its area, and which ones it may make at all. */
+import type { Member } from '#server/core/accounts.ts';
+import { fromAreas } from '#server/core/areas.ts';
+import { get, sql } from '#server/core/database.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import { nextTurn } from '#server/core/turns.ts';
+import { visibleTickets } from '#server/domains/tickets/public/access.ts';
+import { applyRule } from '#shared/rules/form.ts';
+import { type AgentLookup, type AgentLookupDone, lookupDoneRule } from '#shared/rules/sibbo-lookups.ts';
+import { type LookupRefusal, lookupRefusals } from '#shared/vocabulary/sibbo.ts';
+
+/**
+ * The customer to whom the answer goes. What is looked up for it reaches their ticket and their client alone, or another customer's
+ * figures could slip into it.
+ */
+export type OnlyAbout = { ticketId: string; clientId: string | null };
+
+export function onlyAbout(member: Member, ticketId: string): OnlyAbout {
+  const ticket = get<{ clientId: string | null }>(
+    sql`select clientId from tickets where id = ${ticketId} and ${visibleTickets(member)}`,
+  );
+  return { ticketId, clientId: ticket?.clientId ?? null };
+}
+
+function reaches({ tool, args }: AgentLookup, { ticketId, clientId }: OnlyAbout): boolean {
+  if (tool === 'ticket.read') return args.ticketId === ticketId;
+  // When the person has time, without what they do.
+  if (tool === 'calendar.free') return true;
+  return clientId !== null && 'clientId' in args && args.clientId === clientId;
+}
+
+export async function lookUp(
+  member: Member,
+  lookup: AgentLookup,
+  only: OnlyAbout | null,
+): Promise<AgentLookupDone> {
+  await nextTurn();
+  const result = await resultOf(member, lookup, only);
+  const done = applyRule(lookupDoneRule, { ...lookup, result });
+  if (done.ok) return done.value;
+  console.error(`What ${lookup.tool} found is not right: ${JSON.stringify(done.failures)}`);
+  return { ...lookup, result: { ok: false, refusal: 'unavailable' } };
+}
+
+async function resultOf(
+  member: Member,
+  lookup: AgentLookup,
+  only: OnlyAbout | null,
+): Promise<{ ok: true; data: unknown } | { ok: false; refusal: LookupRefusal }> {
+  const refused = (refusal: LookupRefusal) => ({ ok: false as const, refusal });
+  if (only && !reaches(lookup, only)) return refused('not_allowed');
+  const [find] = fromAreas('sibboLookups').flatMap(([, lookups]) => lookups[lookup.tool] ?? []);
+  if (!find) return refused('not_yet');
+  try {
+    return { ok: true, data: await find(member, lookup.args as never) };
+  } catch (error) {
+    if (!(error instanceof Refusal)) console.error(`Sibbo could not look up ${lookup.tool}.`, error);
+    return refused(refusalOf(error));
+  }
+}
+
+function refusalOf(error: unknown): LookupRefusal {
+  if (!(error instanceof Refusal)) return 'unavailable';
+  const named = lookupRefusals.find((one) => one === error.code);
+  if (named) return named;
+  return error.status === 404 ? 'not_found' : error.status === 403 ? 'not_allowed' : 'unavailable';
+}

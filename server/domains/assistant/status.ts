@@ -1,0 +1,21 @@
+import type { Member } from '#server/core/accounts.ts';
+import { fromAreas } from '#server/core/areas.ts';
+import { hasQimo } from '#server/domains/qimo/public/access.ts';
+import { settingsOf, timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
+import type { SibboStatus } from '#shared/records/sibbo.ts';
+import type { LookupTool } from '#shared/rules/sibbo-lookups.ts';
+
+/** Whether any area can look this up. */
+export const canLookUp = (tool: LookupTool): boolean =>
+  fromAreas('sibboLookups').some(([, lookups]) => lookups[tool] !== undefined);
+
+export function statusFor(member: Member): SibboStatus {
+  const { organizationId } = member;
+  const available = hasQimo(member);
+  return {
+    available,
+    agent: available,
+    abilities: { money: canLookUp('crm.money'), meetings: canLookUp('meetings.search') },
+    vavado: { hours: settingsOf(organizationId).hours, timeZone: timezoneOf(organizationId) },
+  };
+}

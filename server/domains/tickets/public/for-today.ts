@@ -1,0 +1,32 @@
+/** What of the tickets belongs into somebody's day, besides those that wait for them. */
+import type { Member } from '#server/core/accounts.ts';
+import { anyOf, get, sql } from '#server/core/database.ts';
+import type { TicketLine } from '#shared/records/tickets.ts';
+import { visibleTickets } from './access.ts';
+import { hasDraft } from './found-tickets.ts';
+import { ticketLines } from './ticket-lines.ts';
+
+/** Open tickets of which the person wanted to be reminded by then, the earliest first. */
+export const remindedTickets = (member: Member, until: string, most: number): TicketLine[] =>
+  ticketLines(
+    member,
+    sql`inboxView in ('needs_reply', 'waiting', 'automatic') and tickets.id in
+          (select ticketId from ticketReminders where membershipId = ${member.membershipId} and at <= ${until})
+        order by (select min(at) from ticketReminders
+          where ticketId = tickets.id and membershipId = ${member.membershipId}) limit ${most}`,
+  );
+
+/** How many need a reply and are with nobody. */
+export function newTicketCount(member: Member): number {
+  const row = get<{ count: number }>(
+    sql`select count(*) as count from tickets
+        where ${visibleTickets(member)} and inboxView = 'needs_reply' and assigneeId is null`,
+  );
+  return row?.count ?? 0;
+}
+
+/** Those of them that have a reply draft, which somebody only has to check. */
+export function draftedAmong(member: Member, ticketIds: readonly string[]): ReadonlySet<string> {
+  const drafted = sql`tickets.id in ${anyOf(ticketIds)} and ${hasDraft(member.organizationId)}`;
+  return new Set(ticketLines(member, drafted).map(({ id }) => id));
+}

@@ -1,0 +1,154 @@
+/** What Sibbo finds among the tickets that its person sees: the same as they would by searching themselves. */
+import type { Member } from '#server/core/accounts.ts';
+import type { SibboLookups } from '#server/core/assistant.ts';
+import { nowInMs } from '#server/core/clock.ts';
+import { all, anyOf, get, sql } from '#server/core/database.ts';
+import { daysAfter, startOfDay } from '#server/core/days.ts';
+import { forbidden } from '#server/core/refusal.ts';
+import { hiddenMailboxes } from '#server/domains/mail/public/access.ts';
+import { shownText } from '#server/domains/mail/public/shown-text.ts';
+import { firstNameOf } from '#server/domains/people/public/members.ts';
+import { timezoneOf, todayOf } from '#server/domains/settings/public/vavado-settings.ts';
+import type { TicketListItem } from '#shared/records/tickets.ts';
+import type { LookupData, NamedRef, TicketBrief } from '#shared/rules/sibbo-lookups.ts';
+import type { TicketListQuery } from '#shared/rules/tickets.ts';
+import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
+import { type LookupView, sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
+import { ticketCounts } from '../inbox/counts.ts';
+import { listItems, listTickets } from '../inbox/list.ts';
+import { visibleTicket, visibleTickets } from '../public/access.ts';
+import { draftOf } from '../replies/drafts.ts';
+import { remindersOf } from '../ticket/reminders.ts';
+
+const A_DAY = 24 * 60 * 60_000;
+
+const VIEWS: Record<LookupView, Pick<TicketListQuery, 'view' | 'assignee'>> = {
+  needs_reply: { view: 'needs_reply' },
+  mine: { view: 'needs_reply', assignee: 'me' },
+  new: { view: 'needs_reply', assignee: 'none' },
+  waiting: { view: 'waiting' },
+  all: { view: 'all' },
+};
+
+export const ticketLookups: SibboLookups = {
+  'tickets.search': (member, { view, words, clientId, limit }) => {
+    needSight(member);
+    const found = listTickets(member, {
+      ...VIEWS[view],
+      ...(words && { q: words, match: 'words' }),
+      ...(clientId && { clientId }),
+      limit: limit + 1,
+    });
+    return { tickets: found.slice(0, limit).map(asBrief), more: found.length > limit };
+  },
+
+  'ticket.read': (member, { ticketId }) => {
+    visibleTicket(ticketId, member);
+    const [item] = listItems(member.organizationId, sql`select rowKey from tickets where id = ${ticketId}`);
+    if (!item) throw new Error('A ticket that somebody sees is there.');
+    const draft = member.permissions.includes('ticket.work') ? draftOf(ticketId) : null;
+    return {
+      ticket: asBrief(item),
+      messages: messagesOf(ticketId),
+      draft: draft && !draft.noReply ? draft.text.slice(0, limits.body).toWellFormed() : null,
+      reminders: remindersOf(ticketId, member.membershipId)
+        .slice(0, 10)
+        .map(({ at }) => ({ at })),
+    };
+  },
+
+  'inbox.overview': (member) => {
+    needSight(member);
+    const { organizationId } = member;
+    const { needs_reply: needsReply, mine, unassigned, waiting, drafts } = ticketCounts(member);
+    return {
+      counts: { needsReply, mine, unassigned, waiting, drafts, newSinceYesterday: newSinceYesterday(member) },
+      people: peopleOf(member),
+      categories: namedOnes(
+        sql`select id, name from categories where organizationId = ${organizationId} order by position limit 50`,
+      ),
+      mailboxes: namedOnes(
+        sql`select id, name from mailboxes where organizationId = ${organizationId} and removedAt is null
+              and id not in ${anyOf(hiddenMailboxes(member))} order by name limit 50`,
+      ),
+    };
+  },
+};
+
+function needSight({ permissions }: Member): void {
+  if (!permissions.includes('ticket.view')) throw forbidden();
+}
+
+const cut = (text: string, most: number): string => text.slice(0, most).toWellFormed().trim();
+
+const namedOnes = (query: ReturnType<typeof sql>): NamedRef[] =>
+  all<NamedRef>(query).map(({ id, name }) => ({ id, name: cut(name, 160) }));
+
+function asBrief(ticket: TicketListItem): TicketBrief {
+  const { id, number, subject, status, priority, assignee, category, customer, client, lastMessageAt } =
+    ticket;
+  return {
+    id,
+    number,
+    subject: cut(subject, 300),
+    status,
+    priority,
+    assignee: assignee && { id: assignee.membershipId, firstName: cut(firstNameOf(assignee.name), 80) },
+    category: category && { id: category.id, name: cut(category.name, 160) },
+    customer: customer && cut(customer.name || customer.email || '', 80),
+    client: client && { id: client.id, name: cut(client.name, 160) },
+    waitingDays: Math.max(0, Math.floor((nowInMs() - Date.parse(lastMessageAt)) / A_DAY)),
+    hasDraft: ticket.draftBy !== null && !ticket.draftNoReply,
+    preview: cut(ticket.preview, limits.preview),
+  };
+}
+
+/** What the customer and the team wrote to each other, in the words that people see. What the team says among itself stays there. */
+function messagesOf(ticketId: string): LookupData<'ticket.read'>['messages'] {
+  const newest = all<{
+    kind: 'in' | 'out';
+    who: string | null;
+    at: string;
+    text: string;
+    html: string | null;
+  }>(
+    sql`select kind, coalesce(displayName, fromName) as who, ticketMessages.at, text, html
+        from ticketMessages
+          left join memberships on memberships.id = authorId left join users on users.id = userId
+        where ticketId = ${ticketId} and not autoReply order by rowKey desc limit ${limits.messages}`,
+  );
+  return newest.toReversed().map(({ kind, who, at, text, html }) => ({
+    from: kind === 'in' ? 'customer' : 'team',
+    who: who && cut(who, 80),
+    at,
+    text: cut(splitQuoted(shownText({ text, html }, 3 * limits.messageText)).fresh, limits.messageText),
+  }));
+}
+
+function newSinceYesterday(member: Member): number {
+  const { organizationId } = member;
+  const yesterday = startOfDay(daysAfter(todayOf(organizationId), -1), timezoneOf(organizationId));
+  const row = get<{ count: number }>(
+    sql`select count(*) as count from tickets
+        where ${visibleTickets(member)} and inboxView in ('needs_reply', 'waiting', 'automatic')
+          and lastMessageAt >= ${new Date(yesterday).toISOString()} and createdAt >= ${new Date(yesterday).toISOString()}`,
+  );
+  return row?.count ?? 0;
+}
+
+function peopleOf(member: Member): LookupData<'inbox.overview'>['people'] {
+  const { organizationId, membershipId } = member;
+  const open = sql`select assigneeId, count(*) as openTickets from tickets
+      where ${visibleTickets(member)} and inboxView = 'needs_reply' group by assigneeId`;
+  const people = all<{ id: string; name: string; openTickets: number }>(
+    sql`select members.id, displayName as name, coalesce(openTickets, 0) as openTickets
+        from members join users on users.id = userId left join (${open}) on assigneeId = members.id
+        where organizationId = ${organizationId} and not guest order by displayName limit ${limits.team}`,
+  );
+  return people.map(({ id, name, openTickets }) => ({
+    id,
+    firstName: cut(firstNameOf(name), 80),
+    me: id === membershipId,
+    openTickets,
+  }));
+}

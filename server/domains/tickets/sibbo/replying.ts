@@ -1,0 +1,114 @@
+/** Sibbo's answers to customers. They go the way of every reply, to the address that stands on the card. */
+import type { Member } from '#server/core/accounts.ts';
+import { sibboAction } from '#server/core/assistant.ts';
+import { get, sql } from '#server/core/database.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import type { ActionResult } from '#shared/records/sibbo.ts';
+import { newestMessage } from '../messages/messages.ts';
+import { visibleTicket } from '../public/access.ts';
+import { draftOf, draftToSend, dropUntouchedDraft, saveDraft } from '../replies/drafts.ts';
+import type { HoldRow } from '../replies/hold-row.ts';
+import { undoHold } from '../replies/holds.ts';
+import { sendOnce } from '../replies/once.ts';
+import { needAnswerable, sendReply } from '../replies/replies.ts';
+import { replyAddresses } from '../replies/reply-addresses.ts';
+import { emailStanding } from './standing.ts';
+
+type Seen = {
+  newestMessageId: string | null;
+  /** The ticket's own draft, which the card proposes to send: when it was changed last. */
+  draft: { id: string; updatedAt: string } | null;
+};
+
+export const replying = sibboAction('ticket.reply', {
+  can: 'ticket.work',
+  propose: (member, { ticketId, body, then }, earlier?: Seen) => {
+    const { number, subject } = visibleTicket(ticketId, member);
+    const draft = draftOf(ticketId);
+    const isIt = earlier ? earlier.draft?.id === draft?.id : draft?.text.trim() === body.trim();
+    const own = draft && !draft.noReply && isIt ? { id: draft.id, updatedAt: draft.updatedAt } : null;
+    return {
+      card: {
+        ticket: { id: ticketId, number, subject },
+        ...receiverOf(member, ticketId),
+        body,
+        then,
+        isDraft: own !== null,
+      },
+      seen: {
+        newestMessageId: earlier ? earlier.newestMessageId : (newestMessage(ticketId)?.id ?? null),
+        draft: earlier?.draft ?? own,
+      },
+    };
+  },
+  carryOut: (member, { id: clientKey, payload: { ticketId, body, then }, card, seen }) => {
+    visibleTicket(ticketId, member);
+    const { to } = receiverOf(member, ticketId);
+    // The customer has written from elsewhere since.
+    if (to !== card.to) throw new Refusal(409, 'changed', 'The answer would go to another address now.');
+    const { newestMessageId, draft } = seen;
+    sendOnce(member, ticketId, { clientKey }, () => {
+      const reply = { text: body, then, clientKey, newestMessageId, ...(to !== null && { to }) };
+      if (draft) sendDraft(member, ticketId, draft, reply);
+      else {
+        sendReply(member, ticketId, reply);
+        // Nobody sends what Halvo Qimo had written for the same e-mail.
+        const other = draftOf(ticketId);
+        if (other) dropUntouchedDraft(other.id, { actorId: member.membershipId });
+      }
+    });
+    const hold = holdOf(ticketId, clientKey);
+    const result: ActionResult = hold ? { sendsAt: hold.sendAt, email: 'waiting' } : { email: 'sent' };
+    return { result, ...(hold && { undo: { until: hold.sendAt, before: null } }) };
+  },
+  undo: (member, { id, payload: { ticketId }, seen }) => {
+    const hold = holdOf(ticketId, id);
+    if (!hold) throw new Refusal(409, 'too_late', 'It’s too late to undo that.');
+    undoHold(hold, member);
+    return { email: 'taken_back', keptAsDraft: seen.draft !== null };
+  },
+  standing: ({ id, payload: { ticketId } }) => {
+    if (holdOf(ticketId, id)) return { email: 'waiting' };
+    return { email: emailStanding(sql`ticketId = ${ticketId} and clientKey = ${id}`) };
+  },
+});
+
+const holdOf = (ticketId: string, clientKey: string) =>
+  get<HoldRow>(
+    sql`select * from ticketHolds where ticketId = ${ticketId} and clientKey = ${clientKey} and messageId is null`,
+  );
+
+/** Who gets the answer. In chats and the maker's other apps nobody has an address. */
+function receiverOf(
+  { organizationId }: Member,
+  ticketId: string,
+): { toName: string | null; to: string | null } {
+  const { customerName: name, customerEmail: email, liveChat, product } = needAnswerable(ticketId);
+  if (liveChat || product) return { toName: name, to: null };
+  const { replyTo } = replyAddresses(ticketId, organizationId, { name, email });
+  const to = replyTo?.email ?? email?.toLowerCase();
+  if (!to) throw new Refusal(422, 'invalid', 'This ticket has no address to answer to.');
+  return { toName: replyTo ? replyTo.name : name, to };
+}
+
+/** Words that the person changed on the card are the draft's from then on, so Undo brings them back. */
+function sendDraft(
+  member: Member,
+  ticketId: string,
+  draft: NonNullable<Seen['draft']>,
+  reply: { text: string } & Parameters<typeof sendReply>[2],
+): void {
+  const current = draftOf(ticketId);
+  if (current?.id !== draft.id) throw new Refusal(409, 'changed', 'The draft is not there any more.');
+  const { id: draftId, text } = draftToSend(ticketId, draft.updatedAt);
+  if (text !== reply.text) {
+    const { newestMessageId } = reply;
+    saveDraft(
+      ticketId,
+      member.organizationId,
+      { text: reply.text, seen: draft.updatedAt, newestMessageId },
+      { actorId: member.membershipId },
+    );
+  }
+  sendReply(member, ticketId, { ...reply, draftId });
+}

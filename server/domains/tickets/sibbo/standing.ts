@@ -1,0 +1,10 @@
+import { get, type Sql, sql } from '#server/core/database.ts';
+import type { Delivery } from '#shared/records/messages.ts';
+import type { ActionResult } from '#shared/records/sibbo.ts';
+
+/** What became of an e-mail that does not wait any more. `which`: a condition on the table `ticketMessages`. */
+export function emailStanding(which: Sql): NonNullable<ActionResult['email']> {
+  const message = get<{ delivery: Delivery | null }>(sql`select delivery from ticketMessages where ${which}`);
+  if (!message) return 'taken_back';
+  return message.delivery === 'failed' || message.delivery === 'bounced' ? 'failed' : 'sent';
+}
