@@ -33,6 +33,13 @@ const clock = keptDateFormat({ hour: 'numeric', minute: '2-digit' });
 const evenClock = keptDateFormat({ hour: '2-digit', minute: '2-digit' });
 const weekday = keptDateFormat({ weekday: 'short' });
 const dayTime = keptDateFormat({ weekday: 'short', hour: 'numeric', minute: '2-digit' });
+const dateAndTime = keptDateFormat({
+  weekday: 'short',
+  month: 'short',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+});
 const wholeDay = keptDateFormat({ weekday: 'long', month: 'long', day: 'numeric' });
 const weekdayAndDay = keptDateFormat({ weekday: 'short', month: 'short', day: 'numeric' });
 const dayAndMonth = keptDateFormat({ day: 'numeric', month: 'short' });
@@ -73,6 +80,9 @@ export const evenTimeText = (time: string): string => evenClock().format(new Dat
 
 /** Within the next days: "Fri 9:00 AM". */
 export const shortDayTime = (time: string): string => dayTime().format(new Date(time));
+
+/** "Tue, Mar 3, 4:30 PM" */
+export const dayTimeText = (time: string): string => dateAndTime().format(new Date(time));
 
 /** A time to come: "today 4:30 PM", "Fri 9:00 AM". */
 export function dueTime(time: string, now = Date.now()): string {
@@ -179,4 +189,15 @@ export function formatMoney(minorUnits: number, currency: string): string {
     formats.set(code + digits, format);
   }
   return format.format(minorUnits / 100);
+}
+
+/** The same as bills have it: with all its digits, and none where a currency has no smaller coins. */
+export function moneyText(minorUnits: number, currency: string): string {
+  const formats = moneyFormats();
+  let format = formats.get(currency);
+  if (!format) {
+    format = new Intl.NumberFormat(currentLanguage(), { style: 'currency', currency });
+    formats.set(currency, format);
+  }
+  return format.format(minorUnits / 10 ** (format.resolvedOptions().maximumFractionDigits ?? 2));
 }

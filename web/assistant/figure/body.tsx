@@ -16,7 +16,15 @@ export const Body = () => (
       fill={colours.body}
       d="M100 50C146 50 172 88 172 127C172 165 140 184 100 184S28 165 28 127C28 88 54 50 100 50Z"
     />
-    <ellipse cx="74" cy="78" rx="25" ry="13" fill={colours.shine} opacity="0.55" transform="rotate(-28 74 78)" />
+    <ellipse
+      cx="74"
+      cy="78"
+      rx="25"
+      ry="13"
+      fill={colours.shine}
+      opacity="0.55"
+      transform="rotate(-28 74 78)"
+    />
     <ellipse cx="54" cy="140" rx="12" ry="8" fill={colours.cheeks} opacity="0.8" />
     <ellipse cx="146" cy="140" rx="12" ry="8" fill={colours.cheeks} opacity="0.8" />
   </>
@@ -47,8 +55,7 @@ const ClosedEyes = ({ bend }: { bend: number }) => (
   </g>
 );
 
-const spiral = (x: number) =>
-  `M${x} ${HEIGHT}c2-5 9-2 7 4c-2 7-13 6-14-2c-1-11 12-16 19-7c5 7 2 16-5 19`;
+const spiral = (x: number) => `M${x} ${HEIGHT}c2-5 9-2 7 4c-2 7-13 6-14-2c-1-11 12-16 19-7c5 7 2 16-5 19`;
 
 export function Eyes({ face }: { face: Face }) {
   switch (face) {

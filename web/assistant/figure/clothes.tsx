@@ -90,7 +90,13 @@ const HATS: Record<Exclude<Hat, 'none'>, ReactNode> = {
   ),
   pumpkin: (
     <>
-      <path fill="none" stroke={colours.green} strokeWidth="9" strokeLinecap="round" d="M100 24Q99 14 106 8" />
+      <path
+        fill="none"
+        stroke={colours.green}
+        strokeWidth="9"
+        strokeLinecap="round"
+        d="M100 24Q99 14 106 8"
+      />
       <g fill={colours.orange} stroke="#d96f1c" strokeWidth="3">
         <ellipse cx="70" cy="50" rx="27" ry="27" />
         <ellipse cx="130" cy="50" rx="27" ry="27" />
@@ -127,7 +133,13 @@ const GLASSES: Record<Exclude<Glasses, 'none'>, ReactNode> = {
       <path fill="none" stroke={colours.ink} strokeWidth="5" strokeLinecap="round" d={frame} />
       <rect x="51" y="101" width="46" height="32" rx="13" fill={colours.ink} />
       <rect x="103" y="101" width="46" height="32" rx="13" fill={colours.ink} />
-      <path stroke={colours.white} strokeOpacity="0.6" strokeWidth="4" strokeLinecap="round" d="M61 116L69 108M113 116L121 108" />
+      <path
+        stroke={colours.white}
+        strokeOpacity="0.6"
+        strokeWidth="4"
+        strokeLinecap="round"
+        d="M61 116L69 108M113 116L121 108"
+      />
     </>
   ),
   round: <Specs />,
@@ -141,7 +153,13 @@ const GLASSES: Record<Exclude<Glasses, 'none'>, ReactNode> = {
         strokeLinejoin="round"
         d={heart(74, 117, 35) + heart(126, 117, 35)}
       />
-      <path stroke={colours.white} strokeOpacity="0.7" strokeWidth="4" strokeLinecap="round" d="M61 112L66 107M113 112L118 107" />
+      <path
+        stroke={colours.white}
+        strokeOpacity="0.7"
+        strokeWidth="4"
+        strokeLinecap="round"
+        d="M61 112L66 107M113 112L118 107"
+      />
     </>
   ),
   star: (
@@ -182,7 +200,13 @@ const EXTRAS: Record<Exclude<Extra, 'none'>, ReactNode> = {
   headset: (
     <>
       <path fill="none" stroke="#5b4a78" strokeWidth="8" d="M27 112C27 20 173 20 173 112" />
-      <path fill="none" stroke={colours.ink} strokeWidth="5" strokeLinecap="round" d="M27 128Q30 158 64 160" />
+      <path
+        fill="none"
+        stroke={colours.ink}
+        strokeWidth="5"
+        strokeLinecap="round"
+        d="M27 128Q30 158 64 160"
+      />
       <rect x="15" y="98" width="21" height="38" rx="10" fill={colours.blue} />
       <rect x="164" y="98" width="21" height="38" rx="10" fill={colours.blue} />
       <circle cx="67" cy="160" r="7" fill={colours.ink} />

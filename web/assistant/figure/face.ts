@@ -1,2 +1,1 @@
-export type Face =
-  'happy' | 'idea' | 'numbers' | 'thinking' | 'sleepy' | 'hooray' | 'dizzy' | 'unsure';
+export type Face = 'happy' | 'idea' | 'numbers' | 'thinking' | 'sleepy' | 'hooray' | 'dizzy' | 'unsure';

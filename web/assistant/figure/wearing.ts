@@ -1,14 +1,8 @@
 /** What people chose for their figure on this device. Nobody else sees it. */
+import { useMinuteClock } from '#web/foundation/ago.tsx';
 import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
 import { createStore, type Store, useStore } from '#web/foundation/store.ts';
-import {
-  figureExtras,
-  figureGlasses,
-  figureHats,
-  lockedHats,
-  type Outfit,
-  seasonOutfit,
-} from './outfits.ts';
+import { figureExtras, figureGlasses, figureHats, lockedHats, type Outfit, seasonOutfit } from './outfits.ts';
 
 /** The texts that the device keeps, by their keys. */
 const choices = new Map<string, Store<string | null>>();
@@ -38,7 +32,8 @@ type Dressing = 'mine' | 'season';
 
 export function useMascotOutfit(userId: string): { dressing: Dressing; outfit: Outfit } {
   const own = ownOutfit(useStore(choiceUnder(outfitKey(userId))));
-  return own ? { dressing: 'mine', outfit: own } : { dressing: 'season', outfit: seasonOutfit(new Date()) };
+  const today = new Date(useMinuteClock());
+  return own ? { dressing: 'mine', outfit: own } : { dressing: 'season', outfit: seasonOutfit(today) };
 }
 
 /** Nothing for those who leave it to the season. */
