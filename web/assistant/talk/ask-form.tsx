@@ -35,7 +35,6 @@ export function AskForm({ session, box, busy, onAsk, onRecording }: AskFormProps
   return (
     <>
       <form
-        className={style.form}
         onSubmit={(event) => {
           event.preventDefault();
           send();
@@ -57,17 +56,19 @@ export function AskForm({ session, box, busy, onAsk, onRecording }: AskFormProps
             send();
           }}
           onRecording={onRecording}
+          beside={
+            <>
+              <Button type="submit" size="sm" busy={busy} disabled={words === ''}>
+                {hasFigures ? translate('Check') : translate('Ask')}
+              </Button>
+              {hasFigures && (
+                <button type="button" className={text.link} onClick={() => setFigures(false)}>
+                  {translate('Cancel')}
+                </button>
+              )}
+            </>
+          }
         />
-        <div className={style.buttons}>
-          <Button type="submit" busy={busy} disabled={words === ''}>
-            {hasFigures ? translate('Check') : translate('Ask')}
-          </Button>
-          {hasFigures && (
-            <button type="button" className={text.link} onClick={() => setFigures(false)}>
-              {translate('Cancel')}
-            </button>
-          )}
-        </div>
       </form>
       <div role="group" aria-label={translate('Quick asks')} className={style.chips}>
         {quickAsks.map((kind) => (
