@@ -129,10 +129,21 @@ test('a quote leaves from the CRM’s page, and its ticket is back once the clie
 }) => {
   const { name, crm, helen } = await connected(team);
   const quoteId = crm.addQuote(helen);
+  crm.addInvoice(helen);
   const app = await openCrm(page, server.address, name);
   await signIn(context, app, name);
   await page.getByText('Helen Ashworth').first().click();
-  await page.locator('li', { hasText: 'Q-7' }).getByRole('button', { name: 'Email' }).click();
+  const emailIt = (number: string) =>
+    page.locator('li', { hasText: number }).getByRole('button', { name: 'Email' }).click();
+  await emailIt('Q-7');
+  const subject = app.getByRole('textbox', { name: 'Subject' });
+  await subject.fill('Your new boiler');
+  // Another one comes over it, and takes nothing away.
+  await emailIt('INV-7');
+  await expect(subject).toHaveCount(2);
+  await app.getByRole('dialog').last().getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.getByText('The email was not sent.')).toBeVisible();
+  await expect(subject).toHaveValue('Your new boiler');
   await app.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click();
   await expect(page.getByText('The email was sent.')).toBeVisible();
 

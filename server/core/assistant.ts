@@ -44,8 +44,8 @@ export type SibboActionOf<Kind extends ActionKind, Seen, Before> = {
   carryOut: (member: Member, action: PressedAction<Kind, Seen>) => CarriedOut<Before>;
   /** Part of a write. Leaves alone what somebody changed since. */
   undo?: (member: Member, action: PressedAction<Kind, Seen>, before: Before) => ActionResult;
-  /** What changes by itself afterwards, such as how an e-mail stands. */
-  standing?: (action: Pick<PressedAction<Kind, Seen>, 'id' | 'payload'>) => ActionResult;
+  /** What changes by itself afterwards, such as how an e-mail stands. `membershipId`: whose card it is. */
+  standing?: (action: { id: string; membershipId: string; payload: ActionPayload<Kind> }) => ActionResult;
 };
 
 // oxlint-disable-next-line typescript/no-explicit-any -- each kind reads what it has written itself

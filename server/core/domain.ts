@@ -54,6 +54,8 @@ export type Domain = {
   takeMessage?: (message: MessageNews) => void;
   /** Part of the write in which something happens that people want to hear of: see `notify`. */
   takeNews?: (news: News) => void;
+  /** What the records are called that its news tell of, by the kind of the news; undefined for whoever may not read one. */
+  newsTitles?: { readonly [Kind in NewsKind]?: (recordId: string, reader: Member) => string | undefined };
   /** How much news the person has not read, for the number beside "My work". */
   unreadNews?: (member: Member) => number;
   /** A page of the person has begun to listen. Tells what cannot wait until something changes, such as a call that rings. */
@@ -162,6 +164,8 @@ export type News = {
   messageId?: string;
   ticketId?: string;
   mailboxId?: string;
+  /** A record of the area that tells it, such as a weekly check-in: see `newsTitles`. */
+  recordId?: string;
   /** The call that rings. */
   callId?: string;
   /** It also comes through quiet hours and pauses. */

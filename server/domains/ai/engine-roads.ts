@@ -1,6 +1,12 @@
 import type { EngineRoads } from '#server/domains/qimo/public/testing.ts';
 import { askRoads } from './asks/ask-roads.ts';
+import { checkinRoads } from './checkins/checkin-roads.ts';
 import { draftingRoads } from './drafting/drafting-roads.ts';
 import { quickReplyRoads } from './quick-replies/quick-reply-roads.ts';
 
-export const engineRoads: EngineRoads = { ...askRoads, ...draftingRoads, ...quickReplyRoads };
+export const engineRoads: EngineRoads = {
+  ...askRoads,
+  ...draftingRoads,
+  ...quickReplyRoads,
+  ...checkinRoads,
+};

@@ -22,5 +22,18 @@ export const examples: Examples = {
       );
       return id;
     },
+    '/ketto-ai/checkins/:checkin': makeCheckin,
+    '/ketto-ai/checkins/:checkin/moves/:move': (_, { checkin: checkinId = '' }) => {
+      const id = randomUUID();
+      write(() => insert('checkinMoves', { id, checkinId, place: 0, kind: 'task', text: 'Tidy up' }));
+      return id;
+    },
   },
 };
+
+function makeCheckin({ organizationId }: { organizationId: string }): string {
+  const id = randomUUID();
+  const when = { week: '2027-01-04', createdAt: now() };
+  write(() => insert('checkins', { id, organizationId, status: 'ready', trigger: 'asked', ...when }));
+  return id;
+}

@@ -25,6 +25,7 @@ import { tellPerson } from './tell-person.ts';
 
 export type ActionRow = {
   id: string;
+  membershipId: string;
   turnId: string | null;
   kind: ActionKind;
   payload: string;
@@ -116,10 +117,8 @@ export function actionsOfTurns(member: Member, turnIds: readonly string[]): Map<
 function asAction(row: ActionRow): SibboAction {
   const { id, kind, status, failure, batchId, createdAt, doneAt, undoUntil } = row;
   const stored = row.result === null ? null : (JSON.parse(row.result) as ActionResult);
-  const standing =
-    status === 'done'
-      ? doorOf(kind)?.standing?.({ id, payload: JSON.parse(row.payload) as never })
-      : undefined;
+  const changes = status === 'done' ? doorOf(kind)?.standing : undefined;
+  const standing = changes?.({ id, membershipId: row.membershipId, payload: JSON.parse(row.payload) });
   return {
     id,
     kind,

@@ -42,7 +42,9 @@ export function eachTicketOnce(proposals: readonly Proposed[]): Proposed[] {
     // Where two contradict each other, the first one was thought of first.
     for (const id of ticketIds) sets.set(id, { ...set, ...sets.get(id) });
   }
-  const alike = Map.groupBy(sets, ([, set]) => JSON.stringify([set.priority, set.categoryId, set.assigneeId, set.status].map((value) => [value])));
+  const alike = Map.groupBy(sets, ([, { priority, categoryId, assigneeId, status }]) =>
+    JSON.stringify({ priority, categoryId, assigneeId, status }),
+  );
   const changes = [...alike.values()].flatMap((tickets) => {
     const [[, set] = ['', {}]] = tickets;
     const ids = tickets.map(([id]) => id);

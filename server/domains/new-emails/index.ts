@@ -4,10 +4,12 @@
  * waiting.ts    between Send and the moment when one goes: only then it gets its ticket
  * scheduled.ts  those whose time somebody chose, together with scheduled replies
  * drafts.ts     unsent ones, for everyone who sends from the same mailbox
+ * by-sibbo.ts   those that Sibbo proposed and its person sends
  */
 import { run, sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { route } from '#server/core/routes.ts';
+import { writingEmail } from './by-sibbo.ts';
 import { draftRoutes, sharedDrafts } from './drafts.ts';
 import { scheduledFor } from './scheduled.ts';
 import { newEmailTables } from './tables.ts';
@@ -26,6 +28,7 @@ export const domain: Domain = {
           from emailDrafts where ${sharedDrafts(reader)} order by updatedAt`,
   },
   notExported: ['newEmails'],
+  sibboActions: { 'email.new': writingEmail },
   atEnd: {
     organization: ({ organizationId }) => {
       run(sql`delete from newEmails where organizationId = ${organizationId} and state = 'waiting'`);

@@ -121,6 +121,10 @@ const isDue = dueJob('send-new-email', ({ id, sendAt }: { id: string; sendAt: st
   whenWritten(() => void deliver(messageId).catch(console.error));
 });
 
+/** One's own, by the key under which it came. */
+export const emailOfKey = (authorId: string, clientKey: string): NewEmailRow | undefined =>
+  get<NewEmailRow>(sql`select * from newEmails where authorId = ${authorId} and clientKey = ${clientKey}`);
+
 const sentBefore = ({ membershipId }: Member, { clientKey }: NewEmail) =>
   get<NewEmailRow>(
     sql`select * from newEmails
@@ -158,12 +162,10 @@ export async function sendAtOnce(
 }
 
 /** Part of a write. What comes again under the same key takes the place of what still waits. */
-function keepBack(member: Member, email: NewEmail, password: string | null): NewEmailResult {
+export function keepBack(member: Member, email: NewEmail, password: string | null): NewEmailResult {
   const { organizationId, membershipId: authorId } = member;
   const { mailboxId, clientKey, fileIds, sendAt: chosen, draft, to, crmClientId } = email;
-  const earlier = get<NewEmailRow>(
-    sql`select * from newEmails where authorId = ${authorId} and clientKey = ${clientKey}`,
-  );
+  const earlier = emailOfKey(authorId, clientKey);
   if (earlier && earlier.state !== 'waiting') {
     throw new Refusal(409, 'gone', 'This email was sent or taken back meanwhile. Look in Sent first.');
   }
@@ -256,7 +258,7 @@ function letGo(email: NewEmailRow, extras: EmailExtras = {}): { ticketId: string
 }
 
 /** Part of a write. Answers whether it still waited; whoever stopped it already gets the same answer again. */
-function stop({ id, state, scheduled, authorId }: NewEmailRow): boolean {
+export function stop({ id, state, scheduled, authorId }: NewEmailRow): boolean {
   if (state === 'sent') throw new Refusal(409, 'gone', 'This email was already sent.');
   if (state === 'stopped') return false;
   run(sql`delete from newEmails where state = 'stopped' and at < ${fromNow(-STOPPED_MS)}`);
@@ -267,7 +269,7 @@ function stop({ id, state, scheduled, authorId }: NewEmailRow): boolean {
 }
 
 /** Without its files and its password. */
-function keepAsDraft(member: Member, email: NewEmailRow): void {
+export function keepAsDraft(member: Member, email: NewEmailRow): void {
   const { fileIds: _, lockedDays, ...written } = readContent(email);
   const locked = lockedDays === 7 || lockedDays === 30 ? { days: lockedDays } : null;
   const client = clientOf(email);

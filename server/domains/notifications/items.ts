@@ -1,5 +1,6 @@
 /** Notifications as their reader gets them: with the words and the rights of this moment. */
 import type { Member } from '#server/core/accounts.ts';
+import { fromAreas } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { all, anyOf, get, run, type Sql, sql } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
@@ -67,6 +68,7 @@ type Row = {
   product: ReportProduct | null;
   mailboxId: string | null;
   mailbox: string | null;
+  recordId: string | null;
 };
 
 export const notificationsOf = (member: Member, which: Sql = sql`true`): NotificationItem[] =>
@@ -119,6 +121,8 @@ function itemsWhere<Place, Message extends { parentId: string | null }>(
       conversation: conversation ?? null,
       message: message ?? null,
       threadId: message?.parentId ?? null,
+      ...(kind === 'suggestion' && { offer: {} }),
+      ...(kind === 'checkin' && { checkin: { title: titleOf(row, member) } }),
       ...(mailbox !== null &&
         ticketId === null && {
           mailbox: {
@@ -129,6 +133,12 @@ function itemsWhere<Place, Message extends { parentId: string | null }>(
     };
   });
 }
+
+/** Empty for whoever may not read it any more. */
+const titleOf = ({ kind, recordId }: Row, member: Member): string =>
+  fromAreas('newsTitles')
+    .map(([, titles]) => titles[kind]?.(recordId ?? '', member))
+    .find((title) => title !== undefined) ?? '';
 
 /** Where news happened, for pages that have that very place open. */
 export function eventPlace({ messageId, ticketId }: { messageId?: string; ticketId?: string }) {

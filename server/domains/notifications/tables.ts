@@ -41,4 +41,8 @@ export const notificationTables = {
 
   'the key that browsers know the server by': `
   create table webPushKey (publicKey text not null, sealed text not null, madeAt text not null) strict;`,
+
+  'news of the records of other areas': `
+  alter table notifications add column recordId text;
+  create index newsOfRecord on notifications (recordId) where recordId is not null;`,
 };

@@ -10,6 +10,7 @@ import type { Person } from '#shared/records/people.ts';
 import { activeOrganizationRule, myLanguageBody, preferencesRule } from '#shared/rules/me.ts';
 import { emailTextSizeRule } from '#shared/rules/signatures.ts';
 import { DEFAULT_EMAIL_TEXT_SIZE, type EmailTextSize } from '#shared/vocabulary/signatures.ts';
+import { givingNickname } from './by-sibbo.ts';
 import { writeDemoPeople } from './demo.ts';
 import { meOf } from './me.ts';
 import { newOrganizationRoutes, organizationTables } from './new-organization.ts';
@@ -27,6 +28,7 @@ export const domain: Domain = {
     ...leftWorkTables,
   },
   demo: writeDemoPeople,
+  sibboActions: { 'team.nickname': givingNickname },
   exports: {
     Organization: ({ organizationId }) =>
       sql`select name, timezone, address, phone, email, website, createdAt

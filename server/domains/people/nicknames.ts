@@ -32,7 +32,7 @@ export const nicknameRoutes = [
   ),
 ];
 
-function setNickname(organizationId: string, membershipId: string, typed: string | null): MyNickname {
+export function setNickname(organizationId: string, membershipId: string, typed: string | null): MyNickname {
   const checked = checkNickname(typed ?? '');
   if (!checked.ok) throw new Refusal(422, 'invalid', nicknameProblemText(checked.problem), ['nickname']);
   const { nickname } = checked;

@@ -293,4 +293,10 @@ export const ticketTables = {
 
   'what others than the team did with tickets': `
   alter table ticketEvents add column actorName text;      -- of whoever is not on the team, such as Halvo Support`,
+
+  'what waits for a decision is found at once': `
+  create index answersOfTicket on ticketMessages (ticketId, authorId) where kind = 'out' and authorId is not null;
+  create index spamOfSender on tickets (organizationId, customerEmail) where status = 'spam';
+  create index waitsForTeam on tickets (organizationId, lastMessageAt) where internal or waitingOn = 'member';
+  create index remindersOfPerson on ticketReminders (membershipId, at);`,
 };

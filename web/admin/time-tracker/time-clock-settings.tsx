@@ -32,7 +32,7 @@ export function TimeClockSettings({ timeText }: { timeText: TimeText }) {
   return (
     <section className={style.group} aria-labelledby="time-clock">
       <h3 id="time-clock">{inEnglish('Who is on the clock')}</h3>
-      <p className={text.muted}>
+      <p dir="auto" className={text.muted}>
         {inEnglish(
           'Next to team members’ names: On the clock, On break, On leave or Off, with a Clock in shortcut for each person. Halvo Varno reads it from Halvo Time about once a minute.',
         )}
@@ -54,7 +54,7 @@ type LinkProps = { link: TimeSuiteLink; timeText: TimeText };
 function Connected({ link: { vavadoName, connectedAt }, timeText }: LinkProps) {
   return (
     <div className={style.link}>
-      <div>
+      <div dir="auto">
         {inEnglish('Connected to ')}
         <b dir="auto">{vavadoName ?? inEnglish('Halvo Time')}</b>
         {connectedAt && (

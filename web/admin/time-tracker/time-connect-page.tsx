@@ -2,12 +2,11 @@ import { useMutation } from '@tanstack/react-query';
 import { useEffect, useEffectEvent } from 'react';
 import { Link } from 'react-router';
 import { inEnglish } from '#shared/words.ts';
-import { openUrl } from '#web/foundation/host/crm-embed.ts';
 import { isFramed, isNativeApp, varnoDesktop } from '#web/foundation/host.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useCan } from '#web/foundation/me.tsx';
-import { Button } from '#web/foundation/ui/button.tsx';
+import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { startTimeSuite } from './queries.ts';
@@ -53,8 +52,7 @@ function Start() {
     mutationFn: startTimeSuite,
     onSuccess: ({ url }) => {
       // Whoever comes back from there would only be sent there again.
-      if (isFramed()) openUrl(url);
-      else location.replace(url);
+      if (!isFramed()) location.replace(url);
     },
   });
   const begin = useEffectEvent(() => starting.mutate());
@@ -78,6 +76,16 @@ function Start() {
           <Button onClick={() => starting.mutate()}>{inEnglish('Try again')}</Button>
         </div>
       </>
+    );
+  }
+  // Halvo Time shows in no frame, and browsers open another window only for a press.
+  if (isFramed() && starting.data) {
+    return (
+      <div>
+        <a href={starting.data.url} target="_blank" rel="noopener" className={buttonLook()}>
+          {inEnglish('Open Halvo Time')}
+        </a>
+      </div>
     );
   }
   return <p role="status">{inEnglish('Taking you to Halvo Time to allow the connection…')}</p>;

@@ -46,7 +46,7 @@ function TimeOffSettings() {
   return (
     <section className={style.group} aria-labelledby="time-off">
       <h3 id="time-off">{inEnglish('Time off requests')}</h3>
-      <p className={text.muted}>
+      <p dir="auto" className={text.muted}>
         {inEnglish(
           'Time off requests from Halvo Time show up here as approval cards. An answer in either place shows in both.',
         )}
@@ -59,7 +59,7 @@ function TimeOffSettings() {
       )}
       {data && isConnected && (
         <div className={style.link}>
-          <div>
+          <div dir="auto">
             <b>{inEnglish('Connected to Halvo Time')}</b>
             <small>
               {data.eventsHost

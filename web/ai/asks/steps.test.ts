@@ -158,3 +158,18 @@ test('what was done before a failure can be taken back, and so can what nobody k
   expect(await settleLostStep(step, seen)).toMatchObject([{ ids: ['a', 'b'], action: 'needs_reply' }]);
   expect(sent.at(-1)).toMatchObject({ clientKey: keys[1], settle: true });
 });
+
+test('replies come last, and a draft that a person wrote is a question', async () => {
+  const replying = { ...option, steps: [askStep('reply', { words: 'Yes' }), done] };
+  const message = 'This ticket already has a draft someone wrote or changed.';
+  answers.push(
+    () => Response.json({ changed: 1, skipped: [], at: 'then' }),
+    () => Response.json({ error: { code: 'draft', message } }, { status: 409 }),
+  );
+  const run = await runOptionSteps(replying, [ticket('a')], { seen: new Map(), keys: newRunKeys(replying) });
+  expect(sent).toMatchObject([
+    { action: 'done' },
+    { task: 'draft_reply', instruction: 'Yes', replace: false },
+  ]);
+  expect([run.failure, run.draftInWay]).toEqual([null, { ticketId: 'a', words: 'Yes' }]);
+});

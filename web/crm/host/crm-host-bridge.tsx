@@ -10,6 +10,7 @@ import { callNumber, emailAction, textNumber } from '#web/foundation/openers.ts'
 import { vavadoSettingsQuery } from '#web/foundation/queries.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFailureToast } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { CrmOutboxCompose } from '#web/mail/public/crm-outbox-compose.tsx';
 import { NewTicketDialog } from '#web/tickets/public/new-ticket-dialog.tsx';
@@ -32,14 +33,16 @@ export function CrmHostBridge() {
   useTellHost();
   const navigate = useNavigate();
   const toast = useToast();
+  const tellFailure = useFailureToast();
   const [ticket, setTicket] = useState<NewTicket | null>(null);
   const [discussed, setDiscussed] = useState<CrmHostMessageOf<'crm:discuss'> | null>(null);
   /** Each stays until it was sent or closed, below those that came after it: nothing written in it is lost. */
   const [emails, setEmails] = useState<readonly CrmOutboxEmail[]>([]);
 
   async function beginTicket({ clientId, clientName, subject = '' }: CrmHostMessageOf<'crm:new-ticket'>) {
-    const settings = await appQueryCache.fetchQuery(vavadoSettingsQuery).catch(() => undefined);
-    if (!settings?.internalTickets.canCreate) {
+    const settings = await appQueryCache.fetchQuery(vavadoSettingsQuery).catch(tellFailure);
+    if (!settings) return;
+    if (!settings.internalTickets.canCreate) {
       toast(translate("You can't create tickets in Halvo Varno; ask an Owner or Administrator"), 'error');
       return;
     }
@@ -88,8 +91,10 @@ export function CrmHostBridge() {
         takeShare(message);
         break;
       case 'crm:share-refused':
-        refuseCrmShare(message.requestId, message.reason);
-        toast(translate('Halvo CRM did not allow that'), 'error');
+        // The message box that asked for it tells the person.
+        if (!refuseCrmShare(message.requestId, message.reason)) {
+          toast(translate('Halvo CRM did not allow that'), 'error');
+        }
         break;
       case 'crm:new-email':
         if (!emailAction(message.to)) follow(`mailto:${message.to}`);

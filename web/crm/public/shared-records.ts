@@ -128,11 +128,16 @@ export function useCrmShareTarget(
   const takeNow = useEffectEvent(take);
   const takesNow = useEffectEvent(takes);
   const target = useRef<ShareTarget>(undefined);
+  /** A box may open with the focus in it, before it is registered. */
+  const hadFocus = useRef(false);
   useEffect(() => {
     target.current = { conversationId, takes: (card) => takesNow(card), take: (share) => takeNow(share) };
-    return registerCrmShareTarget(target.current, waitForFocus);
+    const end = registerCrmShareTarget(target.current, waitForFocus);
+    if (hadFocus.current) focusCrmShareTarget(target.current);
+    return end;
   }, [conversationId, waitForFocus]);
   return () => {
+    hadFocus.current = true;
     if (target.current) focusCrmShareTarget(target.current);
   };
 }

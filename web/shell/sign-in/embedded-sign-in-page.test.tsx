@@ -46,6 +46,28 @@ test.each([
   expect(toCrm).toHaveBeenCalledTimes(messages);
 });
 
+test('the window’s code gives the page a session at once, and nobody else’s message does', async () => {
+  const redeemed = vi.fn<(body: unknown) => void>();
+  vi.stubGlobal('fetch', async (path: string, { body }: RequestInit = {}) => {
+    if (path === '/api/auth/frame') {
+      redeemed(JSON.parse(body as string));
+      isSignedIn = true;
+    }
+    return Response.json({}, { status: isSignedIn ? 200 : 401 });
+  });
+  press('Sign in');
+  const say = (origin: string) =>
+    dispatchEvent(new MessageEvent('message', { origin, data: { type: 'varno:frame-code', code: 'once' } }));
+  say('https://other.example');
+  await pass(100);
+  expect(redeemed).not.toHaveBeenCalled();
+  say(location.origin);
+  await pass(100);
+  expect(redeemed.mock.calls).toEqual([[{ code: 'once' }]]);
+  await pass(100);
+  expect(onSignedIn).toHaveBeenCalledOnce();
+});
+
 test('it waits for ten minutes from the last press', async () => {
   press('Sign in');
   await pass(9 * MINUTE);

@@ -23,7 +23,7 @@ export type NotificationOf<Place, Message> = {
   message: Message | null;
   /** The first message of the thread in which it was said. */
   threadId: string | null;
-  /** How tickets could be shared out. */
+  /** Halvo Qimo noticed something that a sorting rule could do. */
   offer?: object;
   checkin?: { title: string };
   mailbox?: {

@@ -6,8 +6,10 @@ import { randomUUID } from 'node:crypto';
 import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, run, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
+import { notify } from '#server/core/notify.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
-import { namedMembers } from '#server/domains/people/public/members.ts';
+import { isSeenByAll } from '#server/domains/mail/public/access.ts';
+import { everyoneWho, namedMembers } from '#server/domains/people/public/members.ts';
 import { addSortingRule, sortingRulesOf } from '#server/domains/settings/public/sorting-rules.ts';
 import type { HabitAnswered, HabitOffer } from '#shared/records/qimo-asks.ts';
 import type { RuleActions, RuleCondition } from '#shared/rules/sorting-rules.ts';
@@ -31,6 +33,7 @@ export const habitTables = {
     organizationId text primary key references organizations on delete cascade,
     at text not null
   ) strict, without rowid;`,
+  'habits that people were told of': `alter table habits add column toldAt text;`,
 };
 
 type Row = HabitOffer & { sender: string; actions: string; state: string };
@@ -56,6 +59,14 @@ export function habitsOf(organizationId: string): HabitOffer[] {
   );
 }
 
+/** Part of a write, once a week: who can say yes hears of what was noticed since. */
+export function tellOfHabits(organizationId: string): void {
+  lookForHabits(organizationId);
+  const isNew = run(sql`update habits set toldAt = ${now()}
+      where organizationId = ${organizationId} and state = 'offered' and toldAt is null`);
+  if (isNew) notify({ organizationId, to: { suggestion: everyoneWho('varno.manage', organizationId) } });
+}
+
 type Seen = {
   sender: string;
   cases: number;
@@ -73,8 +84,7 @@ function lookForHabits(organizationId: string): void {
   run(sql`insert into habitLooks (organizationId, at) values (${organizationId}, ${at})
       on conflict do update set at = excluded.at`);
   const lately = sql`organizationId = ${organizationId} and createdAt > ${fromNow(-LATELY_MS)} and deletedAt is null
-      and customerEmail is not null and not liveChat
-      and (mailboxId is null or mailboxId not in (select id from mailboxes where access = 'chosen'))`;
+      and customerEmail is not null and not liveChat and ${isSeenByAll}`;
   const senders = all<Seen>(
     sql`select customerEmail as sender, count(*) as cases, min(status = 'done') as isDone,
           iif(count(categoryId) = count(*) and min(categoryId) = max(categoryId), min(categoryId), null) as categoryId,

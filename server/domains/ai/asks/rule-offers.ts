@@ -84,8 +84,11 @@ function conditionsFor(
 
 const isLately = () => sql`lastMessageAt > ${fromNow(-LATELY_MS)}`;
 
-/** The index finds where the text stands; the rest sees to it that it stands in the right place. */
-function catches({ field, op, value }: RuleCondition): Sql {
+/**
+ * A condition on the table `tickets`: what such a rule would have caught. The index finds where the text stands; the rest sees
+ * to it that it stands in the right place.
+ */
+export function catches({ field, op, value }: RuleCondition): Sql {
   if (field === 'subject') return sql`(${isAbout(value)} and instr(lower(subject), lower(${value})) > 0)`;
   if (op === 'is') return sql`customerEmail = ${value}`;
   return sql`(${isAbout(value)} and substr(customerEmail, -${value.length}) = ${value})`;
@@ -114,7 +117,7 @@ function wentOneWay(member: Member, condition: RuleCondition, steps: readonly As
   return other === undefined;
 }
 
-const hasRule = (organizationId: string, condition: RuleCondition, actions: RuleActions): boolean =>
+export const hasRule = (organizationId: string, condition: RuleCondition, actions: RuleActions): boolean =>
   sortingRulesOf(organizationId).some(
     (rule) =>
       rule.enabled &&

@@ -1,6 +1,6 @@
 /** Who sees a mailbox's tickets: everyone on the team, or only the people chosen for it, whatever their role. */
 import type { Member } from '#server/core/accounts.ts';
-import { all, anyOf, get, run, sql } from '#server/core/database.ts';
+import { all, anyOf, get, run, type Sql, sql } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { recordOf } from '#server/core/records.ts';
 
@@ -13,6 +13,10 @@ export function hiddenMailboxes({ organizationId, membershipId }: Member): strin
   );
   return rows.map(({ id }) => id);
 }
+
+/** A condition on the table `tickets`: everybody on the team sees it. For what is written once for several people. */
+export const isSeenByAll: Sql = sql`(tickets.mailboxId is null
+    or tickets.mailboxId not in (select id from mailboxes where access = 'chosen'))`;
 
 /** A mailbox that is in use, for those who see its tickets. */
 export const visibleMailbox = recordOf<{ organizationId: string; address: string }>(

@@ -11,6 +11,7 @@ export type Subject = Omit<Parameters<typeof notificationTarget>[0], 'kind' | 't
   organizationId: string;
   urgent: boolean;
   callId?: string | undefined;
+  recordId?: string | undefined;
   ticket: { id: string; number: number; subject: string } | null;
 };
 
@@ -47,13 +48,21 @@ export function payloadFor(
   { settings, language, membershipId }: Reader,
   kind: Kind,
   notificationId: string,
-  { organizationId, urgent, callId, ticket, conversation, message, threadId, ...subject }: Subject,
+  { organizationId, urgent, callId, recordId, ticket, conversation, message, threadId, ...subject }: Subject,
 ): PushPayload {
   const title = ts(language, TITLES[kind]);
   const place = conversation
     ? `chat-${threadId ?? conversation.id}`
     : `${kind}-${ticket?.id ?? membershipId}`;
-  const item = { ...subject, ticket, conversation, message, threadId };
+  const item = {
+    ...subject,
+    ticket,
+    conversation,
+    message,
+    threadId,
+    ...(kind === 'suggestion' && { offer: {} }),
+    ...(kind === 'checkin' && { checkin: { title: '' } }),
+  };
   return {
     title: urgent ? ts(language, 'Urgent: {title}', { title }) : title,
     url: notificationTarget({ ...item, kind: kind === 'channel_message' ? 'mention' : kind }) ?? '/app',
@@ -71,6 +80,7 @@ export function payloadFor(
       ...(threadId && { threadId }),
       ...(ticket && { ticketId: ticket.id }),
       ...(callId && { callId }),
+      ...(recordId && kind === 'checkin' && { checkinId: recordId }),
     },
   };
 }

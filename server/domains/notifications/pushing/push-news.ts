@@ -109,7 +109,15 @@ function stillUnread({ id, messageId }: Pushed, people: readonly string[]): Set<
 const nameOf = (membershipId: string): string | undefined =>
   get<{ name: string }>(sql`select ${memberName(sql`${membershipId}`)} as name`)?.name;
 
-function subjectOf({ organizationId, messageId, ticketId, mailboxId, callId, urgent }: Pushed): Subject {
+function subjectOf({
+  organizationId,
+  messageId,
+  ticketId,
+  mailboxId,
+  callId,
+  recordId,
+  urgent,
+}: Pushed): Subject {
   const place = get<{ id: string; kind: ConversationKind; ticketId: string | null; threadId: string | null }>(
     sql`select conversations.id, conversations.kind, ticketId, parentId as threadId
         from messages join conversations on conversations.id = conversationId where messages.id = ${messageId}`,
@@ -121,6 +129,7 @@ function subjectOf({ organizationId, messageId, ticketId, mailboxId, callId, urg
     organizationId,
     urgent: urgent === true,
     callId,
+    recordId,
     ticket: ticket ?? null,
     ...(mailboxId && !ticket && { mailbox: {} }),
     message: messageId ? { id: messageId } : null,

@@ -137,6 +137,10 @@ export function callOff(id: string): void {
   run(sql`delete from engineWork where id = ${id}`);
 }
 
+/** Whether it still waits or is being done. */
+export const isUnderway = (id: string): boolean =>
+  get(sql`select 1 from engineWork where id = ${id} and doneAt is null`) !== undefined;
+
 type Whose = Pick<Row, 'organizationId' | 'membershipId'> & { waitedFor: boolean; key?: string | null };
 
 function add(work: string, data: unknown, whose: Whose): string {

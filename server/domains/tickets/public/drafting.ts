@@ -1,11 +1,14 @@
 /** For whoever writes drafts and files tickets in the team's place: what they may change, and where an answer would go. */
-import { get, sql } from '#server/core/database.ts';
+import type { Member } from '#server/core/accounts.ts';
+import { all, get, type Sql, sql } from '#server/core/database.ts';
 import type { Priority } from '#shared/vocabulary/tickets.ts';
-import { newestMessage } from '../messages/messages.ts';
+import { newestMessage, wroteAfter } from '../messages/messages.ts';
+import { waitingDrafts } from '../replies/drafts.ts';
 import { replyAddresses } from '../replies/reply-addresses.ts';
 import { wasChosen } from '../sorting/sorting.ts';
 import { setCategory, setPriority } from '../ticket/edits.ts';
 import { recordTicketEvent } from '../ticket/events.ts';
+import { visibleTickets } from './access.ts';
 
 export { type AiDraft, dropUntouchedDraft, needNoDraftInTheWay, putAiDraft } from '../replies/drafts.ts';
 export { needAnswerable } from '../replies/replies.ts';
@@ -56,3 +59,30 @@ export function fileTicket(
   if (chosen.category && category) setCategory(ticketId, category.id, {});
   if (chosen.priority) setPriority(ticketId, chosen.priority, {});
 }
+
+export type QimoDraft = {
+  ticketId: string;
+  id: string;
+  updatedAt: string;
+  /** Its beginning. */
+  text: string;
+  noReply: number;
+  confident: number;
+  /** The customer wrote again since. */
+  outdated: number;
+  savedReply: string | null;
+};
+
+/**
+ * What Halvo Qimo wrote and nobody has sent yet, on the tickets that the person sees: whoever waits longest first. `which` is a
+ * condition on the table `tickets`.
+ */
+export const qimoDrafts = (member: Member, which: Sql, most: number): QimoDraft[] =>
+  all<QimoDraft>(
+    sql`select drafts.ticketId, drafts.id, updatedAt, substr(text, 1, 400) as text, noReply, confident, savedReply,
+          exists (select 1 from ticketMessages
+            where ticketMessages.ticketId = drafts.ticketId and ${wroteAfter(sql`seenRow`)}) as outdated
+        from ${waitingDrafts(member.organizationId)} as drafts cross join tickets on tickets.id = ticketId
+        where drafts.madeBy = 'ketto_ai' and inboxView not in ('deleted', 'spam') and ${visibleTickets(member)} and ${which}
+        order by lastMessageAt limit ${most}`,
+  );

@@ -23,3 +23,7 @@ export function makeTicket(
     return id;
   });
 }
+
+/** Another message on it: the customer's, unless told otherwise. */
+export const addTestMessage = (ticketId: string, message: Partial<NewMessage>): string =>
+  write(() => addMessage(ticketId, { kind: 'in', via: 'email', text: 'Hello', ...message }));

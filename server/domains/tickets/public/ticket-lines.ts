@@ -43,10 +43,13 @@ const firstUnanswered = sql`(select at from ticketMessages as questions
     where rowKey > ${lastAnswer} and rowKey <= ${lastRow} and kind = 'in'
       and at > coalesce(tickets.statusChosenAt, '') order by rowKey limit 1)`;
 
+/** Since when the ticket's customer waits for an answer: a column for statements on the table `tickets`. */
+export const waitingSince = sql`coalesce(${firstUnanswered}, lastMessageAt)`;
+
 /** The tickets with the person that need a reply: urgent ones and those of high priority, then whoever waits longest. */
 export function ticketsWaitingFor(member: Member): WaitingTicket[] {
   const rows = all<Row & { waitingSince: string }>(
-    sql`select ${columns}, coalesce(${firstUnanswered}, lastMessageAt) as waitingSince from tickets
+    sql`select ${columns}, ${waitingSince} as waitingSince from tickets
         where ${visibleTickets(member)} and inboxView = 'needs_reply' and assigneeId = ${member.membershipId}
         order by case priority when 'urgent' then 0 when 'high' then 1 else 2 end, waitingSince, tickets.rowKey`,
   );

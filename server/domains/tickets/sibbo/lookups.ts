@@ -18,6 +18,7 @@ import { ticketCounts } from '../inbox/counts.ts';
 import { listItems, listTickets } from '../inbox/list.ts';
 import { visibleTicket, visibleTickets } from '../public/access.ts';
 import { draftOf } from '../replies/drafts.ts';
+import { MESSAGE_ROWS } from '../tables.ts';
 import { remindersOf } from '../ticket/reminders.ts';
 
 const A_DAY = 24 * 60 * 60_000;
@@ -39,16 +40,18 @@ export const ticketLookups: SibboLookups = {
       ...(clientId && { clientId }),
       limit: limit + 1,
     });
-    return { tickets: found.slice(0, limit).map(asBrief), more: found.length > limit };
+    return { tickets: asBriefs(found.slice(0, limit)), more: found.length > limit };
   },
 
   'ticket.read': (member, { ticketId }) => {
     visibleTicket(ticketId, member);
-    const [item] = listItems(member.organizationId, sql`select rowKey from tickets where id = ${ticketId}`);
-    if (!item) throw new Error('A ticket that somebody sees is there.');
+    const [ticket] = asBriefs(
+      listItems(member.organizationId, sql`select rowKey from tickets where id = ${ticketId}`),
+    );
+    if (!ticket) throw new Error('A ticket that somebody sees is there.');
     const draft = member.permissions.includes('ticket.work') ? draftOf(ticketId) : null;
     return {
-      ticket: asBrief(item),
+      ticket,
       messages: messagesOf(ticketId),
       draft: draft && !draft.noReply ? draft.text.slice(0, limits.body).toWellFormed() : null,
       reminders: remindersOf(ticketId, member.membershipId)
@@ -84,24 +87,43 @@ const cut = (text: string, most: number): string => text.slice(0, most).toWellFo
 const namedOnes = (query: ReturnType<typeof sql>): NamedRef[] =>
   all<NamedRef>(query).map(({ id, name }) => ({ id, name: cut(name, 160) }));
 
-function asBrief(ticket: TicketListItem): TicketBrief {
-  const { id, number, subject, status, priority, assignee, category, customer, client, lastMessageAt } =
-    ticket;
-  return {
-    id,
-    number,
-    subject: cut(subject, 300),
-    status,
-    priority,
-    assignee: assignee && { id: assignee.membershipId, firstName: cut(firstNameOf(assignee.name), 80) },
-    category: category && { id: category.id, name: cut(category.name, 160) },
-    customer: customer && cut(customer.name || customer.email || '', 80),
-    client: client && { id: client.id, name: cut(client.name, 160) },
-    waitingDays: Math.max(0, Math.floor((nowInMs() - Date.parse(lastMessageAt)) / A_DAY)),
-    hasDraft: ticket.draftBy !== null && !ticket.draftNoReply,
-    preview: cut(ticket.preview, limits.preview),
-  };
+function asBriefs(tickets: readonly TicketListItem[]): TicketBrief[] {
+  const previews = shownPreviews(tickets.map(({ id }) => id));
+  return tickets.map((ticket) => {
+    const { id, assignee, category, customer, client, lastMessageAt } = ticket;
+    return {
+      id,
+      number: ticket.number,
+      subject: cut(ticket.subject, 300),
+      status: ticket.status,
+      priority: ticket.priority,
+      assignee: assignee && { id: assignee.membershipId, firstName: cut(firstNameOf(assignee.name), 80) },
+      category: category && { id: category.id, name: cut(category.name, 160) },
+      customer: customer && cut(customer.name || customer.email || '', 80),
+      client: client && { id: client.id, name: cut(client.name, 160) },
+      waitingDays: Math.max(0, Math.floor((nowInMs() - Date.parse(lastMessageAt)) / A_DAY)),
+      hasDraft: ticket.draftBy !== null && !ticket.draftNoReply,
+      preview: previews.get(id) ?? '',
+    };
+  });
 }
+
+type Written = { text: string; html: string | null };
+
+/** How the latest message of each begins. The inbox's own previews may hold words that no reader of the e-mail sees. */
+function shownPreviews(ticketIds: readonly string[]): Map<string, string> {
+  const latest = all<Written & { ticketId: string }>(
+    sql`select ticketId, text, html from ticketMessages where rowKey in
+          (select (select max(rowKey) from ticketMessages
+              where rowKey between tickets.rowKey * ${MESSAGE_ROWS} and tickets.rowKey * ${MESSAGE_ROWS} + ${MESSAGE_ROWS - 1})
+            from tickets where id in ${anyOf(ticketIds)})`,
+  );
+  return new Map(latest.map(({ ticketId, ...message }) => [ticketId, freshWords(message, limits.preview)]));
+}
+
+/** Without what it quotes of earlier ones. */
+const freshWords = (message: Written, most: number): string =>
+  cut(splitQuoted(shownText(message, 3 * most)).fresh.replaceAll(/[ \t]+/g, ' '), most);
 
 /** What the customer and the team wrote to each other, in the words that people see. What the team says among itself stays there. */
 function messagesOf(ticketId: string): LookupData<'ticket.read'>['messages'] {
@@ -121,7 +143,7 @@ function messagesOf(ticketId: string): LookupData<'ticket.read'>['messages'] {
     from: kind === 'in' ? 'customer' : 'team',
     who: who && cut(who, 80),
     at,
-    text: cut(splitQuoted(shownText({ text, html }, 3 * limits.messageText)).fresh, limits.messageText),
+    text: freshWords({ text, html }, limits.messageText),
   }));
 }
 

@@ -6,13 +6,13 @@ import { Refusal } from '#server/core/refusal.ts';
 import type { ActionResult } from '#shared/records/sibbo.ts';
 import { newestMessage } from '../messages/messages.ts';
 import { visibleTicket } from '../public/access.ts';
+import { emailStanding } from '../public/email-standing.ts';
 import { draftOf, draftToSend, dropUntouchedDraft, saveDraft } from '../replies/drafts.ts';
 import type { HoldRow } from '../replies/hold-row.ts';
 import { undoHold } from '../replies/holds.ts';
 import { sendOnce } from '../replies/once.ts';
 import { needAnswerable, sendReply } from '../replies/replies.ts';
 import { replyAddresses } from '../replies/reply-addresses.ts';
-import { emailStanding } from './standing.ts';
 
 type Seen = {
   newestMessageId: string | null;

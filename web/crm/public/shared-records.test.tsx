@@ -1,3 +1,5 @@
+import { render } from '@testing-library/react';
+import { useEffect, useRef } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { crmEmbed } from '#web/foundation/host/crm-embed.ts';
 import {
@@ -13,6 +15,7 @@ import {
   requestCrmShare,
   type ShareMessage,
   type ShareTarget,
+  useCrmShareTarget,
 } from './shared-records.ts';
 
 const id = '7d444840-9dc0-41d1-b245-5ffdce74fad2';
@@ -66,6 +69,30 @@ test('without a box it waits a minute for the next one, of its conversation if i
   ends.push(registerCrmShareTarget(later));
   expect(later.take).not.toHaveBeenCalled();
   for (const end of ends) end();
+});
+
+function ReplyBox({ take }: Pick<ShareTarget, 'take'>) {
+  const onFocus = useCrmShareTarget(take, { conversationId: null, takes: () => true, waitForFocus: true });
+  return (
+    <form {...{ onFocus }}>
+      <Words />
+    </form>
+  );
+}
+function Words() {
+  const words = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => words.current?.focus(), []);
+  return <textarea ref={words} />;
+}
+
+test('a reply that opens to be written comes before the team’s discussion', () => {
+  const discussion = box('a');
+  const end = registerCrmShareTarget(discussion);
+  const take = vi.fn<ShareTarget['take']>();
+  render(<ReplyBox take={take} />);
+  deliverCrmShare(share);
+  expect([take.mock.calls.length, discussion.take.mock.calls.length]).toEqual([1, 0]);
+  end();
 });
 
 test('the CRM is asked for a dragged record, and may say no or nothing', async () => {

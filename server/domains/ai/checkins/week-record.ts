@@ -1,0 +1,64 @@
+/**
+ * A week of an inbox in counts. One check-in is read by several people, so it tells only of tickets that the whole team sees:
+ * managers would read there what came to a colleague's own mailbox.
+ */
+import { fromNow, nowInMs } from '#server/core/clock.ts';
+import { all, get, type Sql, sql } from '#server/core/database.ts';
+import { isSeenByAll } from '#server/domains/mail/public/access.ts';
+import type { CheckinEngineInput } from '#shared/rules/qimo-reviews.ts';
+
+const DAY_MS = 86_400_000;
+const WEEK_MS = 7 * DAY_MS;
+/** What is older is past. */
+const PAST_MS = 60 * DAY_MS;
+const QUIET_AFTER_MS = 7 * DAY_MS;
+
+export function weekRecord(organizationId: string, language: string): CheckinEngineInput {
+  const ours = sql`tickets.organizationId = ${organizationId} and ${isSeenByAll} and deletedAt is null`;
+  const between = (from: number, to: number) => ({
+    arrived: count(
+      sql`tickets where ${ours} and createdAt between ${fromNow(from)} and ${fromNow(to)} and customerEmail is not null
+          and not automatic and status <> 'spam'`,
+    ),
+    answered: count(
+      sql`ticketMessages join tickets on tickets.id = ticketId
+          where ticketMessages.organizationId = ${organizationId} and kind = 'out' and via = 'email' and autoReply = 0
+            and at between ${fromNow(from)} and ${fromNow(to)} and ${ours}`,
+    ),
+    done: count(sql`tickets where ${ours} and inboxView = 'done' and id in (select ticketId from ticketEvents
+          where ticketEvents.organizationId = ${organizationId} and kind = 'status' and detail ->> 'to' = 'done'
+            and at between ${fromNow(from)} and ${fromNow(to)})`),
+  });
+  const inView = (which: Sql) => count(sql`tickets where ${ours} and ${which}`);
+  const standingStill = (which: Sql, most: number) =>
+    all<{ ref: string; subject: string; customer: string | null; at: string }>(
+      sql`select id as ref, subject, customerName as customer, lastMessageAt as at from tickets
+          where ${ours} and ${which} and not internal and lastMessageAt > ${fromNow(-PAST_MS)}
+          order by lastMessageAt limit ${most}`,
+    ).map(({ at, subject, customer, ref }) => ({
+      ref,
+      subject: subject.slice(0, 300).toWellFormed(),
+      customer: customer?.slice(0, 200).toWellFormed() ?? null,
+      days: Math.max(0, Math.floor((nowInMs() - Date.parse(at)) / DAY_MS)),
+    }));
+  const business = get<{ name: string }>(sql`select name from organizations where id = ${organizationId}`);
+  return {
+    version: 1,
+    business: (business?.name ?? '').slice(0, 160).toWellFormed(),
+    language,
+    week: between(-WEEK_MS, 0),
+    weekBefore: between(-2 * WEEK_MS, -WEEK_MS),
+    now: {
+      needReply: inView(sql`inboxView = 'needs_reply'`),
+      withNobody: inView(sql`inboxView = 'needs_reply' and assigneeId is null`),
+      waiting: inView(sql`inboxView = 'waiting'`),
+    },
+    waitingLongest: standingStill(sql`inboxView = 'needs_reply'`, 8),
+    goneQuiet: standingStill(
+      sql`inboxView = 'waiting' and waitingOn is not 'member' and lastMessageAt < ${fromNow(-QUIET_AFTER_MS)}`,
+      6,
+    ),
+  };
+}
+
+const count = (rows: Sql): number => get<{ n: number }>(sql`select count(*) as n from ${rows}`)?.n ?? 0;

@@ -1,0 +1,67 @@
+/** Each Monday at seven, by the clocks of the vavado, Halvo Qimo writes a check-in and tells what habits it noticed. */
+import { nowInMs } from '#server/core/clock.ts';
+import { all, get, run, sql, write } from '#server/core/database.ts';
+import { clockTimeAt, daysAfter } from '#server/core/days.ts';
+import { demoTeam, MARLOW_FINCH } from '#server/core/demo.ts';
+import { dueJob, schedule } from '#server/core/jobs.ts';
+import { isQimoOn } from '#server/domains/qimo/public/access.ts';
+import { tellOfHabits } from '../asks/habits.ts';
+import { plainCheckin } from './checkin-task.ts';
+import { addCheckin, finishCheckin } from './checkins.ts';
+import { weekRecord } from './week-record.ts';
+import { beginCheckin, languageOf, mondayOf } from './writing.ts';
+
+/** Clocks differ by quarters of an hour. */
+const QUARTER_MS = 15 * 60_000;
+const SEVEN = '07:00';
+
+/** Where it is Monday, and seven or later: a server that was stopped then makes up for it the same day. */
+const lookForMondays = dueJob('weekly-checkins', () => {
+  const organizations = all<{ id: string; timezone: string }>(
+    sql`select id, timezone from organizations join qimoSwitches on organizationId = id where enabled`,
+  );
+  for (const { id: organizationId, timezone } of organizations) {
+    const [today = '', clock = ''] = clockTimeAt(nowInMs(), timezone).split('T');
+    if (mondayOf(today) !== today || clock < SEVEN) continue;
+    const week = daysAfter(today, -7);
+    const isThere = get(
+      sql`select 1 from checkins where organizationId = ${organizationId} and trigger = 'weekly' and week = ${week}`,
+    );
+    if (!isThere) schedule(writeWeekly, new Date(nowInMs()).toISOString(), { organizationId, week });
+  }
+  schedule(lookForMondays, nextQuarter(), {});
+});
+
+const nextQuarter = () => new Date((Math.floor(nowInMs() / QUARTER_MS) + 1) * QUARTER_MS).toISOString();
+
+export function beginWeeks(): void {
+  if (get(sql`select 1 from jobs where job = ${lookForMondays.name}`)) return;
+  write(() => schedule(lookForMondays, nextQuarter(), {}));
+}
+
+/** One for each organization, so that requests get their turn in between. */
+const writeWeekly = dueJob(
+  'weekly-checkin',
+  ({ organizationId, week }: { organizationId: string; week: string }) => {
+    const isThere = sql`organizationId = ${organizationId} and trigger = 'weekly' and week = ${week}`;
+    if (!isQimoOn(organizationId) || get(sql`select 1 from checkins where ${isThere}`)) return;
+    run(
+      sql`delete from checkins where organizationId = ${organizationId} and week < ${daysAfter(week, -180)}`,
+    );
+    beginCheckin({ organizationId, trigger: 'weekly', week }, ownerOf(organizationId));
+    tellOfHabits(organizationId);
+  },
+);
+
+const ownerOf = (organizationId: string): string | undefined =>
+  get<{ id: string }>(
+    sql`select id from members where organizationId = ${organizationId} and role = 'owner' order by createdAt limit 1`,
+  )?.id;
+
+/** The demo company's last one, of its own tickets. */
+export function writeDemoCheckin(): void {
+  const { organizationId, idOf } = demoTeam(MARLOW_FINCH);
+  const week = daysAfter(mondayOf(new Date(nowInMs()).toISOString().slice(0, 10)), -7);
+  const id = addCheckin({ organizationId, trigger: 'weekly', week });
+  finishCheckin(id, plainCheckin(weekRecord(organizationId, languageOf(idOf('Nora')))));
+}

@@ -1,0 +1,60 @@
+/** Tickets that are open only because the customer said thank you. */
+import { all, anyOf, get, sql } from '#server/core/database.ts';
+import { visibleTickets } from '#server/domains/tickets/public/access.ts';
+import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
+import { isStillSuggested } from './dismissals.ts';
+import { type Found, type Look, MOST_LISTED } from './groups.ts';
+import { isOnlyThanks, mayThank } from './only-thanks.ts';
+
+/** The newest: an old thank-you has lost nobody anything. */
+const MOST_LOOKED_AT = 500;
+
+type Open = { id: string; customerName: string | null; preview: string };
+type Message = { id: string; kind: 'in' | 'out'; autoReply: number; text: string; author: string | null };
+
+export function finishedTickets({ member, whose }: Look): Found[] {
+  const open = all<Open>(
+    sql`select id, customerName, preview from tickets
+        where ${visibleTickets(member)} and ${whose} and inboxView = 'needs_reply' and messageCount > 1
+          and not internal and not liveChat and product is null and ${isStillSuggested('no_action')}
+        order by lastMessageAt desc limit ${MOST_LOOKED_AT}`,
+  );
+  const found: Found[] = [];
+  for (const { id, customerName, preview } of open) {
+    if (found.length > MOST_LISTED) break;
+    const answered = mayThank(preview) && answerThatEndedIt(id, [customerName ?? '']);
+    if (!answered) continue;
+    found.push({
+      ticketId: id,
+      quote: preview,
+      uncertain: answered.asked,
+      reason: answered.asked
+        ? 'They say thank you, but your last email asked them something.'
+        : `They say thank you${answered.author ? ` for what ${answered.author} wrote` : ''}, and nothing else.`,
+    });
+  }
+  return found;
+}
+
+/** The team's last answer, where all that the customer wrote since then is thanks. */
+function answerThatEndedIt(
+  ticketId: string,
+  names: readonly string[],
+): { author: string | null; asked: boolean } | null {
+  const latest = all<Message>(
+    sql`select ticketMessages.id, kind, autoReply, text, displayName as author from ticketMessages
+          left join memberships on memberships.id = authorId left join users on users.id = userId
+        where ticketId = ${ticketId} order by rowKey desc limit 8`,
+  );
+  const answer = latest.find(({ kind, autoReply }) => kind === 'out' && !autoReply);
+  if (!answer) return null;
+  const since = latest.slice(0, latest.indexOf(answer)).filter(({ kind }) => kind === 'in');
+  const known = [...names, answer.author ?? ''];
+  const isOver = since.length > 0 && since.every(({ text }) => isOnlyThanks(splitQuoted(text).fresh, known));
+  if (!isOver || hasFiles(since.map(({ id }) => id))) return null;
+  return { author: answer.author, asked: /[?\uff1f؟]/.test(splitQuoted(answer.text).fresh) };
+}
+
+/** A picture can say more than the words beside it. */
+const hasFiles = (messageIds: readonly string[]): boolean =>
+  get(sql`select 1 from attachments where messageId in ${anyOf(messageIds)} and not inline`) !== undefined;

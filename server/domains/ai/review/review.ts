@@ -1,0 +1,76 @@
+/** All that waits for a decision, as one person sees it. It asks no AI engine. */
+import type { Member } from '#server/core/accounts.ts';
+import { now } from '#server/core/clock.ts';
+import { sql } from '#server/core/database.ts';
+import { nextTurn } from '#server/core/turns.ts';
+import { everyoneWho, namedMembers } from '#server/domains/people/public/members.ts';
+import { qimoDrafts } from '#server/domains/tickets/public/drafting.ts';
+import type { QimoReview, ReviewGroup } from '#shared/records/qimo-reviews.ts';
+import type { ReviewQuery } from '#shared/rules/qimo-reviews.ts';
+import { finishedTickets } from './finished.ts';
+import { type Found, groupOf, type Look, MOST_LISTED } from './groups.ts';
+import { ownersToChoose } from './owners.ts';
+import { rulesAgainst, suspectedSpam } from './spam.ts';
+import { urgentTickets, watchedTickets } from './watching.ts';
+
+/** Everybody's pages ask each minute, so other requests get their turn in between. */
+export async function reviewFor(member: Member, { scope }: ReviewQuery): Promise<QimoReview> {
+  const isMine = scope === 'mine';
+  const look: Look = { member, whose: isMine ? sql`assigneeId = ${member.membershipId}` : sql`true` };
+  const generatedAt = now();
+  const canMakeRules = member.permissions.includes('varno.manage');
+  const groups: ReviewGroup[] = draftsToCheck(look);
+  await nextTurn();
+  const finished = finishedTickets(look);
+  groups.push(...groupOf(member, 'thanks', finished));
+  await nextTurn();
+  const spam = suspectedSpam(look);
+  const rules = canMakeRules && spam.length > 0 ? rulesAgainst(member, idsOf(spam)) : [];
+  groups.push(...groupOf(member, 'spam', spam, rules));
+  await nextTurn();
+  const others = new Set([...idsOf(finished), ...idsOf(spam)]);
+  // What somebody has needs no owner.
+  const { clear, unclear } = isMine ? { clear: [], unclear: [] } : ownersToChoose(member, others);
+  groups.push(...groupOf(member, 'owners', clear), ...groupOf(member, 'owners_unclear', unclear));
+  await nextTurn();
+  groups.push(...watchedTickets(look));
+  const { organizationId } = member;
+  const hasOwners = clear.length + unclear.length > 0;
+  return {
+    generatedAt,
+    groups,
+    exceptions: urgentTickets(look, others),
+    people: hasOwners ? byName(namedMembers(organizationId, everyoneWho('ticket.work', organizationId))) : [],
+    canMakeRules,
+  };
+}
+
+const idsOf = (found: readonly Found[]) => found.map(({ ticketId }) => ticketId);
+const byName = <Named extends { name: string }>(people: readonly Named[]) =>
+  people.toSorted((one, other) => one.name.localeCompare(other.name));
+
+function draftsToCheck({ member, whose }: Look): ReviewGroup[] {
+  const drafts = qimoDrafts(member, whose, 2 * MOST_LISTED + 1);
+  const found = drafts.map(({ ticketId, id, updatedAt, text, savedReply, ...draft }) => {
+    const [noReply, isOutdated, isUnsure] = [
+      draft.noReply === 1,
+      draft.outdated === 1,
+      draft.confident === 0,
+    ];
+    const basis = savedReply ? `From the saved reply “${savedReply}”` : 'Written from what they asked';
+    return {
+      ticketId,
+      draft: { id, updatedAt, noReply, text },
+      needsPerson: isOutdated || (isUnsure && !noReply),
+      reason: isOutdated
+        ? 'The customer wrote again after this draft'
+        : isUnsure
+          ? 'A person should rather write this one'
+          : basis,
+    };
+  });
+  const [toCheck, ready] = [true, false].map((needs) =>
+    found.filter(({ needsPerson }) => needsPerson === needs).map(({ needsPerson: _here, ...draft }) => draft),
+  );
+  return [...groupOf(member, 'drafts', ready ?? []), ...groupOf(member, 'drafts_check', toCheck ?? [])];
+}

@@ -1,0 +1,66 @@
+/** What waits for somebody else, sleeps, or carries a reminder; and what has waited too long. */
+import { fromNow, now, nowInMs } from '#server/core/clock.ts';
+import { all, type Sql, sql } from '#server/core/database.ts';
+import { visibleTickets } from '#server/domains/tickets/public/access.ts';
+import { waitingSince } from '#server/domains/tickets/public/ticket-lines.ts';
+import type { ReviewException, ReviewGroup } from '#shared/records/qimo-reviews.ts';
+import { groupOf, itemsOf, type Look, MOST_LISTED } from './groups.ts';
+
+export function watchedTickets({ member, whose }: Look): ReviewGroup[] {
+  const { membershipId } = member;
+  const find = (which: Sql, order: Sql) =>
+    all<{ ticketId: string; at: string | null }>(
+      sql`select id as ticketId, snoozedUntil as at from tickets
+          where ${visibleTickets(member)} and ${which} order by ${order} limit ${MOST_LISTED + 1}`,
+    ).map((found) => ({ ...found, reason: '' }));
+  const theirs = sql`(${whose} or waitingOnId = ${membershipId})`;
+  const reminders = all<{ ticketId: string; at: string }>(
+    sql`select ticketId, min(ticketReminders.at) as at from ticketReminders join tickets on tickets.id = ticketId
+        where membershipId = ${membershipId} and ticketReminders.at > ${now()} and ${visibleTickets(member)}
+          and deletedAt is null
+        group by ticketId order by 2 limit ${MOST_LISTED + 1}`,
+  ).map((found) => ({ ...found, reason: '' }));
+  return [
+    ...groupOf(
+      member,
+      'waiting_customer',
+      find(sql`inboxView = 'waiting' and ${forTeam} is not true and ${whose}`, sql`lastMessageAt`),
+    ),
+    ...groupOf(
+      member,
+      'waiting_member',
+      find(sql`inboxView in ('needs_reply', 'waiting') and ${forTeam} and ${theirs}`, sql`lastMessageAt`),
+    ),
+    ...groupOf(member, 'snoozed', find(sql`inboxView = 'snoozed' and ${whose}`, sql`snoozedUntil`)),
+    ...groupOf(member, 'reminders', reminders),
+  ];
+}
+
+/** As the index has it. */
+const forTeam = sql`(internal or waitingOn = 'member')`;
+
+const DAY_MS = 86_400_000;
+/** From then on a customer wonders whether anybody is there. */
+const TOO_LONG_MS = 3 * DAY_MS;
+/** What is older is not forgotten but past. */
+const PAST_MS = 30 * DAY_MS;
+const MOST_EXCEPTIONS = 5;
+
+export function urgentTickets({ member, whose }: Look, others: ReadonlySet<string>): ReviewException[] {
+  const rows = all<{ ticketId: string; isUrgent: number; since: string }>(
+    sql`select id as ticketId, priority = 'urgent' as isUrgent, ${waitingSince} as since from tickets
+        where ${visibleTickets(member)} and ${whose} and inboxView = 'needs_reply' and not internal
+          and (priority = 'urgent' or lastMessageAt between ${fromNow(-PAST_MS)} and ${fromNow(-TOO_LONG_MS)})
+        order by isUrgent desc, lastMessageAt limit ${MOST_EXCEPTIONS + others.size}`,
+  );
+  const found = rows
+    .filter(({ ticketId }) => !others.has(ticketId))
+    .slice(0, MOST_EXCEPTIONS)
+    .map(({ ticketId, isUrgent, since }) => {
+      const days = Math.floor((nowInMs() - Date.parse(since)) / DAY_MS);
+      const waits =
+        days > 1 ? `The customer has waited for ${days} days` : 'The customer waits for an answer';
+      return { ticketId, reason: isUrgent ? `Urgent: ${waits.replace('The', 'the')}` : waits };
+    });
+  return itemsOf(member, found).map((item) => ({ kind: 'waiting_member', item }));
+}
