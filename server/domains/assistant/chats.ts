@@ -92,7 +92,8 @@ const isAnswering = sql`exists (select 1 from sibboTurns where chatId = sibboCha
 export function chatsOf({ membershipId }: Member): SavedChatLine[] {
   const rows = all<Omit<SavedChatLine, 'answering'> & { answering: number }>(
     sql`select id, lastAt, ${isAnswering} as answering,
-          (select words from sibboTurns where chatId = sibboChats.id order by rowKey limit 1) as first
+          (select words from sibboTurns where chatId = sibboChats.id order by rowKey limit 1) as first,
+          (select ask from sibboTurns where chatId = sibboChats.id order by rowKey limit 1) as ask
         from sibboChats
         where membershipId = ${membershipId} and exists (select 1 from sibboTurns where chatId = sibboChats.id)
         order by lastAt desc limit ${MOST_LISTED}`,

@@ -325,7 +325,9 @@ export function SkippedList({ skipped }: { skipped: readonly SkippedByAction[] |
     skipped.length > 0 && (
       <ul className={style.skipped}>
         {skipped.map(({ id, number, reason }) => (
-          <li key={id}>{number === null ? reason : `#${number}: ${reason}`}</li>
+          <li key={id} dir="auto">
+            {number === null ? reason : `#${number}: ${reason}`}
+          </li>
         ))}
       </ul>
     )

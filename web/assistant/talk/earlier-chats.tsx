@@ -3,6 +3,7 @@ import { relativeTime } from '#web/foundation/format.ts';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './talk.module.css';
+import { askTurnText } from './turns.ts';
 
 type EarlierChatsProps = {
   chats: readonly SavedChatLine[];
@@ -17,7 +18,7 @@ export const EarlierChats = ({ chats, busy, loading, onOpen }: EarlierChatsProps
     <section className={style.earlier}>
       <h3>{translate('Earlier chats')}</h3>
       <ul>
-        {chats.map(({ id, first, lastAt, answering }) => (
+        {chats.map(({ id, ask, first, lastAt, answering }) => (
           <li key={id}>
             <button
               type="button"
@@ -25,7 +26,7 @@ export const EarlierChats = ({ chats, busy, loading, onOpen }: EarlierChatsProps
               aria-busy={loading === id || undefined}
               onClick={() => onOpen(id)}
             >
-              <span dir="auto">{first || translate('Your chat with Sibbo')}</span>
+              <span dir="auto">{askTurnText(ask, first) || translate('Your chat with Sibbo')}</span>
               {loading === id && <Spinner />}
               {answering ? (
                 <small>{translate('Sibbo is thinking…')}</small>
