@@ -7,8 +7,8 @@ import { type AfterSending, PRIORITY_LABELS, type TicketStatus } from '#shared/v
 import { type Word, wordKey } from '#shared/words.ts';
 import {
   atNoon,
-  dayTimeText,
   moneyText,
+  shortDateTime,
   shortDayText,
   shortTimeText,
   wholeDayText,
@@ -74,7 +74,7 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
   'ticket.reminder': ({ at, ticket }) => (
     <>
       <p dir="auto">{ticket.subject}</p>
-      <p>{dayTimeText(at)}</p>
+      <p>{shortDateTime(at)}</p>
     </>
   ),
   'crm.task': ({ dueOn, client, notes }) => (
@@ -96,7 +96,7 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
       <p dir="auto">
         {[
           title,
-          dayTimeText(start),
+          shortDateTime(start),
           translate('{m} min', { m: minutes }),
           client?.name,
           video && translate('video link'),

@@ -3,7 +3,7 @@ import type { ActionCard, ActionCards, ActionResult, SibboAction } from '#shared
 import type { ActionEdit, ActionKind } from '#shared/rules/sibbo-actions.ts';
 import { type ActionFailure, type ClientType, sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { type Word, wordKey } from '#shared/words.ts';
-import { dayTimeText } from '#web/foundation/format.ts';
+import { shortDateTime } from '#web/foundation/format.ts';
 import { translate } from '#web/foundation/words.ts';
 
 /** Words of the card that the person can change, and where they go. */
@@ -86,7 +86,7 @@ const kinds: { [Kind in ActionKind]: KindWords<Kind> } = {
     title: ({ reply }) => (reply ? translate('Book in Halvo CRM and reply') : translate('Book in Halvo CRM')),
     button: ({ reply }) => (reply ? translate('Book and reply') : translate('Book')),
     done: ({ reply, start }) => {
-      const when = dayTimeText(start);
+      const when = shortDateTime(start);
       return reply ? translate('Booked {when} · reply sent', { when }) : translate('Booked {when}', { when });
     },
     permission: CRM,
