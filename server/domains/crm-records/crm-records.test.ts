@@ -143,6 +143,25 @@ test('nobody waits twice for a CRM that does not answer', async () => {
   dead.close();
 });
 
+test('a customer who wrote while the CRM was away is linked once it is back', async () => {
+  const { organizationId, ann, crm, receiveFrom, ticket } = await team();
+  const client = crm.addClient('Helen', 'helen@mail.example');
+  const here = sql`organizationId = ${organizationId}`;
+  const move = (url: string) => write(() => update('crmLinks', { url }, here));
+  const waiting = () =>
+    get<{ tries: number }>(sql`select tries from outgoing where ${here} and kind = 'crm-client-of-ticket'`);
+  move('http://127.0.0.1:9');
+  const id = await receiveFrom('helen@mail.example');
+  await expect.poll(() => waiting()?.tries).toBe(1);
+  passTime(61_000);
+  // Somebody looks at it meanwhile.
+  await ann.ask('GET', `/tickets/${id}/customer`);
+  move(crm.link().crmUrl);
+  // The first answer tells that it is back.
+  await ann.ask('GET', '/crm/clients?q=helen');
+  await expect.poll(async () => (await ticket(id)).client?.id).toBe(client);
+});
+
 test('a CRM that stumbles over one client is asked for the others', async () => {
   const { organizationId, ann, crm, receiveFrom, ticket } = await team();
   for (const name of ['helen', 'clara']) crm.addClient(name, `${name}@mail.example`);
