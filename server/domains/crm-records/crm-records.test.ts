@@ -165,11 +165,12 @@ test('a customer who wrote while the CRM was away is linked once it is back', as
 test('a CRM that stumbles over one client is asked for the others', async () => {
   const { organizationId, ann, crm, receiveFrom, ticket } = await team();
   for (const name of ['helen', 'clara']) crm.addClient(name, `${name}@mail.example`);
-  const ids = [await receiveFrom('helen@mail.example'), await receiveFrom('clara@mail.example')];
-  for (const id of ids) await expect.poll(async () => (await ticket(id)).client).not.toBeNull();
-  const asked: (string | undefined)[] = [];
+  const [helens, claras] = [await receiveFrom('helen@mail.example'), await receiveFrom('clara@mail.example')];
+  const clients = async () => [(await ticket(helens)).client, (await ticket(claras)).client];
+  await expect.poll(clients).not.toContain(null);
+  const asked = new Set<string | undefined>();
   const stumbling = createHttpServer((request, response) => {
-    asked.push(request.url);
+    asked.add(request.url);
     response.writeHead(500).end();
   }).listen(0, '127.0.0.1');
   await once(stumbling, 'listening');
@@ -177,11 +178,10 @@ test('a CRM that stumbles over one client is asked for the others', async () => 
   write(() =>
     update('crmLinks', { url: `http://127.0.0.1:${port}` }, sql`organizationId = ${organizationId}`),
   );
-  for (const id of ids) {
-    const { body } = await ann.ask<CustomerSummary>('GET', `/tickets/${id}/customer`);
-    expect(body.crm).toBe('unreachable');
-  }
-  expect(new Set(asked.filter((path) => path?.includes('summary'))).size).toBe(2);
+  const stateFor = async (id: string) =>
+    (await ann.ask<CustomerSummary>('GET', `/tickets/${id}/customer`)).body.crm;
+  expect([await stateFor(helens), await stateFor(claras)]).toEqual(['unreachable', 'unreachable']);
+  expect([...asked].filter((path) => path?.includes('summary'))).toHaveLength(2);
   stumbling.close();
 });
 
