@@ -128,7 +128,11 @@ const harmlessDetail: Sql = sql`case kind when 'status' then detail ->> 'to' whe
     when 'snooze' then detail ->> 'action' end`;
 
 const eventsOf = (ticketId: string): VisitTicketThread['events'] =>
-  all<VisitTicketThread['events'][number] & { name: string | null }>(
-    sql`select id, at, kind, coalesce(${memberName(sql`actorId`)}, actorName) as name, ${harmlessDetail} as detail
+  all<VisitTicketThread['events'][number] & { name: string | null; actorName: string | null }>(
+    sql`select id, at, kind, ${memberName(sql`actorId`)} as name, actorName, ${harmlessDetail} as detail
         from ticketEvents where ticketId = ${ticketId} order by at, rowid`,
-  ).map(({ name, ...event }) => ({ ...event, byFirstName: firstNameOrNull(name) }));
+  ).map(({ name, actorName, ...event }) => ({
+    ...event,
+    // "Halvo Support" has no first name.
+    byFirstName: firstNameOrNull(name) ?? (actorName && withoutAddresses(actorName)),
+  }));
