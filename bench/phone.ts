@@ -1,20 +1,23 @@
 /**
- * The phone app. With the processor slowed four times the inbox has to stand 1.2 s after the start; it also tells how often a
- * phone asks at its first start whether its pages may read the answers. And a thousand phones get a push at once, meanwhile
- * others may not wait for longer than 20 ms (99 of 100).
+ * The phone app. With the processor slowed four times the inbox has to stand 1.2 s after the start. And a thousand phones get a
+ * push at once, meanwhile others may not wait for longer than 20 ms (99 of 100).
  */
 import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { createServer } from 'node:https';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium } from '@playwright/test';
 import { startSession } from '#server/core/accounts.ts';
 import { closeDatabase, get, openDatabase, sql } from '#server/core/database.ts';
+import { ownCertificate } from '#server/core/requests/certificate.ts';
 import { makeOrganization, makePerson } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { domains } from '#server/domains/index.ts';
 import { launchOptions } from '../tests/support/chromium.ts';
-import { openPhone } from '../tests/support/phone.ts';
+import { appFile, openPhone } from '../tests/support/phone.ts';
+import { listenAnywhere } from '../tests/support/ports.ts';
 import { startServer } from '../tests/support/server.ts';
 import { monitoring, sinceLast } from '../tests/support/server-monitor.ts';
 import { markWhen, whenMarked } from '../tests/support/slow-phone.ts';
@@ -37,29 +40,41 @@ const people = Array.from({ length: PHONES }, (_, number) => makePerson(organiza
 const channel = makeConversation([writer, ...people], {}, { notify: 'all' });
 closeDatabase();
 
-const browser = await chromium.launch(launchOptions);
-const starts: { shown: number; questions: number }[] = [];
+/** On a phone the pages come from the phone itself, and neither a test nor a network is in between. */
+const files = new Map<string, ReturnType<typeof appFile>>();
+const givePage = async ({ url = '/' }: IncomingMessage, answer: ServerResponse) => {
+  const { pathname } = new URL(url, 'https://localhost');
+  const found = files.get(pathname) ?? appFile(pathname, server.address);
+  files.set(pathname, found);
+  const file = await found.catch(() => null);
+  answer.writeHead(file ? 200 : 404, { 'content-type': file?.type ?? 'text/plain' }).end(file?.body);
+};
+const pages = createServer(await ownCertificate(data), (asked, answer) => void givePage(asked, answer));
+const port = await listenAnywhere(pages);
+const browser = await chromium.launch({
+  ...launchOptions,
+  args: [
+    ...launchOptions.args,
+    `--host-resolver-rules=MAP localhost 127.0.0.1:${port}`,
+    '--ignore-certificate-errors',
+  ],
+});
+const starts: number[] = [];
 for (let start = 0; start < STARTS; start += 1) {
   // oxlint-disable no-await-in-loop -- they would slow each other
   const { page, context } = await openPhone(browser, { platform: 'android', address: server.address, token });
+  await context.unrouteAll();
   const devTools = await context.newCDPSession(page);
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: 4 });
-  await devTools.send('Network.enable');
-  let questions = 0;
-  devTools.on('Network.requestWillBeSent', ({ type }) => {
-    if (type === 'Preflight') questions += 1;
-  });
   await markWhen(page, 'inbox', 'main a[href^="/app/tickets/"]');
   await page.goto('https://localhost/app/inbox');
-  starts.push({ shown: await whenMarked(page, 'inbox'), questions });
+  starts.push(await whenMarked(page, 'inbox'));
   await context.close();
   // oxlint-enable no-await-in-loop
 }
 await browser.close();
-const best = (part: 'shown' | 'questions') => Math.min(...starts.map((start) => start[part]));
-console.log(
-  `The inbox stands ${best('shown').toFixed(0)} ms after the start (at most 1200 ms), with ${best('questions')} questions before`,
-);
+pages.close();
+console.log(`The inbox stands ${Math.min(...starts).toFixed(0)} ms after the start (at most 1200 ms)`);
 
 const ask = (token: string, method: string, path: string, body: object) =>
   fetch(`${server.address}/api/v1${path}`, {

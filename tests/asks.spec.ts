@@ -12,6 +12,8 @@ test('one sentence finds the tickets, one press changes them, and one puts them 
   const ben = await team.join('Ben');
   const { page, organizationId } = ben;
   await ann.api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
+  // Whoever switches it on has allowed it, and may take that back.
+  await ann.api.put('/api/v1/ketto-ai/consent', { data: { agree: false } });
   const from = (customerName: string, subject: string, more = {}) =>
     makeTicket(organizationId, {
       customerName,

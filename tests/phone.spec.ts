@@ -202,6 +202,7 @@ test('somebody signs in through the phone’s browser, hears of a newer version,
   );
   await page.goto(HOME);
   await page.getByRole('button', { name: 'Sign in' }).click();
+  await expect(page.getByRole('heading', { name: 'Home' })).toBeVisible();
   const prompt = page.getByRole('dialog', { name: 'A new version of Halvo Varno is ready' });
   await expect(prompt).toContainText('Calls ring');
   await expectAccessible(page);

@@ -34,6 +34,8 @@ test('a ticket is summed up, filed and answered with a draft', async ({ team, en
   const ann = await team.join('Ann', 'owner');
   const { page, api, organizationId } = ann;
   await api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
+  // Whoever switches it on has allowed it, and may take that back.
+  await api.put('/api/v1/ketto-ai/consent', { data: { agree: false } });
   await api.post('/api/v1/categories', { data: { name: 'Boilers' } });
   const id = makeTicket(organizationId, { mailboxId: makeMailbox(organizationId) });
   engine.teach('ticket', ({ task }: { task: string }) => ({ ...answer, task }));

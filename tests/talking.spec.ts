@@ -38,6 +38,8 @@ test('a word that Voice mishears is put right once and for all', async ({ speech
   const { page, api } = ann;
   await api.patch('/api/v1/voice', { data: { enabled: true } });
   await api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
+  // Whoever switches it on has allowed it, and may take that back.
+  await api.put('/api/v1/ketto-ai/consent', { data: { agree: false } });
 
   await page.goto(`/app/chat/${yard}`);
   await box(page).click();
@@ -121,6 +123,8 @@ test('what was said to a customer stands behind the reply, and its photos get go
   const { page, api } = ann;
   await api.patch('/api/v1/voice', { data: { enabled: true } });
   await api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
+  // Whoever switches it on has allowed it, and may take that back.
+  await api.put('/api/v1/ketto-ai/consent', { data: { agree: false } });
   const mailboxId = makeMailbox(ann.organizationId);
   const id = makeTicket(ann.organizationId, { mailboxId, subject: 'The tap drips' }, { text: 'It drips.' });
   await page.goto(`/app/tickets/${id}`);

@@ -2,6 +2,7 @@ import type { IncomingMail } from '#server/domains/mail/public/incoming-mail.ts'
 import type { ChatCommand, MessageCards } from '#shared/records/chat.ts';
 import type { WorkCounts } from '#shared/records/team.ts';
 import type { TicketHappening } from '#shared/records/ticket-events.ts';
+import type { AiSwitches } from '#shared/rules/ai-settings.ts';
 import type { NewsKind } from '#shared/vocabulary/notifications.ts';
 import type { Account, Member } from './accounts.ts';
 import type { SibboActions, SibboLookups } from './assistant.ts';
@@ -77,8 +78,15 @@ export type Domain = {
   ticketChanged?: (ticketId: string) => void;
   /** Part of the write in which a sorting rule wants it: chooses a category and a priority, where the ticket has none. */
   fileTicket?: (ticket: { organizationId: string; ticketId: string }) => void;
-  /** Part of the write that puts an e-mail of a customer on its ticket. */
-  customerWrote?: (ticketId: string) => void;
+  /** Part of the write that puts an e-mail of a customer on its ticket. `byMachine`: nobody typed it. */
+  customerWrote?: (ticketId: string, byMachine: boolean) => void;
+  /**
+   * Part of the write that makes a ticket of what a customer wrote: no rule, mailbox or turn gave it to anybody, and nobody wants
+   * to pick it up by hand.
+   */
+  nobodyTook?: (ticket: { organizationId: string; ticketId: string }) => void;
+  /** Part of the write in which somebody turns what Halvo Qimo does for the team on or off: the switches that they turned. */
+  qimoSwitched?: (organizationId: string, switches: Readonly<AiSwitches>) => void;
   /** Part of the write that takes an e-mail in: what becomes of it, or of the message that it reports on. */
   takeMail?: (mail: IncomingMail) => void;
   /**
@@ -194,6 +202,8 @@ export type Endings = {
   chatMessage: { messageId: string; deletedById: string };
   /** A request in team chat has its final answer: approved, declined or cancelled. */
   approval: { organizationId: string; approvalId: string };
+  /** The CRM is not connected any more, or another one is. */
+  crmLink: { organizationId: string };
   /** Somebody has a ticket that nobody had: it is new to nobody any more. */
   newTicket: { ticketId: string };
 };

@@ -61,9 +61,9 @@ test('each task of the engine has a road here', () => {
   expect(roads.map(([task]) => task).toSorted()).toEqual(engineTasks.map(({ name }) => name).toSorted());
 });
 
-/** What may come of an answer that nobody has looked at: a draft, and the category and priority of a ticket. */
+/** What may come of an answer that nobody has looked at: a draft, the category and priority of a ticket, and who has it. */
 const MAY_CHANGE = ['ticketDrafts', 'ticketEvents', 'engineWork', 'engineUse'];
-const FILING = ['categoryId', 'priority', 'changedAt'];
+const FILING = ['categoryId', 'priority', 'assigneeId', 'changedAt'];
 
 function allRows(): Map<string, string> {
   const tables = all<{ name: string }>(

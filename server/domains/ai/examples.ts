@@ -14,6 +14,12 @@ export const examples: Examples = {
     },
   },
   team: {
+    '/ketto-ai/setups/:setup': ({ organizationId, membershipId: madeById }) => {
+      const id = randomUUID();
+      const setup = { id, organizationId, madeById, createdAt: now(), asked: '{"leftOut":{}}', work: 'idle' };
+      write(() => insert('qimoSetups', setup));
+      return id;
+    },
     '/ketto-ai/habits/:habit': ({ organizationId }) => {
       const id = randomUUID();
       const sender = `${id}@mail.example`;

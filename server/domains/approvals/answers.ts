@@ -208,7 +208,8 @@ export function decideElsewhere(id: string, { state, byId, reason }: DecidedElse
   update('approvers', given, sql`approvalId = ${id} and membershipId = ${byId}`);
   noteEvent(approval, state, byId, reason);
   end(approval, state);
-  tell(approval, byId, { approval_update: [approval.requesterId] });
+  // What nobody here has said, the other program tells.
+  if (byId) tell(approval, byId, { approval_update: [approval.requesterId] });
 }
 
 /** Nobody can answer what is not there any more. */
@@ -265,6 +266,6 @@ function askAgain({ id, requesterId }: StoredApproval): void {
 
 const tell = (
   { id: messageId, organizationId }: StoredApproval,
-  actorId: string | null,
+  actorId: string,
   to: Parameters<typeof notify>[0]['to'],
 ) => notify({ organizationId, actorId, messageId, to });

@@ -1,7 +1,7 @@
 /** Connecting the CRM: somebody pastes its address and the key that it made for this. */
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
-import { fromAreas } from '#server/core/areas.ts';
+import { fromAreas, tellOfEnd } from '#server/core/areas.ts';
 import { now } from '#server/core/clock.ts';
 import { get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { hashOf } from '#server/core/keys.ts';
@@ -110,5 +110,6 @@ export function endLink(organizationId: string): void {
   run(sql`delete from crmLookups where organizationId = ${organizationId}`);
   run(sql`delete from crmTopClients where organizationId = ${organizationId}`);
   dropOutgoing(link.id);
+  tellOfEnd('crmLink', { organizationId });
   emit({ organizationId }, { type: 'settings' });
 }

@@ -35,6 +35,7 @@ test('photos get names from what they are sent with, once the person has allowed
       context: { where: 'email', subject: 'Re: Tap 3/4" drips' },
       ...more,
     });
+  await ann.ask('PUT', '/ketto-ai/consent', { agree: false });
   expect((await ask(ann)).status).toBe(403);
   for (const who of [ann, ben]) {
     // oxlint-disable-next-line no-await-in-loop -- two

@@ -9,7 +9,7 @@ import { sql } from '#server/core/database.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { flowRoutes, flowTables } from './flows.ts';
 import { knowledgeRoutes, knowledgeTables } from './knowledge.ts';
-import { allAnswered, answerAllOwed, takeVisitorWords, talkTables } from './talk.ts';
+import { allAnswered, answerAllOwed, handChatsOver, takeVisitorWords, talkTables } from './talk.ts';
 
 export const domain: Domain = {
   name: 'live-chat-qimo',
@@ -21,6 +21,7 @@ export const domain: Domain = {
   },
   settled: allAnswered,
   takeVisitorWords,
+  qimoSwitched: handChatsOver,
   routes: [...flowRoutes, ...knowledgeRoutes],
   notExported: ['chatTalks'],
   exports: {

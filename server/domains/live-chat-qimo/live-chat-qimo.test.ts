@@ -152,6 +152,17 @@ test('it walks a visitor through the steps with which the chat began, and hands 
   expect(await visitor.hear()).toEqual([]);
 });
 
+test('who is chatting while it is switched off gets a person', async () => {
+  const { ann, visit, ticketOf } = await company();
+  await ann.ask('PUT', '/live-chat/tree', steps);
+  const visitor = visit('Hello');
+  await ann.ask('PATCH', '/ketto-ai', { enabled: false });
+  expect((await visitor.hear()).at(-1)).toEqual([
+    'I cannot answer right now. A person will, here in this chat.',
+  ]);
+  expect(await ticketOf(visitor.ticketId)).toMatchObject({ hotLead: true, lead: { reason: 'qimo_failed' } });
+});
+
 test.each<[asked: string, prices: boolean, heard: string, reason: string | undefined]>([
   ['What does a boiler service cost?', true, 'Boiler service: 180 pounds\nThe drive is included.', undefined],
   ['What does a boiler service cost?', false, 'A person will follow up with pricing', 'prices'],

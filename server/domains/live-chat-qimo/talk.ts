@@ -2,6 +2,7 @@
  * Halvo Qimo's part in a visitor's chat. It walks through the team's steps, then answers from what it knows, and passes on to
  * a person what it cannot answer. From then on, and once a person has answered, it is silent.
  */
+import { fromNow } from '#server/core/clock.ts';
 import { all, get, insert, sql, update, whenWritten, write } from '#server/core/database.ts';
 import type { VisitorWords } from '#server/core/domain.ts';
 import { onceThereIsRoom } from '#server/core/no-room.ts';
@@ -12,7 +13,9 @@ import {
   passToTeam,
   sayAsQimo,
 } from '#server/domains/live-chat/public/chats.ts';
+import { VISITOR_ONLINE_MS } from '#server/domains/tickets/public/live-chats.ts';
 import type { ChatHandOver } from '#shared/records/tickets.ts';
+import type { AiSwitches } from '#shared/rules/ai-settings.ts';
 import { applyRule, emailAddress } from '#shared/rules/form.ts';
 import type { CollectedField, LiveChatFlow } from '#shared/vocabulary/chat-flow.ts';
 import { answerVisitor, type ChatLine, type QimoReply } from './answering.ts';
@@ -111,6 +114,21 @@ function take(talk: Talk, { says, at, outcome }: Turn): void {
 function pass(talk: Talk, reason: ChatHandOver['reason']): void {
   update('chatTalks', { over: true, stepId: null, owes: null }, sql`ticketId = ${talk.ticketId}`);
   passToTeam(talk, reason);
+}
+
+/** Part of the write in which somebody switches Halvo Qimo off: whoever is there, or still waits for an answer, gets a person. */
+export function handChatsOver(organizationId: string, { enabled }: Readonly<AiSwitches>): void {
+  if (enabled !== false) return;
+  const talks = all<Talk>(
+    sql`select chatTalks.* from chatTalks join tickets on tickets.id = ticketId
+        where chatTalks.organizationId = ${organizationId} and not over and inboxView in ('needs_reply', 'waiting')
+          and (owes is not null or visitorSeenAt > ${fromNow(-VISITOR_ONLINE_MS)})`,
+  );
+  for (const talk of talks) {
+    if (hasPersonAnswered(talk.ticketId)) continue;
+    sayAsQimo(talk.ticketId, { text: FAILED });
+    pass(talk, 'qimo_failed');
+  }
 }
 
 const LONGEST_NAME = 80;

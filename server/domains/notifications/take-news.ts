@@ -64,9 +64,15 @@ export function takeNews({
       pushes.push({ membershipId, kind });
       continue;
     }
+    // Whoever has not looked yet knows of some already.
+    const knows =
+      kind === 'drafts_ready' &&
+      run(
+        sql`delete from notifications where membershipId = ${membershipId} and kind = ${kind} and readAt is null`,
+      ) > 0;
     insert('notifications', { id, membershipId, organizationId, kind, at: now(), actorId, ...about });
     waitForMissed(reader, kind);
-    if (silent || isQuiet(kind) || isTooMuch(membershipId)) continue;
+    if (silent || knows || isQuiet(kind) || isTooMuch(membershipId)) continue;
     pushes.push({ membershipId, kind });
     const isCard = POPUP_KINDS.some((popup) => popup === kind);
     if (isCard && mayReach(reader, { kind, urgent, mailboxId: about.mailboxId })) cards.push(membershipId);

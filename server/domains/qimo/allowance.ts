@@ -3,17 +3,27 @@ import { now } from '#server/core/clock.ts';
 import { get, run, sql } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { settings } from '#server/core/settings.ts';
+import type { QimoLimit } from '#shared/records/qimo.ts';
 import { QIMO_WORK_ERRORS } from '#shared/vocabulary/ai-settings.ts';
 
 const thisMonth = () => now().slice(0, 7);
 
-export function isSpent(organizationId: string): boolean {
-  const { monthlyTokens } = settings.ai;
-  if (monthlyTokens === 0) return false;
-  const use = get<{ tokens: number }>(
-    sql`select tokens from engineUse where organizationId = ${organizationId} and month = ${thisMonth()}`,
+export function limitOf(organizationId: string): QimoLimit {
+  const { monthlyTokens, mostMonthlyTokens } = settings.ai;
+  const row = get<{ own: number | null; used: number | null }>(
+    sql`select (select monthlyTokens from qimoSwitches where organizationId = ${organizationId}) as own,
+          (select tokens from engineUse where organizationId = ${organizationId} and month = ${thisMonth()}) as used`,
   );
-  return (use?.tokens ?? 0) >= monthlyTokens;
+  return {
+    monthlyTokens: row?.own ?? (monthlyTokens || null),
+    usedTokens: row?.used ?? 0,
+    mostTokens: Math.max(mostMonthlyTokens, monthlyTokens),
+  };
+}
+
+export function isSpent(organizationId: string): boolean {
+  const { monthlyTokens, usedTokens } = limitOf(organizationId);
+  return monthlyTokens !== null && usedTokens >= monthlyTokens;
 }
 
 export function needAllowance(organizationId: string): void {

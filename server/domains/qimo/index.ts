@@ -3,26 +3,29 @@
  *
  * public/access.ts       `needQimo` begins every request that works for somebody
  * public/engine-task.ts  what the AI engine can be asked: `engineTask`
+ * public/switches.ts     somebody turns on and off what it does for the team
  * public/work.ts         `engineWork` is done however long it takes, also when the server stops in between
  * public/engine.ts       `askEngine` asks for what is over in seconds
- * allowance.ts           how much each organization may have done in a month
+ * public/auto-drafts.ts  how many drafts a day come by themselves
+ * allowance.ts           how much each organization may have done in a month; its Owners choose
  */
-import { now } from '#server/core/clock.ts';
-import { get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { insert, run, sql, update, write } from '#server/core/database.ts';
 import { CAFE_LINDEN, demoTeam, MARLOW_FINCH, workday } from '#server/core/demo.ts';
 import type { Domain } from '#server/core/domain.ts';
 import { emit } from '#server/core/live-events.ts';
-import { Refusal } from '#server/core/refusal.ts';
+import { forbidden, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
-import { aiConsentRule, aiSwitchesRule } from '#shared/rules/ai-settings.ts';
-import { qimoStatus } from './public/access.ts';
-import { engineIsAvailable } from './public/engine.ts';
+import { aiConsentRule, aiSwitchesRule, qimoLimitRule } from '#shared/rules/ai-settings.ts';
+import { limitOf } from './allowance.ts';
+import { allowQimo, qimoStatus } from './public/access.ts';
+import { autoDraftTables } from './public/auto-drafts.ts';
+import { turnSwitches } from './public/switches.ts';
 import { allWorked, goOnWorking, workTables } from './public/work.ts';
 
 export const domain: Domain = {
   name: 'qimo',
   after: ['people'],
-  notExported: ['qimoSwitches', 'qimoConsents', 'engineWork', 'engineUse'],
+  notExported: ['qimoSwitches', 'qimoConsents', 'engineWork', 'engineUse', 'autoDraftDays'],
   tables: {
     'Halvo Qimo for teams and people': `
     create table qimoSwitches (
@@ -39,6 +42,10 @@ export const domain: Domain = {
       givenAt text not null
     ) strict, without rowid;`,
     ...workTables,
+    ...autoDraftTables,
+    'its own limit, and the CRM’s Halvo Qimo': `
+    alter table qimoSwitches add column monthlyTokens integer;      -- null: as many as usual
+    alter table qimoSwitches add column crm text;                   -- offered, joined; null: it has none`,
   },
   start: goOnWorking,
   // What the engine is about to answer would be asked, and charged, once more.
@@ -67,28 +74,31 @@ export const domain: Domain = {
     route('GET', '/ketto-ai', {}, ({ member }) => qimoStatus(member)),
     route('PATCH', '/ketto-ai', { can: 'varno.manage', body: aiSwitchesRule }, ({ member, body }) =>
       write(() => {
-        const { organizationId, membershipId } = member;
-        if (body.enabled && !engineIsAvailable()) {
-          throw new Refusal(409, 'not_available', 'Halvo Qimo is not available on this Halvo Varno yet.');
-        }
-        const isOn = get(
-          sql`select 1 from qimoSwitches where organizationId = ${organizationId} and enabled`,
-        );
-        run(sql`insert or ignore into qimoSwitches (organizationId) values (${organizationId})`);
-        const begins = body.enabled && !isOn && { enabledAt: now(), enabledById: membershipId };
-        update('qimoSwitches', { ...body, ...begins }, sql`organizationId = ${organizationId}`);
-        emit({ organizationId }, { type: 'settings' });
+        turnSwitches(member, body);
         return qimoStatus(member);
+      }),
+    ),
+    route('GET', '/ketto-ai/limit', { can: 'varno.manage' }, ({ member }) => limitOf(member.organizationId)),
+    route('PUT', '/ketto-ai/limit', { can: 'varno.manage', body: qimoLimitRule }, ({ member, body }) =>
+      write(() => {
+        const { organizationId, role } = member;
+        if (role !== 'owner') throw forbidden('Only an Owner can change this.');
+        const { mostTokens } = limitOf(organizationId);
+        if ((body.monthlyTokens ?? 0) > mostTokens) {
+          const most = `At most ${Math.floor(mostTokens / 1_000_000)} million here.`;
+          throw new Refusal(422, 'invalid', most, ['monthlyTokens']);
+        }
+        run(sql`insert or ignore into qimoSwitches (organizationId) values (${organizationId})`);
+        update('qimoSwitches', body, sql`organizationId = ${organizationId}`);
+        emit({ organizationId }, { type: 'settings' });
+        return limitOf(organizationId);
       }),
     ),
     route('PUT', '/ketto-ai/consent', { can: 'everyone', body: aiConsentRule }, ({ member, body }) =>
       write(() => {
         const { membershipId } = member;
-        if (body.agree) {
-          run(
-            sql`insert or ignore into qimoConsents (membershipId, givenAt) values (${membershipId}, ${now()})`,
-          );
-        } else run(sql`delete from qimoConsents where membershipId = ${membershipId}`);
+        if (body.agree) allowQimo(membershipId);
+        else run(sql`delete from qimoConsents where membershipId = ${membershipId}`);
         return qimoStatus(member);
       }),
     ),

@@ -46,7 +46,9 @@ export async function readPresence(organizationId: string): Promise<void> {
   } catch (error) {
     const hasEnded = error instanceof TimeError && [401, 403, 410].includes(error.status ?? 0);
     if (hasEnded) noteEnd(organizationId, link.sealedKey);
-    else console.error(`Who is on the clock could not be read. ${String(error)}`);
+    // Once it is long ago, the log knows.
+    else if (isKnown(organizationId))
+      console.error(`Who is on the clock could not be read. ${String(error)}`);
   }
 }
 

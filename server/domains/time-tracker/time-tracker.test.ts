@@ -198,8 +198,12 @@ test('what Halvo Time decides stands in chat, and is not told back', async () =>
 });
 
 test('only a code of this connection asks for anything', async () => {
-  const { olga, fromTime, asked } = await linked();
+  const { olga, code, fromTime, asked } = await linked();
   const { ann: stranger } = team();
+  const named = await server.fetch('/api/time/v1/organization', {
+    headers: { authorization: `Bearer ${code}` },
+  });
+  expect(await named.json()).toEqual({ version: 1, organization: { name: 'Tea house' } });
   expect((await fromTime('/leave', asked, 'guessed.code')).status).toBe(401);
   expect((await fromTime('/leave', { ...asked, requester: { email: emailOf(stranger) } })).status).toBe(422);
   expect((await fromTime('/leave', { ...asked, approvers: [asked.requester] })).status).toBe(422);

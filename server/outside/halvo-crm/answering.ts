@@ -17,6 +17,8 @@ import {
   crmDocumentHeaders,
   crmEmailOutcomeRule,
   crmHelloRule,
+  crmJoinQimoRule,
+  crmProfileRule,
   crmRedeemRule,
   crmSearchRule,
   crmTicketRule,
@@ -189,6 +191,26 @@ crm.put('/tickets/:id', async (c) => {
     if (known) changeRecord('ticket', id, ticket);
     else keep('ticket', ticket, { id, company });
   });
+  return c.json({});
+});
+
+const NO_QIMO = { enabled: false, profile: null };
+
+crm.get('/qimo', (c) => c.json(recordsOf('qimo', c.get('company'))[0] ?? NO_QIMO));
+
+crm.put('/qimo/joined', async (c) => {
+  checked(crmJoinQimoRule, await c.req.json());
+  const [qimo] = recordsOf('qimo', c.get('company'));
+  if (qimo) write(() => changeRecord('qimo', qimo.id, { joined: true }));
+  return c.json(qimo ?? NO_QIMO);
+});
+
+crm.put('/qimo/profile', async (c) => {
+  const profile = checked(crmProfileRule, await c.req.json());
+  const [qimo] = recordsOf('qimo', c.get('company'));
+  if (!qimo?.joined) throw refuse(409, 'Halvo Varno has not joined this Halvo Qimo.');
+  const isNewer = !qimo.profile || qimo.profile.updatedAt < profile.updatedAt;
+  if (isNewer) write(() => changeRecord('qimo', qimo.id, { profile }));
   return c.json({});
 });
 

@@ -102,6 +102,20 @@ const CLIENTS: Readonly<Record<string, DemoClient>> = {
   'Ines Silva': { emails: ['ines.silva@mail.example'], years: 1 },
 };
 
+/** Of the CRM's own Halvo Qimo, which Halvo Varno can join. */
+const PROFILE: Contents['qimo']['profile'] = {
+  businessName: MARLOW_FINCH,
+  whatWeDo: 'We install, service and repair boilers and heating for homes, schools and small businesses.',
+  customers: 'Homeowners, landlords, two schools and a few cafés and practices nearby.',
+  goals: 'Answer every “no heating” within the hour, and sell more service agreements.',
+  strengths: 'The same engineer comes back, and we keep to the time we give.',
+  challenges: 'Winter: everybody calls on the same cold morning.',
+  teamSize: 6,
+  region: 'Bristol and the villages around it',
+  updatedAt: fromNow(-30 * A_DAY),
+  updatedBy: 'Nora Finch',
+};
+
 export function writeDemoClients(): void {
   const { organizationId } = demoTeam(MARLOW_FINCH);
   const named = all<{ id: string; name: string }>(
@@ -115,6 +129,7 @@ export function writeDemoClients(): void {
     { name: CAFE_LINDEN, quoteWord: 'Estimate' },
     { company: 'cafe-linden', id: 'cafe-linden' },
   );
+  keep('qimo', { enabled: true, joined: false, profile: PROFILE }, { company });
   for (const [name, client] of Object.entries(CLIENTS)) {
     const known = named.find((one) => one.name === name);
     const clientId = writeClient(name, client, { company, ...(known && { id: known.id }) });

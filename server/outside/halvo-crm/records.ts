@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { all, get, insert, type Sql, sql, update } from '#server/core/database.ts';
 import { localSite } from '#server/core/local-sites.ts';
 import { settings } from '#server/core/settings.ts';
-import type { CrmEmailOutcome, CrmPreparedEmail, CrmTicket } from '#shared/rules/crm-exchange.ts';
+import type { CrmEmailOutcome, CrmPreparedEmail, CrmQimo, CrmTicket } from '#shared/rules/crm-exchange.ts';
 import type { InvoiceState, QUOTE_ANSWERS, QUOTE_WORDS } from '#shared/vocabulary/crm.ts';
 
 type Sold = { number: string; lines: string[]; totalMinor: number; currency: string; issuedOn: string };
@@ -49,6 +49,8 @@ export type Contents = {
   };
   email: { email: CrmPreparedEmail; outcome: CrmEmailOutcome | null };
   ticket: CrmTicket;
+  /** The CRM's own Halvo Qimo. `joined`: it shares its profile with Halvo Varno. */
+  qimo: CrmQimo & { joined: boolean };
 };
 export type Kind = keyof Contents;
 export type Kept<Of extends Kind> = Contents[Of] & { id: string; company: string; clientId: string | null };

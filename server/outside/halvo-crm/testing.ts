@@ -37,6 +37,9 @@ export function makeCrm(name = 'Test company') {
       ),
     addInvoice: (clientId: string, state: Contents['invoice']['state'] = 'overdue'): string =>
       write(() => keep('invoice', { ...sold, number: 'INV-7', state, paidMinor: 0 }, { company, clientId })),
+    /** Switches its Halvo Qimo on. */
+    addQimo: (profile: Contents['qimo']['profile']): string =>
+      write(() => keep('qimo', { enabled: true, profile, joined: false }, { company })),
     addQuote: (clientId: string): string =>
       write(() =>
         keep(

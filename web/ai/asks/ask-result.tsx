@@ -25,7 +25,7 @@ type AskResultViewProps = {
 };
 
 export function AskResultView({ result, state, onTicketId, onLeave, ...on }: AskResultViewProps) {
-  const { said, lines, skipped, undo, draft, batch, done } = result;
+  const { said, lines, skipped, undo, draft, batch, done, isCutShort } = result;
   const { isBusy, applyError } = state;
   const place = useRef<HTMLDivElement>(null);
   // The button that was pressed is gone. A second press of Enter must not be Undo.
@@ -68,7 +68,7 @@ export function AskResultView({ result, state, onTicketId, onLeave, ...on }: Ask
         </Notice>
       )}
       <div className={style.buttons}>
-        {Boolean(applyError) && (
+        {isCutShort && Boolean(applyError) && (
           <Button busy={isBusy} onClick={on.onTryAgain}>
             {translate('Try again')}
           </Button>

@@ -2,8 +2,7 @@ import { QueryClientProvider } from '@tanstack/react-query';
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import type { CallAlerts, PhoneCalls } from '#web/foundation/host/phone-calls.ts';
-import type { NativeHost } from '#web/foundation/host/phone-host.ts';
-import { setNativeHost } from '#web/foundation/host.ts';
+import { pretendPhone } from '#web/foundation/host/testing.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { LockScreenCallsBanner } from './lock-screen-calls-banner.tsx';
 
@@ -11,7 +10,7 @@ test('a phone that shows no calls says so, and again a week after "Not now"', as
   let alerts: CallAlerts = { notifications: true, calls: false, fullScreen: false };
   const openAlerts = vi.fn(async () => {});
   const calls: Partial<PhoneCalls> = { alerts: async () => alerts, openAlerts };
-  setNativeHost({ calls } as Partial<NativeHost> as NativeHost);
+  pretendPhone({ calls });
   const show = () => {
     cleanup();
     render(
@@ -35,5 +34,4 @@ test('a phone that shows no calls says so, and again a week after "Not now"', as
   show();
   expect(screen.getByText('Allow')).toBeDefined();
   vi.useRealTimers();
-  setNativeHost(null as unknown as NativeHost);
 });

@@ -1,8 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { callStore } from '#web/foundation/call-state.ts';
 import type { PhoneCalls, ThermalState } from '#web/foundation/host/phone-calls.ts';
-import type { NativeHost } from '#web/foundation/host/phone-host.ts';
-import { setNativeHost } from '#web/foundation/host.ts';
+import { pretendPhone } from '#web/foundation/host/testing.ts';
 import { calls } from './calls.ts';
 import { accept, hear, idOf, media, server, settle, shown, withoutCalls } from './testing.ts';
 
@@ -38,12 +37,11 @@ function phoneWith(platform: 'ios' | 'android'): void {
     },
     audioOutput: async () => ({ kind: 'earpiece', name: '', picker: true, choices: [] }),
   };
-  setNativeHost({ platform, calls: phone as PhoneCalls } as Partial<NativeHost> as NativeHost);
+  pretendPhone({ platform, calls: phone });
 }
 beforeEach(() => {
   told = [];
   phoneWith('android');
-  return () => setNativeHost(null as unknown as NativeHost);
 });
 /** What the phone is told a moment later. */
 const rest = () => vi.advanceTimersByTimeAsync(1600);

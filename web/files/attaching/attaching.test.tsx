@@ -1,7 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, expect, test, vi } from 'vitest';
-import type { NativeHost } from '#web/foundation/host/phone-host.ts';
-import { setNativeHost } from '#web/foundation/host.ts';
+import { expect, test, vi } from 'vitest';
+import { pretendPhone } from '#web/foundation/host/testing.ts';
 import { AttachButton } from '../public/sending/attach-button.tsx';
 import { BigVideoSheet } from './big-video-sheet.tsx';
 
@@ -11,7 +10,6 @@ vi.mock('./video-frames.ts', () => ({
 }));
 Object.assign(URL, { createObjectURL: () => 'blob:film', revokeObjectURL: () => {} });
 HTMLMediaElement.prototype.pause = () => {};
-afterEach(() => setNativeHost(null as unknown as NativeHost));
 
 const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
 
@@ -41,7 +39,7 @@ test('a phone’s recent photos are attached in the order in which they are pick
   );
   const loaded = Promise.withResolvers<{ files: File[]; tooLarge: { name: string; size: number }[] }>();
   const loadPhotos = vi.fn(() => loaded.promise);
-  setNativeHost({ platform: 'ios', recentPhotos, loadPhotos } as Partial<NativeHost> as NativeHost);
+  pretendPhone({ platform: 'ios', recentPhotos, loadPhotos });
   const uploads = { add: vi.fn(() => true), refuse: vi.fn() };
   render(<AttachButton uploads={uploads} />);
   await press('Attach files');

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { FileInfo } from '#shared/records/files.ts';
 import { safeFileName, uniqueFileNames } from '#shared/texts/file-names.ts';
 import type { NativeHost } from '#web/foundation/host/phone-host.ts';
-import { setNativeHost } from '#web/foundation/host.ts';
+import { pretendPhone } from '#web/foundation/host/testing.ts';
 import { saveAll } from './save-all.ts';
 import { crc32, dosDateTime, writeZip } from './write-zip.ts';
 
@@ -65,7 +65,7 @@ test('a phone saves them itself, under names that open', async () => {
       return 2;
     }),
   };
-  setNativeHost(phone as Partial<NativeHost> as NativeHost);
+  pretendPhone(phone);
   const told: string[] = [];
   expect(await saveAll(files, (progress) => told.push(progress))).toBe(
     '2 pictures and videos saved to your Gallery, in the Halvo Varno album.',
@@ -75,5 +75,4 @@ test('a phone saves them itself, under names that open', async () => {
     { url: '/api/v1/files/leak', name: 'leak.heic', mime: 'image/heic' },
     { url: '/api/v1/files/film.mov', name: 'film.mov', mime: 'video/quicktime' },
   ]);
-  setNativeHost(null as unknown as NativeHost);
 });

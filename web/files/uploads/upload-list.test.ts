@@ -1,7 +1,7 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { FileInfo, TempLink } from '#shared/records/files.ts';
-import type { NativeHost, ShrinkVideo } from '#web/foundation/host/phone-host.ts';
-import { setNativeHost } from '#web/foundation/host.ts';
+import type { ShrinkVideo } from '#web/foundation/host/phone-host.ts';
+import { pretendPhone } from '#web/foundation/host/testing.ts';
 import { cutIntoBatches } from './batches.ts';
 import { createUploadList } from './upload-list.ts';
 import type { Road } from './upload-store.ts';
@@ -22,8 +22,6 @@ vi.stubGlobal('fetch', (_: string, { headers }: { headers: Record<string, string
 
 const endless: Road = () => new Promise(() => {});
 const chat = { arriving: () => endless, links: () => endless };
-
-afterEach(() => setNativeHost(null as unknown as NativeHost));
 
 test.each<[string, number, string, 'email' | 'chat', object]>([
   ['scan.pdf', 100 * MB, '', 'email', { kind: 'file', state: 'uploading' }],
@@ -75,7 +73,7 @@ test('a message waits for its video to be made smaller', async () => {
     how.onProgress({ item: 1, items: 1, stage: 'shrink', fraction: 0.256 });
     return shrinking.promise;
   });
-  setNativeHost({ shrinkVideo } as unknown as NativeHost);
+  pretendPhone({ shrinkVideo });
   const list = createUploadList();
   list.add([file('film.mov', 150 * MB), file('note.txt', 5)]);
   const [question] = list.state.get().questions;

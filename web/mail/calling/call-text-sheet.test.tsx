@@ -1,8 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getPreferredApp, setPreferredApp } from '#web/foundation/contact/choices.ts';
-import type { NativeHost } from '#web/foundation/host/phone-host.ts';
-import { setNativeHost } from '#web/foundation/host.ts';
+import { pretendPhone } from '#web/foundation/host/testing.ts';
 import { callNumber, textNumber } from '#web/foundation/openers.ts';
 import { ToastProvider } from '#web/foundation/ui/toasts.tsx';
 import { CallTextSheet } from './call-text-sheet.tsx';
@@ -41,7 +40,7 @@ test('a choice for good opens at once the next time, for texts alone', async () 
 test('a business app that is gone is forgotten, and the person chooses again', async () => {
   const apps = vi.fn().mockResolvedValue([{ id: 'quo', name: 'Quo' }]);
   const open = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
-  setNativeHost({ platform: 'android', texting: { apps, open } } as Partial<NativeHost> as NativeHost);
+  pretendPhone({ platform: 'android', texting: { apps, open } });
   setPreferredApp('call', { kind: 'app', id: 'dialpad', name: 'Dialpad' });
   act(() => void callNumber(TEL, '604-555-0100'));
   await screen.findByText('Dialpad could not be opened on this phone. Choose your calling app again.');

@@ -15,6 +15,15 @@ export type QimoTaskResult = {
   draft?: { noReply: boolean; text: string };
 };
 
+/** GET and PUT /ketto-ai/limit: what the AI engine may do for the team in a month, in the engine's tokens. */
+export type QimoLimit = {
+  /** Null: there is none. */
+  monthlyTokens: number | null;
+  usedTokens: number;
+  /** The most that an Owner can allow. */
+  mostTokens: number;
+};
+
 /** GET /ketto-ai, and what PATCH /ketto-ai and PUT /ketto-ai/consent answer: where the team and the person stand. */
 export type QimoStatus = {
   enabled: boolean;
@@ -37,4 +46,20 @@ export type QimoStatus = {
   draftsPerDay: number;
   draftsToday: number;
   quickReplies: boolean;
+};
+
+/** GET and POST /ketto-ai/assign/offer */
+export type AssignOfferState = {
+  /** Many tickets end up with nobody, and nobody has decided about it yet. */
+  show: boolean;
+  /** How many wait now. They are given out too. */
+  waiting: number;
+};
+
+/** GET and PUT /ketto-ai/assign/people answer a list of them as `people`. */
+export type AssignPerson = {
+  membershipId: string;
+  name: string;
+  /** What they take care of, in the team's own words. */
+  handles: string | null;
 };

@@ -1,5 +1,5 @@
 import type { CrmCard } from '../rules/crm.ts';
-import type { QuickReplyKind, QuickReplyPlace } from '../vocabulary/quick-replies.ts';
+import type { QuickReplyKind, QuickReplyPlace, QuickReplySource } from '../vocabulary/quick-replies.ts';
 import type { ChatGif } from './chat.ts';
 
 /** One suggested answer. What it has besides depends on its kind. */
@@ -39,4 +39,22 @@ export type QuickReplyPrefs = {
   strip: boolean;
   /** Whether they want their own usual replies among them; null: nobody has asked them yet. */
   usual: 'yes' | 'no' | null;
+};
+
+/** GET /quick-replies/report: what the whole team did with them, and nobody's own use. */
+export type QuickReplyReport = {
+  /** How far back it looks. */
+  days: number;
+  /** Who saw any. */
+  people: number;
+  places: { place: QuickReplyPlace; shown: number; used: number; dismissed: number }[];
+  /** `asIs`, `light`, `rewritten`: how much of a text was changed before it was sent. */
+  kinds: {
+    kind: QuickReplySource;
+    shown: number;
+    taken: number;
+    asIs: number;
+    light: number;
+    rewritten: number;
+  }[];
 };

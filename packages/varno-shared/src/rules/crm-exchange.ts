@@ -15,6 +15,9 @@
  *     GET  emails/{id}             ?byUserId=               → crmPreparedEmailRule
  *     GET  emails/{id}/file        ?byUserId=               → the PDF
  *     PUT  emails/{id}/outcome     crmEmailOutcomeRule
+ *     GET  qimo                                             → crmQimoRule
+ *     PUT  qimo/joined             crmJoinQimoRule          → crmQimoRule
+ *     PUT  qimo/profile            crmProfileRule
  *
  * What makes something there carries an `idempotency-key`, so that it is made once. The CRM asks the server, with the same key:
  *
@@ -36,6 +39,7 @@ import { TICKET_STATUSES } from '../vocabulary/tickets.ts';
 import { inEnglish } from '../words.ts';
 import { crmCardSchema } from './crm.ts';
 import { day, emailAddress, id, plainEmailAddress, text, trimmedText, utcTime, webUrl } from './form.ts';
+import { businessProfileRule } from './qimo-setup.ts';
 
 /** Who connects: the address under which the CRM reaches this server, and its organization there. */
 export const crmHelloRule = z.object({
@@ -198,6 +202,15 @@ export const crmSummaryRule = z.object({
     .nullable(),
 });
 export type CrmSummary = z.output<typeof crmSummaryRule>;
+
+/** The business profile that both products share once somebody has joined them. The newer one counts. */
+export const crmProfileRule = businessProfileRule.extend({ updatedAt: utcTime, updatedBy: personName });
+
+/** Whether the CRM has a Halvo Qimo of its own. */
+export const crmQimoRule = z.looseObject({ enabled: z.boolean(), profile: crmProfileRule.nullable() });
+export type CrmQimo = z.output<typeof crmQimoRule>;
+
+export const crmJoinQimoRule = z.object({ byUserId: id });
 
 /** The mailboxes that the CRM may send from. */
 export const crmMailboxesRule = z.object({

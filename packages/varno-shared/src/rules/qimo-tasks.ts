@@ -26,6 +26,8 @@ export const qimoTaskEngineInputRule = z.object({
   /** They want one in any case. */
   replyAnyway: z.boolean(),
   business: text(0, 160),
+  /** What the team tells of it, a line each. */
+  profile: text(0, 6000),
   subject: text(0, 300),
   customer: text(0, 200).nullable(),
   /** The oldest first. */

@@ -6,7 +6,9 @@ import { inEnglish } from '../words.ts';
 import { emailAddress, id, lengthWithin, neededText, text, time, trimmedText, webUrl } from './form.ts';
 
 /** Connects the requests for time off: the address to which their answers go. */
-export const timeLinkRule = z.object({ eventsUrl: webUrl(300) });
+export const timeLinkRule = z.object({
+  eventsUrl: webUrl(300, inEnglish('Enter a full address, starting with https://')),
+});
 
 const version = z.literal(1);
 const day = z.string().regex(/^\d{4}-\d{2}-\d{2}$/, inEnglish('Use a date like 2026-12-01.'));

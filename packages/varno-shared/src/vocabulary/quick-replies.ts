@@ -3,6 +3,23 @@ import { wordKey } from '../words.ts';
 export const QUICK_REPLY_PLACES = ['chat', 'ticket', 'live_chat'] as const;
 export type QuickReplyPlace = (typeof QUICK_REPLY_PLACES)[number];
 
+export const QUICK_REPLY_PLACE_LABELS = {
+  chat: wordKey('Team chat'),
+  ticket: wordKey('Email replies'),
+  live_chat: wordKey('Live chat'),
+} as const satisfies Record<QuickReplyPlace, string>;
+
+/** Where suggestions come from, as the team's report tells them apart. */
+export const QUICK_REPLY_SOURCES = {
+  phrase: wordKey('Usual replies'),
+  reaction: wordKey('Reactions'),
+  saved: wordKey('Team saved replies'),
+  mine: wordKey('Personal saved replies'),
+  record: wordKey('Halvo CRM records'),
+  voice: wordKey('Written by Halvo Qimo'),
+} as const;
+export type QuickReplySource = keyof typeof QUICK_REPLY_SOURCES;
+
 export const QUICK_REPLY_KINDS = ['phrase', 'reaction', 'gif', 'saved', 'record', 'voice'] as const;
 export type QuickReplyKind = (typeof QUICK_REPLY_KINDS)[number];
 

@@ -26,6 +26,7 @@ async function team() {
   const mia = server.join(organizationId, 'Mia Moss', 'manager');
   const ben = server.join(organizationId, 'Ben Ross');
   await ann.ask('PATCH', '/ketto-ai', { enabled: true });
+  await ann.ask('PUT', '/ketto-ai/consent', { agree: false });
   await mia.ask('PUT', '/ketto-ai/consent', { agree: true });
   const list = async (who = mia) => (await who.ask<QimoCheckinList>('GET', '/ketto-ai/checkins')).body;
   return { organizationId, ann, mia, ben, list };

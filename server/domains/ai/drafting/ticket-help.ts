@@ -30,6 +30,7 @@ async function askAbout(
     instruction: '',
     replyAnyway: false,
     ...ticketRecord(ticketId),
+    profile: '',
     categories: categories.map(({ name }) => name),
     savedReplies: [],
     clientRecords: [],

@@ -19,7 +19,7 @@ sort: "category" is the one of "categories" that fits, exactly as it is written 
 or urgent; "title" and "text" say why in one sentence.
 draft_reply: "text" is the answer to the customer's last message, with a greeting and without a signature. It says what
 "instruction" wants. Use "savedReplies" where one fits, and name it in "savedReply". "clientRecords" are facts about this client:
-use only what answers their question. Invent nothing: no price, date, promise or fact that is not in the record; where one is
+use only what answers their question. "profile" is what the team says of its business: let the words fit it. Invent nothing: no price, date, promise or fact that is not in the record; where one is
 missing, leave a gap in [brackets] and name it in "points", as what has to be checked before sending. "confident" is false where a
 person should rather write it: complaints, law, health, money that is in dispute. When the last message needs no answer, such as a
 thank-you, "replyNeeded" is false and "text" says why in one sentence, unless "replyAnyway" is true.

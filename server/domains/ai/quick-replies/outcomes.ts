@@ -4,10 +4,16 @@
  */
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
-import { now } from '#server/core/clock.ts';
-import { run, sql, write } from '#server/core/database.ts';
+import { fromNow, now } from '#server/core/clock.ts';
+import { all, get, run, sql, write } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
+import type { QuickReplyReport } from '#shared/records/quick-replies.ts';
 import type { QuickReplyOutcome } from '#shared/rules/quick-replies.ts';
+import {
+  QUICK_REPLY_PLACES,
+  QUICK_REPLY_SOURCES,
+  type QuickReplySource,
+} from '#shared/vocabulary/quick-replies.ts';
 
 export const quickReplyCountTables = {
   'what became of quick replies': `
@@ -109,4 +115,37 @@ function count(
           dismissed = dismissed + excluded.dismissed, asIs = asIs + excluded.asIs, light = light + excluded.light,
           rewritten = rewritten + excluded.rewritten`,
   );
+}
+
+const REPORTED_DAYS = 30;
+const DAY_MS = 24 * 60 * 60_000;
+
+type Counts = Record<'shown' | 'used' | 'dismissed' | 'asIs' | 'light' | 'rewritten', number>;
+const NONE: Counts = { shown: 0, used: 0, dismissed: 0, asIs: 0, light: 0, rewritten: 0 };
+
+export function quickReplyReport({ organizationId }: Member): QuickReplyReport {
+  writeOutcomes();
+  const since = fromNow(-REPORTED_DAYS * DAY_MS).slice(0, 10);
+  const rows = all<Counts & { what: string }>(
+    sql`select what, sum(shown) as shown, sum(used) as used, sum(dismissed) as dismissed, sum(asIs) as asIs,
+          sum(light) as light, sum(rewritten) as rewritten
+        from quickReplyCounts where organizationId = ${organizationId} and day > ${since} group by what`,
+  );
+  const readers = get<{ people: number }>(
+    sql`select count(*) as people from quickReplyReaders join memberships on memberships.id = membershipId
+        where organizationId = ${organizationId} and lastDay > ${since}`,
+  );
+  const countsOf = (what: string): Counts => rows.find((row) => row.what === what) ?? NONE;
+  return {
+    days: REPORTED_DAYS,
+    people: readers?.people ?? 0,
+    places: QUICK_REPLY_PLACES.map((place) => {
+      const { shown, used, dismissed } = countsOf(`place ${place}`);
+      return { place, shown, used, dismissed };
+    }),
+    kinds: Object.keys(QUICK_REPLY_SOURCES).map((kind) => {
+      const { shown, used: taken, asIs, light, rewritten } = countsOf(`kind ${kind}`);
+      return { kind: kind as QuickReplySource, shown, taken, asIs, light, rewritten };
+    }),
+  };
 }

@@ -8,9 +8,8 @@ import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import { makeCrm } from '#server/outside/halvo-crm/testing.ts';
-import type { QuickReplyPrefs, QuickReplySet } from '#shared/records/quick-replies.ts';
+import type { QuickReplyPrefs, QuickReplyReport, QuickReplySet } from '#shared/records/quick-replies.ts';
 import type { SavedReply } from '#shared/records/tickets.ts';
-import { writeOutcomes } from './outcomes.ts';
 import { isRude } from './rude-words.ts';
 import { countReplies, namesSomebody, withoutNames } from './usual-replies.ts';
 
@@ -79,11 +78,10 @@ test('what somebody often answers is offered once they said yes, to questions wh
   expect([await report(ben), await report(ann), await report(ann)].map(({ status }) => status)).toEqual([
     404, 204, 404,
   ]);
-  writeOutcomes();
-  expect(all(sql`select what, shown, used, light from quickReplyCounts`)).toEqual([
-    { what: 'kind phrase', shown: 1, used: 1, light: 1 },
-    { what: 'place chat', shown: 1, used: 1, light: 0 },
-  ]);
+  const { body: counted } = await ann.ask<QuickReplyReport>('GET', '/quick-replies/report');
+  expect(counted).toMatchObject({ days: 30, people: 1 });
+  expect(counted.places[0]).toEqual({ place: 'chat', shown: 1, used: 1, dismissed: 0 });
+  expect(counted.kinds[0]).toMatchObject({ kind: 'phrase', shown: 1, taken: 1, asIs: 0, light: 1 });
   await ann.ask('POST', '/quick-replies/forget');
   expect(all(sql`select * from usualReplies where membershipId = ${ann.membershipId}`)).toEqual([]);
 });
@@ -121,6 +119,7 @@ test('the engine writes where one person is written to, for those who allow it',
     (await say(ben, direct, 'Lunch at one')).body.id,
     (await say(ben, channel, 'Lunch')).body.id,
   ];
+  await ann.ask('PUT', '/ketto-ai/consent', { agree: false });
   expect((await answersTo(ann, one)).items).toEqual([]);
   expect(engine.heard).toEqual([]);
   await ann.ask('PUT', '/ketto-ai/consent', { agree: true });

@@ -11,7 +11,7 @@ import {
   savePhraseRule,
 } from '#shared/rules/quick-replies.ts';
 import { SAVED_REPLY_LIMITS } from '#shared/vocabulary/saved-replies.ts';
-import { shownSet, takeOutcome } from './outcomes.ts';
+import { quickReplyReport, shownSet, takeOutcome } from './outcomes.ts';
 import { answerOffer, changePrefs, forgetReplies, prefsOf } from './prefs.ts';
 import { repliesToCustomer, repliesToMessage } from './suggesting.ts';
 import type { UsualReply } from './usual-replies.ts';
@@ -27,6 +27,7 @@ export const quickReplyRoutes = [
       ? repliesToMessage(member, query.message)
       : repliesToCustomer(member, query.ticket),
   ),
+  route('GET', '/quick-replies/report', { can: 'varno.manage' }, ({ member }) => quickReplyReport(member)),
   route('GET', '/quick-replies/prefs', {}, ({ member }) => prefsOf(member)),
   route('PUT', '/quick-replies/prefs', { can: 'everyone', body: quickReplyPrefsRule }, ({ member, body }) =>
     changePrefs(member, body),

@@ -1,5 +1,5 @@
 /** Who takes the new tickets of a mailbox, as it has been set up. */
-import { get, sql, update, write } from '#server/core/database.ts';
+import { all, get, sql, update, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
@@ -29,6 +29,12 @@ export function mailboxAssignment(mailboxId: string | null): MailboxAssignment {
   );
   return mailbox ? assignmentOf(mailbox.id, mailbox.assignment) : AS_THE_VAVADO;
 }
+
+/** Whose new tickets wait until somebody picks them up by hand. */
+export const mailboxesWithoutTaker = (organizationId: string): string[] =>
+  all<{ id: string }>(
+    sql`select id from mailboxes where organizationId = ${organizationId} and assignment ->> '$.mode' = 'none'`,
+  ).map(({ id }) => id);
 
 /** Those of the people who can be given the mailbox's tickets: they see them, and may answer. */
 export function takersAmong(mailboxId: string | null, membershipIds: readonly string[]): string[] {

@@ -19,6 +19,12 @@ export const savedRepliesFor = ({
         order by mine desc, used desc, id`,
   ).map(asReply);
 
+export const teamReplies = (organizationId: string): SavedReply[] =>
+  all(
+    sql`select id, name, text from savedReplies where organizationId = ${organizationId} and membershipId is null
+        order by used desc, id`,
+  );
+
 export const ownSavedReplies = ({ organizationId, membershipId }: Member) =>
   all<Kept>(
     sql`select id, name, text, 1 as mine from savedReplies

@@ -49,7 +49,7 @@ function putOnTicket(mail: IncomingMail): void {
   const { ticketId, id } = known ? continueTicket(known, message, mail) : beginTicket(message, mail);
   rememberMail(mail, ticketId, id);
   keepCode(mail, id);
-  for (const [, hear] of fromAreas('customerWrote')) hear(ticketId);
+  for (const [, hear] of fromAreas('customerWrote')) hear(ticketId, mail.isAutomatic);
 }
 
 type Put = { ticketId: string; id: string };

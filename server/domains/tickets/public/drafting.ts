@@ -35,6 +35,14 @@ export function answerGoesTo(ticketId: string): string[] {
 /** The place of the ticket's newest message: who drafts now has read up to there. */
 export const newestRow = (ticketId: string): number | null => newestMessage(ticketId)?.rowKey ?? null;
 
+/** Whether nothing happened since that message, and the customer's e-mail still waits for an answer. */
+export const waitsForAnswerTo = (ticketId: string, row: number): boolean =>
+  newestRow(ticketId) === row &&
+  get(
+    sql`select 1 from tickets where id = ${ticketId} and inboxView = 'needs_reply' and not liveChat and product is null
+          and not exists (select 1 from ticketHolds where ticketId = tickets.id)`,
+  ) !== undefined;
+
 /** Whether the ticket still lacks a category or a priority of its own, and nobody wanted it so. */
 export function lacks(ticketId: string): { category: boolean; priority: boolean } {
   const ticket = rowOf(ticketId);
@@ -84,5 +92,5 @@ export const qimoDrafts = (member: Member, which: Sql, most: number): QimoDraft[
             where ticketMessages.ticketId = drafts.ticketId and ${wroteAfter(sql`seenRow`)}) as outdated
         from ${waitingDrafts(member.organizationId)} as drafts cross join tickets on tickets.id = ticketId
         where drafts.madeBy = 'ketto_ai' and inboxView not in ('deleted', 'spam') and ${visibleTickets(member)} and ${which}
-        order by lastMessageAt limit ${most}`,
+        order by lastMessageAt, tickets.rowKey limit ${most}`,
   );

@@ -8,6 +8,7 @@ import { takersAmong } from '#server/domains/mail/public/assignment.ts';
 import { countSorted, sortingRulesOf } from '#server/domains/settings/public/sorting-rules.ts';
 import type { SortingRule } from '#shared/records/tickets.ts';
 import type { Priority } from '#shared/vocabulary/tickets.ts';
+import { waitingForSomebody } from '../public/giving-out.ts';
 import { assignTicket, setCategory, setPriority, setStatus } from '../ticket/edits.ts';
 import { recordTicketEvent } from '../ticket/events.ts';
 import { matcherOf, type SortedEmail } from './matching.ts';
@@ -17,6 +18,14 @@ import { shareNewTicket } from './sharing.ts';
 export function sortNewTicket(ticketId: string, email?: SortedEmail): void {
   if (email) applyRules(ticketId, email, true);
   shareNewTicket(ticketId);
+  const ticket = get<{ organizationId: string }>(
+    sql`select organizationId from tickets where id = ${ticketId}`,
+  );
+  if (!ticket) return;
+  const { organizationId } = ticket;
+  if (!get(sql`select 1 from tickets where id = ${ticketId} and ${waitingForSomebody(organizationId)}`))
+    return;
+  for (const [, find] of fromAreas('nobodyTook')) find({ organizationId, ticketId });
 }
 
 /** Part of a write. `text`: without the earlier messages, which hold our own words. */

@@ -4,7 +4,7 @@ import type { ReactNode } from 'react';
 import { MemoryRouter, useLocation } from 'react-router';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { NativeHost } from '#web/foundation/host/phone-host.ts';
-import { setNativeHost } from '#web/foundation/host.ts';
+import { pretendPhone } from '#web/foundation/host/testing.ts';
 import { appQueryCache } from '#web/foundation/query-cache.ts';
 import { useConnectMailbox } from './use-connect-mailbox.ts';
 
@@ -22,7 +22,7 @@ test.each([
 ])('the phone app %s', async (_, result, address) => {
   vi.stubGlobal('fetch', async () => Response.json({ url: 'https://provider.example/consent' }));
   const connectMailbox = vi.fn<NonNullable<NativeHost['connectMailbox']>>().mockResolvedValue(result);
-  setNativeHost({ connectMailbox } as Partial<NativeHost> as NativeHost);
+  pretendPhone({ connectMailbox });
   const { result: hook } = renderHook(() => ({ ...useConnectMailbox(), place: useLocation() }), {
     wrapper: Page,
   });

@@ -1,0 +1,130 @@
+/**
+ * Halvo Qimo gives each new ticket that nobody got to the person it is for, where a team lets it. Whoever writes to the team can say
+ * in their e-mail whom they want, so all that can come of an answer is who of those who may have the ticket has it.
+ */
+import { all, get, sql } from '#server/core/database.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import { nextTurn } from '#server/core/turns.ts';
+import { thoseWho } from '#server/domains/people/public/members.ts';
+import { isQimoDoing, switchedOff } from '#server/domains/qimo/public/access.ts';
+import { type AtWork, callOffAll, engineWork, startWork } from '#server/domains/qimo/public/work.ts';
+import {
+  giveTicket,
+  leastBusy,
+  possibleTakers,
+  waitingForSomebody,
+} from '#server/domains/tickets/public/giving-out.ts';
+import type { AssignReason } from '#shared/records/ticket-events.ts';
+import type { AiSwitches } from '#shared/rules/ai-settings.ts';
+import { assignRecord } from './assign-record.ts';
+import { assignTask } from './assign-task.ts';
+
+type Choice = { membershipId: string; why: AssignReason };
+
+/** Nothing where it cannot tell. */
+async function choose(ticketId: string, ask: AtWork['ask']): Promise<Choice | undefined> {
+  const asked = assignRecord(ticketId);
+  if (!asked) return undefined;
+  try {
+    const { ref, why } = await ask(assignTask, asked.record);
+    const membershipId = ref === null ? undefined : asked.meant.get(ref);
+    return membershipId === undefined || why === 'unsure' ? undefined : { membershipId, why };
+  } catch (error) {
+    if (error instanceof Refusal && error.code === 'engine_failed') return undefined;
+    throw error;
+  }
+}
+
+/** Part of a write. Meanwhile somebody may have taken the ticket. Answers who has it now, if it was given to them. */
+function give(
+  ticketId: string,
+  choice: Choice | undefined,
+  told: readonly string[] = [],
+): string | undefined {
+  const giveTo = ({ membershipId, why }: Choice) =>
+    giveTicket(ticketId, membershipId, why, { untold: told.includes(membershipId) })
+      ? membershipId
+      : undefined;
+  const given = choice && giveTo(choice);
+  if (given) return given;
+  const ticket = get<{ organizationId: string; mailboxId: string | null }>(
+    sql`select organizationId, mailboxId from tickets where id = ${ticketId}`,
+  );
+  if (!ticket) return undefined;
+  const inCharge = leastBusy(ticket.organizationId, thoseWho('varno.manage', possibleTakers(ticket)));
+  return inCharge && giveTo({ membershipId: inCharge, why: 'owner' });
+}
+
+const givingNew = engineWork(
+  'giving out a new ticket',
+  async ({ ticketId }: { ticketId: string }, { organizationId, ask }) => {
+    if (!isWaiting(organizationId, ticketId)) return () => {};
+    const choice = await choose(ticketId, ask);
+    return () => {
+      if (isQimoDoing(organizationId, 'autoAssign')) give(ticketId, choice);
+    };
+  },
+);
+
+const isWaiting = (organizationId: string, ticketId: string): boolean =>
+  get(sql`select 1 from tickets where id = ${ticketId} and ${waitingForSomebody(organizationId)}`) !==
+  undefined;
+
+/** Part of the write that makes a ticket which nobody gets. */
+export function findSomebody({
+  organizationId,
+  ticketId,
+}: {
+  organizationId: string;
+  ticketId: string;
+}): void {
+  if (isQimoDoing(organizationId, 'autoAssign')) startWork(givingNew, { ticketId }, { organizationId });
+}
+
+/** Of the waiting tickets: the engine reads new ones in between. */
+const AT_ONCE = 4;
+
+type Waiting = {
+  /** By their rowKey: those behind this one, up to the newest when it began. */
+  after: number;
+  upTo: number;
+  /** Who was given some already, and was told of the first. */
+  told: string[];
+};
+
+const givingWaiting = engineWork(
+  'giving out what waits',
+  async ({ after, upTo, told }: Waiting, { organizationId, ask }) => {
+    const tickets = all<{ id: string; rowKey: number }>(
+      sql`select id, rowKey from tickets
+          where ${waitingForSomebody(organizationId)} and rowKey > ${after} and rowKey <= ${upTo}
+          order by rowKey limit ${AT_ONCE}`,
+    );
+    const choices = await Promise.all(
+      tickets.map(async ({ id }) => {
+        await nextTurn();
+        return { id, choice: await choose(id, ask) };
+      }),
+    );
+    return () => {
+      const last = tickets.at(-1);
+      if (!last || !isQimoDoing(organizationId, 'autoAssign')) return;
+      const hasHeard = new Set(told);
+      for (const { id, choice } of choices) {
+        const taker = give(id, choice, [...hasHeard]);
+        if (taker) hasHeard.add(taker);
+      }
+      startWork(givingWaiting, { after: last.rowKey, upTo, told: [...hasHeard] }, { organizationId });
+    };
+  },
+);
+
+/** Part of the write in which somebody turns Halvo Qimo's switches. */
+export function giveOutSwitched(organizationId: string, { enabled, autoAssign }: Readonly<AiSwitches>): void {
+  if (autoAssign === false) {
+    for (const work of [givingNew, givingWaiting]) callOffAll(organizationId, switchedOff(), work);
+  }
+  if (!(enabled || autoAssign) || !isQimoDoing(organizationId, 'autoAssign')) return;
+  const newest = get<{ rowKey: number | null }>(sql`select max(rowKey) as rowKey from tickets`);
+  startWork(givingWaiting, { after: 0, upTo: newest?.rowKey ?? 0, told: [] }, { organizationId });
+}

@@ -1,0 +1,13 @@
+import type { FeaturePages } from '#web/foundation/feature.ts';
+import { qimoStatusQuery } from '#web/foundation/queries.ts';
+import { appQueryCache } from '#web/foundation/query-cache.ts';
+
+export const routes: FeaturePages = {
+  pages: [
+    {
+      path: 'ketto-ai',
+      page: async () => (await import('./review/home-page.tsx')).QimoHomePage,
+      ahead: () => void appQueryCache.prefetchQuery(qimoStatusQuery),
+    },
+  ],
+};
