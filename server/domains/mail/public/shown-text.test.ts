@@ -43,9 +43,15 @@ test('a long e-mail is read up to where it is enough', () => {
 });
 
 test.each([
-  ['web mail', '<p>New</p><div class="gmail_quote"><div>Am Montag schrieb a:</div><blockquote>OLD</blockquote></div>'],
+  [
+    'web mail',
+    '<p>New</p><div class="gmail_quote"><div>Am Montag schrieb a:</div><blockquote>OLD</blockquote></div>',
+  ],
   ['a phone', '<p>New</p><blockquote type="cite">OLD</blockquote>'],
-  ['office mail', '<p>New</p><div id="appendonsend"></div><hr><div id="divRplyFwdMsg">Von: a</div><p>OLD</p>'],
+  [
+    'office mail',
+    '<p>New</p><div id="appendonsend"></div><hr><div id="divRplyFwdMsg">Von: a</div><p>OLD</p>',
+  ],
   [
     'a mail program in German',
     '<p>New</p><p><b>Von:</b> a<br><b>Gesendet:</b> b<br><b>An:</b> c<br><b>Betreff:</b> d</p><p>OLD</p>',

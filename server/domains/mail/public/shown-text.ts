@@ -74,7 +74,8 @@ export function shownText({ text, html }: Written, most: number, { own = false }
   return written.end().slice(0, most).toWellFormed();
 }
 
-const QUOTES = /(?:^|\s)(?:gmail_quote|gmail_quote_container|yahoo_quoted|moz-cite-prefix|protonmail_quote)(?:\s|$)/;
+const QUOTES =
+  /(?:^|\s)(?:gmail_quote|gmail_quote_container|yahoo_quoted|moz-cite-prefix|protonmail_quote)(?:\s|$)/;
 
 const isQuote = (element: string, { class: classes = '', type }: Attributes): boolean =>
   QUOTES.test(classes) || (element === 'blockquote' && type === 'cite');
