@@ -84,6 +84,9 @@ export const shortTimeText = (time: string | Date): string => clock().format(new
 /** The same in lists of times, all equally long: "04:30 PM". */
 export const evenTimeText = (time: string): string => evenClock().format(new Date(time));
 
+/** "Sun" for 0, up to "Sat". */
+export const weekdayText = (day: number): string => weekday().format(new Date(2023, 0, 1 + day));
+
 /** Within the next days: "Fri 9:00 AM". */
 export const shortDayTime = (time: string): string => dayTime().format(new Date(time));
 
