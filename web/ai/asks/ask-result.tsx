@@ -28,8 +28,11 @@ export function AskResultView({ result, state, onTicketId, onLeave, ...on }: Ask
   const { said, lines, skipped, undo, draft, batch, done, isCutShort } = result;
   const { isBusy, applyError } = state;
   const place = useRef<HTMLDivElement>(null);
-  // The button that was pressed is gone. A second press of Enter must not be Undo.
-  useEffect(() => place.current?.focus(), []);
+  const canUndo = undo !== null;
+  // The button that was pressed is gone. A second press of Enter must not be Undo, and who writes meanwhile writes on.
+  useEffect(() => {
+    if (document.activeElement === document.body) place.current?.focus();
+  }, [canUndo]);
   return (
     <div ref={place} role="status" tabIndex={-1} className={style.status}>
       {(said || lines.length > 0) && (
