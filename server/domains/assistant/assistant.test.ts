@@ -149,7 +149,7 @@ const replying = (body: string) =>
 
 test('a reply goes to the address on its card, once, and comes back with Undo', async () => {
   const stop = jobs.start?.();
-  const { ann, ticket } = await team();
+  const { ann, ben, ticket } = await team();
   const id = ticket('The tap drips', {}, { replyTo: 'office@mail.example' });
   replying('We come on Monday.');
   const answer = await chat(ann, 'Tell her Monday', { focus: { ticketId: id } });
@@ -175,6 +175,13 @@ test('a reply goes to the address on its card, once, and comes back with Undo', 
   await ann.ask('POST', `/tickets/${id}/holds/${holds[0]?.id}/undo`);
   const standing = await ann.ask<SibboAction>('GET', `/sibbo/agent/actions/${second.id}`);
   expect(standing.body.result?.email).toBe('taken_back');
+
+  // A colleague answers while the card waits.
+  const [late] = (await chat(ann, 'Tell her Monday', { focus: { ticketId: id } })).actions as [SibboAction];
+  await ben.ask('POST', `/tickets/${id}/messages`, { kind: 'reply', text: 'On Tuesday.' });
+  expect(await press(ann, late)).toMatchObject({ status: 'failed', failure: 'changed' });
+  const [waits] = (await ticketOf(ann, id)).holds;
+  await ben.ask('POST', `/tickets/${id}/holds/${waits?.id}/undo`);
 
   // The third: the customer writes from another address before it is pressed.
   const [third] = (await chat(ann, 'Tell her Monday', { focus: { ticketId: id } })).actions as [SibboAction];
@@ -374,6 +381,41 @@ test('its own buttons are answered without an engine, from what is true', async 
       { kind: 'sort', count: 1 },
     ],
   });
+});
+
+test.each([
+  [
+    'Give the boiler tickets to Ben and the invoices to Cleo.',
+    [
+      ['Boiler 2, Boiler 1', { assignee: { name: 'Ben Ray' } }],
+      ['Invoice 1', { assignee: { name: 'Cleo Fox' } }],
+    ],
+  ],
+  ['Mark the boiler tickets done', [['Boiler 2, Boiler 1', { status: 'done' }]]],
+  ['Set everything about "invoice" to urgent', [['Invoice 1', { priority: 'urgent' }]]],
+  // Whoever misses the second half gives away too much.
+  ['Give the boiler tickets to Ben and sing a song', []],
+])('without an engine, it understands: %s', async (words, cards) => {
+  settings.ai.url = '';
+  const { ann, ticket } = await team();
+  for (const subject of ['Boiler 1', 'Invoice 1', 'Boiler 2']) ticket(subject);
+  ticket('Boiler 3', { status: 'done' });
+  const { actions } = await chat(ann, words);
+  const shown = actions.map(({ card }) =>
+    card.kind === 'ticket.update' ? [card.tickets.map(({ subject }) => subject).join(', '), card.set] : card,
+  );
+  expect(shown).toMatchObject(cards);
+  expect(shown).toHaveLength(cards.length);
+});
+
+test('without an engine, “this” is the open ticket', async () => {
+  settings.ai.url = '';
+  const { ann, ticket } = await team();
+  const focus = { ticketId: ticket('The tap drips') };
+  const { actions } = await chat(ann, 'Answer this that we come on Tuesday', { focus });
+  expect(actions).toMatchObject([
+    { card: { body: 'Hello Helen,\n\nWe come on Tuesday.', ticket: { id: focus.ticketId } } },
+  ]);
 });
 
 test('e-mails, reminders and nicknames are done as their person may, and leave with them', async () => {

@@ -11,25 +11,24 @@ import type {
 } from '#shared/records/qimo-asks.ts';
 import type { SkippedTicket, TicketListItem } from '#shared/records/tickets.ts';
 import type { AskOutcome } from '#shared/rules/qimo-asks.ts';
-import type { TicketBulkRequest } from '#shared/rules/tickets.ts';
 import { ASK_LIMITS } from '#shared/vocabulary/qimo-asks.ts';
 import type { TicketListView } from '#shared/vocabulary/tickets.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { askQimoConsent } from '#web/foundation/qimo-consent.ts';
 import { createStore, type Readable } from '#web/foundation/store.ts';
 import { translate } from '#web/foundation/words.ts';
-import { type SeenTickets, sendTicketBulk } from '#web/tickets/public/bulk.ts';
+import type { SeenTickets } from '#web/tickets/public/bulk.ts';
 import { isNonReplyStep } from './bulk-requests.ts';
 import { askTicketCount, describeDoneSteps } from './phrases.ts';
 import { findAskTickets, postAsk, postOutcome } from './queries.ts';
 import { loadRecentAsks, rememberAsk } from './recent-asks.ts';
 import {
   type DraftInWay,
-  type LostStep,
   newRunKeys,
   type RunKeys,
   runOptionSteps,
-  settleLostStep,
+  takeBack,
+  type Undo,
 } from './run-steps.ts';
 
 export type AskPlace = {
@@ -56,15 +55,6 @@ export type AskResult = {
   isCutShort: boolean;
   /** For the offers to do the same from now on. */
   done: { option: AskOption; ids: string[] }[];
-};
-
-type Undo = {
-  requests: TicketBulkRequest[];
-  lost: LostStep | null;
-  /** As the changes left them. */
-  seen: SeenTickets;
-  /** The same for each attempt. */
-  key: string;
 };
 
 export type AskState = {
@@ -393,26 +383,11 @@ function saidOf(
 }
 
 /** What somebody changed since then stays, and is told. */
-export async function putBack({
-  requests,
-  lost,
-  seen,
-  key,
-}: Undo): Promise<Pick<AskResult, 'said' | 'skipped'>> {
-  const all = [...(lost ? await settleLostStep(lost, seen) : []), ...requests];
-  const back = new Set<string>();
-  const left = new Map<string, SkippedTicket>();
-  for (const [place, request] of all.entries()) {
-    // oxlint-disable-next-line no-await-in-loop -- the last change goes back first
-    const { skipped } = await sendTicketBulk({ ...request, clientKey: `${key}-${place}` }, seen);
-    for (const one of skipped) if (!left.has(one.id)) left.set(one.id, one);
-    const stays = new Set(skipped.map(({ id }) => id));
-    for (const id of request.ids) if (!stays.has(id)) back.add(id);
-  }
+export async function putBack(undo: Undo): Promise<Pick<AskResult, 'said' | 'skipped'>> {
+  const { back, skipped } = await takeBack(undo);
   return {
-    said:
-      back.size > 0 ? translate('Put back: {what} as they were.', { what: askTicketCount(back.size) }) : '',
-    skipped: [...left.values()].filter(({ id }) => !back.has(id)),
+    said: back > 0 ? translate('Put back: {what} as they were.', { what: askTicketCount(back) }) : '',
+    skipped,
   };
 }
 

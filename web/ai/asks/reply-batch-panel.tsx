@@ -16,7 +16,8 @@ import { askTicketCount } from './phrases.ts';
 import { dropReplies, replyBatchQuery } from './queries.ts';
 
 /** Where drafts are checked and sent. */
-const DRAFTS = '/app/inbox?view=drafts';
+const DRAFTS = '/app/ketto-ai?open=drafts';
+const UNSURE_DRAFTS = '/app/ketto-ai?view=decide&open=drafts_check';
 
 type ReplyBatchPanelProps = {
   batch: ReplyBatch;
@@ -91,7 +92,7 @@ export function ReplyBatchPanel({ batch: begun, onLeave }: ReplyBatchPanelProps)
           )}
           {unsure.length > 0 && (
             <Link
-              to={DRAFTS}
+              to={UNSURE_DRAFTS}
               className={buttonLook({ variant: unsure.length < drafted.length ? 'secondary' : 'primary' })}
               onClick={onLeave}
             >
