@@ -11,12 +11,12 @@ import { type AtWork, answerOf, engineWork } from '#server/domains/qimo/public/w
 import { visibleTicket } from '#server/domains/tickets/public/access.ts';
 import type { AnswerCard, AnswerSource, SibboAnswer } from '#shared/records/sibbo.ts';
 import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
-import type { AgentProposal, Proposed } from '#shared/rules/sibbo-actions.ts';
+import type { Proposed } from '#shared/rules/sibbo-actions.ts';
 import type { AgentAnswerReply, AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { AgentLookup, AgentLookupDone } from '#shared/rules/sibbo-lookups.ts';
 import { QIMO_WORK_ERRORS } from '#shared/vocabulary/ai-settings.ts';
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
-import { actionsOfTurns, proposalOf, replaceAction } from './actions.ts';
+import { actionsOfTurns, proposalOf } from './actions.ts';
 import { type Asked, recordFor } from './agent-record.ts';
 import { agentTask, RECORD_BYTES } from './agent-task.ts';
 import { beginTurn, failTurn, finishTurn, turnOf } from './chats.ts';
@@ -47,7 +47,7 @@ const answering = engineWork(
     return (): Stored => {
       const shown = answerFrom(reply, lookups);
       finishTurn(member, turnId, { text: savedText(shown), sample: shown.answer.sample });
-      const missing = proposeAll(member, proposalsFor(member, asked, reply), { turnId, since });
+      const missing = proposeAll(member, reply.proposals, { turnId, since }, asked.insteadOf);
       return { ...shown, missing, noticed: noticed?.() ?? [] };
     };
   },
@@ -151,17 +151,6 @@ const plainAnswer = (text: string, sample: boolean): Stored => ({
   sources: [],
   missing: [],
 });
-
-/** Part of a write: the new card takes the place of the one whose words it has anew. */
-function proposalsFor(member: Member, { insteadOf }: Asked, reply: AgentAnswerReply): AgentProposal[] {
-  const old = insteadOf === null ? null : proposalOf(member, insteadOf);
-  const again = reply.proposals.filter(({ kind }) => kind === old?.kind);
-  if (insteadOf === null || again.length === 0) return reply.proposals;
-  // The person has pressed it meanwhile, and does not send the same thing twice.
-  return replaceAction(member, insteadOf)
-    ? reply.proposals
-    : reply.proposals.filter((one) => !again.includes(one));
-}
 
 function answerFrom(reply: AgentAnswerReply, lookups: readonly AgentLookupDone[]): Stored {
   const { text, ideas, numbers, followUps, mood, engine, invented = false } = reply;

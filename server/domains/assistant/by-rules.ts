@@ -148,12 +148,9 @@ function numbers(words: string): object {
     return answer('I found no calculation in there. Write it like 12 x 40 = 480.', { mood: 'unsure' });
   }
   const wrong = checked.filter(({ ok }) => !ok).length;
+  const right = checked.some(({ told }) => told) ? 'All of it is right.' : 'This is what it comes to.';
   const text =
-    wrong === 0
-      ? 'All of it is right.'
-      : wrong === 1
-        ? 'One is not quite right.'
-        : `${wrong} are not quite right.`;
+    wrong === 0 ? right : wrong === 1 ? 'One is not quite right.' : `${wrong} are not quite right.`;
   return answer(text, { mood: 'numbers', numbers: checked });
 }
 
