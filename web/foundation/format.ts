@@ -199,3 +199,14 @@ export function formatMoney(minorUnits: number, currency: string): string {
   }
   return format.format(minorUnits / 100);
 }
+
+/** The same as bills have it: with all its digits, and none where a currency has no smaller coins. */
+export function moneyText(minorUnits: number, currency: string): string {
+  const formats = moneyFormats();
+  let format = formats.get(currency);
+  if (!format) {
+    format = new Intl.NumberFormat(currentLanguage(), { style: 'currency', currency });
+    formats.set(currency, format);
+  }
+  return format.format(minorUnits / 10 ** (format.resolvedOptions().maximumFractionDigits ?? 2));
+}

@@ -220,6 +220,14 @@ test('the draft that waits on a ticket is proposed at once, and is sent as that 
   expect((await ticketOf(ann, id)).draft?.text).toBe('We come on Friday.');
 });
 
+test('where nobody waits for an answer, Sibbo says so', async () => {
+  const { ann, ticket } = await team();
+  const focus = { ticketId: ticket('Paint the office', { internal: true }) };
+  const { answer, sources, actions } = await chat(ann, '', { ask: 'reply', focus });
+  expect([answer.text, actions]).toEqual(['An internal ticket has no customer to answer.', []]);
+  expect(sources).toMatchObject([{ label: '#1 Paint the office', url: `/app/tickets/${focus.ticketId}` }]);
+});
+
 test('what answers one customer is looked up among their own', async () => {
   const { ann, ticket } = await team();
   const id = ticket('The tap drips', {

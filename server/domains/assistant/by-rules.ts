@@ -3,14 +3,9 @@
  * made up, and says so.
  */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
-import type {
-  AgentLookup,
-  AgentLookupDone,
-  LookupData,
-  LookupTool,
-  TicketBrief,
-} from '#shared/rules/sibbo-lookups.ts';
+import type { AgentLookup, AgentLookupDone, LookupData, LookupTool } from '#shared/rules/sibbo-lookups.ts';
 import { proposalsFor, readWishes, replyTo } from './changes-by-rules.ts';
+import { ticketsIn } from './looking-up.ts';
 import { checkNumbers } from './numbers.ts';
 
 type Wanted = {
@@ -199,12 +194,6 @@ function changes(input: AgentEngineInput): object | undefined {
   return proposals.length > 0
     ? answer('', { proposals, invented })
     : answer('I found no open ticket like that.', { mood: 'unsure', followUps: FOLLOW_UPS });
-}
-
-function ticketsIn(lookup: AgentLookupDone | undefined): TicketBrief[] {
-  if (!lookup?.result.ok) return [];
-  if (lookup.tool === 'ticket.read') return [lookup.result.data.ticket];
-  return lookup.tool === 'tickets.search' ? lookup.result.data.tickets : [];
 }
 
 /** New tickets go to whoever has the fewest, and under the category whose name they have. */
