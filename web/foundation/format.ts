@@ -84,6 +84,9 @@ export const shortTimeText = (time: string | Date): string => clock().format(new
 /** The same in lists of times, all equally long: "04:30 PM". */
 export const evenTimeText = (time: string): string => evenClock().format(new Date(time));
 
+/** "Sun" for 0, up to "Sat". */
+export const weekdayText = (day: number): string => weekday().format(new Date(2023, 0, 1 + day));
+
 /** Within the next days: "Fri 9:00 AM". */
 export const shortDayTime = (time: string): string => dayTime().format(new Date(time));
 
@@ -195,4 +198,15 @@ export function formatMoney(minorUnits: number, currency: string): string {
     formats.set(code + digits, format);
   }
   return format.format(minorUnits / 100);
+}
+
+/** The same as bills have it: with all its digits, and none where a currency has no smaller coins. */
+export function moneyText(minorUnits: number, currency: string): string {
+  const formats = moneyFormats();
+  let format = formats.get(currency);
+  if (!format) {
+    format = new Intl.NumberFormat(currentLanguage(), { style: 'currency', currency });
+    formats.set(currency, format);
+  }
+  return format.format(minorUnits / 10 ** (format.resolvedOptions().maximumFractionDigits ?? 2));
 }

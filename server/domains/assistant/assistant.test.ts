@@ -1,6 +1,6 @@
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { fromNow, moveClock } from '#server/core/clock.ts';
-import { all, sql, write } from '#server/core/database.ts';
+import { all, sql, update, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
@@ -206,12 +206,26 @@ test('the draft that waits on a ticket is proposed at once, and is sent as that 
   const { draft, holds } = await ticketOf(ann, id);
   expect([draft?.text, holds]).toEqual(['We come on Wednesday.', []]);
 
+  // Other words for it are the same draft.
+  const [draftCard] = (await reply()).body.actions as [SibboAction];
+  proposing(({ card }) => [{ kind: 'ticket.reply', payload: { ...card?.payload, body: 'Wednesday.' } }]);
+  const [anew] = (await chat(ann, 'Make it shorter', { insteadOf: draftCard.id })).actions as [SibboAction];
+  expect(anew.card).toMatchObject({ body: 'Wednesday.', isDraft: true });
+
   // A colleague has changed it since.
   const [again] = (await reply()).body.actions as [SibboAction];
   moveClock(10);
   await ben.ask('PUT', `/tickets/${id}/draft`, { text: 'We come on Friday.' });
   expect(await press(ann, again)).toMatchObject({ status: 'failed', failure: 'changed' });
   expect((await ticketOf(ann, id)).draft?.text).toBe('We come on Friday.');
+});
+
+test('where nobody waits for an answer, Sibbo says so', async () => {
+  const { ann, ticket } = await team();
+  const focus = { ticketId: ticket('Paint the office', { internal: true }) };
+  const { answer, sources, actions } = await chat(ann, '', { ask: 'reply', focus });
+  expect([answer.text, actions]).toEqual(['An internal ticket has no customer to answer.', []]);
+  expect(sources).toMatchObject([{ label: '#1 Paint the office', url: `/app/tickets/${focus.ticketId}` }]);
 });
 
 test('what answers one customer is looked up among their own', async () => {
@@ -366,7 +380,7 @@ test('its own buttons are answered without an engine, from what is true', async 
   });
   expect(inbox?.answer.text).toMatch(/^2 tickets need a reply: 1 with you, 1 with nobody\./);
   expect(numbers?.answer.numbers).toMatchObject([
-    { answer: '1,417.5', ok: true },
+    { answer: '$1,417.50', ok: true },
     { answer: '480', ok: false },
   ]);
   expect(reply).toMatchObject({
@@ -460,7 +474,12 @@ test('e-mails, reminders and nicknames are done as their person may, and leave w
   expect((await ann.ask('GET', '/me/nickname')).body).toEqual({ nickname: 'Boss' });
 
   await ben.ask('PUT', '/ketto-ai/consent', { agree: true });
-  expect((await chat(ben, 'Do it all')).missing).toEqual(['not_allowed', 'not_yet']);
+  const his = await chat(ben, 'Do it all');
+  expect(his.missing).toEqual(['not_allowed', 'not_yet']);
+  // The card is there, and the right to press it is not any more.
+  write(() => update('memberships', { role: 'read_only' }, sql`id = ${ben.membershipId}`));
+  const [hisEmail] = his.actions as [SibboAction];
+  expect(await press(ben, hisEmail)).toMatchObject({ status: 'failed', failure: 'not_allowed' });
   write(() => endMembership(ben.membershipId));
   const left = all(sql`select 1 from sibboActions where membershipId = ${ben.membershipId}
       union all select 1 from sibboChats where membershipId = ${ben.membershipId}`);

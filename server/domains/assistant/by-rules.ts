@@ -3,14 +3,9 @@
  * made up, and says so.
  */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
-import type {
-  AgentLookup,
-  AgentLookupDone,
-  LookupData,
-  LookupTool,
-  TicketBrief,
-} from '#shared/rules/sibbo-lookups.ts';
+import type { AgentLookup, AgentLookupDone, LookupData, LookupTool } from '#shared/rules/sibbo-lookups.ts';
 import { proposalsFor, readWishes, replyTo } from './changes-by-rules.ts';
+import { ticketsIn } from './looking-up.ts';
 import { checkNumbers } from './numbers.ts';
 
 type Wanted = {
@@ -148,12 +143,9 @@ function numbers(words: string): object {
     return answer('I found no calculation in there. Write it like 12 x 40 = 480.', { mood: 'unsure' });
   }
   const wrong = checked.filter(({ ok }) => !ok).length;
+  const right = checked.some(({ told }) => told) ? 'All of it is right.' : 'This is what it comes to.';
   const text =
-    wrong === 0
-      ? 'All of it is right.'
-      : wrong === 1
-        ? 'One is not quite right.'
-        : `${wrong} are not quite right.`;
+    wrong === 0 ? right : wrong === 1 ? 'One is not quite right.' : `${wrong} are not quite right.`;
   return answer(text, { mood: 'numbers', numbers: checked });
 }
 
@@ -202,12 +194,6 @@ function changes(input: AgentEngineInput): object | undefined {
   return proposals.length > 0
     ? answer('', { proposals, invented })
     : answer('I found no open ticket like that.', { mood: 'unsure', followUps: FOLLOW_UPS });
-}
-
-function ticketsIn(lookup: AgentLookupDone | undefined): TicketBrief[] {
-  if (!lookup?.result.ok) return [];
-  if (lookup.tool === 'ticket.read') return [lookup.result.data.ticket];
-  return lookup.tool === 'tickets.search' ? lookup.result.data.tickets : [];
 }
 
 /** New tickets go to whoever has the fewest, and under the category whose name they have. */

@@ -96,7 +96,8 @@ export function chatsOf({ membershipId }: Member): SavedChatLine[] {
   const rows = all<Omit<SavedChatLine, 'answering'> & { answering: number }>(
     sql`select id, lastAt,
           exists (select 1 from sibboTurns where chatId = sibboChats.id and ${isComing}) as answering,
-          (select words from sibboTurns where chatId = sibboChats.id order by rowKey limit 1) as first
+          (select words from sibboTurns where chatId = sibboChats.id order by rowKey limit 1) as first,
+          (select ask from sibboTurns where chatId = sibboChats.id order by rowKey limit 1) as ask
         from sibboChats
         where membershipId = ${membershipId} and exists (select 1 from sibboTurns where chatId = sibboChats.id)
         order by lastAt desc limit ${MOST_LISTED}`,
