@@ -5,7 +5,12 @@ import { ApiError } from '#web/foundation/api.ts';
 import type { NewShare } from './queries.ts';
 import { sendShare } from './send-share.ts';
 
-const kitchen = { kind: 'conversation', key: 'c1', label: '#Kitchen', conversation: { id: 'c1' } } as ShareTarget;
+const kitchen = {
+  kind: 'conversation',
+  key: 'c1',
+  label: '#Kitchen',
+  conversation: { id: 'c1' },
+} as ShareTarget;
 
 test('after a lost answer the same words go under the same key, and changed ones as a message of their own', async () => {
   const posted: NewShare[] = [];

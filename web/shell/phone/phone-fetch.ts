@@ -84,7 +84,10 @@ type Sent = { method: 'POST' | 'PUT'; body?: unknown; token?: string; patience?:
 const PATIENCE_MS = 20_000;
 
 /** A change that the phone app itself asks for; `token`: of another session than the one it holds. */
-export const sendToServer = (path: string, { method, body, token, patience = PATIENCE_MS }: Sent): Promise<Response> =>
+export const sendToServer = (
+  path: string,
+  { method, body, token, patience = PATIENCE_MS }: Sent,
+): Promise<Response> =>
   phoneFetch(`/api/v1${path}`, {
     method,
     signal: AbortSignal.timeout(patience),
