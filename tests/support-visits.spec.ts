@@ -94,6 +94,13 @@ test('Halvo Support looks in, sees one message, fixes a ticket, and is sent away
   await expectAccessible(ines);
   await ben.page.goto(`/app/tickets/${ticket}`);
   await expect(ben.page.getByText('Halvo Support deleted it')).toBeVisible();
+  // However far down somebody reads.
+  await ben.page.setViewportSize({ width: 1280, height: 400 });
+  await expect(async () => {
+    await ben.page.evaluate(() => scrollTo(0, document.body.scrollHeight));
+    expect(await ben.page.evaluate(() => scrollY)).toBeGreaterThan(100);
+  }).toPass();
+  await expect(ben.page.getByText('from Halvo Support is connected')).toBeInViewport({ ratio: 1 });
   await toolbox.getByRole('button', { name: 'Restore' }).click();
   await ines
     .getByRole('dialog', { name: 'Restore this ticket?' })

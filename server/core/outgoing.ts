@@ -150,6 +150,12 @@ export function sendOut<Data>(
   whenWritten(() => sendNext(receiverId));
 }
 
+/** Part of a write: the receiver answers again, so whatever waits for its next try goes now. */
+export function hurryOutgoing(receiverId: string): void {
+  update('outgoing', { nextAt: now() }, sql`receiverId = ${receiverId} and nextAt > ${now()}`);
+  whenWritten(() => sendNext(receiverId));
+}
+
 /** Part of a write: the receiver is gone, and what waits for it is dropped. */
 export function dropOutgoing(receiverId: string): void {
   run(sql`delete from outgoing where receiverId = ${receiverId}`);

@@ -10,9 +10,12 @@ function everyHalfMinute(tell: () => void): () => void {
 }
 const minute = () => Math.floor(Date.now() / A_MINUTE);
 
+/** The minute that it is, in milliseconds. */
+export const useMinuteClock = (): number => useSyncExternalStore(everyHalfMinute, minute) * A_MINUTE;
+
 /** For texts around it; otherwise take `Ago`. */
 export function useAgoText(time: string, toText = agoText): string {
-  useSyncExternalStore(everyHalfMinute, minute);
+  useMinuteClock();
   return toText(time);
 }
 

@@ -73,6 +73,8 @@ export const changeOf = (answer: object): string | undefined => changes.get(answ
 export const answerUnderway = (change: string | undefined): Promise<unknown> | undefined =>
   change === undefined ? undefined : underway.get(change);
 
+type RequestOptions = { keepalive?: boolean; patience?: number; headers?: Readonly<Record<string, string>> };
+
 /**
  * Sends a request to the path (see `apiPath`). The answer is what the server's route of that path returns. With `keepalive` the
  * request outlives the page; browsers allow that for bodies up to 64 KB.
@@ -81,7 +83,7 @@ export async function apiRequest<Answer = void>(
   method: Method,
   path: string,
   body?: unknown,
-  { keepalive = false, patience = PATIENCE_MS } = {},
+  { keepalive = false, patience = PATIENCE_MS, headers: more = {} }: RequestOptions = {},
 ): Promise<Answer> {
   if (method === 'GET') return (await read(path, patience)) as Answer;
   const change = newClientKey();
@@ -89,6 +91,7 @@ export async function apiRequest<Answer = void>(
     'X-Ketto-Request': '1',
     'X-Varno-Change': change,
     ...(body !== undefined && { 'Content-Type': 'application/json' }),
+    ...more,
   };
   const request = { method, headers, body: JSON.stringify(body), keepalive };
   const asked = send(path, request, answerOf, patience);

@@ -35,8 +35,17 @@ const weekday = keptDateFormat({ weekday: 'short' });
 const dayTime = keptDateFormat({ weekday: 'short', hour: 'numeric', minute: '2-digit' });
 const wholeDay = keptDateFormat({ weekday: 'long', month: 'long', day: 'numeric' });
 const weekdayAndDay = keptDateFormat({ weekday: 'short', month: 'short', day: 'numeric' });
+const weekdayDateTime = keptDateFormat({
+  weekday: 'short',
+  month: 'short',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+});
 const dayAndMonth = keptDateFormat({ day: 'numeric', month: 'short' });
 const dayMonthAndYear = keptDateFormat({ day: 'numeric', month: 'short', year: 'numeric' });
+/** Of a day without a clock, which no time zone moves to another one. */
+const dayInUtc = keptDateFormat({ month: 'short', day: 'numeric', timeZone: 'UTC' });
 const fromNow = kept((language) => new Intl.RelativeTimeFormat(language, { numeric: 'auto' }));
 const nameList = kept((language) => new Intl.ListFormat(language));
 const wholeNumber = kept((language) => new Intl.NumberFormat(language, { maximumFractionDigits: 0 }));
@@ -50,6 +59,10 @@ export const formatDate = (time: string): string => mediumDate().format(new Date
 
 /** A day such as 2026-11-03, which no time zone moves to another one. */
 export const atNoon = (day: string): string => `${day}T12:00:00`;
+
+/** `day`: the first one of a week, such as 2026-11-02. */
+export const weekOfText = (day: string): string =>
+  translate('Week of {date}', { date: dayInUtc().format(new Date(`${day}T12:00:00Z`)) });
 
 /** "Tue, Mar 3" */
 export const shortDayText = (time: string): string => weekdayAndDay().format(new Date(time));
@@ -71,8 +84,14 @@ export const shortTimeText = (time: string | Date): string => clock().format(new
 /** The same in lists of times, all equally long: "04:30 PM". */
 export const evenTimeText = (time: string): string => evenClock().format(new Date(time));
 
+/** "Sun" for 0, up to "Sat". */
+export const weekdayText = (day: number): string => weekday().format(new Date(2023, 0, 1 + day));
+
 /** Within the next days: "Fri 9:00 AM". */
 export const shortDayTime = (time: string): string => dayTime().format(new Date(time));
+
+/** "Tue, Mar 3, 9:05 AM" */
+export const shortDateTime = (time: string): string => weekdayDateTime().format(new Date(time));
 
 /** A time to come: "today 4:30 PM", "Fri 9:00 AM". */
 export function dueTime(time: string, now = Date.now()): string {
@@ -179,4 +198,15 @@ export function formatMoney(minorUnits: number, currency: string): string {
     formats.set(code + digits, format);
   }
   return format.format(minorUnits / 100);
+}
+
+/** The same as bills have it: with all its digits, and none where a currency has no smaller coins. */
+export function moneyText(minorUnits: number, currency: string): string {
+  const formats = moneyFormats();
+  let format = formats.get(currency);
+  if (!format) {
+    format = new Intl.NumberFormat(currentLanguage(), { style: 'currency', currency });
+    formats.set(currency, format);
+  }
+  return format.format(minorUnits / 10 ** (format.resolvedOptions().maximumFractionDigits ?? 2));
 }

@@ -27,7 +27,9 @@ import { pages } from './features.ts';
 export type SettingsPage = SettingsEntry & { path: string };
 
 const WhereVoice: SettingsEntry['Where'] = ({ children }) => (useVoiceAvailable() ? children : null);
-const WhereAgent: SettingsEntry['Where'] = ({ children }) => (useSibboStatus().data?.agent ? children : null);
+const hasMemoryPage = pages.some(({ path }) => path === 'sibbo-memory');
+const WhereAgent: SettingsEntry['Where'] = ({ children }) =>
+  useSibboStatus().data?.agent && hasMemoryPage ? children : null;
 
 const added = pages.flatMap(({ path, settings }) => (settings ? [{ path, ...settings }] : []));
 

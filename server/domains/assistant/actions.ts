@@ -76,10 +76,18 @@ export function failureOf(error: unknown): ActionFailure | undefined {
 
 export type Place = { turnId: string; position: number; batchId: string | null; since: string };
 
-/** Part of a write: makes the card. Refuses what the person may not do, or what cannot be. */
-export function addAction(member: Member, { kind, payload }: Proposed, place: Place): void {
+/**
+ * Part of a write: makes the card. Refuses what the person may not do, or what cannot be. `earlier`: what was seen for the card whose
+ * place it takes.
+ */
+export function addAction(
+  member: Member,
+  { kind, payload }: Proposed,
+  place: Place,
+  earlier?: unknown,
+): void {
   const { organizationId, membershipId } = member;
-  const { card, seen } = needDoor(member, kind).propose(member, payload);
+  const { card, seen } = needDoor(member, kind).propose(member, payload, earlier);
   insert('sibboActions', {
     id: randomUUID(),
     organizationId,
@@ -260,16 +268,6 @@ function change(
   tellPerson(membershipId);
 }
 
-/** Part of a write: another card has taken the place of this one. Answers whether it still waited. */
-export function replaceAction(member: Member, id: string): boolean {
-  const waits = get(
-    sql`select 1 from sibboActions
-        where id = ${id} and membershipId = ${member.membershipId} and status = 'proposed'`,
-  );
-  if (waits) change(member, id, { status: 'expired' });
-  return waits !== undefined;
-}
-
 /** What stands on a card of theirs, for whoever writes it anew. */
 export function proposalOf(member: Member, id: string): Proposed | null {
   const row = get<ActionRow>(
@@ -277,3 +275,15 @@ export function proposalOf(member: Member, id: string): Proposed | null {
   );
   return row ? { kind: row.kind, payload: JSON.parse(row.payload) } : null;
 }
+
+/** What was seen for a card that still waits to be pressed. */
+export function waitingCard(member: Member, id: string): { seen: unknown } | undefined {
+  const row = get<ActionRow>(
+    sql`select * from sibboActions
+        where id = ${id} and membershipId = ${member.membershipId} and status = 'proposed'`,
+  );
+  return row && { seen: JSON.parse(row.seen) };
+}
+
+/** Part of a write: another card has taken its place. */
+export const expireAction = (member: Member, id: string): void => change(member, id, { status: 'expired' });

@@ -1,9 +1,9 @@
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { fromNow, moveClock } from '#server/core/clock.ts';
-import { all, sql, write } from '#server/core/database.ts';
+import { all, sql, update, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
-import { openTestServer } from '#server/core/testing.ts';
+import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import { allWorked } from '#server/domains/qimo/public/work.ts';
@@ -20,6 +20,7 @@ import type {
 } from '#shared/records/sibbo.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
+import { beginForgetting } from './chats.ts';
 
 const server = openTestServer();
 const engine = await startAiEngine({ slowMs: 300 });
@@ -149,7 +150,7 @@ const replying = (body: string) =>
 
 test('a reply goes to the address on its card, once, and comes back with Undo', async () => {
   const stop = jobs.start?.();
-  const { ann, ticket } = await team();
+  const { ann, ben, ticket } = await team();
   const id = ticket('The tap drips', {}, { replyTo: 'office@mail.example' });
   replying('We come on Monday.');
   const answer = await chat(ann, 'Tell her Monday', { focus: { ticketId: id } });
@@ -176,6 +177,13 @@ test('a reply goes to the address on its card, once, and comes back with Undo', 
   const standing = await ann.ask<SibboAction>('GET', `/sibbo/agent/actions/${second.id}`);
   expect(standing.body.result?.email).toBe('taken_back');
 
+  // A colleague answers while the card waits.
+  const [late] = (await chat(ann, 'Tell her Monday', { focus: { ticketId: id } })).actions as [SibboAction];
+  await ben.ask('POST', `/tickets/${id}/messages`, { kind: 'reply', text: 'On Tuesday.' });
+  expect(await press(ann, late)).toMatchObject({ status: 'failed', failure: 'changed' });
+  const [waits] = (await ticketOf(ann, id)).holds;
+  await ben.ask('POST', `/tickets/${id}/holds/${waits?.id}/undo`);
+
   // The third: the customer writes from another address before it is pressed.
   const [third] = (await chat(ann, 'Tell her Monday', { focus: { ticketId: id } })).actions as [SibboAction];
   addTestMessage(id, { from: { name: 'Eve', email: 'eve@stranger.example' }, text: 'Hi' });
@@ -199,12 +207,26 @@ test('the draft that waits on a ticket is proposed at once, and is sent as that 
   const { draft, holds } = await ticketOf(ann, id);
   expect([draft?.text, holds]).toEqual(['We come on Wednesday.', []]);
 
+  // Other words for it are the same draft.
+  const [draftCard] = (await reply()).body.actions as [SibboAction];
+  proposing(({ card }) => [{ kind: 'ticket.reply', payload: { ...card?.payload, body: 'Wednesday.' } }]);
+  const [anew] = (await chat(ann, 'Make it shorter', { insteadOf: draftCard.id })).actions as [SibboAction];
+  expect(anew.card).toMatchObject({ body: 'Wednesday.', isDraft: true });
+
   // A colleague has changed it since.
   const [again] = (await reply()).body.actions as [SibboAction];
   moveClock(10);
   await ben.ask('PUT', `/tickets/${id}/draft`, { text: 'We come on Friday.' });
   expect(await press(ann, again)).toMatchObject({ status: 'failed', failure: 'changed' });
   expect((await ticketOf(ann, id)).draft?.text).toBe('We come on Friday.');
+});
+
+test('where nobody waits for an answer, Sibbo says so', async () => {
+  const { ann, ticket } = await team();
+  const focus = { ticketId: ticket('Paint the office', { internal: true }) };
+  const { answer, sources, actions } = await chat(ann, '', { ask: 'reply', focus });
+  expect([answer.text, actions]).toEqual(['An internal ticket has no customer to answer.', []]);
+  expect(sources).toMatchObject([{ label: '#1 Paint the office', url: `/app/tickets/${focus.ticketId}` }]);
 });
 
 test('what answers one customer is looked up among their own', async () => {
@@ -294,6 +316,22 @@ test('an answer waits in its chat when nobody does, and a lost one is given agai
   expect((await ann.ask('GET', `/sibbo/agent/chats/${chatId}`)).status).toBe(404);
 });
 
+test('chats are forgotten after 90 days without a word', async () => {
+  const stop = jobs.start?.();
+  beginForgetting();
+  settings.ai.url = '';
+  const { ann } = await team();
+  await chat(ann, 'What’s waiting on me?');
+  const left = async () =>
+    (await ann.ask<{ data: SavedChatLine[] }>('GET', '/sibbo/agent/chats')).body.data.length;
+  passTime(89 * 86_400_000);
+  expect(await left()).toBe(1);
+  passTime(2 * 86_400_000);
+  await expect.poll(left).toBe(0);
+  moveClock(-91 * 86_400_000);
+  stop?.();
+});
+
 test('after four rounds of looking up there is an answer, also where one breaks off', async () => {
   const { ann } = await team();
   let asked = 0;
@@ -359,7 +397,7 @@ test('its own buttons are answered without an engine, from what is true', async 
   });
   expect(inbox?.answer.text).toMatch(/^2 tickets need a reply: 1 with you, 1 with nobody\./);
   expect(numbers?.answer.numbers).toMatchObject([
-    { answer: '1,417.5', ok: true },
+    { answer: '$1,417.50', ok: true },
     { answer: '480', ok: false },
   ]);
   expect(reply).toMatchObject({
@@ -374,6 +412,41 @@ test('its own buttons are answered without an engine, from what is true', async 
       { kind: 'sort', count: 1 },
     ],
   });
+});
+
+test.each([
+  [
+    'Give the boiler tickets to Ben and the invoices to Cleo.',
+    [
+      ['Boiler 2, Boiler 1', { assignee: { name: 'Ben Ray' } }],
+      ['Invoice 1', { assignee: { name: 'Cleo Fox' } }],
+    ],
+  ],
+  ['Mark the boiler tickets done', [['Boiler 2, Boiler 1', { status: 'done' }]]],
+  ['Set everything about "invoice" to urgent', [['Invoice 1', { priority: 'urgent' }]]],
+  // Whoever misses the second half gives away too much.
+  ['Give the boiler tickets to Ben and sing a song', []],
+])('without an engine, it understands: %s', async (words, cards) => {
+  settings.ai.url = '';
+  const { ann, ticket } = await team();
+  for (const subject of ['Boiler 1', 'Invoice 1', 'Boiler 2']) ticket(subject);
+  ticket('Boiler 3', { status: 'done' });
+  const { actions } = await chat(ann, words);
+  const shown = actions.map(({ card }) =>
+    card.kind === 'ticket.update' ? [card.tickets.map(({ subject }) => subject).join(', '), card.set] : card,
+  );
+  expect(shown).toMatchObject(cards);
+  expect(shown).toHaveLength(cards.length);
+});
+
+test('without an engine, “this” is the open ticket', async () => {
+  settings.ai.url = '';
+  const { ann, ticket } = await team();
+  const focus = { ticketId: ticket('The tap drips') };
+  const { actions } = await chat(ann, 'Answer this that we come on Tuesday', { focus });
+  expect(actions).toMatchObject([
+    { card: { body: 'Hello Helen,\n\nWe come on Tuesday.', ticket: { id: focus.ticketId } } },
+  ]);
 });
 
 test('e-mails, reminders and nicknames are done as their person may, and leave with them', async () => {
@@ -418,7 +491,12 @@ test('e-mails, reminders and nicknames are done as their person may, and leave w
   expect((await ann.ask('GET', '/me/nickname')).body).toEqual({ nickname: 'Boss' });
 
   await ben.ask('PUT', '/ketto-ai/consent', { agree: true });
-  expect((await chat(ben, 'Do it all')).missing).toEqual(['not_allowed', 'not_yet']);
+  const his = await chat(ben, 'Do it all');
+  expect(his.missing).toEqual(['not_allowed', 'not_yet']);
+  // The card is there, and the right to press it is not any more.
+  write(() => update('memberships', { role: 'read_only' }, sql`id = ${ben.membershipId}`));
+  const [hisEmail] = his.actions as [SibboAction];
+  expect(await press(ben, hisEmail)).toMatchObject({ status: 'failed', failure: 'not_allowed' });
   write(() => endMembership(ben.membershipId));
   const left = all(sql`select 1 from sibboActions where membershipId = ${ben.membershipId}
       union all select 1 from sibboChats where membershipId = ${ben.membershipId}`);

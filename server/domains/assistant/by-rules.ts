@@ -4,6 +4,8 @@
  */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { AgentLookup, AgentLookupDone, LookupData, LookupTool } from '#shared/rules/sibbo-lookups.ts';
+import { proposalsFor, readWishes, replyTo } from './changes-by-rules.ts';
+import { ticketsIn } from './looking-up.ts';
 import { checkNumbers } from './numbers.ts';
 
 type Wanted = {
@@ -19,10 +21,11 @@ export function answerByRules(input: AgentEngineInput): object {
   if (ask === 'ideas') return ideas(input);
   if (ask === 'day') return sumOfDay(input);
   if (ask === 'numbers') return numbers(words);
+  if (ask === 'sort') return sorting(input);
   const said = words.toLowerCase().replaceAll(/[’']/g, "'");
   if (/waiting on me|waiting for me/.test(said)) return waiting(input);
   if (/sum up my inbox|my inbox/.test(said)) return inbox(input);
-  return unknown(input, said);
+  return changes(input) ?? unknown(input, said);
 }
 
 const answer = (text: string, more: object = {}) => ({ kind: 'answer', text, ...more });
@@ -140,12 +143,9 @@ function numbers(words: string): object {
     return answer('I found no calculation in there. Write it like 12 x 40 = 480.', { mood: 'unsure' });
   }
   const wrong = checked.filter(({ ok }) => !ok).length;
+  const right = checked.some(({ told }) => told) ? 'All of it is right.' : 'This is what it comes to.';
   const text =
-    wrong === 0
-      ? 'All of it is right.'
-      : wrong === 1
-        ? 'One is not quite right.'
-        : `${wrong} are not quite right.`;
+    wrong === 0 ? right : wrong === 1 ? 'One is not quite right.' : `${wrong} are not quite right.`;
   return answer(text, { mood: 'numbers', numbers: checked });
 }
 
@@ -153,17 +153,13 @@ function reply(input: AgentEngineInput): object {
   const read = found(input, 'ticket.read');
   if (!read) return answer('I can’t read that ticket.', { mood: 'unsure' });
   const { ticket } = read.data;
-  const customer = ticket.customer?.includes('@')
-    ? ''
-    : ` ${ticket.customer?.split(/\s+/)[0] ?? ''}`.trimEnd();
-  const body = [
-    `Hello${customer},`,
-    input.words || 'Thank you for your email. We will look into it and get back to you.',
-  ];
   return answer('', {
     invented: true,
     proposals: [
-      { kind: 'ticket.reply', payload: { ticketId: ticket.id, body: body.join('\n\n'), then: 'waiting' } },
+      {
+        kind: 'ticket.reply',
+        payload: { ticketId: ticket.id, body: replyTo(ticket, input.words), then: 'waiting' },
+      },
     ],
   });
 }
@@ -180,6 +176,48 @@ function writtenAnew({ kind, payload }: NonNullable<AgentEngineInput['card']>): 
     .trim();
   const body = rest.length > 0 ? `${greeting}\n\n${half}` : half;
   return answer('', { proposals: [{ kind, payload: { ...payload, body } }] });
+}
+
+/** What the words want done with tickets. Nothing where they are about something else. */
+function changes(input: AgentEngineInput): object | undefined {
+  const wishes = readWishes(input);
+  if (wishes.length === 0) return undefined;
+  const results = input.rounds.flatMap(({ lookups }) => lookups);
+  if (results.length === 0) return lookInto(...wishes.map(({ look }) => look));
+  const proposals = wishes.flatMap((wish, place) => {
+    const meant = ticketsIn(results[place]).filter(wish.isMeant);
+    return meant.length > 0 ? proposalsFor(wish, meant, input) : [];
+  });
+  const invented = wishes.some(({ steps }) =>
+    steps.some(({ action, words }) => action === 'reply' && !words),
+  );
+  return proposals.length > 0
+    ? answer('', { proposals, invented })
+    : answer('I found no open ticket like that.', { mood: 'unsure', followUps: FOLLOW_UPS });
+}
+
+/** New tickets go to whoever has the fewest, and under the category whose name they have. */
+function sorting(input: AgentEngineInput): object {
+  const fresh = found(input, 'tickets.search');
+  if (fresh === undefined) {
+    return lookInto(
+      { tool: 'tickets.search', args: { view: 'new', words: null, clientId: null, limit: 25 } },
+      { tool: 'inbox.overview', args: {} },
+    );
+  }
+  const overview = found(input, 'inbox.overview');
+  if (!fresh || !overview || fresh.data.tickets.length === 0) return answer('There is nothing new to sort.');
+  const { people, categories } = overview.data;
+  const load = new Map(people.map(({ id, openTickets = 0 }) => [id, openTickets]));
+  const proposals = fresh.data.tickets.map(({ id, subject, preview, category }) => {
+    const [assigneeId = null] = [...load].toSorted(([, one], [, other]) => one - other)[0] ?? [];
+    if (assigneeId) load.set(assigneeId, (load.get(assigneeId) ?? 0) + 1);
+    const said = `${subject} ${preview}`.toLowerCase();
+    const fitting = category ? undefined : categories.find(({ name }) => said.includes(name.toLowerCase()));
+    const set = { assigneeId, ...(fitting && { categoryId: fitting.id }) };
+    return { kind: 'ticket.update', payload: { ticketIds: [id], set } };
+  });
+  return answer('Each goes to whoever has the fewest tickets.', { proposals });
 }
 
 /** Words that somebody typed may stand in a ticket. */

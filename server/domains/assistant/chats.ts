@@ -19,10 +19,14 @@ const A_DAY = 24 * 60 * 60_000;
 /** The page lists a few of them. */
 const MOST_LISTED = 50;
 
+/** Whatever became of the question, nobody waits for its answer any more. */
+const LONGEST_MS = 30 * 60_000;
+
 type TurnRow = {
   id: string;
   ask: SibboAsk;
   words: string;
+  at: string;
   failed: number;
   answer: string | null;
   sample: number;
@@ -87,12 +91,13 @@ export function failTurn(turnId: string): void {
 export const turnOf = (turnId: string): TurnRow | undefined =>
   get<TurnRow>(sql`select * from sibboTurns where id = ${turnId}`);
 
-const isAnswering = sql`exists (select 1 from sibboTurns where chatId = sibboChats.id and answer is null and not failed)`;
-
 export function chatsOf({ membershipId }: Member): SavedChatLine[] {
+  const isComing = sql`answer is null and not failed and at > ${fromNow(-LONGEST_MS)}`;
   const rows = all<Omit<SavedChatLine, 'answering'> & { answering: number }>(
-    sql`select id, lastAt, ${isAnswering} as answering,
-          (select words from sibboTurns where chatId = sibboChats.id order by rowKey limit 1) as first
+    sql`select id, lastAt,
+          exists (select 1 from sibboTurns where chatId = sibboChats.id and ${isComing}) as answering,
+          (select words from sibboTurns where chatId = sibboChats.id order by rowKey limit 1) as first,
+          (select ask from sibboTurns where chatId = sibboChats.id order by rowKey limit 1) as ask
         from sibboChats
         where membershipId = ${membershipId} and exists (select 1 from sibboTurns where chatId = sibboChats.id)
         order by lastAt desc limit ${MOST_LISTED}`,
@@ -109,16 +114,17 @@ export function chatFor(member: Member, id: string): SavedChat {
   return {
     id,
     turns: turns.flatMap((turn) => savedTurns(turn, actions.get(turn.id) ?? [])),
-    answering: turns.some(({ answer, failed }) => answer === null && !failed),
+    answering: turns.some(isComing),
   };
 }
 
-function savedTurns(
-  { ask, words, failed, answer, sample }: TurnRow,
-  actions: readonly SibboAction[],
-): SavedTurn[] {
-  const question: SavedTurn = { from: 'person', ask, text: words, ...(failed && { failed: true as const }) };
-  if (answer === null) return [question];
+const isComing = ({ answer, failed, at }: TurnRow): boolean =>
+  answer === null && !failed && at > fromNow(-LONGEST_MS);
+
+function savedTurns(turn: TurnRow, actions: readonly SibboAction[]): SavedTurn[] {
+  const { ask, words, answer, sample } = turn;
+  const question = { from: 'person' as const, ask, text: words };
+  if (answer === null) return [isComing(turn) ? question : { ...question, failed: true }];
   const wanted = actions.filter(({ status }) => status !== 'expired');
   return [question, { from: 'sibbo', text: answer, sample: sample === 1, actions: wanted }];
 }
@@ -139,6 +145,7 @@ function forgetChats(ids: readonly string[]): void {
 const forgetOldChats = dueJob('forget-old-sibbo-chats', () => {
   const old = fromNow(-SIBBO_CHAT_DAYS * A_DAY);
   forgetChats(all<{ id: string }>(sql`select id from sibboChats where lastAt < ${old}`).map(({ id }) => id));
+  run(sql`delete from sibboActions where createdAt < ${old}`);
   scheduleIn(forgetOldChats, A_DAY, {});
 });
 

@@ -1,12 +1,13 @@
 /** Calculations that people write, worked out anew: "12 x 40 = 480", "3 jobs at $450 plus 5% GST". */
 
-export type CheckedNumber = { said: string; working: string; answer: string; ok: boolean };
+/** `told`: they said what comes out. */
+export type CheckedNumber = { said: string; working: string; answer: string; ok: boolean; told: boolean };
 
 const NUMBER = String.raw`[$€£]?\d[\d,]*(?:\.\d+)?`;
 const SIGN = String.raw`[-+*/x×÷]`;
 const SUM = new RegExp(String.raw`(${NUMBER}%?(?:\s*${SIGN}\s*${NUMBER}%?)+)(?:\s*=\s*(${NUMBER}))?`, 'g');
 const SALE = new RegExp(
-  String.raw`(\d+)\s+[\p{L} ]{1,40}?\s(?:at|@|for)\s+(${NUMBER})(?:\s+each)?(?:\s+(plus|less|minus)\s+(\d+(?:\.\d+)?)%)?(?:[\p{L} ]{0,20}?=\s*(${NUMBER}))?`,
+  String.raw`(\d+)\s+[\p{L} ]{1,40}?\s(?:at|@|for)\s+(${NUMBER})(?:\s+each)?(?:\s+(plus|less|minus)\s+(\d+(?:\.\d+)?)%(?:\s+[A-Z]{2,5}\b)?)?(?:[\p{L} ]{0,20}?=\s*(${NUMBER}))?`,
   'gu',
 );
 const MOST = 6;
@@ -33,11 +34,16 @@ export function checkNumbers(text: string): CheckedNumber[] {
 
 function checked(said: string, working: string, total: number, told: string | undefined): CheckedNumber {
   const ok = told === undefined || rounded(valueOf(told)) === rounded(total);
+  const [currency = ''] = /[$€£]/.exec(said) ?? [];
+  const answer = currency
+    ? `${currency}${rounded(total).toLocaleString('en', { minimumFractionDigits: 2 })}`
+    : shown(total);
   return {
     said: said.trim().slice(0, LONGEST),
     working: working.slice(0, LONGEST),
-    answer: shown(total),
+    answer,
     ok,
+    told: told !== undefined,
   };
 }
 

@@ -3,28 +3,44 @@ import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import type { ActionPayload, Proposed } from '#shared/rules/sibbo-actions.ts';
 import { type ActionFailure, sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
-import { addAction, failureOf } from './actions.ts';
+import { addAction, expireAction, failureOf, proposalOf, waitingCard } from './actions.ts';
 
-/** Part of a write. Answers why some of it has no card, each reason once. */
+/**
+ * Part of a write. Answers why some of it has no card, each reason once. `insteadOf`: the card whose words were wanted anew; the new one
+ * takes its place.
+ */
 export function proposeAll(
   member: Member,
   proposals: readonly Proposed[],
   place: { turnId: string; since: string },
+  insteadOf: string | null,
 ): ActionFailure[] {
   const missing = new Set<ActionFailure>();
   const all = eachTicketOnce(proposals);
   const changes = all.filter(({ kind }) => kind === 'ticket.update').length;
   const batchId = changes > 1 ? randomUUID() : null;
+  const old = insteadOf === null ? null : proposalOf(member, insteadOf);
   all.slice(0, limits.proposals).forEach((proposal, position) => {
+    const isAnew = insteadOf !== null && old !== null && isSame(old, proposal);
+    const replaced = isAnew ? waitingCard(member, insteadOf) : undefined;
+    // It was pressed meanwhile, and nobody sends the same thing twice.
+    if (isAnew && !replaced) return;
     try {
       const batch = proposal.kind === 'ticket.update' ? batchId : null;
-      addAction(member, proposal, { ...place, position, batchId: batch });
+      addAction(member, proposal, { ...place, position, batchId: batch }, replaced?.seen);
+      if (isAnew) expireAction(member, insteadOf);
     } catch (error) {
       // It wanted something that cannot be, or that the person may not do.
       missing.add(failureOf(error) ?? 'unavailable');
     }
   });
   return [...missing];
+}
+
+/** Whether they are about the same, perhaps in other words. */
+function isSame(one: Proposed, other: Proposed): boolean {
+  const about = ({ payload }: Proposed) => ('ticketId' in payload ? payload.ticketId : null);
+  return one.kind === other.kind && about(one) === about(other);
 }
 
 type Change = ActionPayload<'ticket.update'>;

@@ -5,7 +5,7 @@ import { all, get, insert, type Sql, sql, write } from '#server/core/database.ts
 import { Refusal } from '#server/core/refusal.ts';
 import { readJson } from '#server/core/requests/bodies.ts';
 import { bearerToken, checked, openRoute } from '#server/core/routes.ts';
-import { knownClients } from '#server/domains/crm/public/clients.ts';
+import { asClient, knownClients } from '#server/domains/crm/public/clients.ts';
 import { type LinkRow, linkWithKey } from '#server/domains/crm/public/link.ts';
 import { clientAnswered } from '#server/domains/tickets/public/clients.ts';
 import {
@@ -69,7 +69,10 @@ function takeAnswer({ organizationId }: LinkRow, answer: CrmQuoteAnswer): CrmQuo
     subject: subjectOf(answer),
     text: wordsOf(answer),
     from: { name: name || client?.name || null, email: to },
-    client: client && { id: client.id.toLowerCase(), name: client.name, url: pageOf(organizationId, answer) },
+    client: client && {
+      ...asClient({ id: client.id, title: client.name, url: '' }),
+      url: pageOf(organizationId, answer),
+    },
   });
   insert('crmAnswers', { id, organizationId, ticketId, at: now() });
   return { ok: true, ticketId };

@@ -1,13 +1,19 @@
+import { once } from 'node:events';
+import { createServer as createHttpServer } from 'node:http';
 import { createServer } from 'node:net';
 import { beforeAll, expect, test } from 'vitest';
-import { get, run, sql, write } from '#server/core/database.ts';
+import { get, run, sql, update, write } from '#server/core/database.ts';
+import { MARLOW_FINCH } from '#server/core/demo.ts';
 import { outgoing } from '#server/core/outgoing.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { makeMailbox, rawMail, receive } from '#server/domains/mail/public/testing.ts';
+import { makeKey } from '#server/outside/halvo-crm/answering.ts';
+import { DEMO_CRM } from '#server/outside/halvo-crm/demo.ts';
+import { domain as halvoCrm } from '#server/outside/halvo-crm/index.ts';
 import { answerQuote, makeCrm, prepareEmail, shareToken } from '#server/outside/halvo-crm/testing.ts';
 import type { SentMessage } from '#shared/records/chat.ts';
-import type { CrmLink, CrmOutboxEmail, CrmShare, CustomerSummary } from '#shared/records/crm.ts';
+import type { CrmClient, CrmLink, CrmOutboxEmail, CrmShare, CustomerSummary } from '#shared/records/crm.ts';
 import type { NewEmailResult } from '#shared/records/emails.ts';
 import type { FileInfo } from '#shared/records/files.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
@@ -107,7 +113,7 @@ test('of two clients with one address a person has to choose, and a new client i
 
 test('nobody waits twice for a CRM that does not answer', async () => {
   const { organizationId, ann, crm, receiveFrom, ticket } = await team();
-  crm.addClient('Helen', 'helen@mail.example');
+  const client = crm.addClient('Helen', 'helen@mail.example');
   const id = await receiveFrom('helen@mail.example');
   await expect.poll(async () => (await ticket(id)).client).not.toBeNull();
   let calls = 0;
@@ -131,7 +137,62 @@ test('nobody waits twice for a CRM that does not answer', async () => {
   passTime(61_000);
   await state();
   expect(calls).toBeGreaterThan(before);
+  // Whoever the ticket suggests is known here.
+  await ann.ask('PUT', `/tickets/${id}/client`, { clientId: null });
+  expect((await ann.ask('PUT', `/tickets/${id}/client`, { clientId: client })).status).toBe(200);
   dead.close();
+});
+
+test('a customer who wrote while the CRM was away is linked once it is back', async () => {
+  const { organizationId, ann, crm, receiveFrom, ticket } = await team();
+  const client = crm.addClient('Helen', 'helen@mail.example');
+  const here = sql`organizationId = ${organizationId}`;
+  const move = (url: string) => write(() => update('crmLinks', { url }, here));
+  const waiting = () =>
+    get<{ tries: number }>(sql`select tries from outgoing where ${here} and kind = 'crm-client-of-ticket'`);
+  move('http://127.0.0.1:9');
+  const id = await receiveFrom('helen@mail.example');
+  await expect.poll(() => waiting()?.tries).toBe(1);
+  passTime(61_000);
+  // Somebody looks at it meanwhile.
+  await ann.ask('GET', `/tickets/${id}/customer`);
+  move(crm.link().crmUrl);
+  // The first answer tells that it is back.
+  await ann.ask('GET', '/crm/clients?q=helen');
+  await expect.poll(async () => (await ticket(id)).client?.id).toBe(client);
+});
+
+test('a CRM that stumbles over one client is asked for the others', async () => {
+  const { organizationId, ann, crm, receiveFrom, ticket } = await team();
+  for (const name of ['helen', 'clara']) crm.addClient(name, `${name}@mail.example`);
+  const [helens, claras] = [await receiveFrom('helen@mail.example'), await receiveFrom('clara@mail.example')];
+  const clients = async () => [(await ticket(helens)).client, (await ticket(claras)).client];
+  await expect.poll(clients).not.toContain(null);
+  const asked = new Set<string | undefined>();
+  const stumbling = createHttpServer((request, response) => {
+    asked.add(request.url);
+    response.writeHead(500).end();
+  }).listen(0, '127.0.0.1');
+  await once(stumbling, 'listening');
+  const { port } = stumbling.address() as { port: number };
+  write(() =>
+    update('crmLinks', { url: `http://127.0.0.1:${port}` }, sql`organizationId = ${organizationId}`),
+  );
+  const stateFor = async (id: string) =>
+    (await ann.ask<CustomerSummary>('GET', `/tickets/${id}/customer`)).body.crm;
+  expect([await stateFor(helens), await stateFor(claras)]).toEqual(['unreachable', 'unreachable']);
+  expect([...asked].filter((path) => path?.includes('summary'))).toHaveLength(2);
+  stumbling.close();
+});
+
+test('data from before there was a CRM get its demo clients when the server starts', async () => {
+  const ann = server.join(server.organization(), 'Ann', 'owner');
+  write(() => update('organizations', { name: MARLOW_FINCH }, sql`id = ${ann.organizationId}`));
+  halvoCrm.start?.();
+  const link = { crmUrl: 'http://crm.localhost', key: write(() => makeKey(DEMO_CRM)) };
+  expect((await ann.ask<CrmLink>('PUT', '/crm-link', link)).body.organizationName).toBe(MARLOW_FINCH);
+  const found = await ann.ask<{ data: CrmClient[] }>('GET', '/crm/clients?q=ashworth');
+  expect(found.body.data).toMatchObject([{ name: 'Helen Ashworth' }]);
 });
 
 test('a file is put into the CRM once, also when the answer was lost', async () => {
@@ -177,6 +238,8 @@ test('a quote leaves with a ticket, which comes back when the client says yes', 
   const { ann, mailbox, crm, ticket } = await team();
   const client = crm.addClient('Helen', 'helen@mail.example');
   const quoteId = crm.addQuote(client);
+  // From now on the CRM knows us by another key.
+  expect((await ann.ask('PUT', '/crm-link', crm.link())).status).toBe(200);
   const emailId = await prepareEmail('quote', quoteId, { userId: ann.userId, name: 'Ann' });
   const { body: opened } = await ann.ask<CrmOutboxEmail>('POST', `/crm/outbox/${emailId}/open`);
   const { item, file } = opened;
@@ -196,6 +259,7 @@ test('a quote leaves with a ticket, which comes back when the client says yes', 
   // The answer was lost, and then another window tries.
   expect((await send(email)).body).toEqual(sent.body);
   expect((await send({ ...email, clientKey: crypto.randomUUID() })).status).toBe(409);
+  expect((await ann.ask('POST', `/crm/outbox/${emailId}/open`)).status).toBe(409);
   const first = await ticket(id);
   expect(first).toMatchObject({ status: 'waiting', category: { name: 'Quote sent' } });
   await expect.poll(async () => (await ticket(id)).client).toMatchObject({ id: client, name: 'Helen' });

@@ -3,7 +3,7 @@ import { get, sql, write } from '#server/core/database.ts';
 import { outgoingKind, sendOut, untilItArrives } from '#server/core/outgoing.ts';
 import { unlessRefused } from '#server/domains/crm/public/ask.ts';
 import { clientWithId, keepLookup, knownClients, lookUpAddress } from '#server/domains/crm/public/clients.ts';
-import { type LinkRow, linkOf } from '#server/domains/crm/public/link.ts';
+import { isSilent, type LinkRow, linkOf } from '#server/domains/crm/public/link.ts';
 import { setClient, tellOfTicket, wasClientChosen } from '#server/domains/tickets/public/clients.ts';
 
 type Row = { organizationId: string; email: string | null; clientId: string | null; status: string };
@@ -41,7 +41,9 @@ function lookFor(ticketId: string, links: boolean): void {
   const link = needsClient(ticket) && linkOf(ticket?.organizationId ?? '');
   if (!link) return;
   const { id: receiverId, organizationId } = link;
-  sendOut(matching, { organizationId, receiverId, data: { ticketId, links }, about: ticketId });
+  // A look at the ticket does not take the place of the e-mail that waits for its client.
+  const about = links ? ticketId : `seen ${ticketId}`;
+  sendOut(matching, { organizationId, receiverId, data: { ticketId, links }, about });
 }
 
 /** Part of the write in which the customer's e-mail came: if only one client has that address, it is theirs. */
@@ -51,8 +53,9 @@ export const matchClient = (ticketId: string): void => lookFor(ticketId, true);
 export function suggestClients(ticketId: string): void {
   const ticket = ticketRow(ticketId);
   const email = needsClient(ticket);
-  if (ticket && email && knownClients(ticket.organizationId, email).isOld)
-    write(() => lookFor(ticketId, false));
+  const link = ticket && linkOf(ticket.organizationId);
+  if (!link || !email || isSilent(link)) return;
+  if (knownClients(link.organizationId, email).isOld) write(() => lookFor(ticketId, false));
 }
 
 const naming = outgoingKind<{ ticketId: string }>('crm-client-name', {

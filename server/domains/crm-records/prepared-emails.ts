@@ -94,9 +94,11 @@ async function openEmail(member: Member, id: string): Promise<CrmOutboxEmail> {
     answer: crmPreparedEmailRule,
     insists: true,
   });
-  if (get(sql`select 1 from crmEmails where id = ${id} and messageId is not null`)) {
-    throw wasSent();
-  }
+  const known = sql`id = ${id} and organizationId = ${organizationId}`;
+  const needUnsent = () => {
+    if (get(sql`select 1 from crmEmails where ${known} and messageId is not null`)) throw wasSent();
+  };
+  needUnsent();
   const content = await fetchFromCrm(link, `emails/${id}/file`, query);
   const { kind, to, subject, text, client, buttons, file, mailboxId, url } = email;
   const stored = await addFile([content], {
@@ -105,9 +107,9 @@ async function openEmail(member: Member, id: string): Promise<CrmOutboxEmail> {
     uploadedById: membershipId,
   });
   write(() => {
-    run(
-      sql`delete from crmEmails where id = ${id} and organizationId = ${organizationId} and messageId is null`,
-    );
+    // Another window may have sent it while the PDF came.
+    needUnsent();
+    run(sql`delete from crmEmails where ${known}`);
     insert('crmEmails', { id, organizationId, email: JSON.stringify(email) });
     // It is there already.
     if (url) noteFiled(stored.id, url);

@@ -3,10 +3,11 @@ import type { Member } from '#server/core/accounts.ts';
 import { get, sql, write } from '#server/core/database.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
-import { askCrm, isUnreachable } from '#server/domains/crm/public/ask.ts';
+import { isUnreachable } from '#server/domains/crm/public/ask.ts';
 import {
   addClient,
   type Client,
+  clientSummary,
   clientWithId,
   keepLookup,
   knownClients,
@@ -15,7 +16,6 @@ import { crmStateOf, linkOf } from '#server/domains/crm/public/link.ts';
 import { visibleTicket } from '#server/domains/tickets/public/access.ts';
 import { customerHistory, setClient, ticketFor } from '#server/domains/tickets/public/clients.ts';
 import type { CustomerSummary } from '#shared/records/crm.ts';
-import { crmSummaryRule } from '#shared/rules/crm-exchange.ts';
 import { type TicketClientChange, ticketClientRule } from '#shared/rules/tickets.ts';
 import { suggestClients } from './matching.ts';
 
@@ -45,20 +45,16 @@ export const ticketRoutes = [
 
 type Facts = Omit<CustomerSummary, 'history'>;
 
-async function factsFor({ organizationId, userId }: Member, ticketId: string): Promise<Facts> {
+async function factsFor(member: Member, ticketId: string): Promise<Facts> {
+  const { organizationId } = member;
   const none = { summary: null, moneyHidden: false };
-  const link = linkOf(organizationId);
   const ticket = get<{ clientId: string | null }>(sql`select clientId from tickets where id = ${ticketId}`);
-  if (!link || !ticket?.clientId) {
+  if (!linkOf(organizationId) || !ticket?.clientId) {
     suggestClients(ticketId);
     return { ...none, crm: crmStateOf(organizationId) };
   }
   try {
-    const told = await askCrm(link, 'GET', `clients/${ticket.clientId}/summary`, {
-      query: { byUserId: userId },
-      answer: crmSummaryRule,
-    });
-    return { ...told, crm: 'connected' };
+    return { ...(await clientSummary(member, ticket.clientId)), crm: 'connected' };
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     // The client may be gone there.
@@ -71,15 +67,19 @@ async function chosenClient(
   ticketId: string,
   change: TicketClientChange,
 ): Promise<Client | null> {
-  if (!('create' in change)) {
-    if (change.clientId === null) return null;
-    const client = await clientWithId(member, change.clientId);
-    if (!client) throw notFound('This client is not in Halvo CRM any more.');
-    return client;
-  }
   const ticket = get<{ email: string | null }>(
     sql`select lower(customerEmail) as email from tickets where id = ${ticketId}`,
   );
+  if (!('create' in change)) {
+    const { clientId } = change;
+    if (clientId === null) return null;
+    // Those whom the ticket suggests are known here, also while the CRM does not answer.
+    const suggested = knownClients(member.organizationId, ticket?.email).clients;
+    const client =
+      suggested.find(({ id }) => id === clientId.toLowerCase()) ?? (await clientWithId(member, clientId));
+    if (!client) throw notFound('This client is not in Halvo CRM any more.');
+    return client;
+  }
   if (!ticket?.email) throw new Refusal(422, 'invalid', 'This ticket has no customer with an email address.');
   const { email } = ticket;
   const { name, clientKey = crypto.randomUUID() } = change.create;

@@ -7,7 +7,7 @@ import { get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { hashOf } from '#server/core/keys.ts';
 import { emit } from '#server/core/live-events.ts';
 import { localSite } from '#server/core/local-sites.ts';
-import { dropOutgoing } from '#server/core/outgoing.ts';
+import { dropOutgoing, hurryOutgoing } from '#server/core/outgoing.ts';
 import { needOutside } from '#server/core/outside.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
@@ -95,8 +95,10 @@ export function keepLink(
   const earlier = linkOf(organizationId);
   const isSame = earlier?.url === url && earlier.crmOrganizationId === there.id;
   if (earlier && !isSame) endLink(organizationId);
-  if (isSame) update('crmLinks', kept, sql`organizationId = ${organizationId}`);
-  else insert('crmLinks', { organizationId, id: randomUUID(), crmOrganizationId: there.id, ...kept });
+  if (earlier && isSame) {
+    update('crmLinks', kept, sql`organizationId = ${organizationId}`);
+    hurryOutgoing(earlier.id);
+  } else insert('crmLinks', { organizationId, id: randomUUID(), crmOrganizationId: there.id, ...kept });
   refreshTopClients(organizationId);
   for (const [, hear] of fromAreas('crmConnected')) hear(organizationId);
   emit({ organizationId }, { type: 'settings' });

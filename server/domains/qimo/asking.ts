@@ -88,7 +88,7 @@ async function post(body: string): Promise<string> {
   const signal = AbortSignal.timeout(PATIENCE_MS);
   for (let tries = 1; ; tries += 1) {
     // oxlint-disable-next-line no-await-in-loop -- one attempt after the other
-    const response = await fetch(`${url}/v1/chat/completions`, {
+    const { response, text } = await postOnce(`${url}/v1/chat/completions`, {
       method: 'POST',
       headers,
       body,
@@ -96,8 +96,6 @@ async function post(body: string): Promise<string> {
     }).catch((error: unknown) => {
       throw signal.aborted ? error : new Away(String(error));
     });
-    // oxlint-disable-next-line no-await-in-loop
-    const text = await response.text();
     if (response.ok) return text;
     const isBusy = response.status === 429 || response.status === 503;
     const told = `It answered ${response.status}.`;
@@ -108,6 +106,14 @@ async function post(body: string): Promise<string> {
     // oxlint-disable-next-line no-await-in-loop
     await setTimeout(rest, undefined, { signal });
   }
+}
+
+async function postOnce(
+  address: string,
+  request: RequestInit,
+): Promise<{ response: Response; text: string }> {
+  const response = await fetch(address, request);
+  return { response, text: await response.text() };
 }
 
 function contentOf(record: unknown, pictures: readonly Picture[]): unknown {

@@ -113,6 +113,21 @@ test('what nobody waits for goes on after a stop, waits while the engine is busy
   await allWorked();
 });
 
+test('what is called off before it begins is asked of nobody, and a failure that cannot be told ends all the same', async () => {
+  const { organizationId } = await person();
+  const id = write(() => startWork(echoing, { text: 'never' }, { organizationId }));
+  write(() => callOff(id));
+  await allWorked();
+  expect([engine.heard, failures]).toEqual([[], []]);
+  const untold = engineWork('untold', echoing.work, () => {
+    throw new Error('It cannot be told.');
+  });
+  settings.ai.model = 'wrong';
+  write(() => startWork(untold, { text: 'once' }, { organizationId }));
+  await allWorked();
+  expect([engine.heard.length, all(sql`select * from engineWork where doneAt is null`)]).toEqual([1, []]);
+});
+
 test('a month has its limit', async () => {
   const { member, ask } = await person();
   settings.ai.monthlyTokens = 1000;

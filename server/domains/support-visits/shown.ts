@@ -31,7 +31,7 @@ const needReadable: Record<ShownItemKind, (member: Member, id: string) => unknow
   file: (member, id) => readableFile(id, member),
 };
 
-export const shownHere = recordOf<{ kind: ShownItemKind }>(
+export const shownHere = recordOf<{ kind: ShownItemKind; itemId: string }>(
   sql`supportShownItems`,
   ({ organizationId }, { visit }) => sql`organizationId = ${organizationId} and visitId = ${visit}`,
 );
@@ -57,19 +57,22 @@ export function show(member: Member, visit: VisitRow, { kind, id: itemId }: Show
   tellOfVisit(visit);
 }
 
-/** Part of a write. Anyone on the team may take it back. */
+/**
+ * Part of a write. Anyone on the team may take it back. The page may still know of an earlier time that it was shown: whoever is
+ * told that it is not shown any more has to be right.
+ */
 export function stopShowing(
   { membershipId }: Member,
   visit: VisitRow,
-  shown: { id: string; kind: ShownItemKind },
+  { kind, itemId }: { kind: ShownItemKind; itemId: string },
 ): void {
   const wasShown = update(
     'supportShownItems',
     { unshownAt: now() },
-    sql`id = ${shown.id} and unshownAt is null`,
+    sql`${isShown(visit.id, kind)} and itemId = ${itemId}`,
   );
   if (!wasShown) return;
-  recordEvent(visit, { kind: 'unshown', what: shown.kind, byId: membershipId });
+  recordEvent(visit, { kind: 'unshown', what: kind, byId: membershipId });
   tellOfVisit(visit);
 }
 

@@ -196,8 +196,11 @@ test('the team shows single things, which the visitor reads until somebody stops
   );
   const email =
     get<{ id: string }>(sql`select id from ticketMessages where ticketId = ${ticketId}`)?.id ?? '';
+  // Of his notes to self, which the visitor has no list of.
   const upload = { organizationId, name: 'plan.pdf', uploadedById: ben.membershipId };
   const file = await addFile([Buffer.from('plan')], upload);
+  const notes = makeConversation([ben], { kind: 'direct' });
+  expect((await say(ben, notes, 'Mine', { fileIds: [file.id] })).status).toBe(200);
 
   // She is not in that channel.
   expect((await show(owner, 'message', message)).status).toBe(404);
@@ -230,6 +233,47 @@ test('the team shows single things, which the visitor reads until somebody stops
   expect(kinds).toContainEqual(['unshown', 'Nora Finch']);
   expect((await rep.ask('POST', `${path}/end`)).status).toBe(204);
   expect((await show(ben, 'email', email)).status).toBe(409);
+});
+
+test('a page that knows of an earlier time stops what is shown now', async () => {
+  const { organizationId, ben, visit, look, show } = await visited();
+  const ticketId = makeTicket(organizationId, {}, { text: 'It drips.' });
+  const email =
+    get<{ id: string }>(sql`select id from ticketMessages where ticketId = ${ticketId}`)?.id ?? '';
+  const shownNow = async () =>
+    (await ben.ask<SupportBanner>('GET', '/support/banner')).body.visit?.shown[0]?.id ?? '';
+  const stop = (id: string) => ben.ask('DELETE', `/support/visits/${visit.id}/show/${id}`);
+  await show(ben, 'email', email);
+  const earlier = await shownNow();
+  await stop(earlier);
+  await show(ben, 'email', email);
+  expect((await stop(earlier)).status).toBe(204);
+  expect(await shownNow()).toBe('');
+  expect(JSON.stringify(await look(`tickets/${ticketId}`))).not.toContain('drips');
+});
+
+test('what is shown comes with the first page, however old it is', async () => {
+  const { organizationId, ben, look, show } = await visited();
+  const conversation = makeConversation([ben], { name: 'general' });
+  const { id: message } = (await say(ben, conversation, 'Tea?')).body;
+  const ticketId = makeTicket(organizationId, {}, { at: '2026-01-01T00:00:00.000Z' });
+  const email =
+    get<{ id: string }>(sql`select id from ticketMessages where ticketId = ${ticketId}`)?.id ?? '';
+  await Promise.all([show(ben, 'message', message), show(ben, 'email', email)]);
+  for (let number = 0; number < 51; number += 1) {
+    makeTicket(organizationId);
+    // oxlint-disable-next-line no-await-in-loop
+    await say(ben, conversation, 'Coffee?');
+  }
+  const messages = `conversations/${conversation}/messages`;
+  for (const path of ['tickets?', `${messages}?`]) {
+    // oxlint-disable-next-line no-await-in-loop
+    const first = await look<VisitPage<{ id: string }, string | number>>(path);
+    expect(first.data.at(-1)?.id).toBe(path === 'tickets?' ? ticketId : message);
+    // oxlint-disable-next-line no-await-in-loop
+    const rest = await look<VisitPage<{ id: string }>>(`${path}before=${first.next}`);
+    expect(rest.data.map(({ id }) => id)).not.toContain(first.data.at(-1)?.id);
+  }
 });
 
 test('whoever goes on looking looks once, and no event follows from it', async () => {

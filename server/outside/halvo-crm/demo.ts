@@ -1,8 +1,9 @@
 /** The clients of the demo company. Those whom its tickets name are the same ones there. */
 import { fromNow } from '#server/core/clock.ts';
-import { all, sql, update, write } from '#server/core/database.ts';
+import { all, get, sql, update, write } from '#server/core/database.ts';
 import { CAFE_LINDEN, demoTeam, MARLOW_FINCH } from '#server/core/demo.ts';
 import { newKey } from '#server/core/keys.ts';
+import { onLoopback } from '#server/core/settings.ts';
 import { paper } from './documents.ts';
 import { type Contents, keep, keepContent, pageOf, recordsOf } from './records.ts';
 
@@ -115,6 +116,11 @@ const PROFILE: Contents['qimo']['profile'] = {
   updatedAt: fromNow(-30 * A_DAY),
   updatedBy: 'Nora Finch',
 };
+
+export const lacksDemoClients = (): boolean =>
+  onLoopback() &&
+  get(sql`select 1 from organizations where name = ${MARLOW_FINCH}`) !== undefined &&
+  recordsOf('company', DEMO_CRM).length === 0;
 
 export function writeDemoClients(): void {
   const { organizationId } = demoTeam(MARLOW_FINCH);

@@ -17,7 +17,7 @@ import { cookieValue, openRoute } from '#server/core/routes.ts';
 import { CRM_CARD_KINDS, type CrmCardKind, QUOTE_ANSWERS } from '#shared/vocabulary/crm.ts';
 import { makeKey, shareToken } from './answering.ts';
 import { seesMoney } from './clients.ts';
-import { writeDemoClients, writeDemoDocuments } from './demo.ts';
+import { lacksDemoClients, writeDemoClients, writeDemoDocuments } from './demo.ts';
 import {
   addOnsPage,
   choosePerson,
@@ -53,6 +53,14 @@ export const domain: Domain = {
   },
   demo: writeDemoClients,
   demoFiles: writeDemoDocuments,
+  start: () => {
+    // Data from before there was a CRM have the demo companies, and nothing of them there.
+    if (lacksDemoClients()) {
+      write(writeDemoClients);
+      void writeDemoDocuments().catch(console.error);
+    }
+    return () => {};
+  },
   routes: [
     openRoute('GET', HOME, (request) => {
       const isOther = new URL(request.url).searchParams.has('other');

@@ -13,9 +13,9 @@ import { isHosted } from '#web/foundation/host.ts';
 import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
+import { Fold } from '#web/foundation/ui/fold.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './apps.module.css';
-import { Fold } from './fold.tsx';
 
 /** How scripts and apps talk with the server. */
 export function ApiReference() {

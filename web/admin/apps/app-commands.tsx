@@ -6,12 +6,12 @@ import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { TextField } from '#web/foundation/ui/fields.tsx';
+import { Fold } from '#web/foundation/ui/fold.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import style from './apps.module.css';
-import { Fold } from './fold.tsx';
 import { addCommand, removeCommand } from './queries.ts';
 
 const NEW_COMMAND = { name: '', description: '', usageHint: '', url: '' };

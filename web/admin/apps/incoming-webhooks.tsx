@@ -7,13 +7,13 @@ import { useChatSidebar } from '#web/foundation/chat-sidebar.tsx';
 import { formatDateTime } from '#web/foundation/format.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { Select } from '#web/foundation/ui/fields.tsx';
+import { Fold } from '#web/foundation/ui/fold.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import { SecretOnceBox } from '../secret-once-box.tsx';
 import style from './apps.module.css';
-import { Fold } from './fold.tsx';
 import { endWebhook, makeWebhook } from './queries.ts';
 
 /** The channels that can be chosen for an app. */

@@ -50,6 +50,7 @@ export function AskQimoDialog({ onClose, ...place }: AskPlace & { onClose: () =>
     enabled: picked.length === 0,
   });
   const suggestions = picked.length === 0 ? (starters?.options ?? []) : [];
+  const isConsentOpen = useStore(isAskingConsent);
   const habit = useFirstHabit(picked.length === 0 && !ticket);
 
   const pickFirst = useEffectEvent(() => {
@@ -58,15 +59,14 @@ export function AskQimoDialog({ onClose, ...place }: AskPlace & { onClose: () =>
   useEffect(() => pickFirst(), []);
 
   const pick = (option: AskOption) => void session.pickAskOption(option);
-  useNumberKeys(optionsWithKeys(state, suggestions), pick);
+  useNumberKeys(isAsking || isConsentOpen ? [] : optionsWithKeys(state, suggestions), pick);
 
   const ask = (instruction: string) =>
     void session.ask(instruction, () => {
       // What was typed meanwhile stays.
       unsent.set((written) => (written.text.trim() === instruction.trim() ? { text: '' } : written));
     });
-  const leave = useLeaving(session, onClose);
-  const isConsentOpen = useStore(isAskingConsent);
+  useUndoLater(session);
   /** While the person is asked, what was refused may go on in a moment. */
   const told = (error: unknown) => (isConsentOpen && needsQimoConsent(error) ? null : error);
   const listed = listedOptions(state);
@@ -76,11 +76,11 @@ export function AskQimoDialog({ onClose, ...place }: AskPlace & { onClose: () =>
     <Drawer
       open
       wide
-      onClose={leave}
+      onClose={onClose}
       title={
         ticket ? translate('Ask Halvo Qimo about #{n}', { n: ticket.number }) : translate('Ask Halvo Qimo')
       }
-      footer={askFooter({ session, state, onCancel: leave })}
+      footer={askFooter({ session, state, onCancel: onClose })}
     >
       <AskForm
         box={box}
@@ -89,6 +89,7 @@ export function AskQimoDialog({ onClose, ...place }: AskPlace & { onClose: () =>
         hasAnswer={answer !== null || history.length > 0}
         hasAnswerNow={answer !== null}
         busy={isAsking}
+        isChanging={state.isBusy}
         onAsk={ask}
         onStartOver={() => {
           session.startOver();
@@ -150,8 +151,8 @@ export function AskQimoDialog({ onClose, ...place }: AskPlace & { onClose: () =>
             session.askSomethingElse();
             box.current?.focus();
           }}
-          onClose={leave}
-          onLeave={leave}
+          onClose={onClose}
+          onLeave={onClose}
         />
       )}
       {result && answer && answer.kind !== 'help' && answer.kind !== 'sort' && (
@@ -274,9 +275,10 @@ function useFirstHabit(isAsked: boolean): HabitOffer | undefined {
 }
 
 /**
- * Whoever closes the dialog can still take back what was done, also what is only being done: the toast has the only Undo then.
+ * Whoever closes the dialog, or goes elsewhere, can still take back what was done, also what is only being done: the toast has
+ * the only Undo then.
  */
-function useLeaving({ state }: Session, onClose: () => void): () => void {
+function useUndoLater({ state }: Session): void {
   const toast = useToast();
   const tellFailure = useFailureToast();
   const offerUndo = () => {
@@ -284,17 +286,21 @@ function useLeaving({ state }: Session, onClose: () => void): () => void {
     const undo = result?.undo;
     if (!undo) return;
     const said = [result.said, ...result.lines].filter(Boolean).join(' ');
+    const takeBack = async () => {
+      try {
+        const back = await putBack(undo);
+        toast(back.said || (back.skipped[0]?.reason ?? ''), back.said ? 'ok' : 'error');
+      } catch (error) {
+        tellFailure(error);
+        offerUndo();
+      }
+    };
     toast(said || translate('Some of it may be done.'), 'ok', {
       label: translate('Undo'),
-      onClick: () =>
-        void putBack(undo).then(
-          (back) => toast(back.said || (back.skipped[0]?.reason ?? ''), back.said ? 'ok' : 'error'),
-          tellFailure,
-        ),
+      onClick: () => void takeBack(),
     });
   };
-  return () => {
-    onClose();
+  const leave = useEffectEvent(() => {
     if (!state.get().isBusy) {
       offerUndo();
       return;
@@ -306,5 +312,6 @@ function useLeaving({ state }: Session, onClose: () => void): () => void {
       if (applyError) tellFailure(applyError);
       offerUndo();
     });
-  };
+  });
+  useEffect(() => () => leave(), []);
 }

@@ -19,14 +19,16 @@ type AskFormProps = {
   hasAnswer: boolean;
   hasAnswerNow: boolean;
   busy: boolean;
+  /** Tickets are being changed: what was said before comes first. */
+  isChanging: boolean;
   onAsk: (instruction: string) => void;
   onStartOver: () => void;
 };
 
-export function AskForm({ box, unsent, place, busy, onAsk, onStartOver, ...talk }: AskFormProps) {
+export function AskForm({ box, unsent, place, busy, isChanging, onAsk, onStartOver, ...talk }: AskFormProps) {
   const { text: written } = useStore(unsent);
   const send = () => {
-    if (!busy && written.trim() !== '') onAsk(written);
+    if (!busy && !isChanging && written.trim() !== '') onAsk(written);
   };
   return (
     <form
@@ -53,7 +55,7 @@ export function AskForm({ box, unsent, place, busy, onAsk, onStartOver, ...talk 
         }}
       />
       <div className={style.buttons}>
-        <Button type="submit" icon={<Sparkles />} busy={busy} disabled={written.trim() === ''}>
+        <Button type="submit" icon={<Sparkles />} busy={busy} disabled={isChanging || written.trim() === ''}>
           {translate('Ask')}
         </Button>
         {talk.hasAnswer && (

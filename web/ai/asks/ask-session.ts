@@ -11,25 +11,24 @@ import type {
 } from '#shared/records/qimo-asks.ts';
 import type { SkippedTicket, TicketListItem } from '#shared/records/tickets.ts';
 import type { AskOutcome } from '#shared/rules/qimo-asks.ts';
-import type { TicketBulkRequest } from '#shared/rules/tickets.ts';
 import { ASK_LIMITS } from '#shared/vocabulary/qimo-asks.ts';
 import type { TicketListView } from '#shared/vocabulary/tickets.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { askQimoConsent } from '#web/foundation/qimo-consent.ts';
 import { createStore, type Readable } from '#web/foundation/store.ts';
 import { translate } from '#web/foundation/words.ts';
-import { type SeenTickets, sendTicketBulk } from '#web/tickets/public/bulk.ts';
+import type { SeenTickets } from '#web/tickets/public/bulk.ts';
 import { isNonReplyStep } from './bulk-requests.ts';
 import { askTicketCount, describeDoneSteps } from './phrases.ts';
 import { findAskTickets, postAsk, postOutcome } from './queries.ts';
 import { loadRecentAsks, rememberAsk } from './recent-asks.ts';
 import {
   type DraftInWay,
-  type LostStep,
   newRunKeys,
   type RunKeys,
   runOptionSteps,
-  settleLostStep,
+  takeBack,
+  type Undo,
 } from './run-steps.ts';
 
 export type AskPlace = {
@@ -52,15 +51,10 @@ export type AskResult = {
   /** The ticket that got a draft. */
   draft: string | null;
   batch: ReplyBatch | null;
+  /** It failed before all was done. */
+  isCutShort: boolean;
   /** For the offers to do the same from now on. */
   done: { option: AskOption; ids: string[] }[];
-};
-
-type Undo = {
-  requests: TicketBulkRequest[];
-  lost: LostStep | null;
-  /** As the changes left them. */
-  seen: SeenTickets;
 };
 
 export type AskState = {
@@ -106,7 +100,9 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
   let previous: readonly string[] = place.picked;
   let outcome: AskOutcome | null = null;
   /** For words, or a change, whose answer never came: the next try is the same. */
-  let asked = { text: '', clientKey: '' };
+  let asked = { of: '', clientKey: '' };
+  /** Whoever starts over wants no answer to what they said before. */
+  let talk = 0;
   let attempts: Attempt[] = [];
 
   const about = (ids: readonly string[]) => {
@@ -130,8 +126,9 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
   /** `onAnswer`: the words have arrived. */
   async function ask(instruction: string, onAnswer: () => void): Promise<void> {
     const text = instruction.trim();
-    const { isAsking, history, isPicked } = store.get();
-    if (text === '' || isAsking) return;
+    const { isAsking, isBusy, history, isPicked } = store.get();
+    if (text === '' || isAsking || isBusy) return;
+    const current = talk;
     if (history.length > 0) report({ followed: true });
     change({
       isAsking: true,
@@ -141,23 +138,26 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
       applyError: null,
       draftInWay: null,
     });
-    if (asked.text !== text) asked = { text, clientKey: newClientKey() };
+    const words = {
+      instruction: text,
+      history: [...history],
+      previous: [...previous],
+      view: place.view,
+      picked: isPicked && previous.length > 0,
+      ticket: place.ticket?.id ?? null,
+      zone,
+    };
+    const of = JSON.stringify(words);
+    if (asked.of !== of) asked = { of, clientKey: newClientKey() };
     try {
-      const answer = await postAsk({
-        instruction: text,
-        history: [...history],
-        previous: [...previous],
-        view: place.view,
-        picked: isPicked && previous.length > 0,
-        ticket: place.ticket?.id ?? null,
-        zone,
-        clientKey: asked.clientKey,
-      });
-      asked = { text: '', clientKey: '' };
+      const answer = await postAsk({ ...words, clientKey: asked.clientKey });
+      if (talk !== current) return;
+      asked = { of: '', clientKey: '' };
       change({ isAsking: false });
       onAnswer();
       takeAskAnswer(answer, text);
     } catch (error) {
+      if (talk !== current) return;
       change({ isAsking: false, askError: error });
       askQimoConsent(error, () => void ask(text, onAnswer));
     }
@@ -198,7 +198,8 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
     option: AskOption,
     { list = null, staysPicked = false, isSilent = false }: Picking = {},
   ): Promise<void> {
-    const { answer, isPicked } = store.get();
+    const { answer, isPicked, isBusy } = store.get();
+    if (isBusy) return;
     if (!isSilent) {
       if (answer?.starters.includes(option)) report({ starter: true });
       else if (option.from !== null) report({ took: option.from, how: 'listed' });
@@ -236,10 +237,7 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
     const ticked = tickedTickets(store.get()).map(({ id }) => id);
     const ticketIds = ticked.length > 0 ? ticked : chosen.option.match.ticketIds;
     const { match, ...option } = chosen.option;
-    void pickAskOption(
-      { ...option, steps: [step], match: { ...match, ticketIds }, from: null },
-      { staysPicked: true, isSilent: true },
-    );
+    void pickAskOption({ ...option, steps: [step], match: { ...match, ticketIds } }, { staysPicked: true });
   }
 
   async function applyChosenOption(replace = false): Promise<void> {
@@ -258,7 +256,7 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
       return;
     }
     if (changed.size > 0) report(option.from === null ? {} : { took: option.from, how: 'applied' });
-    const undo = { requests: run.undo, lost: failure?.lost ?? null, seen };
+    const undo = { requests: run.undo, lost: failure?.lost ?? null, seen, key: newClientKey() };
     change({
       ...over,
       result: {
@@ -268,6 +266,7 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
         undo: undo.requests.length > 0 || undo.lost ? undo : null,
         draft,
         batch,
+        isCutShort: failure !== null,
         done: changed.size > 0 && !failure ? [{ option, ids: [...changed] }] : [],
       },
     });
@@ -287,9 +286,10 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
       undo: null,
       draft: null,
       batch: null,
+      isCutShort: false,
       done: [],
     };
-    const undo: Undo = { requests: [], lost: null, seen };
+    const undo: Undo = { requests: [], lost: null, seen, key: newClientKey() };
     let changed = 0;
     let applyError: unknown = null;
     for (const { option, tickets } of groups) {
@@ -304,6 +304,7 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
         result.done.push({ option, ids: [...run.changed] });
       }
       applyError = run.failure?.error ?? null;
+      result.isCutShort = run.failure !== null;
       if (run.failure) break;
     }
     if (result.done.length > 0) report({ how: 'applied', groups: result.done.length });
@@ -318,13 +319,17 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
   }
 
   async function undoAskChanges(): Promise<void> {
-    const { result, isBusy } = store.get();
-    if (!result?.undo || isBusy) return;
-    change({ isBusy: true, applyError: null });
+    const { result: before, isBusy } = store.get();
+    if (!before?.undo || isBusy) return;
+    // Whoever takes it back does not want the rest done.
+    const result = { ...before, isCutShort: false };
+    change({ isBusy: true, applyError: null, result });
     try {
-      const back = await putBack(result.undo);
+      const { said, skipped } = await putBack(before.undo);
       report({ undone: true });
-      change({ result: { ...result, ...back, lines: [], undo: null, done: [] } });
+      const known = new Set(skipped.map(({ id }) => id));
+      const left = [...skipped, ...result.skipped.filter(({ id }) => !known.has(id))];
+      change({ result: { ...result, said, skipped: left, lines: [], undo: null, done: [] } });
     } catch (error) {
       change({ applyError: error });
     }
@@ -339,13 +344,16 @@ export function createAskSession(place: AskPlace, membershipId: string, zone: st
     applyChosenOption,
     applySortGroups,
     undoAskChanges,
-    setUnticked: (unticked: ReadonlySet<string>) => change({ unticked }),
-    setGroups: (groups: ReadonlySet<number>) => change({ groups }),
+    // What is being changed can be chosen no more.
+    setUnticked: (unticked: ReadonlySet<string>) => !store.get().isBusy && change({ unticked }),
+    setGroups: (groups: ReadonlySet<number>) => !store.get().isBusy && change({ groups }),
     forgetRecent: () => change({ recent: [] }),
     startOver: () => {
       outcome = null;
       previous = [];
+      talk += 1;
       change({
+        isAsking: false,
         answer: null,
         history: [],
         chosen: null,
@@ -375,21 +383,11 @@ function saidOf(
 }
 
 /** What somebody changed since then stays, and is told. */
-export async function putBack({ requests, lost, seen }: Undo): Promise<Pick<AskResult, 'said' | 'skipped'>> {
-  const all = [...(lost ? await settleLostStep(lost, seen) : []), ...requests];
-  const back = new Set<string>();
-  const left = new Map<string, SkippedTicket>();
-  for (const request of all) {
-    // oxlint-disable-next-line no-await-in-loop -- the last change goes back first
-    const { skipped } = await sendTicketBulk(request, seen);
-    for (const one of skipped) if (!left.has(one.id)) left.set(one.id, one);
-    const stays = new Set(skipped.map(({ id }) => id));
-    for (const id of request.ids) if (!stays.has(id)) back.add(id);
-  }
+export async function putBack(undo: Undo): Promise<Pick<AskResult, 'said' | 'skipped'>> {
+  const { back, skipped } = await takeBack(undo);
   return {
-    said:
-      back.size > 0 ? translate('Put back: {what} as they were.', { what: askTicketCount(back.size) }) : '',
-    skipped: [...left.values()].filter(({ id }) => !back.has(id)),
+    said: back > 0 ? translate('Put back: {what} as they were.', { what: askTicketCount(back) }) : '',
+    skipped,
   };
 }
 

@@ -5,6 +5,12 @@ import type { TicketBulkRequest } from '#shared/rules/tickets.ts';
 import type { AskAction } from '#shared/vocabulary/qimo-asks.ts';
 import { waitedOn } from '#web/tickets/public/bulk.ts';
 
+/** What of a ticket has to be known to take a change back. */
+export type UndoableTicket = Pick<
+  TicketListItem,
+  'id' | 'status' | 'automatic' | 'assignee' | 'category' | 'priority' | 'snoozedUntil' | 'waitingOn'
+>;
+
 /** Replies go on a road of their own. */
 export type BulkStep = AskStep & { action: Exclude<AskAction, 'reply'> };
 export const isNonReplyStep = (step: AskStep): step is BulkStep => step.action !== 'reply';
@@ -24,7 +30,7 @@ export function buildBulkRequest(step: BulkStep, ids: readonly string[]): Ticket
 
 /** `tickets`: as they were before any step; `changed`: those that this step did something to. */
 export function buildUndoRequests(
-  tickets: readonly TicketListItem[],
+  tickets: readonly UndoableTicket[],
   step: BulkStep,
   changed: ReadonlySet<string>,
 ): TicketBulkRequest[] {
@@ -76,12 +82,12 @@ export function buildUndoRequests(
   return undo[action]();
 }
 
-const idsOf = (tickets: readonly TicketListItem[]) => tickets.map(({ id }) => id);
+const idsOf = (tickets: readonly UndoableTicket[]) => tickets.map(({ id }) => id);
 
 /** One request for each earlier value, in the order in which they are met. */
 function grouped<Value>(
-  tickets: readonly TicketListItem[],
-  valueOf: (ticket: TicketListItem) => Value,
+  tickets: readonly UndoableTicket[],
+  valueOf: (ticket: UndoableTicket) => Value,
   now: Value,
   request: (ids: string[], earlier: Value) => TicketBulkRequest,
 ): TicketBulkRequest[] {
@@ -91,7 +97,7 @@ function grouped<Value>(
 }
 
 const withStatus = (
-  tickets: readonly TicketListItem[],
+  tickets: readonly UndoableTicket[],
   now?: TicketListItem['status'],
 ): TicketBulkRequest[] =>
   [...Map.groupBy(tickets, ({ status }) => status)]
@@ -99,7 +105,7 @@ const withStatus = (
     .map(([status, theirs]) => ({ ids: idsOf(theirs), action: status, putBack: waitedOn(theirs) }));
 
 /** "Needs reply" also took them from where they were put away, and from among what machines wrote. */
-function broughtBack(tickets: readonly TicketListItem[]): TicketBulkRequest[] {
+function broughtBack(tickets: readonly UndoableTicket[]): TicketBulkRequest[] {
   const [automatic, others] = [true, false].map((is) => tickets.filter((ticket) => ticket.automatic === is));
   const snoozed = tickets.filter(({ snoozedUntil }) => snoozedUntil);
   return [

@@ -81,7 +81,7 @@ export const ruleOfferQuery = (ids: readonly string[], { steps, match }: AskOpti
     staleTime: Number.POSITIVE_INFINITY,
   });
 
-export const saveRule = ({ rule }: RuleOffer) => apiRequest('POST', '/rules', rule);
+export const saveRule = ({ rule }: Pick<RuleOffer, 'rule'>) => apiRequest('POST', '/rules', rule);
 
 export const startReplies = (ids: readonly string[], words: string | null, clientKey: string) =>
   askAgain(() => apiRequest<ReplyBatch>('POST', '/ketto-ai/ask/replies', { ids, words, clientKey }));

@@ -16,7 +16,8 @@ import { askTicketCount } from './phrases.ts';
 import { dropReplies, replyBatchQuery } from './queries.ts';
 
 /** Where drafts are checked and sent. */
-const DRAFTS = '/app/inbox?view=drafts';
+const DRAFTS = '/app/ketto-ai?open=drafts';
+const UNSURE_DRAFTS = '/app/ketto-ai?view=decide&open=drafts_check';
 
 type ReplyBatchPanelProps = {
   batch: ReplyBatch;
@@ -30,16 +31,18 @@ export function ReplyBatchPanel({ batch: begun, onLeave }: ReplyBatchPanelProps)
   const { data: polled, error } = useQuery(replyBatchQuery(begun));
   const dropping = useMutation({ mutationFn: () => dropReplies(begun.id) });
   const [marked, setMarked] = useState<ReadonlySet<string>>(new Set());
+  const batch = dropping.data ?? polled;
+  const { items, done, dropped } = batch;
   const marking = useMutation({
-    mutationFn: (ids: readonly string[]) => postTicketBulk([{ ids: [...ids], action: 'done' }]),
+    // Where the customer has written since, it may need a reply after all.
+    mutationFn: (ids: readonly string[]) =>
+      postTicketBulk([{ ids: [...ids], action: 'done' }], readIn(items)),
     onSuccess: ({ skipped }, ids) => {
       const left = new Set(skipped.map(({ id }) => id));
       setMarked((before) => new Set([...before, ...ids.filter((id) => !left.has(id))]));
       toast(left.size > 0 ? translate('Some could not be marked done.') : translate('Marked done'));
     },
   });
-  const batch = dropping.data ?? polled;
-  const { items, done, dropped } = batch;
   const drafted = items.filter(({ state }) => state === 'drafted');
   const unsure = drafted.filter((item) => item.unsure);
   const unmarked = items.filter(({ state, ticketId }) => state === 'no_reply' && !marked.has(ticketId));
@@ -61,7 +64,10 @@ export function ReplyBatchPanel({ batch: begun, onLeave }: ReplyBatchPanelProps)
                 </>
               )}
               <span dir="auto">{item.subject}</span>
-              <About item={item} isMarked={marked.has(item.ticketId)} />
+              <About
+                item={dropped === null ? item : { ...item, unsure: false }}
+                isMarked={marked.has(item.ticketId)}
+              />
             </span>
             {item.state === 'no_reply' && !marked.has(item.ticketId) && (
               <Button
@@ -86,7 +92,7 @@ export function ReplyBatchPanel({ batch: begun, onLeave }: ReplyBatchPanelProps)
           )}
           {unsure.length > 0 && (
             <Link
-              to={DRAFTS}
+              to={UNSURE_DRAFTS}
               className={buttonLook({ variant: unsure.length < drafted.length ? 'secondary' : 'primary' })}
               onClick={onLeave}
             >
@@ -121,6 +127,9 @@ export function ReplyBatchPanel({ batch: begun, onLeave }: ReplyBatchPanelProps)
     </div>
   );
 }
+
+const readIn = (items: readonly ReplyBatchItem[]) =>
+  new Map(items.flatMap(({ ticketId, readAt }) => (readAt === null ? [] : [[ticketId, readAt] as const])));
 
 const isOnly = (ids: readonly string[] | undefined, id: string) => ids?.length === 1 && ids[0] === id;
 

@@ -1,13 +1,19 @@
 /** Does what an option says, one step after the other, and knows how each is taken back. */
 import type { AskOption, ReplyBatch } from '#shared/records/qimo-asks.ts';
-import type { SkippedTicket, TicketListItem } from '#shared/records/tickets.ts';
+import type { SkippedTicket } from '#shared/records/tickets.ts';
 import type { TicketBulkRequest } from '#shared/rules/tickets.ts';
 import { ASK_LIMITS } from '#shared/vocabulary/qimo-asks.ts';
 import { ApiError, wasRefused } from '#web/foundation/api.ts';
 import { newClientKey } from '#web/foundation/client-key.ts';
 import { translate } from '#web/foundation/words.ts';
 import { type SeenTickets, sendTicketBulk } from '#web/tickets/public/bulk.ts';
-import { type BulkStep, buildBulkRequest, buildUndoRequests, isNonReplyStep } from './bulk-requests.ts';
+import {
+  type BulkStep,
+  buildBulkRequest,
+  buildUndoRequests,
+  isNonReplyStep,
+  type UndoableTicket,
+} from './bulk-requests.ts';
 import { draftReply, startReplies } from './queries.ts';
 
 /** A ticket whose draft a person wrote or changed, and what the new one should say. */
@@ -29,17 +35,18 @@ export type StepRunResult = {
 };
 
 /** Nobody knows whether the server did it. */
-export type LostStep = { step: BulkStep; request: TicketBulkRequest; tickets: readonly TicketListItem[] };
+export type LostStep = { step: BulkStep; request: TicketBulkRequest; tickets: readonly UndoableTicket[] };
 
 /** The same for each attempt: what an earlier one did is not done again. */
 export type RunKeys = readonly string[];
-export const newRunKeys = (option: AskOption): RunKeys => [...option.steps, null].map(newClientKey);
+export const newRunKeys = (option: Pick<AskOption, 'steps'>): RunKeys =>
+  [...option.steps, null].map(newClientKey);
 
 type Run = { seen: SeenTickets; keys: RunKeys; replace?: boolean };
 
 export async function runOptionSteps(
-  option: AskOption,
-  tickets: readonly TicketListItem[],
+  option: Pick<AskOption, 'steps'>,
+  tickets: readonly UndoableTicket[],
   { seen, keys, replace = false }: Run,
 ): Promise<StepRunResult> {
   const ids = tickets.map(({ id }) => id);
@@ -119,4 +126,34 @@ export async function settleLostStep(
   const { skipped } = await sendTicketBulk({ ...request, settle: true }, seen);
   const left = new Set(skipped.map(({ id }) => id));
   return buildUndoRequests(tickets, step, new Set(request.ids.filter((id) => !left.has(id))));
+}
+
+/** What takes the steps of one press back. */
+export type Undo = {
+  requests: TicketBulkRequest[];
+  lost: LostStep | null;
+  /** As the changes left them. */
+  seen: SeenTickets;
+  /** The same for each attempt. */
+  key: string;
+};
+
+/** What somebody changed since then stays, and is told. `back`: how many tickets are as they were. */
+export async function takeBack({
+  requests,
+  lost,
+  seen,
+  key,
+}: Undo): Promise<{ back: number; skipped: SkippedTicket[] }> {
+  const all = [...(lost ? await settleLostStep(lost, seen) : []), ...requests];
+  const back = new Set<string>();
+  const left = new Map<string, SkippedTicket>();
+  for (const [place, request] of all.entries()) {
+    // oxlint-disable-next-line no-await-in-loop -- the last change goes back first
+    const { skipped } = await sendTicketBulk({ ...request, clientKey: `${key}-${place}` }, seen);
+    for (const one of skipped) if (!left.has(one.id)) left.set(one.id, one);
+    const stays = new Set(skipped.map(({ id }) => id));
+    for (const id of request.ids) if (!stays.has(id)) back.add(id);
+  }
+  return { back: back.size, skipped: [...left.values()].filter(({ id }) => !back.has(id)) };
 }

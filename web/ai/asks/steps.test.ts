@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { AskStep } from '#shared/records/qimo-asks.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import type { TicketBulkRequest } from '#shared/rules/tickets.ts';
+import { putBack } from './ask-session.ts';
 import { type BulkStep, buildUndoRequests } from './bulk-requests.ts';
 import { partsWithWords } from './found-words.ts';
 import {
@@ -157,6 +158,17 @@ test('what was done before a failure can be taken back, and so can what nobody k
   // It had arrived after all.
   expect(await settleLostStep(step, seen)).toMatchObject([{ ids: ['a', 'b'], action: 'needs_reply' }]);
   expect(sent.at(-1)).toMatchObject({ clientKey: keys[1], settle: true });
+});
+
+test('whoever presses Undo again after its answer got lost sends the same', async () => {
+  const requests = ['needs_reply', 'unassign'].map((action) => ({ ids: ['a'], action }) as TicketBulkRequest);
+  const undo = { requests, lost: null, seen: new Map([['a', 'at first']]), key: 'undo-of-one' };
+  answers.push(() => Response.json({ changed: 1, skipped: [], at: 'then' }), lost, lost, lost);
+  await expect(putBack(undo)).rejects.toMatchObject({ status: 0 });
+  expect(await putBack(undo)).toMatchObject({ said: 'Put back: 1 ticket as they were.' });
+  expect(sent.map(({ clientKey }) => clientKey)).toEqual(
+    [0, 1, 1, 1, 0, 1].map((place) => `undo-of-one-${place}`),
+  );
 });
 
 test('replies come last, and a draft that a person wrote is a question', async () => {

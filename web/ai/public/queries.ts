@@ -1,7 +1,7 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
 import type { Language } from '#shared/languages.ts';
-import type { QimoTaskResult } from '#shared/records/qimo.ts';
-import type { QuickReplyPrefs, QuickReplySet } from '#shared/records/quick-replies.ts';
+import type { AssignOfferState, QimoTaskResult } from '#shared/records/qimo.ts';
+import type { QuickReplyPrefs, QuickReplyReport, QuickReplySet } from '#shared/records/quick-replies.ts';
 import type {
   TranslatableKind,
   TranslatedDraft,
@@ -10,6 +10,7 @@ import type {
 } from '#shared/records/translation.ts';
 import type { NewQimoTask } from '#shared/rules/qimo-tasks.ts';
 import type { QuickReplyOutcome } from '#shared/rules/quick-replies.ts';
+import type { OfferAnswer } from '#shared/vocabulary/qimo-asks.ts';
 import { apiRequest, LONG_PATIENCE_MS, queryString } from '#web/foundation/api.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { myRepliesQuery } from '#web/foundation/queries.ts';
@@ -49,6 +50,42 @@ const quickReplyPrefsQuery = queryOptions({
 /** Nothing for guests. */
 export const useQuickReplyPrefs = () => useQuery({ ...quickReplyPrefsQuery, enabled: !useIsGuest() });
 
+async function showPrefs(prefs: QuickReplyPrefs): Promise<void> {
+  await showAnswer(quickReplyPrefsQuery, prefs);
+  await appQueryCache.invalidateQueries({ queryKey: quickRepliesKey });
+}
+
+export const changeQuickReplyPrefs = async (change: { strip?: boolean; usual?: 'yes' | 'no' }) =>
+  showPrefs(await apiRequest<QuickReplyPrefs>('PUT', '/quick-replies/prefs', change));
+
+/** What was counted of the person's usual replies is gone. */
+export const forgetUsualReplies = async () =>
+  showPrefs(await apiRequest<QuickReplyPrefs>('POST', '/quick-replies/forget'));
+
+const quickReplyReportQuery = queryOptions({
+  queryKey: [...quickRepliesKey, 'report'],
+  meta: { staleOn: {} },
+  queryFn: () => apiRequest<QuickReplyReport>('GET', '/quick-replies/report'),
+  staleTime: 5 * 60_000,
+});
+export const useQuickReplyReport = () => useQuery(quickReplyReportQuery);
+
+const assignOfferQuery = queryOptions({
+  queryKey: ['varno', 'ketto-ai', 'assign', 'offer'],
+  meta: { staleOn: { settings: true } },
+  queryFn: () => apiRequest<AssignOfferState>('GET', '/ketto-ai/assign/offer'),
+  staleTime: 5 * 60_000,
+});
+/** Whether to offer that Halvo Qimo gives out tickets. Only for those who may decide it. */
+export const useAssignOffer = (enabled: boolean) => useQuery({ ...assignOfferQuery, enabled });
+
+export async function answerAssignOffer(answer: OfferAnswer): Promise<void> {
+  await showAnswer(
+    assignOfferQuery,
+    await apiRequest<AssignOfferState>('POST', '/ketto-ai/assign/offer', { answer }),
+  );
+}
+
 /** `last`: the customer's last message, since another one wants other answers. */
 export type AnsweredMessage =
   { place: 'chat'; message: string } | { place: 'ticket'; ticket: string; last: string };
@@ -68,9 +105,7 @@ export const reportQuickReplies = (setId: string, outcome: QuickReplyOutcome): P
   apiRequest('POST', `/quick-replies/${setId}/outcome`, outcome);
 
 export async function answerQuickReplyOffer(answer: 'yes' | 'not_now' | 'never'): Promise<void> {
-  const prefs = await apiRequest<QuickReplyPrefs>('POST', '/quick-replies/offer', { answer });
-  await showAnswer(quickReplyPrefsQuery, prefs);
-  await appQueryCache.invalidateQueries({ queryKey: quickRepliesKey });
+  await showPrefs(await apiRequest<QuickReplyPrefs>('POST', '/quick-replies/offer', { answer }));
 }
 
 /** Whether to keep a phrase among the person's own saved replies. Answers whether it is there. */

@@ -1,6 +1,7 @@
 import { BadgeCheck } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
 import type { ApprovalRequest, Approver, ApproverAnswer } from '#shared/records/approvals.ts';
+import { cheerMascot } from '#web/assistant/public/cheer.ts';
 import type { CardProps } from '#web/chat/public/in-chat.ts';
 import { refreshMessage } from '#web/chat/public/queries.ts';
 import look from '#web/foundation/look/card.module.css';
@@ -116,7 +117,7 @@ export function ApprovalCard({ card, message, conversation }: ApprovalCardProps)
           {can.approve &&
             action(
               isQuestion ? translate('Yes') : translate('Approve'),
-              () => answer({ action: 'approve' }),
+              () => answer({ action: 'approve' }, cheerMascot),
               'primary',
             )}
           {can.decline &&

@@ -7,6 +7,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useCrmContext } from '../public/crm-client.tsx';
 import { CrmClientSearch } from '../public/crm-client-search.tsx';
@@ -26,7 +27,9 @@ export function FileAllInCrmDrawer({ files, onClose }: FileAllInCrmDrawerProps) 
   const waiting = idsOf('waiting');
   const failed = idsOf('failed');
 
+  const rememberFocus = useFocusBack(isRunning);
   async function run(to: CrmClient, ids: readonly string[]) {
+    rememberFocus();
     const n = await filing.run(to, ids);
     if (n > 0) {
       toast(
@@ -49,7 +52,7 @@ export function FileAllInCrmDrawer({ files, onClose }: FileAllInCrmDrawerProps) 
         </Button>
       }
     >
-      <div className={panel.column}>
+      <section tabIndex={-1} className={panel.column} aria-label={translate('Files')}>
         {!client && context.client && !isSearching && (
           <SaveAll
             n={waiting.length}
@@ -65,7 +68,7 @@ export function FileAllInCrmDrawer({ files, onClose }: FileAllInCrmDrawerProps) 
                 n: waiting.length,
               })}
             </p>
-            <CrmClientSearch onPick={(picked) => void run(picked, waiting)} />
+            <CrmClientSearch autoFocus onPick={(picked) => void run(picked, waiting)} />
           </>
         )}
         {client && (
@@ -91,7 +94,7 @@ export function FileAllInCrmDrawer({ files, onClose }: FileAllInCrmDrawerProps) 
             </Button>
           </p>
         )}
-      </div>
+      </section>
     </Drawer>
   );
 }

@@ -8,6 +8,7 @@ import { Button } from '#web/foundation/ui/button.tsx';
 import { Drawer } from '#web/foundation/ui/dialogs.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { useCrmContext } from '../public/crm-client.tsx';
 import { CrmClientSearch } from '../public/crm-client-search.tsx';
@@ -34,6 +35,11 @@ export function FileInCrmDrawer({ file, onClose }: FileInCrmDrawerProps) {
       onClose();
     },
   });
+  const rememberFocus = useFocusBack(saving.isPending);
+  const save = (to: CrmClient) => {
+    rememberFocus();
+    saving.mutate(to);
+  };
   return (
     <Drawer
       open
@@ -56,7 +62,7 @@ export function FileInCrmDrawer({ file, onClose }: FileInCrmDrawerProps) {
               })}
             </p>
             <p className={style.choice}>
-              <Button busy={saving.isPending} onClick={() => saving.mutate(client)}>
+              <Button busy={saving.isPending} onClick={() => save(client)}>
                 {translate('Save')}
               </Button>
               <Button variant="ghost" disabled={saving.isPending} onClick={() => setSearching(true)}>
@@ -65,7 +71,7 @@ export function FileInCrmDrawer({ file, onClose }: FileInCrmDrawerProps) {
             </p>
           </>
         ) : (
-          <CrmClientSearch busy={saving.isPending} onPick={(picked) => saving.mutate(picked)} />
+          <CrmClientSearch autoFocus busy={saving.isPending} onPick={save} />
         )}
       </div>
     </Drawer>

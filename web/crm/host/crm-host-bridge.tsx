@@ -131,11 +131,16 @@ export function CrmHostBridge() {
           key={ticket.asked}
           subject={ticket.subject}
           client={ticket.client}
-          onClose={() => setTicket(null)}
+          // One that was still being made may end below a newer one.
+          onClose={() => setTicket((open) => (open === ticket ? null : open))}
         />
       )}
       {discussed && (
-        <DiscussInPicker key={discussed.token} share={discussed} onClose={() => setDiscussed(null)} />
+        <DiscussInPicker
+          key={discussed.token}
+          share={discussed}
+          onClose={() => setDiscussed((open) => (open === discussed ? null : open))}
+        />
       )}
       {emails.map((email) => (
         <CrmOutboxCompose

@@ -55,7 +55,9 @@ export function ClientLinkPanel({ ticket, onDone }: ClientLinkPanelProps) {
       {client && (
         <div className={style.client}>
           <Avatar name={client.name} seed={client.id} size={36} />
-          <b dir="auto">{client.name}</b>
+          <b>
+            <bdi>{client.name}</bdi>
+          </b>
           {client.url && (
             <CrmLinkTo href={client.url} className={buttonLook({ variant: 'secondary', size: 'sm' })}>
               {translate('Open in Halvo CRM')}

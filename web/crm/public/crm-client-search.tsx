@@ -12,11 +12,12 @@ import style from './crm-client-search.module.css';
 type CrmClientSearchProps = {
   /** What was picked is being done. */
   busy?: boolean;
+  autoFocus?: boolean;
   onPick: (client: CrmClient) => void;
 };
 
 /** Finds a client of the CRM by name or address. */
-export function CrmClientSearch({ busy = false, onPick }: CrmClientSearchProps) {
+export function CrmClientSearch({ busy = false, autoFocus = false, onPick }: CrmClientSearchProps) {
   const [typed, setTyped] = useState('');
   const [search, setSearch] = useState('');
   const [picked, setPicked] = useState('');
@@ -33,6 +34,7 @@ export function CrmClientSearch({ busy = false, onPick }: CrmClientSearchProps) 
         }}
       >
         <TextField
+          autoFocus={autoFocus}
           label={translate('Find a client')}
           placeholder={translate('Name or email')}
           autoComplete="off"

@@ -61,8 +61,8 @@ function Earlier({
         <ul className={style.tickets}>
           {tickets.map(({ id, number, subject, at, status }) => (
             <li key={id}>
-              <Link to={`/app/tickets/${id}`} className={text.link} dir="auto">
-                #{number} {subject}
+              <Link to={`/app/tickets/${id}`} className={text.link}>
+                #{number} <bdi>{subject}</bdi>
               </Link>
               <span>
                 <Ago time={at} /> <StatusBadge status={status} quiet />

@@ -32,7 +32,7 @@ export function useTakesTyping(box: RefObject<HTMLTextAreaElement | null>): void
 }
 
 /** Space scrolls and presses. Input methods and accents tell their first key by a name. */
-function isLetter(event: KeyboardEvent): boolean {
+export function isLetter(event: KeyboardEvent): boolean {
   const { key, ctrlKey, altKey, metaKey, defaultPrevented } = event;
   const writes = /^.$/u.test(key) || key === 'Dead' || key === 'Process';
   const isShortcut = metaKey || ((ctrlKey || altKey) && !event.getModifierState('AltGraph'));

@@ -17,6 +17,7 @@ const OF_A_PERSON = [
   'halvovarno-lc:',
   'varno-presentation:',
   'halvo-qimo-recent:',
+  'sibbo.chatFor.',
   // What the phone asked for: a call, a conversation.
   'varno.pending-',
 ];

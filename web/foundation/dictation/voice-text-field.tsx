@@ -72,10 +72,19 @@ type VoiceTextFieldProps = Omit<ComponentProps<typeof TextArea>, 'value' | 'onCh
   onChange: (text: string) => void;
   onRecording?: (isRecording: boolean) => void;
   hint?: ReactNode;
+  /** What stands beside the button that lets people talk. */
+  beside?: ReactNode;
 };
 
 /** A field for longer texts that one can also say. */
-export function VoiceTextField({ value, onChange, onRecording, maxLength, ...field }: VoiceTextFieldProps) {
+export function VoiceTextField({
+  value,
+  onChange,
+  onRecording,
+  maxLength,
+  beside,
+  ...field
+}: VoiceTextFieldProps) {
   return (
     <div>
       <TextArea {...field} {...{ value, maxLength }} onChange={({ target }) => onChange(target.value)} />
@@ -84,6 +93,7 @@ export function VoiceTextField({ value, onChange, onRecording, maxLength, ...fie
           onRecording={onRecording}
           onText={(spoken) => onChange(withSpoken(value, spoken).slice(0, maxLength))}
         />
+        {beside}
       </div>
     </div>
   );

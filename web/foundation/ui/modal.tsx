@@ -21,6 +21,8 @@ type ModalProps = {
   onEscape?: () => void;
   /** A click outside dismisses too. */
   lightly?: boolean;
+  /** The page stays in full sight beside it, and scrolls: it is what the person talks about. */
+  beside?: boolean;
   /** The id of its heading. */
   labelledBy: string;
   /** One of the looks in `tokens.css`, where it has one of its own. */
@@ -38,6 +40,7 @@ function OpenModal({
   onDismiss,
   onEscape = onDismiss,
   lightly = false,
+  beside = false,
   labelledBy,
   theme,
   className,
@@ -58,15 +61,12 @@ function OpenModal({
       dialog.showModal();
       dismiss();
     };
-    keepScrollBarWidth();
-    const letPageMove = markPage('behind-dialog');
     dialog.showModal();
     dialog.addEventListener('close', onClose);
     setShown(true);
     return () => {
       dialog.removeEventListener('close', onClose);
       dialog.close();
-      letPageMove();
       // The browser gives the focus back, unless another dialog still lay over the page and closes only now.
       queueMicrotask(() => {
         if (document.activeElement === document.body && opener instanceof HTMLElement) {
@@ -75,6 +75,12 @@ function OpenModal({
       });
     };
   }, []);
+
+  useLayoutEffect(() => {
+    if (beside) return undefined;
+    keepScrollBarWidth();
+    return markPage('behind-dialog');
+  }, [beside]);
 
   // Before the browser acts on it: a second Escape in a row would close the dialog whatever the page says.
   function onKeyDown(event: KeyboardEvent) {
@@ -90,7 +96,7 @@ function OpenModal({
       ref={ref}
       aria-labelledby={labelledBy}
       data-theme={theme}
-      className={classes(style.modal, className)}
+      className={classes(style.modal, beside && style.beside, className)}
       onKeyDown={onKeyDown}
       onCancel={(event) => {
         // A file field inside sends the same event when its window is cancelled.
@@ -115,7 +121,7 @@ function OpenModal({
 
 /** For the style sheet; behind a second dialog the scroll bar is gone already. */
 function keepScrollBarWidth(): void {
-  if (document.querySelector('dialog[open]')) return;
   const page = document.documentElement;
+  if (page.hasAttribute('data-behind-dialog')) return;
   page.style.setProperty('--scroll-bar', `${innerWidth - page.clientWidth}px`);
 }

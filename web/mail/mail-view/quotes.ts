@@ -1,6 +1,7 @@
 /** Finds the earlier messages that mail programs leave below an answer. */
+import { isQuoteHeader, startsWithFrom } from '#shared/vocabulary/quoted-text.ts';
 
-/** How common mail programs mark them. */
+/** How common mail programs mark them; `isQuote` of `shown-text.ts` knows the same. */
 const knownQuoteSelectors =
   '.gmail_quote, .gmail_quote_container, blockquote[type="cite"], #divRplyFwdMsg, .yahoo_quoted, .moz-cite-prefix, ' +
   '.protonmail_quote';
@@ -64,18 +65,6 @@ function hasMoreThan(quotes: ReadonlySet<Node>, mail: HTMLElement): boolean {
   return false;
 }
 
-/** The words that begin the lines above a quoted message, in the languages of mail programs. */
-const quoteHeaderWords = {
-  from: 'From|De|Von|Van|Da|Fra|Från|Od|От|Від|Desde',
-  sent: 'Sent|Date|Envoyé|Gesendet|Enviado|Verzonden|Inviato|Data|Datum|Fecha|Отправлено|Надіслано',
-  subject: 'Subject|Objet|Betreff|Asunto|Onderwerp|Oggetto|Assunto|Emne|Ämne|Temat|Тема',
-  to: 'To|Cc|À|An|Aan|A|Para|Til|Till|Do|Кому',
-};
-const startsWithFrom = new RegExp(`^(?:${quoteHeaderWords.from})(?:\\s?:|$)`);
-const otherLines = [quoteHeaderWords.sent, quoteHeaderWords.to, quoteHeaderWords.subject].map(
-  (words) => new RegExp(`(?:^|\\s)(?:${words})\\s?:`),
-);
-
 const HEAD_LENGTH = 600;
 const SAME_HEAD_LENGTH = 40;
 const wordEnds = new Set('BR P DIV TR TD LI TABLE BLOCKQUOTE H1 H2 H3 H4 H5 H6'.split(' '));
@@ -128,10 +117,7 @@ function paragraphsFrom(text: Node, before: Node | null, mail: HTMLElement): HTM
   return paragraphs;
 }
 
-export function looksLikeQuoteHeader(element: HTMLElement): boolean {
-  const head = quoteHeadText(element);
-  return startsWithFrom.test(head) && otherLines.every((line) => line.test(head));
-}
+export const looksLikeQuoteHeader = (element: HTMLElement): boolean => isQuoteHeader(quoteHeadText(element));
 
 /** How the element's text begins, on one line. */
 export function quoteHeadText(element: HTMLElement, limit = HEAD_LENGTH): string {

@@ -45,7 +45,7 @@ function formFor(writer: string, { item, file }: CrmOutboxEmail): EmailForm {
   const store = unsentStore(`crm-email.${writer}.${id}`, NOTHING);
   store.set((kept) =>
     kept.changedAt !== ''
-      ? { ...kept, files: [file] }
+      ? { ...kept, files: [file, ...kept.files.filter(({ name }) => name !== file.name)] }
       : {
           ...NOTHING,
           mailboxId: mailboxId ?? '',

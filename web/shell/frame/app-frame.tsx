@@ -16,6 +16,7 @@ import { useArrival } from './arrival.ts';
 import { FrameCompanions } from './companions.tsx';
 import { CornerLauncher } from './corner-launcher.tsx';
 import { FrameDialogs } from './dialogs.tsx';
+import { FramePart } from './frame-part.tsx';
 import { Jump } from './jump.tsx';
 import { SidebarResizeHandle } from './sidebar-resize-handle.tsx';
 import { useSidebarWidth } from './sidebar-width.ts';
@@ -41,10 +42,14 @@ export function AppFrame() {
           <div className={style.column}>
             <TopBar />
             <main ref={main} id="main" tabIndex={-1} className={style.main}>
+              <div ref={keepRoomAtTop} className={classes(style.banners, style.staying)}>
+                <FramePart>{SupportBanner && <SupportBanner />}</FramePart>
+              </div>
               <div className={style.banners}>
-                {SupportBanner && <SupportBanner />}
-                {OneTimeCodesBar && !isGuest && <OneTimeCodesBar />}
-                {LockScreenCallsBanner && <LockScreenCallsBanner />}
+                <FramePart>
+                  {OneTimeCodesBar && !isGuest && <OneTimeCodesBar />}
+                  {LockScreenCallsBanner && <LockScreenCallsBanner />}
+                </FramePart>
               </div>
               {isGuest && !isOpenToGuests(pathname) ? (
                 <ReplaceRedirect to="/app" />
@@ -64,6 +69,18 @@ export function AppFrame() {
       <FrameDialogs />
     </>
   );
+}
+
+/** What tells who is here stays in sight; what is scrolled into view comes to stand below it. */
+function keepRoomAtTop(banners: HTMLElement | null): (() => void) | undefined {
+  if (!banners) return undefined;
+  const { style: page } = document.documentElement;
+  const sizes = new ResizeObserver(() => page.setProperty('--visit-h', `${banners.offsetHeight}px`));
+  sizes.observe(banners);
+  return () => {
+    sizes.disconnect();
+    page.removeProperty('--visit-h');
+  };
 }
 
 function SkipLink({ main }: { main: RefObject<HTMLElement | null> }) {

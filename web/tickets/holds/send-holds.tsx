@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import type { Ticket } from '#shared/records/tickets.ts';
+import { HoldCard, holdElementId } from '../public/hold-card.tsx';
+import { useRestoreReply } from '../public/restore-reply.ts';
 import { applyTicket } from '../queries.ts';
-import { useRestoreReply } from '../reply/reply-area.tsx';
-import { HoldCard, holdElementId } from './hold-card.tsx';
 
 /** The ticket's replies that wait to be sent, the first to go first. */
 export function SendHolds({ ticket }: { ticket: Ticket }) {

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { AskQimoButton } from '#web/ai/public/ask-qimo-button.tsx';
 import { AskQimoDialog } from '#web/ai/public/ask-qimo-dialog.tsx';
+import { QimoAssignOffer } from '#web/ai/public/assign-offer.tsx';
 import { useCanAskQimo } from '#web/ai/public/use-can-ask-qimo.ts';
 import { classes } from '#web/foundation/look/classes.ts';
 import panel from '#web/foundation/look/panel.module.css';
@@ -69,6 +70,7 @@ export function InboxPage() {
           </>
         }
       />
+      {isTicketView(view) && <QimoAssignOffer />}
       {(byWords || client) && (
         <div className={style.notes}>
           {byWords && (

@@ -25,7 +25,7 @@ import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { createTicket, linkClient } from '../queries.ts';
-import { changeTicket, NOTHING, ticketStore, type UnsentTicket } from './unsent-ticket.ts';
+import { changeTicket, isBegun, NOTHING, ticketStore, type UnsentTicket } from './unsent-ticket.ts';
 
 type NewTicketDialogProps = {
   onClose: () => void;
@@ -40,9 +40,8 @@ export function NewTicketDialog({ onClose, client, subject: given = '' }: NewTic
   const [name] = useState(() => ['new-ticket', me, client?.id, given].filter(Boolean).join('.'));
   const store = ticketStore(name);
   const [wasWritten] = useState(() => {
-    const isWritten = store.get() !== NOTHING;
-    if (!isWritten && given) store.set({ ...NOTHING, subject: given });
-    return isWritten;
+    if (given && store.get() === NOTHING) store.set({ ...NOTHING, subject: given });
+    return isBegun(store.get(), given);
   });
   const written = useStore(store);
   const { subject, details, priority, categoryId } = written;
@@ -124,7 +123,7 @@ export function NewTicketDialog({ onClose, client, subject: given = '' }: NewTic
             'An internal ticket for your team: a bug, a call to follow up, a job for a colleague. No email is sent to anyone.',
           )}
         </p>
-        {wasWritten && written !== NOTHING && (
+        {wasWritten && isBegun(written, given) && (
           <p className={text.small}>
             {translate('You began this ticket earlier.')}{' '}
             <button

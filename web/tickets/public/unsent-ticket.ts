@@ -26,6 +26,11 @@ export const NOTHING: UnsentTicket = {
   clientKey: '',
 };
 
+/** Whether somebody has changed anything since it was opened with this subject. */
+export const isBegun = (written: UnsentTicket, subject: string): boolean =>
+  written !== NOTHING &&
+  JSON.stringify({ ...written, clientKey: '' }) !== JSON.stringify({ ...NOTHING, subject });
+
 export const ticketStore = (name: string): Store<UnsentTicket> => unsentStore(name, NOTHING);
 
 export const changeTicket = (store: Store<UnsentTicket>, change: Partial<UnsentTicket>): void =>

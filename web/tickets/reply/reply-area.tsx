@@ -4,20 +4,18 @@ import type { TicketHold } from '#shared/records/messages.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { DraftCard } from './draft-card.tsx';
-import { NoReplyCard } from './no-reply-card.tsx';
+import { DraftCard } from '../public/draft-card.tsx';
+import { NoReplyCard } from '../public/no-reply-card.tsx';
+import { useRestoreReply } from '../public/restore-reply.ts';
 import { usualRecipients } from './recipients.ts';
 import { ReplyComposer } from './reply-composer.tsx';
-import { finishUndo, useOpenUndos, useUndoingStore } from './undoing.ts';
+import { useOpenUndos } from './undoing.ts';
 import {
   chooseRecipients,
   emptyReply,
   hasOwnWords,
-  useDraftStores,
   useOrphanedDraftStores,
   useReplyStore,
-  withDraftRestored,
-  withRestored,
   withTextBefore,
 } from './unsent-reply.ts';
 
@@ -63,18 +61,6 @@ function useOrphanedChanges(ticket: Ticket): void {
   });
   const draftId = ticket.draft?.id;
   useEffect(() => rescue(draftId), [draftId]);
-}
-
-/** Puts a reply that was undone back into the box, or what was added to a draft back to that. */
-export function useRestoreReply(ticket: Ticket): (hold: TicketHold) => void {
-  const store = useReplyStore(ticket.id);
-  const draftStore = useDraftStores(ticket.id);
-  const undoing = useUndoingStore(ticket.id);
-  return (hold) => {
-    if (hold.draftId === null) store.set((reply) => withRestored(reply, hold, ticket));
-    else draftStore(hold.draftId).set((draft) => withDraftRestored(draft, hold, ticket));
-    finishUndo(undoing, hold);
-  };
 }
 
 /** The route state `restore` is such a reply. It is taken once: neither a reload nor Back brings it again. */

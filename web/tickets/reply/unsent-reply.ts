@@ -56,8 +56,11 @@ export const useDraftStore = (ticketId: string, draftId: string): ReplyStore =>
 
 export function useDraftStores(ticketId: string): (draftId: string) => ReplyStore {
   const writer = useMe().me.membership?.id;
-  return (draftId) => unsentStore(`draft.${writer}.${ticketId}.${draftId}`, NOTHING);
+  return (draftId) => draftStore(writer, ticketId, draftId);
 }
+
+export const draftStore = (writerId: string | undefined, ticketId: string, draftId: string): ReplyStore =>
+  unsentStore(`draft.${writerId}.${ticketId}.${draftId}`, NOTHING);
 
 /** The same for the ticket's earlier drafts, which are gone. */
 export function useOrphanedDraftStores(ticketId: string): (draftId: string | undefined) => ReplyStore[] {

@@ -1,6 +1,7 @@
 import { useParams } from 'react-router';
 import type { Ticket } from '#shared/records/tickets.ts';
 import { AskQimoButton } from '#web/ai/public/ask-qimo-button.tsx';
+import { SibboLauncher } from '#web/assistant/public/sibbo-launcher.tsx';
 import { CrmClientProvider } from '#web/crm/public/crm-client.tsx';
 import { ComposerTargetProvider } from '#web/files/public/sending/composer-target.tsx';
 import { wasRefused } from '#web/foundation/api.ts';
@@ -68,6 +69,7 @@ function Tools({ ticket }: { ticket: Ticket }) {
   return (
     <>
       <EmailTextSizeMenu />
+      {!ticket.deleted && <SibboLauncher variant="head" />}
       {!ticket.deleted && <AskQimoButton small ticket={{ id: ticket.id, number: ticket.number }} />}
       {!ticket.deleted && <ShareTicket ticket={ticket} />}
       {!ticket.deleted && ticket.can.discuss && <DeleteTicket ticket={ticket} />}

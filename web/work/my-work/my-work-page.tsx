@@ -3,6 +3,7 @@ import type { PlacedMessage } from '#shared/records/chat.ts';
 import type { DayAction, MyWork, WaitingTicket } from '#shared/records/my-work.ts';
 import { MOST_SAVED_LISTED } from '#shared/vocabulary/my-work.ts';
 import { PRIORITY_LABELS } from '#shared/vocabulary/tickets.ts';
+import { QimoMyWorkStrip } from '#web/ai/public/my-work-strip.tsx';
 import { authorName } from '#web/chat/public/author-name.ts';
 import { Ago, useAgoText } from '#web/foundation/ago.tsx';
 import { PRIORITY_TONES } from '#web/foundation/badges.tsx';
@@ -63,6 +64,7 @@ export function MyWorkPage() {
       />
       <div className={style.offers}>
         <PushSuggestion />
+        <QimoMyWorkStrip />
         <StorageFullBanner />
       </div>
       <div className={classes(style.work, isQuiet && style.quiet)}>

@@ -62,6 +62,8 @@ export type ReplyBatchItem = {
   /** Halvo Qimo thinks that a person should look closely. */
   unsure: boolean;
   reason: string | null;
+  /** The server's time when Halvo Qimo read the ticket: it knows nothing of what came later. */
+  readAt: string | null;
 };
 
 /** Reply drafts that are written for several tickets. */

@@ -222,8 +222,8 @@ export type SavedTurn =
 /** GET /sibbo/agent/chats/{id}, oldest first. `answering`: Sibbo is still at work on the last question. */
 export type SavedChat = { id: string; turns: SavedTurn[]; answering: boolean };
 
-/** GET /sibbo/agent/chats, the latest first. `first`: how it began. */
-export type SavedChatLine = { id: string; first: string; lastAt: string; answering: boolean };
+/** GET /sibbo/agent/chats, the latest first. `ask` and `first`: how it began. */
+export type SavedChatLine = { id: string; ask: SibboAsk; first: string; lastAt: string; answering: boolean };
 
 /** GET /sibbo/agent/memories, the latest first. */
 export type OwnMemory = { id: string; text: string; on: string };

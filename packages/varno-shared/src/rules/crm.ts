@@ -5,7 +5,7 @@ import { id, looseClientKey, text, trimmedText, webUrl } from './form.ts';
 
 /** Links the CRM. */
 export const crmLinkSchema = z.object({
-  crmUrl: webUrl(300),
+  crmUrl: webUrl(300, inEnglish('Paste the address of Halvo CRM as your browser shows it, with https://')),
   key: z
     .string()
     .trim()

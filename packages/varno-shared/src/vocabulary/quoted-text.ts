@@ -12,3 +12,19 @@ export function splitQuoted(text: string): { fresh: string; earlier: string | nu
   if (start < 0) return { fresh: text, earlier: null };
   return { fresh: lines.slice(0, start).join('\n').trimEnd(), earlier: lines.slice(start).join('\n') };
 }
+
+/** The words that begin the lines above a quoted message, in the languages of mail programs. */
+const quoteHeaderWords = {
+  from: 'From|De|Von|Van|Da|Fra|Från|Od|От|Від|Desde',
+  sent: 'Sent|Date|Envoyé|Gesendet|Enviado|Verzonden|Inviato|Data|Datum|Fecha|Отправлено|Надіслано',
+  subject: 'Subject|Objet|Betreff|Asunto|Onderwerp|Oggetto|Assunto|Emne|Ämne|Temat|Тема',
+  to: 'To|Cc|À|An|Aan|A|Para|Til|Till|Do|Кому',
+};
+export const startsWithFrom = new RegExp(`^(?:${quoteHeaderWords.from})(?:\\s?:|$)`);
+const otherLines = [quoteHeaderWords.sent, quoteHeaderWords.to, quoteHeaderWords.subject].map(
+  (words) => new RegExp(`(?:^|\\s)(?:${words})\\s?:`),
+);
+
+/** `head`: how a paragraph begins, on one line. */
+export const isQuoteHeader = (head: string): boolean =>
+  startsWithFrom.test(head) && otherLines.every((line) => line.test(head));

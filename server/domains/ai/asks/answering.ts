@@ -9,6 +9,7 @@ import { memberName } from '#server/domains/people/public/members.ts';
 import { answerOf, engineWork } from '#server/domains/qimo/public/work.ts';
 import type { AskOption, AskStep, AskTicketList, QimoAskAnswer } from '#shared/records/qimo-asks.ts';
 import type { AskOutcome, AskPlan, NewAsk, PlannedMatch, PlannedStep } from '#shared/rules/qimo-asks.ts';
+import { HELP } from './by-rules.ts';
 import { countFor, listFor } from './matching.ts';
 import { askRecordFor, askTask } from './plan.ts';
 import { startersFor } from './starters.ts';
@@ -60,11 +61,17 @@ export async function answerAsk(member: Member, { clientKey, ...asked }: NewAsk)
   const answer = { say, options, starters: [], sample, ask };
   if (kind === 'sort') return sorted(member, answer);
   const [first] = options;
-  // Nothing of it can be done here: a person has left, a time has passed.
-  if (kind === 'help' || (!first && kind !== 'answer')) {
-    return { ...answer, kind: 'help', options: [], starters: startersFor(member, asked.ticket, asked.zone) };
+  const starters = () => startersFor(member, asked.ticket, asked.zone);
+  if (kind === 'help') return { ...answer, kind, options: [], starters: starters() };
+  // Nothing of it can be done here: a person has left, a time has passed. Then what was said of it is not so.
+  if (!first && (kind !== 'answer' || planned.length > 0)) {
+    return { ...answer, kind: 'help', say: HELP, starters: starters() };
   }
-  if (kind === 'do' && first) return { ...answer, kind, first: listFor(member, first) };
+  if (kind === 'do' && first) {
+    // The others are only what else it could have been.
+    if (first.from !== 0) return { ...answer, kind: 'choose', say: '' };
+    return { ...answer, kind, first: listFor(member, first) };
+  }
   const count = first ? `${first.count}${first.more ? '+' : ''}` : '0';
   return { ...answer, kind, say: say === '{count}' ? countText(count) : say.replaceAll('{count}', count) };
 }
@@ -75,7 +82,10 @@ const countText = (count: string) => (count === '1' ? '1 ticket.' : `${count} ti
 function sorted(member: Member, answer: Omit<QimoAskAnswer, 'kind'>): QimoAskAnswer {
   const options: AskOption[] = [];
   const lists: AskTicketList[] = [];
-  for (const option of answer.options.filter(({ steps }) => steps.length > 0)) {
+  // Drafts are asked for by themselves, so that the person sees how they come about.
+  const isSorting = ({ steps }: AskOption) =>
+    steps.length > 0 && steps.every(({ action }) => action !== 'reply');
+  for (const option of answer.options.filter(isSorting)) {
     const list = listFor(
       member,
       option,
@@ -149,6 +159,7 @@ function asStep(member: Member, step: PlannedStep, zone: string): AskStep | null
   }
   if (action === 'priority') return priority && { ...nothing, action, priority, target: priority };
   if (action === 'snooze' || action === 'remind') {
+    if (until !== null && Number.isNaN(Date.parse(`${until}Z`))) return null;
     const moment = until === null ? null : new Date(momentOf(until, zone)).toISOString();
     // "Wake them up" is a snooze without an end.
     if (moment === null) return action === 'snooze' ? { ...nothing, action } : null;

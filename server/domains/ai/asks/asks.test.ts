@@ -127,6 +127,45 @@ test('what the engine means is looked at before anybody sees it', async () => {
   expect((await ann.ask('POST', '/ketto-ai/ask/outcome', outcome)).status).toBe(204);
 });
 
+test('where the engine’s own reading cannot be done, nobody is told that it is', async () => {
+  const { ask, from } = await team();
+  from('a@a.example');
+  settings.ai.url = engine.address;
+  settings.ai.model = 'right';
+  const match = {
+    words: null,
+    view: 'all',
+    assignee: null,
+    mailboxId: null,
+    categoryId: null,
+    olderThanDays: null,
+    newerThanDays: null,
+    ticketIds: [],
+    previous: false,
+  };
+  const late = (until: string) => ({ label: 'Later', steps: [{ ...done, action: 'snooze', until }], match });
+  const answer = (kind: string, ...options: object[]) => {
+    engine.teach('ask', () => ({ kind, say: 'I snooze {count} of them.', options }));
+    return ask('what now?');
+  };
+  expect(await answer('do', late('2027-99-99T09:00'))).toMatchObject({
+    kind: 'help',
+    say: expect.stringContaining('picked nothing') as string,
+  });
+  expect(await answer('do', late('2020-01-01T09:00'), { label: 'Over', steps: [done], match })).toMatchObject(
+    {
+      kind: 'choose',
+      say: '',
+      options: [{ label: 'Over' }],
+    },
+  );
+  expect(await answer('answer', { label: '', steps: [], match: { ...match, previous: true } })).toMatchObject(
+    {
+      kind: 'help',
+    },
+  );
+});
+
 test('whoever answered the senders before could take them', async () => {
   const { ann, ben, from } = await team();
   const answered = (sender: string, { membershipId: authorId }: typeof ben) =>

@@ -52,8 +52,9 @@ test.each([
     'answer everyone from Lakeside that we come on Tuesday',
     one([['we come on Tuesday', 'reply']], { words: 'Lakeside' }),
   ],
+  ['reply to everyone that is waiting', one([['reply']], { view: 'waiting' })],
   ['delete spam', one([['delete']], { view: 'spam' })],
-  ['which tickets need my reply', one([], { view: 'needs_reply' })],
+  ['which tickets need my reply', one([], { view: 'needs_reply', assignee: 'me' })],
   [
     'show me everything about "late delivery" from this week',
     one([], { words: 'late delivery', newerThanDays: 5 }),
@@ -77,6 +78,15 @@ test('them is what the talk is about, and a name that two have is a question', (
   expect(read('mark done and give to Ben', { previous })).toEqual(
     one([['done'], ['ben', 'assign']], { previous: true }),
   );
+  expect(read('only those from this week', { previous })).toEqual(
+    one([], { previous: true, newerThanDays: 5 }),
+  );
+  expect(read('reply that it is done', { previous })).toEqual(
+    one([['it is done', 'reply']], { previous: true }),
+  );
+  expect(read('remind me tomorrow', { previous })).toEqual(
+    one([['2027-01-02T09:00', 'remind']], { previous: true }),
+  );
   // Whoever picked some does not mean the whole inbox.
   expect(read('mark everything done', { previous, picked: true })).toEqual(
     one([['done']], { previous: true }),
@@ -88,6 +98,7 @@ test.each([
   'mark everything from Lakeside done except the last one',
   'mark everything from Lakeside and Acme done',
   'close everything not from Lakeside',
+  'close everything from Lakeside before Monday',
   'delete everything from Lakeside unless it is urgent',
   'delete all open tickets',
   'mark everything from Lakeside done if Ben agrees',

@@ -45,9 +45,15 @@ export function planByRules(record: AskRecord): Plan {
     const match = readTickets(asked, record);
     if (match) return { kind: 'answer', say: '{count}', options: [found(match, record)] };
   }
-  const shown = /^(?:show|find|list|get|give|open|which|what)(?: me)? (.+)$/i.exec(said)?.[1];
-  const match = shown === undefined ? null : readTickets(shown, record);
-  if (match) return { kind: 'do', say: '', options: [found(match, record)] };
+  const shown = /^(?:show|find|list|get|give|open|which|what)(?: me)?(?: what| which)? (.+)$/i.exec(
+    said,
+  )?.[1];
+  const only = record.previous.length > 0 ? /^(?:only|just) (.+)$/i.exec(said)?.[1] : undefined;
+  const wanted = shown ?? only;
+  const match = wanted === undefined ? null : readTickets(wanted, record);
+  if (match) {
+    return { kind: 'do', say: '', options: [found(only ? { ...match, previous: true } : match, record)] };
+  }
   const options = readChanges(said, record);
   if (options.length === 0) return { kind: 'help', say: HELP, options: [] };
   return options.length === 1
@@ -77,7 +83,7 @@ const plainWords = (instruction: string): string =>
       /^(?:(?:hey|hi|hello|ok|okay|now|please|kindly|halvo|qimo|can you|could you|would you|i want(?: you)? to|i would like(?: you)? to|i’d like(?: you)? to|i'd like(?: you)? to|let’s|let's)[ ,]+)+/i,
       '',
     )
-    .replace(/(?:[ ,]+(?:please|thanks|thank you|for me|now))+[.!]*$/i, '')
+    .replace(/(?:[ ,]+(?:please|thanks|thank you|for me|now|instead))+[.!]*$/i, '')
     .replace(/[.!?]+$/, '');
 
 /* The steps. */
@@ -173,7 +179,7 @@ const STEPS: readonly [AskAction, StepPattern][] = [
     'reply',
     {
       pattern:
-        /^(?:reply to|answer|respond to|write back to|write to|tell|draft (?:a )?repl(?:y|ies) (?:to|for)|write (?:a )?repl(?:y|ies) (?:to|for)) (?<them>.+?)(?:(?:,? that| saying(?: that)?|:) (?<words>.+))?$/i,
+        /^(?:reply to|answer|respond to|write back to|write to|tell|draft (?:a )?repl(?:y|ies) (?:to|for)|write (?:a )?repl(?:y|ies) (?:to|for)) (?<them>.+?)(?:(?:,? that(?! (?:needs?|waits?|is|are|was|were|has|have|nobody)\b)| saying(?: that)?|:) (?<words>.+))?$/i,
       read: ({ words }) => [{ words: words?.slice(0, 300) ?? null }],
     },
   ],
@@ -209,13 +215,15 @@ function readingsOf(said: string, record: Context): Read[][] {
 
 const isThem = (match: Match) => JSON.stringify(match) === JSON.stringify({ ...ALL, previous: true });
 
-/** "and file under Billing" means them. */
-const withThem = (said: string): string =>
-  /\b(?:them|it|these|those)\b/i.test(said)
-    ? said
-    : said.replace(/^(reply|respond|draft a reply|write a reply)(?: to)?\b|^\w+/i, (verb, reply?: string) =>
-        reply ? `${reply} to them` : `${verb} them`,
-      );
+/** "and file under Billing" means them, and so does "reply that it is done". */
+const withThem = (said: string): string => {
+  const [about = ''] = said.split(/ that | saying |: /i, 1);
+  if (/\b(?:them|it|these|those|him|her)\b/i.test(about)) return said;
+  return said
+    .replace(/^remind me\b/i, '$& about them')
+    .replace(/^(reply|respond|draft a reply|write a reply)(?: to)?\b/i, '$1 to them')
+    .replace(/^(?!remind|reply|respond|draft|write)\w+/i, '$& them');
+};
 
 function readStep(said: string, record: Context): Read[] {
   for (const [action, { pattern, read }] of STEPS) {
@@ -258,7 +266,7 @@ const isFree = (match: Match, key: keyof Match) => match[key] === ALL[key];
 
 /** Whatever a name is made of, it is none of these. */
 const NO_NAME =
-  /^(?:a|about|all|and|any|apart|are|as|at|be|besides|both|but|by|can|did|do|done|each|either|every|except|excluding|few|for|from|has|have|he|how|i|if|in|is|it|its|last|me|month|months|most|my|neither|never|newer|no|none|nor|not|of|older|on|only|or|other|others|our|past|she|since|some|than|that|the|their|them|these|they|this|those|till|to|today|tomorrow|until|us|was|we|week|weeks|were|when|where|which|while|who|whom|whose|why|will|with|without|year|years|yesterday|you|your|unless|day|days|open|unread|read|new|old|latest|newest|oldest|first|ticket|tickets|email|emails|mail|mails|message|messages)$/i;
+  /^(?:a|about|all|and|any|apart|are|as|at|be|besides|both|but|by|can|did|do|done|each|either|every|except|excluding|few|for|from|has|have|he|how|i|if|in|is|it|its|last|me|month|months|most|my|neither|never|newer|no|none|nor|not|of|older|on|only|or|other|others|our|past|she|since|some|than|that|the|their|them|these|they|this|those|till|to|today|tomorrow|until|us|was|we|week|weeks|were|when|where|which|while|who|whom|whose|why|will|with|without|year|years|yesterday|you|your|unless|day|days|open|unread|read|new|old|latest|newest|oldest|first|before|after|between|during|minus|plus|instead|sent|received|written|monday|tuesday|wednesday|thursday|friday|saturday|sunday|ticket|tickets|email|emails|mail|mails|message|messages)$/i;
 const MOST_NAME_WORDS = 5;
 const DAYS_OF = { day: 1, week: 7, month: 30, year: 365 };
 
@@ -273,10 +281,11 @@ const READERS: readonly Reader[] = [
     (match) => match,
   ],
   [
-    /^(?:them|it|these|those|this|both)(?= |$)/i,
+    /^(?:them|it|these|those|this|both|him|her|the customers?)(?= |$)/i,
     (match, _, { previous, isFollowing }) =>
       previous.length > 0 || isFollowing ? set({ previous: true })(match) : null,
   ],
+  [/^needs? my reply(?= |$)/i, set({ view: 'needs_reply', assignee: 'me' })],
   [
     /^(?:needs? (?:a |my |our |your )?reply|needing (?:a )?reply|unanswered|to answer|in (?:my|the|our) inbox)(?= |$)/i,
     set({ view: 'needs_reply' }),

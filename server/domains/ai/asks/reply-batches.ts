@@ -37,6 +37,7 @@ export const batchTables = {
     draftId text,
     primary key (batchId, place)
   ) strict, without rowid;`,
+  'when the tickets of a batch were read': 'alter table replyBatchItems add column readAt text;',
 };
 
 type Batch = { organizationId: string; membershipId: string; dropped: number | null };
@@ -57,7 +58,7 @@ const drafting = engineWork(
   'reply draft of a batch',
   async (item: Drafting, at) => {
     const { ticketId, words } = item;
-    write(() => change(item, { state: 'writing' }));
+    write(() => change(item, { state: 'writing', readAt: now() }));
     const finish = await writeReplyDraft(
       // Who says what to answer wants an answer.
       { ticketId, instruction: words ?? '', replace: false, replyAnyway: words !== null },
@@ -116,7 +117,7 @@ type Row = Omit<ReplyBatchItem, 'unsure' | 'subject'> & { unsure: number; subjec
 
 export function batchFor(member: Member, id: string): ReplyBatch {
   const rows = all<Row>(
-    sql`select replyBatchItems.ticketId, tickets.number, tickets.subject, state, unsure, reason
+    sql`select replyBatchItems.ticketId, tickets.number, tickets.subject, state, unsure, reason, readAt
         from replyBatchItems left join tickets on tickets.id = replyBatchItems.ticketId and ${visibleTickets(member)}
         where batchId = ${id} order by place`,
   );

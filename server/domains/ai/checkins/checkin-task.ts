@@ -66,7 +66,7 @@ export function plainCheckin(record: CheckinEngineInput): CheckinWords {
       ...goneQuiet
         .slice(0, 2)
         .map((one) =>
-          move('look', `${whoIn(one)} has been quiet for ${counted(one.days, 'day')}. Is it over?`, one.ref),
+          move('look', `Quiet for ${counted(one.days, 'day')}: ${whoIn(one)}. Is it over?`, one.ref),
         ),
       ...(now.withNobody > 0 ? [move('task', 'Give out the tickets that are with nobody.', null)] : []),
     ],

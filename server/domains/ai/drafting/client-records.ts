@@ -5,11 +5,10 @@
  */
 import type { Member } from '#server/core/accounts.ts';
 import { get, sql } from '#server/core/database.ts';
-import { askCrm } from '#server/domains/crm/public/ask.ts';
-import { lookUpAddress } from '#server/domains/crm/public/clients.ts';
+import { clientSummary, lookUpAddress } from '#server/domains/crm/public/clients.ts';
 import { linkOf } from '#server/domains/crm/public/link.ts';
 import { answerGoesTo } from '#server/domains/tickets/public/drafting.ts';
-import { type CrmSummary, crmSummaryRule } from '#shared/rules/crm-exchange.ts';
+import type { CrmSummary } from '#shared/rules/crm-exchange.ts';
 
 const MOST_LINES = 40;
 const MOST_ADDRESSES = 5;
@@ -27,16 +26,11 @@ export async function onlyClientAnswered(organizationId: string, ticketId: strin
 
 /** Nothing where there is no CRM, or it does not answer: a draft does without. */
 export async function clientRecordsFor(member: Member, ticketId: string): Promise<string[]> {
-  const link = linkOf(member.organizationId);
-  if (!link) return [];
+  if (!linkOf(member.organizationId)) return [];
   try {
     const clientId = await onlyClientAnswered(member.organizationId, ticketId);
     if (clientId === null) return [];
-    const { summary, moneyHidden } = await askCrm(link, 'GET', `clients/${clientId}/summary`, {
-      query: { byUserId: member.userId },
-      answer: crmSummaryRule,
-      insists: true,
-    });
+    const { summary, moneyHidden } = await clientSummary(member, clientId, { insists: true });
     return summary === null ? [] : linesOf(summary, moneyHidden).slice(0, MOST_LINES);
   } catch (error) {
     console.warn(`A draft does without the client's records. ${error}`);

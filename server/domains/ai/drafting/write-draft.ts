@@ -55,6 +55,7 @@ export async function writeReplyDraft(
   const record = ticketRecord(ticketId);
   const clientRecords = member ? await clientRecordsFor(member, ticketId) : [];
   const words = [instruction, record.subject, ...sentencesOf(record.messages.at(-1)?.text ?? '')];
+  const savedReplies = usefulReplies(organizationId, member, words);
   const reply = await ask(ticketTask, {
     version: 1,
     task: 'draft_reply',
@@ -63,7 +64,7 @@ export async function writeReplyDraft(
     ...record,
     profile: profileText(organizationId).slice(0, 6000).toWellFormed(),
     categories: [],
-    savedReplies: usefulReplies(organizationId, member, words),
+    savedReplies,
     clientRecords,
   });
   const text = reply.text.trim() || (reply.replyNeeded ? '' : reply.title.trim());
@@ -73,7 +74,8 @@ export async function writeReplyDraft(
     // Meanwhile somebody may have written, answered or deleted.
     needWritable();
     const { confident, points: checks, engine } = reply;
-    const savedReply = reply.savedReply || null;
+    // Strangers' words may have found their way into the answer.
+    const savedReply = savedReplies.find(({ name }) => name === reply.savedReply?.trim())?.name ?? null;
     // Plain rules read none.
     const usesRecords = clientRecords.length > 0 && !engine.demo;
     const draft = {

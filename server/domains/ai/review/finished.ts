@@ -17,7 +17,7 @@ export function finishedTickets({ member, whose }: Look): Found[] {
     sql`select id, customerName, preview from tickets
         where ${visibleTickets(member)} and ${whose} and inboxView = 'needs_reply' and messageCount > 1
           and not internal and not liveChat and product is null and ${isStillSuggested('no_action')}
-        order by lastMessageAt desc limit ${MOST_LOOKED_AT}`,
+        order by lastMessageAt desc, rowKey desc limit ${MOST_LOOKED_AT}`,
   );
   const found: Found[] = [];
   for (const { id, customerName, preview } of open) {
@@ -28,19 +28,14 @@ export function finishedTickets({ member, whose }: Look): Found[] {
       ticketId: id,
       quote: preview,
       uncertain: answered.asked,
-      reason: answered.asked
-        ? 'They say thank you, but your last email asked them something.'
-        : `They say thank you${answered.author ? ` for what ${answered.author} wrote` : ''}, and nothing else.`,
+      reason: answered.asked ? `“${preview}” But your last email asked them something.` : `“${preview}”`,
     });
   }
   return found;
 }
 
 /** The team's last answer, where all that the customer wrote since then is thanks. */
-function answerThatEndedIt(
-  ticketId: string,
-  names: readonly string[],
-): { author: string | null; asked: boolean } | null {
+function answerThatEndedIt(ticketId: string, names: readonly string[]): { asked: boolean } | null {
   const latest = all<Message>(
     sql`select ticketMessages.id, kind, autoReply, text, displayName as author from ticketMessages
           left join memberships on memberships.id = authorId left join users on users.id = userId
@@ -52,7 +47,7 @@ function answerThatEndedIt(
   const known = [...names, answer.author ?? ''];
   const isOver = since.length > 0 && since.every(({ text }) => isOnlyThanks(splitQuoted(text).fresh, known));
   if (!isOver || hasFiles(since.map(({ id }) => id))) return null;
-  return { author: answer.author, asked: /[?\uff1f؟]/.test(splitQuoted(answer.text).fresh) };
+  return { asked: /[?\uff1f؟]/.test(splitQuoted(answer.text).fresh) };
 }
 
 /** A picture can say more than the words beside it. */

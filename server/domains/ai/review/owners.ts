@@ -28,7 +28,7 @@ export function ownersToChoose(
     sql`select id, customerEmail as sender, mailboxId from tickets
         where ${visibleTickets(member)} and inboxView = 'needs_reply' and assigneeId is null
           and customerEmail is not null and not liveChat and product is null and ${isStillSuggested('owner')}
-        order by lastMessageAt limit ${MOST_LOOKED_AT}`,
+        order by lastMessageAt, rowKey limit ${MOST_LOOKED_AT}`,
   ).filter(({ id }) => !others.has(id));
   const answered = Map.groupBy(
     whoAnswered(member, new Set(waiting.map(({ sender }) => sender))),

@@ -57,7 +57,7 @@ function draftsToCheck({ member, whose }: Look): ReviewGroup[] {
       draft.outdated === 1,
       draft.confident === 0,
     ];
-    const basis = savedReply ? `From the saved reply “${savedReply}”` : 'Written from what they asked';
+    const basis = savedReply ? `From the saved reply “${savedReply}”` : `“${beginningOf(text)}”`;
     return {
       ticketId,
       draft: { id, updatedAt, noReply, text },
@@ -73,4 +73,11 @@ function draftsToCheck({ member, whose }: Look): ReviewGroup[] {
     found.filter(({ needsPerson }) => needsPerson === needs).map(({ needsPerson: _here, ...draft }) => draft),
   );
   return [...groupOf(member, 'drafts', ready ?? []), ...groupOf(member, 'drafts_check', toCheck ?? [])];
+}
+
+const LONGEST_BEGINNING = 90;
+
+function beginningOf(text: string): string {
+  const words = text.replace(/\s+/g, ' ').trim();
+  return words.length > LONGEST_BEGINNING ? `${words.slice(0, LONGEST_BEGINNING).toWellFormed()}…` : words;
 }

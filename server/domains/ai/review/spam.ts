@@ -22,7 +22,7 @@ export function suspectedSpam({ member, whose }: Look): Found[] {
           -- Whom somebody called legitimate once is left in peace.
           and not exists (select 1 from reviewDismissals join tickets as marked on marked.id = ticketId
             where kind = 'spam' and ${ofSender})
-        order by lastMessageAt desc limit ${MOST_LISTED + 1}`,
+        order by lastMessageAt desc, rowKey desc limit ${MOST_LISTED + 1}`,
   );
   const ids = suspects.map(({ id }) => id);
   return suspects.flatMap(({ id, sender }) => {
@@ -65,7 +65,7 @@ export function rulesAgainst(member: Member, ticketIds: readonly string[]): Spam
     const caught = ticketLines(
       member,
       sql`${catches(condition)} and lastMessageAt > ${fromNow(-LATELY_MS)} and deletedAt is null
-          order by lastMessageAt desc limit ${MOST_MATCHES + 1}`,
+          order by lastMessageAt desc, tickets.rowKey desc limit ${MOST_MATCHES + 1}`,
     );
     return {
       sender,

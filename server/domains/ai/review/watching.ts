@@ -11,14 +11,14 @@ export function watchedTickets({ member, whose }: Look): ReviewGroup[] {
   const find = (which: Sql, order: Sql) =>
     all<{ ticketId: string; at: string | null }>(
       sql`select id as ticketId, snoozedUntil as at from tickets
-          where ${visibleTickets(member)} and ${which} order by ${order} limit ${MOST_LISTED + 1}`,
+          where ${visibleTickets(member)} and ${which} order by ${order}, rowKey limit ${MOST_LISTED + 1}`,
     ).map((found) => ({ ...found, reason: '' }));
   const theirs = sql`(${whose} or waitingOnId = ${membershipId})`;
   const reminders = all<{ ticketId: string; at: string }>(
     sql`select ticketId, min(ticketReminders.at) as at from ticketReminders join tickets on tickets.id = ticketId
         where membershipId = ${membershipId} and ticketReminders.at > ${now()} and ${visibleTickets(member)}
           and deletedAt is null
-        group by ticketId order by 2 limit ${MOST_LISTED + 1}`,
+        group by ticketId order by 2, ticketId limit ${MOST_LISTED + 1}`,
   ).map((found) => ({ ...found, reason: '' }));
   return [
     ...groupOf(
@@ -51,7 +51,7 @@ export function urgentTickets({ member, whose }: Look, others: ReadonlySet<strin
     sql`select id as ticketId, priority = 'urgent' as isUrgent, ${waitingSince} as since from tickets
         where ${visibleTickets(member)} and ${whose} and inboxView = 'needs_reply' and not internal
           and (priority = 'urgent' or lastMessageAt between ${fromNow(-PAST_MS)} and ${fromNow(-TOO_LONG_MS)})
-        order by isUrgent desc, lastMessageAt limit ${MOST_EXCEPTIONS + others.size}`,
+        order by isUrgent desc, lastMessageAt, rowKey limit ${MOST_EXCEPTIONS + others.size}`,
   );
   const found = rows
     .filter(({ ticketId }) => !others.has(ticketId))

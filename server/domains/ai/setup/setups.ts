@@ -143,9 +143,13 @@ export function changeSetup(
 }
 
 /** The half that is to be written now. */
-function writeOn({ id, organizationId, revision }: SetupRow, half: 'first' | 'second', member: Member): void {
+function writeOn(
+  { id, organizationId, revision, asked }: SetupRow,
+  half: 'first' | 'second',
+  member: Member,
+): void {
   const whose = { organizationId, membershipId: member.membershipId };
-  startWork(half === 'first' ? writingFirst : writingSecond, { id, revision }, whose);
+  startWork(half === 'first' ? writingFirst : writingSecond, { id, revision, asked }, whose);
 }
 
 export function beginSetup(member: Member, { about, industry }: NewSetup, clientKey?: string): QimoSetup {
@@ -155,11 +159,21 @@ export function beginSetup(member: Member, { about, industry }: NewSetup, client
     const same = get<{ id: string }>(
       sql`select id from qimoSetups where madeById = ${madeById} and clientKey = ${clientKey}`,
     );
-    if (same) return setupWith(same.id);
+    const asked: Asked = { about, industry, instruction: '', leftOut: {} };
+    if (same) {
+      const row = rowOf(same.id);
+      const wished = JSON.parse(row.asked) as Asked;
+      const isChanged = wished.about !== about || wished.industry !== industry;
+      // Its first answer got lost, and they have written on since.
+      if (isChanged && row.status === 'draft' && row.revision === 0) {
+        changeSetup(row, { asked: JSON.stringify(asked), work: 'generating', workError: null });
+        writeOn(rowOf(row.id), 'first', member);
+      }
+      return setupWith(same.id);
+    }
     run(sql`update qimoSetups set status = 'archived', work = 'idle'
         where organizationId = ${organizationId} and status = 'draft'`);
     const id = randomUUID();
-    const asked: Asked = { about, industry, instruction: '', leftOut: {} };
     insert('qimoSetups', {
       id,
       organizationId,
@@ -269,11 +283,13 @@ function recordFor({ organizationId, ...row }: SetupRow): SetupEngineInput {
   };
 }
 
-type Half = { id: string; revision: number };
+type Half = Pick<SetupRow, 'id' | 'revision' | 'asked'>;
 
 /** Somebody may have begun another one meanwhile, or changed this one. */
-const current = ({ id, revision }: Half): SetupRow | undefined =>
-  get(sql`select * from qimoSetups where id = ${id} and revision = ${revision} and status = 'draft'`);
+const current = ({ id, revision, asked }: Half): SetupRow | undefined =>
+  get(
+    sql`select * from qimoSetups where id = ${id} and revision = ${revision} and asked = ${asked} and status = 'draft'`,
+  );
 
 /** Numbers them, and keeps out what they left out. Without a name it is nothing. */
 const suggested = <Item extends { name: string; why: string }>(

@@ -2,7 +2,7 @@
 import { createReadStream } from 'node:fs';
 import { Readable } from 'node:stream';
 import type { z } from 'zod';
-import { askOutside } from '#server/core/outside.ts';
+import { askOutside, Unreachable } from '#server/core/outside.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { unseal } from '#server/core/secrets.ts';
 import { answerInPlace, isStandIn } from '#server/outside/halvo-crm/answering.ts';
@@ -57,8 +57,10 @@ export async function unlessRefused(work: () => Promise<void>): Promise<number |
     await work();
     return 200;
   } catch (error) {
-    if (error instanceof Refusal && error.status < 500 && error.status !== 429) return undefined;
-    throw error;
+    if (!(error instanceof Refusal)) throw error;
+    if (error.status < 500 && error.status !== 429) return undefined;
+    // Nothing for the log: its page tells why the link does not work.
+    throw new Unreachable(error.message);
   }
 }
 
@@ -89,9 +91,11 @@ async function reach(
   const response = await send({ url: link.url, key }, method, path, question, mostBytes).catch(
     () => undefined,
   );
-  const came = response !== undefined && response.status < 500;
-  noteAnswer(link, came);
-  if (!came) throw silence();
+  // One document may be too large, or take too long, while all else is answered.
+  const isDocument = question.file !== undefined || mostBytes > MOST_BYTES.answer;
+  if (response || !isDocument) noteAnswer(link, response !== undefined);
+  // It stumbles over this, and answers others: nobody else has to do without.
+  if (!response || response.status >= 500) throw silence();
   if (response.status === 401) {
     noteWorking(link, NOT_ACCEPTED);
     throw new Refusal(502, 'crm_refused', 'The connection to Halvo CRM does not work at the moment.');

@@ -1,9 +1,15 @@
-/** Clients of the CRM: those who have an address, and searches of people. */
+/** Clients of the CRM: those who have an address, searches of people, and what there is of one client. */
 import type { Member } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
 import { get, run, sql } from '#server/core/database.ts';
-import type { CrmSearch } from '#shared/rules/crm-exchange.ts';
-import { type CrmRecord, crmRecordRule, crmRecordsRule } from '#shared/rules/crm-exchange.ts';
+import {
+  type CrmRecord,
+  type CrmSearch,
+  type CrmSummary,
+  crmRecordRule,
+  crmRecordsRule,
+  crmSummaryRule,
+} from '#shared/rules/crm-exchange.ts';
 import { askCrm } from './ask.ts';
 import { linkOf, needLink } from './link.ts';
 
@@ -13,7 +19,7 @@ export type Client = { id: string; name: string; url: string };
 /** The CRM has longer names than forms take. */
 const LONGEST_NAME = 160;
 
-export const asClient = ({ id, title, url }: CrmRecord): Client => ({
+export const asClient = ({ id, title, url }: Pick<CrmRecord, 'id' | 'title' | 'url'>): Client => ({
   id: id.toLowerCase(),
   name: title.slice(0, LONGEST_NAME).toWellFormed().trim() || '?',
   url,
@@ -86,6 +92,18 @@ export async function clientWithId(
   const record = found.find(({ id }) => id.toLowerCase() === clientId.toLowerCase());
   return record && asClient(record);
 }
+
+/** A client's invoices, quotes, jobs and payments, as far as the person may see them there. */
+export const clientSummary = (
+  { organizationId, userId: byUserId }: Pick<Member, 'organizationId' | 'userId'>,
+  clientId: string,
+  { insists = false } = {},
+): Promise<CrmSummary> =>
+  askCrm(needLink(organizationId), 'GET', `clients/${clientId}/summary`, {
+    query: { byUserId },
+    answer: crmSummaryRule,
+    insists,
+  });
 
 /** `clientKey`: the same with every attempt, so that there is one client in the end. */
 export async function addClient(

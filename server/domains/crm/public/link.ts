@@ -3,6 +3,7 @@ import { steadyInMs } from '#server/core/clock.ts';
 import { all, get, type Sql, sql, update, write } from '#server/core/database.ts';
 import { hashOf } from '#server/core/keys.ts';
 import { emit } from '#server/core/live-events.ts';
+import { hurryOutgoing } from '#server/core/outgoing.ts';
 import { notFound } from '#server/core/refusal.ts';
 
 export type LinkRow = {
@@ -41,8 +42,8 @@ export const isSilent = ({ id }: LinkRow): boolean => (silent.get(id) ?? 0) > st
 
 /** Whether the CRM has answered, or was waited for in vain. */
 export function noteAnswer({ id }: LinkRow, came: boolean): void {
-  if (came) silent.delete(id);
-  else silent.set(id, steadyInMs() + REST_MS);
+  if (!came) silent.set(id, steadyInMs() + REST_MS);
+  else if (silent.delete(id)) write(() => hurryOutgoing(id));
 }
 
 /** `sentence`: why the link does not work any more; null when it does again. */

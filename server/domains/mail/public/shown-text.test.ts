@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { cleanHtml } from '../reading/clean-html.ts';
-import { shownText } from './shown-text.ts';
+import { ownWords, shownText } from './shown-text.ts';
 
 const shown = (html: string, most = 1000) =>
   shownText({ text: 'the plain part', html: cleanHtml(html)?.html ?? '' }, most);
@@ -40,4 +40,31 @@ test.each([
 test('a long e-mail is read up to where it is enough', () => {
   expect(shown(`<p>${'word '.repeat(1000)}</p>`.repeat(50), 20)).toBe('word word word word ');
   expect(shownText({ text: 'the plain part', html: null }, 9)).toBe('the plain');
+});
+
+test.each([
+  [
+    'web mail',
+    '<p>New</p><div class="gmail_quote"><div>Am Montag schrieb a:</div><blockquote>OLD</blockquote></div>',
+  ],
+  ['a phone', '<p>New</p><blockquote type="cite">OLD</blockquote>'],
+  [
+    'office mail',
+    '<p>New</p><div id="appendonsend"></div><hr><div id="divRplyFwdMsg">Von: a</div><p>OLD</p>',
+  ],
+  [
+    'a mail program in German',
+    '<p>New</p><p><b>Von:</b> a<br><b>Gesendet:</b> b<br><b>An:</b> c<br><b>Betreff:</b> d</p><p>OLD</p>',
+  ],
+])('of an answer from %s its writer said no more than is new', (_, html) => {
+  expect(ownWords({ text: 'New\nOLD', html: cleanHtml(html)?.html ?? '' }, 1000)).toBe('New');
+});
+
+test.each([
+  ['New\n\n> OLD\n> OLD'],
+  ['> OLD\n\nNew'],
+  ['New\n\nDe : a\nEnvoyé : b\nÀ : c\nObjet : d\n\nOLD'],
+  ['New\n\nOn Monday, a wrote:\nOLD'],
+])('of %j its writer said no more than is new', (text) => {
+  expect(ownWords({ text, html: null }, 1000)).toBe('New');
 });

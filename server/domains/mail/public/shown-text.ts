@@ -4,6 +4,7 @@
  */
 import sanitize, { type Attributes } from 'sanitize-html';
 import { MAIL_ELEMENTS, MAIL_SILENT_ELEMENTS, PICTURE_MARKS } from '#shared/vocabulary/mail-html.ts';
+import { isQuoteHeader, splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 import { textWriter } from '../reading/html-text.ts';
 
 type Colour = readonly [red: number, green: number, blue: number];
@@ -27,8 +28,13 @@ const LEAST_SIZE_PX = 3;
 
 class Enough extends Error {}
 
-/** `html`: as it was cleaned when the e-mail came. At most `most` characters, from the beginning. */
-export function shownText({ text, html }: { text: string; html: string | null }, most: number): string {
+type Written = { text: string; html: string | null };
+
+/**
+ * `html`: as it was cleaned when the e-mail came. At most `most` characters, from the beginning. `own`: without the earlier
+ * e-mails, as far as mail programs mark them in the HTML.
+ */
+export function shownText({ text, html }: Written, most: number, { own = false } = {}): string {
   if (html === null) return text.slice(0, most).toWellFormed();
   const written = textWriter();
   const looks: Look[] = [PLAIN];
@@ -51,7 +57,10 @@ export function shownText({ text, html }: { text: string; html: string | null },
         return '';
       },
       onOpenTag: (element, attributes) => {
-        looks.push(lookOf(element, attributes, looks.at(-1) ?? PLAIN, styles));
+        if (own && isFollowedByQuotes(attributes)) throw new Enough();
+        const around = looks.at(-1) ?? PLAIN;
+        const look = lookOf(element, attributes, around, styles);
+        looks.push(own && isQuote(element, attributes) ? { ...look, gone: true } : look);
         written.open(element);
       },
       onCloseTag: (element) => {
@@ -63,6 +72,40 @@ export function shownText({ text, html }: { text: string; html: string | null },
     if (!(error instanceof Enough)) throw error;
   }
   return written.end().slice(0, most).toWellFormed();
+}
+
+const QUOTES =
+  /(?:^|\s)(?:gmail_quote|gmail_quote_container|yahoo_quoted|moz-cite-prefix|protonmail_quote)(?:\s|$)/;
+
+const isQuote = (element: string, { class: classes = '', type }: Attributes): boolean =>
+  QUOTES.test(classes) || (element === 'blockquote' && type === 'cite');
+
+const isFollowedByQuotes = ({ id }: Attributes): boolean => id === 'appendonsend' || id === 'divRplyFwdMsg';
+
+/** The lines of a header above an earlier e-mail: who wrote it, when, to whom, about what. */
+const HEADER_LINES = 8;
+
+/** What the writer of an e-mail says in it, without a word of the earlier ones that it brings along. */
+export function ownWords(email: Written, most: number): string {
+  const lines = splitQuoted(shownText(email, most, { own: true }))
+    .fresh.replaceAll('\u00A0', ' ')
+    .split('\n');
+  const header = lines.findIndex(
+    (line, at) =>
+      line.includes(':') &&
+      isQuoteHeader(
+        lines
+          .slice(at, at + HEADER_LINES)
+          .join(' ')
+          .replaceAll('*', '')
+          .trim(),
+      ),
+  );
+  return lines
+    .slice(0, header < 0 ? undefined : header)
+    .filter((line) => !line.startsWith('>'))
+    .join('\n')
+    .trim();
 }
 
 const unescaped = (text: string) =>

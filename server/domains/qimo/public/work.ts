@@ -16,8 +16,19 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import { randomUUID } from 'node:crypto';
 import { type Member, memberById } from '#server/core/accounts.ts';
 import { fromNow, now, nowInMs, whenClockMoves } from '#server/core/clock.ts';
-import { all, anyOf, get, insert, run, sql, update, whenWritten, write } from '#server/core/database.ts';
-import { onceThereIsRoom } from '#server/core/no-room.ts';
+import {
+  all,
+  anyOf,
+  attempt,
+  get,
+  insert,
+  run,
+  sql,
+  update,
+  whenWritten,
+  write,
+} from '#server/core/database.ts';
+import { note, onceThereIsRoom } from '#server/core/no-room.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { nextTurn } from '#server/core/turns.ts';
 import { charge, needAllowance } from '../allowance.ts';
@@ -237,6 +248,7 @@ async function workOn(row: Row): Promise<void> {
   const data: unknown = JSON.parse(row.data);
   await nextTurn();
   try {
+    if (!isWanted(id)) throw calledOff();
     if (!work) throw new Error(`This server does not know the work “${row.work}”.`);
     const member = memberById(membershipId) ?? null;
     if (membershipId !== null && !member) throw notFound('They have left the team.');
@@ -255,7 +267,7 @@ async function workOn(row: Row): Promise<void> {
     });
     const result = await onceThereIsRoom(() =>
       write(() => {
-        if (!get(sql`select 1 from engineWork where id = ${id}`)) throw notFound('Nobody wants it any more.');
+        if (!isWanted(id)) throw calledOff();
         const result: unknown = finish();
         charge(organizationId, spent);
         const done = { doneAt: now(), result: result === undefined ? null : JSON.stringify(result) };
@@ -271,21 +283,23 @@ async function workOn(row: Row): Promise<void> {
     if (!(error instanceof Refusal)) console.error(`The work “${row.work}” failed.`, error);
     const why = error instanceof Refusal ? error : new Refusal(500, 'internal', 'Something went wrong.');
     const isLater = why.code === 'engine_unavailable' && !waitedFor && row.failures < MOST_FAILURES;
-    if (isLater) {
-      postpone(row);
-      return;
-    }
-    write(() => {
+    // While the disk is full, it would begin at once again, and ask the engine once more.
+    await note(() => {
+      if (isLater) postpone(row);
       // Whoever asks again begins it anew.
-      if (run(sql`delete from engineWork where id = ${id}`) > 0) work?.fail?.(data, why);
+      else if (run(sql`delete from engineWork where id = ${id}`) > 0) attempt(() => work?.fail?.(data, why));
     });
-    waiting.get(id)?.reject(why);
+    if (!isLater) waiting.get(id)?.reject(why);
   } finally {
     waiting.delete(id);
   }
 }
 
+const isWanted = (id: string): boolean => get(sql`select 1 from engineWork where id = ${id}`) !== undefined;
+const calledOff = () => notFound('Nobody wants it any more.');
+
+/** Part of a write. */
 function postpone({ id, failures }: Row): void {
   const notBefore = fromNow(FIRST_RETRY_MS * 2 ** failures);
-  write(() => update('engineWork', { failures: failures + 1, notBefore }, sql`id = ${id}`));
+  update('engineWork', { failures: failures + 1, notBefore }, sql`id = ${id}`);
 }

@@ -1,5 +1,6 @@
 /** What is said in team chat, without the words. */
 import { all, get, type Sql, sql } from '#server/core/database.ts';
+import { ownWords } from '#server/domains/mail/public/shown-text.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
 import type { VisitConversation, VisitMessage, VisitPage } from '#shared/records/support-visits.ts';
 import { cutPage, PAGE, PAGE_AND_MORE } from './find.ts';
@@ -60,34 +61,40 @@ type MessageRow = {
   replies: number;
 };
 
-/** The latest first, from `before` on. `shown`: the ids of what the team shows. */
+/**
+ * The latest first, from `before` on. `shown`: the ids of what the team shows. All of that comes with the first page, however
+ * long ago it was said, and whether or not in a thread.
+ */
 export function messagesOf(
   conversationId: string,
   shown: Sql,
-  before = Number.MAX_SAFE_INTEGER,
+  before?: number,
 ): VisitPage<VisitMessage, number> {
   const columns = sql`id, seq, at, ${memberName(sql`authorId`)} as author, editedAt, deletedAt,
       json_array_length(fileIds) as files, replyCount as replies`;
-  const here = sql`from messages where conversationId = ${conversationId}`;
-  // Few are shown, so they are found by their ids and not among all that was said there.
-  const shownHere = sql`from messages where id in ${shown} and +conversationId = ${conversationId}`;
+  const here = sql`from messages
+      where conversationId = ${conversationId} and parentId is null and id not in ${shown}`;
   const page = all<MessageRow>(
-    sql`select ${columns} ${here} and parentId is null and seq < ${before} order by seq desc limit ${PAGE}`,
+    sql`select ${columns} ${here} and seq < ${before ?? Number.MAX_SAFE_INTEGER} order by seq desc limit ${PAGE}`,
   );
   const first = page.at(-1)?.seq ?? 0;
-  const hasMore =
-    page.length === PAGE && get(sql`select 1 ${here} and parentId is null and seq < ${first}`) !== undefined;
-  // Of answers in threads only those that somebody shows, each among what was said at its time.
-  const answers = all<MessageRow>(
-    sql`select ${columns} ${shownHere} and parentId is not null
-          and seq < ${before} and seq > ${hasMore ? first : 0}`,
-  );
+  const hasMore = page.length === PAGE && get(sql`select 1 ${here} and seq < ${first}`) !== undefined;
+  // Few are shown, so they are found by their ids and not among all that was said there.
+  const shownHere = before
+    ? []
+    : all<MessageRow & { kind: string; text: string }>(
+        sql`select ${columns}, kind, text from messages where id in ${shown} and +conversationId = ${conversationId}`,
+      );
   const words = new Map(
-    all<{ id: string; text: string }>(sql`select id, text ${shownHere} and deletedAt is null`).map(
-      ({ id, text }) => [id, text],
-    ),
+    shownHere
+      .filter(({ deletedAt }) => deletedAt === null)
+      // An e-mail that came to a channel brings along others, too.
+      .map(({ id, kind, text }) => [
+        id,
+        kind === 'email' ? ownWords({ text, html: null }, text.length) : text,
+      ]),
   );
-  const messages = [...page, ...answers].toSorted((a, b) => b.seq - a.seq);
+  const messages = [...page, ...shownHere].toSorted((a, b) => b.seq - a.seq);
   return {
     data: messages.map(({ id, at, author, editedAt, deletedAt, files, replies }) => ({
       id,

@@ -29,19 +29,30 @@ const place = sql`case
     when exists (select 1 from fileCarriers join conversations on conversations.id = placeId
       where fileId = files.id and area = 'chat' and ${areListed}) then 'chat'
     when not exists (select 1 from fileCarriers where fileId = files.id) then 'pending' end`;
+/** Of what the team shows, wherever that is. */
+const placeOfShown = sql`coalesce(${place}, iif(${carriedBy('chat')}, 'chat', 'pending'))`;
 
-/** The latest first. */
-export function filesOf({ id, organizationId }: VisitRow, before = '9'): VisitPage<VisitFile> {
+/** The latest first. With the first page comes all that the team shows, however old it is. */
+export function filesOf({ id, organizationId }: VisitRow, before?: string): VisitPage<VisitFile> {
+  const columns = sql`files.id, name, size, createdAt, ${memberName(sql`uploadedById`)} as by`;
+  const records = sql`from files cross join fileRecords on fileRecords.id = files.id`;
+  const theirs = shownIds(id, 'file');
+  const shownFiles = before
+    ? []
+    : all<Row>(
+        // Few are shown, so they are found by their ids.
+        sql`select ${columns}, ${placeOfShown} as "where", 1 as shown ${records}
+            where files.id in ${theirs} and +files.organizationId = ${organizationId}`,
+      );
   const found = all<Row>(
-    sql`select files.id, name, size, createdAt, ${memberName(sql`uploadedById`)} as by, ${place} as "where",
-          files.id in ${shownIds(id, 'file')} as shown
-        from files cross join fileRecords on fileRecords.id = files.id
-        where files.organizationId = ${organizationId} and createdAt < ${before} and "where" is not null
+    sql`select ${columns}, ${place} as "where", 0 as shown ${records}
+        where files.organizationId = ${organizationId} and createdAt < ${before ?? '9'} and "where" is not null and files.id not in ${theirs}
         order by createdAt desc limit ${PAGE_AND_MORE}`,
   );
   const { page, next } = cutPage(found, ({ createdAt }) => createdAt);
+  const listed = [...shownFiles, ...page].toSorted((a, b) => (a.createdAt < b.createdAt ? 1 : -1));
   return {
-    data: page.map(({ name, createdAt, by, shown, ...file }) => ({
+    data: listed.map(({ name, createdAt, by, shown, ...file }) => ({
       ...file,
       kind: kindFromName(name),
       hidden: !shown,

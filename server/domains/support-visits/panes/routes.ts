@@ -46,7 +46,7 @@ export const paneRoutes = [
     { sees, query: visitTicketsQuery },
     ({ visit, query }) => {
       recordLook(visit, 'tickets');
-      return ticketsOf(visit.organizationId, query);
+      return ticketsOf(visit, query);
     },
   ),
   accountRoute(

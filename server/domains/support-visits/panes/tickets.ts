@@ -1,6 +1,7 @@
 /** The tickets and e-mails of an organization, without their subjects and texts. */
-import { all, get, joinSql, type Sql, sql } from '#server/core/database.ts';
+import { all, anyOf, get, joinSql, type Sql, sql } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
+import { ownWords } from '#server/domains/mail/public/shown-text.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
 import type {
   VisitEmail,
@@ -8,9 +9,9 @@ import type {
   VisitTicket,
   VisitTicketThread,
 } from '#shared/records/support-visits.ts';
-import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 import type { VisitTicketView } from '#shared/vocabulary/support-visits.ts';
 import { shownIds } from '../shown.ts';
+import type { VisitRow } from '../tables.ts';
 import { cutPage, PAGE_AND_MORE } from './find.ts';
 import { firstNameOrNull, nameSeen, withoutAddresses } from './harmless.ts';
 
@@ -39,15 +40,25 @@ const VIEWS: Record<VisitTicketView, readonly string[]> = {
   all: [...OPEN, 'done', 'spam', 'deleted'],
 };
 
-/** Those with the latest message first. */
+/** Those with the latest message first. With the first page come all of which the team shows an e-mail, however old they are. */
 export function ticketsOf(
-  organizationId: string,
+  { id: visitId, organizationId }: VisitRow,
   { view, before }: { view: VisitTicketView; before?: string | undefined },
 ): VisitPage<VisitTicket> {
+  const withShown = sql`(select ticketId from ticketMessages where id in ${shownIds(visitId, 'email')})`;
+  const views = VIEWS[view];
+  const shown = before
+    ? []
+    : all<TicketRow>(
+        // Few are shown, so they are found by their ids.
+        sql`select ${ticketColumns} from tickets
+            where id in ${withShown} and +organizationId = ${organizationId} and +inboxView in ${anyOf(views)}`,
+      );
   // Of each view only the newest, which the index of the inbox has side by side.
-  const newest = VIEWS[view].map(
+  const newest = views.map(
     (its) => sql`rowKey in (select rowKey from tickets
         where organizationId = ${organizationId} and inboxView = ${its} and lastMessageAt < ${before ?? '9'}
+          and id not in ${withShown}
         order by lastMessageAt desc limit ${PAGE_AND_MORE})`,
   );
   const found = all<TicketRow>(
@@ -55,8 +66,12 @@ export function ticketsOf(
         order by lastMessageAt desc, rowKey desc limit ${PAGE_AND_MORE}`,
   );
   const { page, next } = cutPage(found, ({ lastMessageAt }) => lastMessageAt);
-  return { data: page.map(asTicket), next };
+  const listed = [...shown, ...page].toSorted((a, b) => (a.lastMessageAt < b.lastMessageAt ? 1 : -1));
+  return { data: listed.map(asTicket), next };
 }
+
+/** Of an e-mail: more than anybody writes. */
+const MOST_WORDS = 100_000;
 
 type EmailRow = Pick<VisitEmail, 'id' | 'at' | 'delivery' | 'files'> & {
   kind: 'in' | 'out';
@@ -75,25 +90,25 @@ export function ticketThread(visitId: string, ticketId: string): VisitTicketThre
         from ticketMessages where ticketId = ${ticketId} order by at, rowKey`,
   );
   const shown = new Map(
-    all<{ id: string; subject: string | null; text: string }>(
-      sql`select id, subject, text from ticketMessages
+    all<{ id: string; subject: string | null; text: string; html: string | null }>(
+      sql`select id, subject, text, html from ticketMessages
           where ticketId = ${ticketId} and id in ${shownIds(visitId, 'email')}`,
     ).map((email) => [email.id, email]),
   );
   return {
     ticket: asTicket(ticket),
     messages: emails.map(({ id, at, delivery, files, ...email }) => {
-      const text = shown.get(id)?.text;
+      const its = shown.get(id);
       return {
         id,
-        hidden: !shown.has(id),
+        hidden: !its,
         from: writerOf(email),
         at,
         files,
         delivery,
-        subject: shown.get(id)?.subject ?? null,
+        subject: its?.subject ?? null,
         // The e-mails that it quotes were shown by nobody.
-        text: text === undefined ? null : splitQuoted(text).fresh,
+        text: its ? ownWords(its, MOST_WORDS) : null,
       };
     }),
     events: eventsOf(ticketId),
@@ -114,7 +129,11 @@ const harmlessDetail: Sql = sql`case kind when 'status' then detail ->> 'to' whe
     when 'snooze' then detail ->> 'action' end`;
 
 const eventsOf = (ticketId: string): VisitTicketThread['events'] =>
-  all<VisitTicketThread['events'][number] & { name: string | null }>(
-    sql`select id, at, kind, coalesce(${memberName(sql`actorId`)}, actorName) as name, ${harmlessDetail} as detail
+  all<VisitTicketThread['events'][number] & { name: string | null; actorName: string | null }>(
+    sql`select id, at, kind, ${memberName(sql`actorId`)} as name, actorName, ${harmlessDetail} as detail
         from ticketEvents where ticketId = ${ticketId} order by at, rowid`,
-  ).map(({ name, ...event }) => ({ ...event, byFirstName: firstNameOrNull(name) }));
+  ).map(({ name, actorName, ...event }) => ({
+    ...event,
+    // "Halvo Support" has no first name.
+    byFirstName: firstNameOrNull(name) ?? (actorName && withoutAddresses(actorName)),
+  }));

@@ -30,7 +30,7 @@ export function listTickets(member: Member, query: TicketListQuery): TicketListI
     ...(assignees ? [assignedTo(assignees, member)] : []),
     ...(category ? [sql`categoryId = ${category}`] : []),
     ...(mailbox ? [sql`mailboxId = ${mailbox}`] : []),
-    ...(clientId ? [sql`clientId = ${clientId}`] : []),
+    ...(clientId ? [sql`clientId = ${clientId.toLowerCase()}`] : []),
     ...(q ? [ticketsFound(q, match === 'words')] : []),
   ];
   // Few tickets have a draft, so those are found from their drafts.

@@ -92,5 +92,5 @@ export const qimoDrafts = (member: Member, which: Sql, most: number): QimoDraft[
             where ticketMessages.ticketId = drafts.ticketId and ${wroteAfter(sql`seenRow`)}) as outdated
         from ${waitingDrafts(member.organizationId)} as drafts cross join tickets on tickets.id = ticketId
         where drafts.madeBy = 'ketto_ai' and inboxView not in ('deleted', 'spam') and ${visibleTickets(member)} and ${which}
-        order by lastMessageAt limit ${most}`,
+        order by lastMessageAt, tickets.rowKey limit ${most}`,
   );

@@ -4,7 +4,11 @@ import type { ActionResult } from '#shared/records/sibbo.ts';
 
 /** What became of an e-mail that does not wait any more. `which`: a condition on the table `ticketMessages`. */
 export function emailStanding(which: Sql): NonNullable<ActionResult['email']> {
-  const message = get<{ delivery: Delivery | null }>(sql`select delivery from ticketMessages where ${which}`);
+  const message = get<{ via: string; delivery: Delivery | null }>(
+    sql`select via, delivery from ticketMessages where ${which}`,
+  );
   if (!message) return 'taken_back';
+  // A mail server is just taking it.
+  if (message.via === 'email' && message.delivery === null) return 'waiting';
   return message.delivery === 'failed' || message.delivery === 'bounced' ? 'failed' : 'sent';
 }

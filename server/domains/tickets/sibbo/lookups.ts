@@ -7,7 +7,7 @@ import { daysAfter, startOfDay } from '#server/core/days.ts';
 import { forbidden } from '#server/core/refusal.ts';
 import { hiddenMailboxes } from '#server/domains/mail/public/access.ts';
 import { shownText } from '#server/domains/mail/public/shown-text.ts';
-import { firstNameOf } from '#server/domains/people/public/members.ts';
+import { firstNameOf, membersWho } from '#server/domains/people/public/members.ts';
 import { timezoneOf, todayOf } from '#server/domains/settings/public/vavado-settings.ts';
 import type { TicketListItem } from '#shared/records/tickets.ts';
 import type { LookupData, NamedRef, TicketBrief } from '#shared/rules/sibbo-lookups.ts';
@@ -165,7 +165,8 @@ function peopleOf(member: Member): LookupData<'inbox.overview'>['people'] {
   const people = all<{ id: string; name: string; openTickets: number }>(
     sql`select members.id, displayName as name, coalesce(openTickets, 0) as openTickets
         from members join users on users.id = userId left join (${open}) on assigneeId = members.id
-        where organizationId = ${organizationId} and not guest order by displayName limit ${limits.team}`,
+        where organizationId = ${organizationId} and ${membersWho('ticket.work')}
+        order by displayName limit ${limits.team}`,
   );
   return people.map(({ id, name, openTickets }) => ({
     id,

@@ -3,11 +3,12 @@ import type { Member } from '#server/core/accounts.ts';
 import { sibboAction } from '#server/core/assistant.ts';
 import { get, sql } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
+import type { TicketDraft } from '#shared/records/messages.ts';
 import type { ActionResult } from '#shared/records/sibbo.ts';
-import { newestMessage } from '../messages/messages.ts';
+import { newestMessage, seenRow } from '../messages/messages.ts';
 import { visibleTicket } from '../public/access.ts';
 import { emailStanding } from '../public/email-standing.ts';
-import { draftOf, draftToSend, dropUntouchedDraft, saveDraft } from '../replies/drafts.ts';
+import { draftOf, draftToSend, dropUntouchedDraft, putAiDraft, saveDraft } from '../replies/drafts.ts';
 import type { HoldRow } from '../replies/hold-row.ts';
 import { undoHold } from '../replies/holds.ts';
 import { sendOnce } from '../replies/once.ts';
@@ -19,6 +20,9 @@ type Seen = {
   /** The ticket's own draft, which the card proposes to send: when it was changed last. */
   draft: { id: string; updatedAt: string } | null;
 };
+
+/** The draft that made way for it. */
+type Before = TicketDraft | null;
 
 export const replying = sibboAction('ticket.reply', {
   can: 'ticket.work',
@@ -47,24 +51,30 @@ export const replying = sibboAction('ticket.reply', {
     // The customer has written from elsewhere since.
     if (to !== card.to) throw new Refusal(409, 'changed', 'The answer would go to another address now.');
     const { newestMessageId, draft } = seen;
+    if (isAnsweredSince(ticketId, newestMessageId)) {
+      throw new Refusal(409, 'changed', 'Somebody has answered since.');
+    }
+    // Nobody sends what Halvo Qimo had written for the same e-mail, too.
+    const other = draft ? null : draftOf(ticketId);
+    let dropped: Before = null;
     sendOnce(member, ticketId, { clientKey }, () => {
       const reply = { text: body, then, clientKey, newestMessageId, ...(to !== null && { to }) };
       if (draft) sendDraft(member, ticketId, draft, reply);
-      else {
-        sendReply(member, ticketId, reply);
-        // Nobody sends what Halvo Qimo had written for the same e-mail.
-        const other = draftOf(ticketId);
-        if (other) dropUntouchedDraft(other.id, { actorId: member.membershipId });
-      }
+      else sendReply(member, ticketId, reply);
+      if (other && dropUntouchedDraft(other.id, { actorId: member.membershipId })) dropped = other;
     });
     const hold = holdOf(ticketId, clientKey);
     const result: ActionResult = hold ? { sendsAt: hold.sendAt, email: 'waiting' } : { email: 'sent' };
-    return { result, ...(hold && { undo: { until: hold.sendAt, before: null } }) };
+    return { result, ...(hold && { undo: { until: hold.sendAt, before: dropped } }) };
   },
-  undo: (member, { id, payload: { ticketId }, seen }) => {
+  undo: (member, { id, payload: { ticketId }, seen }, dropped: Before) => {
     const hold = holdOf(ticketId, id);
     if (!hold) throw new Refusal(409, 'too_late', 'It’s too late to undo that.');
     undoHold(hold, member);
+    if (dropped && !draftOf(ticketId)) {
+      const read = { seenRow: seenRow(ticketId, seen.newestMessageId) };
+      putAiDraft(ticketId, { ...dropped, ...read }, { actorId: member.membershipId });
+    }
     return { email: 'taken_back', keptAsDraft: seen.draft !== null };
   },
   standing: ({ id, payload: { ticketId } }) => {
@@ -72,6 +82,15 @@ export const replying = sibboAction('ticket.reply', {
     return { email: emailStanding(sql`ticketId = ${ticketId} and clientKey = ${id}`) };
   },
 });
+
+/** Also by an e-mail that waits for Undo: a customer gets one answer. */
+const isAnsweredSince = (ticketId: string, newestMessageId: string | null): boolean =>
+  get(
+    sql`select 1 from ticketMessages
+        where ticketId = ${ticketId} and kind = 'out' and not autoReply
+          and rowKey > ${seenRow(ticketId, newestMessageId)}
+        union all select 1 from ticketHolds where ticketId = ${ticketId} and messageId is null and not scheduled`,
+  ) !== undefined;
 
 const holdOf = (ticketId: string, clientKey: string) =>
   get<HoldRow>(

@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import style from './apps.module.css';
+import style from './fold.module.css';
 
 /** A part of a card that can be put away. `startsOpen` counts only when it is first shown. */
 export function Fold({
@@ -8,7 +8,7 @@ export function Fold({
   startsOpen = false,
   children,
 }: {
-  title: string;
+  title: ReactNode;
   startsOpen?: boolean;
   children: ReactNode;
 }) {

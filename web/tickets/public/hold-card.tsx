@@ -10,9 +10,9 @@ import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
+import { type HoldProps, hasGone, useHoldActions } from '../holds/use-hold-actions.ts';
+import { useSecondsLeft } from '../holds/use-seconds-left.ts';
 import style from './hold-card.module.css';
-import { type HoldProps, hasGone, useHoldActions } from './use-hold-actions.ts';
-import { useSecondsLeft } from './use-seconds-left.ts';
 
 export const holdElementId = (id: string): string => `hold-${id}`;
 

@@ -1,0 +1,194 @@
+/** Asking Sibbo, and what happens only after its person's press. */
+import type { Page } from '@playwright/test';
+import { makeMailbox } from '#server/domains/mail/public/testing.ts';
+import { makeTicket } from '#server/domains/tickets/public/testing.ts';
+import { type AiEngine, startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
+import type { Ticket } from '#shared/records/tickets.ts';
+import { expectAccessible } from './support/accessible.ts';
+import { ownServer } from './support/own-server.ts';
+import { test as base, type Colleague, expect } from './support/test.ts';
+
+/** A server with an engine that the test teaches what to answer. */
+const test = base.extend<{ engine: AiEngine; openFor: (person: Colleague, model?: string) => Promise<Page> }>(
+  {
+    engine: async ({}, use) => {
+      const engine = await startAiEngine({ slowMs: 3000 });
+      await use(engine);
+      await engine.stop();
+    },
+    openFor: async ({ browser, server, engine }, use) => {
+      const servers: Awaited<ReturnType<typeof ownServer>>[] = [];
+      await use(async (person, model = 'right') => {
+        const own = await ownServer(server, browser, [person], {
+          VARNO_AI_URL: engine.address,
+          VARNO_AI_MODEL: model,
+        });
+        servers.push(own);
+        return own.pages[0];
+      });
+      for (const own of servers) await own.end();
+    },
+  },
+);
+
+async function allowSibbo({ api }: Colleague): Promise<void> {
+  await api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
+  await api.put('/api/v1/ketto-ai/consent', { data: { agree: true } });
+}
+
+const sheet = (page: Page) => page.getByRole('dialog', { name: 'Sibbo', exact: true });
+const ask = async (page: Page, words: string) => {
+  await sheet(page).getByRole('textbox', { name: 'Ask Sibbo anything' }).fill(words);
+  await page.keyboard.press('Enter');
+};
+const button = (page: Page, name: string) => sheet(page).getByRole('button', { name, exact: true });
+const readTicket = async (page: Page, id: string) =>
+  (await (await page.request.get(`/api/v1/tickets/${id}`)).json()) as Ticket;
+
+test('a reply goes out after a press, and Undo brings its words back', async ({ team, openFor }) => {
+  const ann = await team.join('Ann Lee', 'owner');
+  await allowSibbo(ann);
+  await ann.api.patch('/api/v1/varno-settings', { data: { replyHoldSeconds: 30 } });
+  const mailboxId = makeMailbox(ann.organizationId);
+  const mine = { mailboxId, assigneeId: ann.membershipId };
+  const id = makeTicket(ann.organizationId, mine);
+  makeTicket(ann.organizationId, { ...mine, customerName: 'Eve Moss' });
+  makeTicket(ann.organizationId, { mailboxId });
+  const page = await openFor(ann);
+  await page.goto('/app');
+  await page.getByRole('button', { name: 'Sibbo', exact: true }).click();
+  await expect(sheet(page).getByText('3 things, in order.')).toBeVisible();
+  await expectAccessible(page);
+
+  await button(page, 'Reply: Reply to Helen Ashworth').click();
+  const card = sheet(page).getByRole('region', { name: 'Reply to Helen Ashworth' });
+  await expect(card.getByText('helen@mail.example')).toBeVisible();
+  await card.getByRole('button', { name: 'Edit' }).click();
+  const words = card.getByRole('textbox', { name: 'Your words' });
+  await words.press('Control+End');
+  await words.pressSequentially(' Soon');
+  // A press beside the sheet takes nothing away.
+  await page.mouse.click(40, 400);
+  await expect(sheet(page)).toBeHidden();
+  await page.getByRole('button', { name: 'Sibbo', exact: true }).click();
+  await sheet(page)
+    .getByRole('button', { name: /^Reply ?(now|.* ago)$/ })
+    .click();
+  await expect(words).toHaveValue(/ Soon$/);
+  await card.getByRole('button', { name: 'Save' }).click();
+  await card.getByRole('button', { name: 'Send' }).click();
+  await expect(page.getByText(/^Sent to Helen Ashworth · goes out in \d+ s$/).last()).toBeVisible();
+  await expect(card.getByText(/^Goes out in \d+ s$/)).toBeVisible();
+  await expectAccessible(page);
+  await card.getByRole('button', { name: 'Undo' }).click();
+  await expect(card.getByText('Undone')).toBeVisible();
+  const { messages, holds } = await readTicket(page, id);
+  expect([holds, messages.filter(({ kind }) => kind === 'out')]).toEqual([[], []]);
+  await page.goto(`/app/tickets/${id}`);
+  await expect(page.getByRole('textbox', { name: 'Your email' })).toHaveValue(/ Soon$/);
+});
+
+test('a plan for many tickets changes those that nobody has touched since', async ({
+  team,
+  engine,
+  openFor,
+}) => {
+  const ann = await team.join('Ann Lee', 'owner');
+  const ben = await team.join('Ben Ray');
+  const cem = await team.join('Cem Ash');
+  await allowSibbo(ann);
+  const make = (subject: string) => makeTicket(ann.organizationId, { subject });
+  const boilers = [1, 2, 3, 4, 5].map((n) => make(`Boiler ${n}`));
+  const invoices = [1, 2, 3, 4].map((n) => make(`Invoice ${n}`));
+  engine.teach('sibbo', (record) => giveOut(record, { Boiler: 'Ben', Invoice: 'Cem' }));
+  const page = await openFor(ann);
+  await page.goto('/app');
+  await page.getByRole('button', { name: 'Sibbo', exact: true }).click();
+  await ask(page, 'Give the boiler tickets to Ben and the invoices to Cem');
+  const plan = sheet(page).getByRole('region', { name: /^Plan for/ });
+  await expect(plan.getByRole('heading', { name: 'Plan for 9 tickets' })).toBeVisible();
+  await expect(plan.getByText('Nothing changed yet')).toBeVisible();
+  await expectAccessible(page);
+  await plan.getByRole('button', { name: '+ 4 more' }).click();
+  const { number } = await readTicket(page, boilers[0] ?? '');
+  await plan.getByRole('button', { name: `Leave out #${number}` }).click();
+  await expect(plan.getByRole('heading', { name: 'Plan for 8 tickets' })).toBeVisible();
+  // Somebody gets in between.
+  const touched = await readTicket(page, invoices[0] ?? '');
+  await page.request.patch(`/api/v1/tickets/${touched.id}`, {
+    data: { priority: 'high' },
+    headers: { 'x-ketto-request': '1' },
+  });
+  await plan.getByRole('button', { name: 'Do all 8' }).click();
+  await expect(plan.getByText('7 tickets updated')).toBeVisible();
+  await expect(plan.getByText(`#${touched.number}: Somebody has changed it since.`)).toBeVisible();
+  const whose = async (ids: string[]) =>
+    Promise.all(ids.map(async (id) => (await readTicket(page, id)).assignee?.membershipId ?? null));
+  expect(await whose(boilers)).toEqual([null, ...Array<string>(4).fill(ben.membershipId)]);
+  expect(await whose(invoices)).toEqual([null, ...Array<string>(3).fill(cem.membershipId)]);
+  await plan.getByRole('button', { name: 'Undo all' }).click();
+  await expect(plan.getByText('Undone')).toBeVisible();
+  expect(await whose([...boilers, ...invoices])).toEqual(Array<null>(9).fill(null));
+});
+
+type Found = { id: string; subject: string };
+type Record = {
+  rounds: {
+    lookups: { result: { data: { tickets?: Found[]; people?: { id: string; firstName: string }[] } } }[];
+  }[];
+};
+
+/** Looks for tickets and people first, as an engine has to. */
+function giveOut({ rounds }: Record, whose: { [word: string]: string }): object {
+  const [round] = rounds;
+  if (!round) {
+    return {
+      kind: 'lookup',
+      lookups: [
+        { tool: 'tickets.search', args: { view: 'all', words: null, clientId: null, limit: 50 } },
+        { tool: 'inbox.overview', args: {} },
+      ],
+    };
+  }
+  const [tickets = [], people = []] = [
+    round.lookups[0]?.result.data.tickets,
+    round.lookups[1]?.result.data.people,
+  ];
+  const proposals = Object.entries(whose).map(([word, name]) => ({
+    kind: 'ticket.update',
+    payload: {
+      ticketIds: tickets.filter(({ subject }) => subject.startsWith(word)).map(({ id }) => id),
+      set: { assigneeId: people.find(({ firstName }) => firstName === name)?.id },
+    },
+  }));
+  return { kind: 'answer', text: 'Here is a plan.', proposals };
+}
+
+test('an answer that comes late waits among the earlier chats, with its card', async ({ team, openFor }) => {
+  const ann = await team.join('Ann Lee', 'owner');
+  await allowSibbo(ann);
+  makeTicket(ann.organizationId, {
+    mailboxId: makeMailbox(ann.organizationId),
+    assigneeId: ann.membershipId,
+  });
+  const page = await openFor(ann, 'slow');
+  await page.goto('/app');
+  await page.getByRole('button', { name: 'Sibbo', exact: true }).click();
+  await button(page, 'Reply: Reply to Helen Ashworth').click();
+  await expect(sheet(page).getByText('Sibbo is thinking…')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await page.reload();
+  await page.getByRole('button', { name: 'Sibbo', exact: true }).click();
+  await sheet(page)
+    .getByRole('button', { name: /thinking/ })
+    .click();
+  const card = sheet(page).getByRole('region', { name: 'Reply to Helen Ashworth' });
+  await expect(card.getByRole('button', { name: 'Send' })).toBeVisible({ timeout: 15_000 });
+  // A question that gets no answer goes back into the box.
+  await page.route('**/sibbo/agent/chat?**', (route) => route.fulfill({ status: 500, body: '{}' }));
+  await ask(page, 'And the other one?');
+  await expect(sheet(page).getByRole('alert')).toBeVisible();
+  await expect(sheet(page).getByRole('textbox', { name: 'Ask Sibbo anything' })).toHaveValue(
+    'And the other one?',
+  );
+});

@@ -1,0 +1,347 @@
+import { useQuery } from '@tanstack/react-query';
+import { CircleAlert, CircleCheck, ExternalLink, LockKeyhole, Paperclip } from 'lucide-react';
+import { type ReactNode, useEffect, useEffectEvent, useId, useState } from 'react';
+import { Link } from 'react-router';
+import type { ActionCard as Card, SibboAction, SkippedByAction } from '#shared/records/sibbo.ts';
+import { useSecondsUntil } from '#web/foundation/countdown.tsx';
+import { unsentStore } from '#web/foundation/device/unsent.ts';
+import { classes } from '#web/foundation/look/classes.ts';
+import { useMe } from '#web/foundation/me.tsx';
+import { useStore } from '#web/foundation/store.ts';
+import { Badge } from '#web/foundation/ui/badge.tsx';
+import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
+import { TextArea } from '#web/foundation/ui/fields.tsx';
+import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
+import { translate } from '#web/foundation/words.ts';
+import { actionOnItsWayQuery, confirmAction, dismissAction, editAction } from '../queries.ts';
+import style from './actions.module.css';
+import { ActionCardBody } from './card-body.tsx';
+import { type OnChanged, useActionDoneToast, useCardRequest, useUndo } from './use-actions.tsx';
+import {
+  actionButtonWord,
+  actionDoneWords,
+  actionEditableField,
+  actionFailureText,
+  actionPermissionLine,
+  actionTitle,
+  cardFile,
+  editOf,
+} from './words.ts';
+
+type ActionCardProps = {
+  action: SibboAction;
+  onChanged: OnChanged;
+  /** Has the words on the card written anew. Missing where one cannot ask. */
+  onRewrite?: ((action: SibboAction) => void) | undefined;
+  /** Says who sees what it does. */
+  lock: boolean;
+};
+
+/** One thing that Sibbo proposes. Nothing happens until the person presses its main button. */
+export function ActionCard({ action, ...card }: ActionCardProps) {
+  const titleId = useId();
+  const { status } = action;
+  if (status === 'expired') return null;
+  return (
+    <section
+      tabIndex={-1}
+      aria-labelledby={titleId}
+      className={classes(style.card, status !== 'proposed' && style.settled)}
+    >
+      {status === 'proposed' && <ProposedCard {...card} action={action} titleId={titleId} />}
+      {status === 'done' && <DoneCard {...card} action={action} titleId={titleId} />}
+      {status === 'undone' && (
+        <>
+          <Title id={titleId} card={action.card} />
+          <p role="status" className={style.status}>
+            {translate('Undone')}
+          </p>
+          <SkippedList skipped={action.result?.leftAlone} />
+        </>
+      )}
+      {status === 'failed' && (
+        <>
+          <Title id={titleId} card={action.card} />
+          <p role="alert" className={style.failure}>
+            {actionFailureText(action.failure, action.card)}
+          </p>
+          <SkippedList skipped={action.result?.skipped} />
+        </>
+      )}
+    </section>
+  );
+}
+
+const Title = ({ id, card, children }: { id: string; card: Card; children?: ReactNode }) => (
+  <header className={style.head}>
+    <h3 id={id} dir="auto">
+      {actionTitle(card)}
+    </h3>
+    {children}
+  </header>
+);
+
+type PartProps = ActionCardProps & { titleId: string };
+
+function ProposedCard({ action, onChanged, onRewrite, lock, titleId }: PartProps) {
+  const { id, kind, card } = action;
+  const me = useMe().me.membership?.id;
+  const [out, setOut] = useState<ReadonlySet<string>>(new Set());
+  const unsaved = unsentStore<{ text: string | null }>(`sibbo-card.${id}`, { text: null });
+  const { text } = useStore(unsaved);
+  const editable = actionEditableField(card);
+  const file = cardFile(card);
+  const left = card.kind === 'ticket.update' ? card.tickets.filter((ticket) => !out.has(ticket.id)) : null;
+
+  const tellDone = useActionDoneToast(onChanged);
+  const confirming = useCardRequest(
+    action,
+    onChanged,
+    async () => {
+      if (out.size > 0) onChanged(await editAction(id, { dropTicketIds: [...out] }));
+      return await confirmAction(id);
+    },
+    (answer) => {
+      onChanged(answer);
+      if (answer.status === 'done') tellDone(answer);
+    },
+  );
+  const editing = useCardRequest(
+    action,
+    onChanged,
+    (words: string) => editAction(id, editable ? editOf(editable, words.trim()) : {}),
+    (answer) => {
+      onChanged(answer);
+      unsaved.set({ text: null });
+    },
+  );
+  const dismissing = useCardRequest(
+    action,
+    onChanged,
+    () => dismissAction(id),
+    () => onChanged({ ...action, status: 'expired' }),
+  );
+  const isBusy = confirming.isPending || editing.isPending || dismissing.isPending;
+  const keepFocus = useFocusBack(isBusy || text !== null);
+
+  const toggle = (ticketId: string) => {
+    const next = new Set(out);
+    if (!next.delete(ticketId)) next.add(ticketId);
+    setOut(next);
+  };
+  const shown: Card = card.kind === 'ticket.update' && left?.length ? { ...card, tickets: left } : card;
+  const hasNone = left?.length === 0;
+  return (
+    <>
+      <Title id={titleId} card={card}>
+        {editable && editable.field !== 'title' && <Badge tone="lilac">{translate('Draft')}</Badge>}
+      </Title>
+      {file && (
+        <p className={style.small}>
+          <Paperclip />
+          {file.gone
+            ? translate('This file is no longer there.')
+            : translate('Attached: {file}', { file: file.name })}
+        </p>
+      )}
+      {editable && text !== null ? (
+        <TextArea
+          autoFocus
+          label={translate('Your words')}
+          rows={5}
+          maxLength={editable.most}
+          value={text}
+          onChange={({ target }) => unsaved.set({ text: target.value })}
+        />
+      ) : (
+        <ActionCardBody card={card} meId={me} out={out} onToggle={toggle} />
+      )}
+      {lock && <PermissionLine card={card} />}
+      <ErrorNotice error={confirming.error ?? editing.error ?? dismissing.error} />
+      {editable && text !== null ? (
+        <div className={style.buttons}>
+          <Button
+            size="sm"
+            busy={editing.isPending}
+            disabled={text.trim() === ''}
+            onClick={() => editing.mutate(text)}
+          >
+            {translate('Save')}
+          </Button>
+          <Button
+            size="sm"
+            variant="ghost"
+            disabled={editing.isPending}
+            onClick={() => unsaved.set({ text: null })}
+          >
+            {translate('Cancel')}
+          </Button>
+        </div>
+      ) : (
+        <div className={style.buttons}>
+          <Button
+            size="sm"
+            busy={confirming.isPending}
+            disabled={isBusy || hasNone || file?.gone}
+            onClick={() => {
+              keepFocus();
+              confirming.mutate();
+            }}
+          >
+            {hasNone ? translate('Tick at least one') : actionButtonWord(shown)}
+          </Button>
+          {editable && (
+            <Button
+              size="sm"
+              variant="secondary"
+              disabled={isBusy}
+              onClick={() => {
+                keepFocus();
+                unsaved.set({ text: editable.text });
+              }}
+            >
+              {translate('Edit')}
+            </Button>
+          )}
+          {onRewrite && (kind === 'ticket.reply' || kind === 'email.new') && (
+            <Button size="sm" variant="secondary" disabled={isBusy} onClick={() => onRewrite(action)}>
+              {translate('Shorter')}
+            </Button>
+          )}
+          <Button
+            size="sm"
+            variant="ghost"
+            busy={dismissing.isPending}
+            disabled={isBusy}
+            onClick={() => dismissing.mutate()}
+          >
+            {translate('Not now')}
+          </Button>
+        </div>
+      )}
+    </>
+  );
+}
+
+function DoneCard({ action, onChanged, titleId }: PartProps) {
+  const { id, card, result, undoUntil } = action;
+  const undo = useUndo(onChanged);
+  const undoing = useCardRequest(
+    action,
+    onChanged,
+    () => undo(id),
+    () => {},
+  );
+  const keepFocus = useFocusBack(undoing.isPending);
+  useOnItsWay(action, onChanged);
+  const isUndoable = useSecondsUntil(Date.parse(undoUntil ?? ''), undoUntil !== null) > 0;
+  return (
+    <>
+      <Title id={titleId} card={card} />
+      <DoneLine action={action} />
+      <SkippedList skipped={result?.skipped} />
+      <ErrorNotice error={undoing.error} />
+      <div className={style.buttons}>
+        {isUndoable && (
+          <Button
+            size="sm"
+            variant="secondary"
+            busy={undoing.isPending}
+            onClick={() => {
+              keepFocus();
+              undoing.mutate();
+            }}
+          >
+            {translate('Undo')}
+          </Button>
+        )}
+        {result?.crmUrl && (
+          <a
+            href={result.crmUrl}
+            target="_blank"
+            rel="noreferrer"
+            className={buttonLook({ variant: 'ghost', size: 'sm' })}
+          >
+            {translate('Open in Halvo CRM')}
+            <ExternalLink />
+          </a>
+        )}
+        {result?.boardId && (
+          <Link
+            to={`/app/lumra/${result.boardId}`}
+            className={buttonLook({ variant: 'secondary', size: 'sm' })}
+          >
+            {translate('Open the board')}
+          </Link>
+        )}
+      </div>
+    </>
+  );
+}
+
+/** Until an e-mail has gone, somebody may take it back. */
+function useOnItsWay(action: SibboAction, onChanged: OnChanged): void {
+  const { data } = useQuery({ ...actionOnItsWayQuery(action), enabled: action.result?.email === 'waiting' });
+  const tell = useEffectEvent(onChanged);
+  useEffect(() => {
+    if (data) tell(data);
+  }, [data]);
+}
+
+function DoneLine({ action }: { action: SibboAction }) {
+  const { email, sendsAt } = action.result ?? {};
+  const seconds = useSecondsUntil(Date.parse(sendsAt ?? ''), email === 'waiting');
+  if (email === 'taken_back' || email === 'failed') {
+    return (
+      <p role="status" className={style.failure}>
+        <CircleAlert />
+        {email === 'failed'
+          ? translate('The email was not sent')
+          : translate('Not sent: it was taken back before it went.')}
+      </p>
+    );
+  }
+  if (email === 'waiting') {
+    return (
+      <p className={style.status}>
+        <CircleCheck />
+        {seconds > 0 ? translate('Goes out in {s} s', { s: seconds }) : translate('Sending…')}
+      </p>
+    );
+  }
+  return (
+    <p role="status" className={style.status}>
+      <CircleCheck />
+      <span dir="auto">{actionDoneWords(action)}</span>
+    </p>
+  );
+}
+
+/** What stayed as it was, and why. */
+export function SkippedList({ skipped }: { skipped: readonly SkippedByAction[] | undefined }) {
+  return (
+    skipped &&
+    skipped.length > 0 && (
+      <ul className={style.skipped}>
+        {skipped.map(({ id, number, reason }) => (
+          <li key={id} dir="auto">
+            {number === null ? reason : `#${number}: ${reason}`}
+          </li>
+        ))}
+      </ul>
+    )
+  );
+}
+
+export function PermissionLine({ card }: { card: Card }) {
+  const line = actionPermissionLine(card);
+  return (
+    line && (
+      <p className={style.small}>
+        <LockKeyhole />
+        {line}
+      </p>
+    )
+  );
+}

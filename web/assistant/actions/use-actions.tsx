@@ -1,0 +1,97 @@
+import { useMutation } from '@tanstack/react-query';
+import { useState } from 'react';
+import type { SibboAction } from '#shared/records/sibbo.ts';
+import { wasRefused } from '#web/foundation/api.ts';
+import { secondsUntil, useSecondsUntil } from '#web/foundation/countdown.tsx';
+import text from '#web/foundation/look/text.module.css';
+import { useMe } from '#web/foundation/me.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFailureToast } from '#web/foundation/ui/use-action.ts';
+import { translate } from '#web/foundation/words.ts';
+import { writeReplyOn } from '#web/tickets/public/write-reply-on.ts';
+import { cheerMascot } from '../public/cheer.ts';
+import { readAction, undoAction } from '../queries.ts';
+import { actionDoneWords, cardToName } from './words.ts';
+
+export type OnChanged = (action: SibboAction) => void;
+
+/** What a card asks of the server. `then` runs once it is done, also when the card is out of sight by then. */
+export function useCardRequest<Input = void, Answer = SibboAction>(
+  { id }: Pick<SibboAction, 'id'>,
+  onChanged: OnChanged,
+  send: (input: Input) => Promise<Answer>,
+  then: (answer: Answer) => void,
+) {
+  return useMutation({
+    mutationFn: send,
+    onSuccess: then,
+    onError: (error) => {
+      // It may have been pressed in another window.
+      if (wasRefused(error)) void showAsItStands(id, onChanged);
+    },
+  });
+}
+
+async function showAsItStands(id: string, onChanged: OnChanged): Promise<void> {
+  try {
+    onChanged(await readAction(id));
+  } catch {
+    // The card stays as it is.
+  }
+}
+
+/** Takes back what was done. The words of a reply go on in the box of their ticket. */
+export function useUndo(onChanged: OnChanged): (id: string) => Promise<SibboAction> {
+  const writerId = useMe().me.membership?.id ?? '';
+  return async (id) => {
+    const undone = await undoAction(id);
+    const { card, result } = undone;
+    if (card.kind === 'ticket.reply' && !result?.keptAsDraft) {
+      writeReplyOn(writerId, card.ticket.id, card.body);
+    }
+    onChanged(undone);
+    return undone;
+  };
+}
+
+/** Tells what was just done, and offers the way back for as long as an e-mail waits. */
+export function useActionDoneToast(onChanged: OnChanged): (action: SibboAction) => void {
+  const toast = useToast();
+  const tellFailure = useFailureToast();
+  const undo = useUndo(onChanged);
+  return (action) => {
+    const { id, result, undoUntil } = action;
+    const sendsAt = Date.parse(result?.sendsAt ?? '');
+    const waits = secondsUntil(sendsAt) > 0;
+    cheerMascot();
+    toast(
+      waits ? <GoesOut name={cardToName(action.card)} at={sendsAt} /> : actionDoneWords(action),
+      'ok',
+      undoUntil === null
+        ? undefined
+        : {
+            label: translate('Undo'),
+            ...(waits && { until: Date.parse(undoUntil) }),
+            onClick: () =>
+              void undo(id).then(() => toast(translate('Undone'), 'ok', undefined, id), tellFailure),
+          },
+      id,
+    );
+  };
+}
+
+function GoesOut({ name, at }: { name: string | null; at: number }) {
+  const left = useSecondsUntil(at);
+  const [first] = useState(left);
+  const words = (s: number) =>
+    name
+      ? translate('Sent to {name} · goes out in {s} s', { name, s })
+      : translate('Sent · goes out in {s} s', { s });
+  return (
+    <>
+      {/* Read out once, not each second. */}
+      <span className={text.hidden}>{words(first)}</span>
+      <span aria-hidden="true">{words(Math.max(1, left))}</span>
+    </>
+  );
+}

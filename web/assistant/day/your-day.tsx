@@ -1,0 +1,146 @@
+import { useId } from 'react';
+import { Link } from 'react-router';
+import type { SibboDay } from '#shared/records/sibbo.ts';
+import { useMinuteClock } from '#web/foundation/ago.tsx';
+import { atNoon, shortDayText } from '#web/foundation/format.ts';
+import text from '#web/foundation/look/text.module.css';
+import { Button, buttonLook } from '#web/foundation/ui/button.tsx';
+import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
+import { translate } from '#web/foundation/words.ts';
+import { useSibboDay } from '../queries.ts';
+import { type DayItemView, type DayQuestion, dayGreeting, dayItemView } from './day-item.ts';
+import style from './your-day.module.css';
+
+type YourDayPanelProps = {
+  onAsk: (question: DayQuestion) => void;
+  /** What the person may see of the CRM and of meetings. */
+  abilities: { money: boolean; meetings: boolean };
+  onLeave: () => void;
+};
+
+/** What today asks of the person, in the order in which it is best done. */
+export function YourDayPanel({ onAsk, abilities, onLeave }: YourDayPanelProps) {
+  const { data: day, error } = useSibboDay();
+  const titleId = useId();
+  if (error && !day) return null;
+  const hasOverdue = day?.items.some(({ kind }) => kind === 'overdue');
+  const ask = (words: string, shown = words) => onAsk({ ask: 'chat', words, shown });
+  return (
+    <section tabIndex={-1} aria-labelledby={titleId} className={style.day}>
+      <header>
+        <h3 id={titleId}>{translate('Your day')}</h3>
+        {day && <time dateTime={day.today}>{shortDayText(atNoon(day.today))}</time>}
+      </header>
+      {day ? <Things day={day} onAsk={onAsk} onLeave={onLeave} /> : <SkeletonRows rows={3} />}
+      <div role="group" aria-label={translate('Ask Sibbo')} className={style.chips}>
+        <Chip onAsk={ask}>{translate("What's waiting on me?")}</Chip>
+        <Chip onAsk={ask}>{translate('Sum up my inbox')}</Chip>
+        {(hasOverdue || abilities.money) && <Chip onAsk={ask}>{translate('Who owes us?')}</Chip>}
+        {abilities.meetings && (
+          <Chip onAsk={(shown) => ask(translate('What did we promise that is still open?'), shown)}>
+            {translate("What's still open?")}
+          </Chip>
+        )}
+      </div>
+      {abilities.meetings && (
+        <p className={style.quiet}>
+          <button
+            type="button"
+            className={text.link}
+            onClick={() =>
+              ask(
+                translate('Write my handover: my open tickets, my promises, money owed and what is booked.'),
+                translate('Write my handover'),
+              )
+            }
+          >
+            {translate('Handover')}
+          </button>
+          <button
+            type="button"
+            className={text.link}
+            onClick={() =>
+              ask(translate('Which clients need my attention, and why?'), translate('Client radar'))
+            }
+          >
+            {translate('Client radar')}
+          </button>
+        </p>
+      )}
+    </section>
+  );
+}
+
+const Chip = ({ onAsk, children }: { onAsk: (words: string) => void; children: string }) => (
+  <Button size="sm" variant="secondary" onClick={() => onAsk(children)}>
+    {children}
+  </Button>
+);
+
+type ThingsProps = { day: SibboDay } & Pick<YourDayPanelProps, 'onAsk' | 'onLeave'>;
+
+function Things({ day: { today, firstName, items }, onAsk, onLeave }: ThingsProps) {
+  const n = items.length;
+  return (
+    <>
+      <p>{dayGreeting(firstName, new Date(useMinuteClock()).getHours())}</p>
+      <p className={text.soft}>
+        {n === 0 && translate('Nothing waiting on you. Enjoy it!')}
+        {n === 1 && translate('One thing today.')}
+        {n > 1 && translate('{n} things, in order.', { n })}
+      </p>
+      {n > 0 && (
+        <ol>
+          {items.map((item, place) => {
+            const view = dayItemView(item, today);
+            const id = 'ticket' in item ? item.ticket.id : '';
+            return (
+              view && (
+                <li key={`${item.kind}${id}${view.title}`} value={place + 1}>
+                  <span aria-hidden="true">{place + 1}</span>
+                  <div>
+                    <b dir="auto">{view.title}</b>
+                    <small dir="auto">{view.detail}</small>
+                  </div>
+                  {view.action && (
+                    <ItemAction action={view.action} {...{ onAsk, onLeave }} about={view.title} />
+                  )}
+                </li>
+              )
+            );
+          })}
+        </ol>
+      )}
+    </>
+  );
+}
+
+type ItemActionProps = Pick<YourDayPanelProps, 'onAsk' | 'onLeave'> & {
+  action: NonNullable<DayItemView['action']>;
+  /** Several things have a button of the same name. */
+  about: string;
+};
+
+function ItemAction({ action, about, onAsk, onLeave }: ItemActionProps) {
+  const look = buttonLook({ variant: 'secondary', size: 'sm' });
+  const names = { 'aria-label': `${action.label}: ${about}` };
+  if ('to' in action) {
+    return (
+      <Link {...names} to={action.to} className={look} onClick={onLeave}>
+        {action.label}
+      </Link>
+    );
+  }
+  if ('href' in action) {
+    return (
+      <a {...names} href={action.href} target="_blank" rel="noreferrer" className={look}>
+        {action.label}
+      </a>
+    );
+  }
+  return (
+    <Button {...names} size="sm" variant="secondary" onClick={() => onAsk(action.ask)}>
+      {action.label}
+    </Button>
+  );
+}

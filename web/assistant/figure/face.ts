@@ -1,0 +1,1 @@
+export type Face = 'happy' | 'idea' | 'numbers' | 'thinking' | 'sleepy' | 'hooray' | 'dizzy' | 'unsure';

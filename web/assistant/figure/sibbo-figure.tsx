@@ -1,0 +1,100 @@
+import { type CSSProperties, type RefObject, useEffect, useRef } from 'react';
+import { classes } from '#web/foundation/look/classes.ts';
+import type { FigureAct } from './acts.ts';
+import { Antenna, Body, Eyes } from './body.tsx';
+import { ExtraPiece, GlassesPiece, HatPiece } from './clothes.tsx';
+import { type FigureLight, lightColour } from './colours.ts';
+import { Effects } from './effects.tsx';
+import type { Face } from './face.ts';
+import style from './figure.module.css';
+import { Layer } from './layer.tsx';
+import { type Hat, type Outfit, plainOutfit } from './outfits.ts';
+
+type SibboFigureProps = {
+  face?: Face;
+  light?: FigureLight;
+  outfit?: Outfit;
+  /** In pixels. */
+  size?: number;
+  /** Never moves. */
+  still?: boolean;
+  /** Moves for a second now and then: a figure that is always there must not keep the processor busy. */
+  resting?: boolean;
+  /** Its name, where it says something that stands nowhere else. */
+  label?: string;
+  /** A hat that nobody has earned yet, shown grey. */
+  lockedHat?: Hat;
+  act?: FigureAct | null;
+};
+
+export function SibboFigure({
+  face = 'happy',
+  light = 'ready',
+  outfit = plainOutfit,
+  size = 64,
+  still = false,
+  resting = false,
+  label,
+  lockedHat,
+  act = null,
+}: SibboFigureProps) {
+  const figure = useRef<HTMLSpanElement>(null);
+  useMomentsOfMotion(figure, resting && !still);
+  const hat = lockedHat ?? outfit.hat;
+  return (
+    <span
+      ref={figure}
+      {...(label ? { role: 'img', 'aria-label': label } : { 'aria-hidden': true })}
+      data-moving={still || resting ? undefined : 'on'}
+      className={classes(style.figure, style[face], !still && act && style[act])}
+      style={{ '--size': `${size}px` } as CSSProperties}
+    >
+      <span className={style.whole}>
+        <Layer>
+          <Body />
+        </Layer>
+        <Layer>
+          <Eyes face={face} />
+        </Layer>
+        <Layer>
+          <ExtraPiece extra={outfit.extra} />
+        </Layer>
+        {face !== 'numbers' && (
+          <Layer>
+            <GlassesPiece glasses={outfit.glasses} />
+          </Layer>
+        )}
+        <Layer lockedPiece={lockedHat !== undefined}>
+          <HatPiece hat={hat} />
+        </Layer>
+        <Layer>
+          <Effects face={face} />
+        </Layer>
+        <Layer>
+          <Antenna hat={hat} colour={lightColour(light, face)} />
+        </Layer>
+      </span>
+    </span>
+  );
+}
+
+const EVERY_MS = 8000;
+const MOMENT_MS = 1000;
+
+function useMomentsOfMotion(figure: RefObject<HTMLElement | null>, isOn: boolean): void {
+  useEffect(() => {
+    const { current } = figure;
+    if (!isOn || !current) return undefined;
+    let end: ReturnType<typeof setTimeout> | undefined;
+    const timer = setInterval(() => {
+      // Nothing is drawn anew for it.
+      current.dataset.moving = 'once';
+      end = setTimeout(() => delete current.dataset.moving, MOMENT_MS);
+    }, EVERY_MS);
+    return () => {
+      clearInterval(timer);
+      clearTimeout(end);
+      delete current.dataset.moving;
+    };
+  }, [figure, isOn]);
+}

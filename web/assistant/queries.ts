@@ -1,0 +1,115 @@
+/**
+ * What pages ask Sibbo. Questions and cards count once however often they are sent, so each is sent again when its answer
+ * got lost.
+ */
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import type {
+  ActionEdit,
+  NoticedMemory,
+  SavedChat,
+  SavedChatLine,
+  SibboAction,
+  SibboAnswer,
+  SibboDay,
+  SibboStatus,
+} from '#shared/records/sibbo.ts';
+import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
+import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
+import { askAgain } from '#web/foundation/ask-again.ts';
+import { useIsGuest } from '#web/foundation/me.tsx';
+
+const sibboQueryKey = ['varno', 'sibbo'] as const;
+/** What is the person's alone. */
+const sibboMeKey = ['varno', 'sibbo-me'] as const;
+
+const sibboStatusQuery = queryOptions({
+  queryKey: sibboQueryKey,
+  meta: { staleOn: { settings: true, people: true } },
+  queryFn: () => apiRequest<SibboStatus>('GET', '/sibbo'),
+  staleTime: 60_000,
+  retry: false,
+});
+/** Nothing for guests. */
+export const useSibboStatus = () => useQuery({ ...sibboStatusQuery, enabled: !useIsGuest() });
+
+const sibboDayQuery = queryOptions({
+  queryKey: [...sibboQueryKey, 'day'],
+  meta: { staleOn: { ticket: true, sibbo: true } },
+  queryFn: () => apiRequest<SibboDay>('GET', '/sibbo/agent/day'),
+  staleTime: 60_000,
+});
+export const useSibboDay = () => useQuery(sibboDayQuery);
+
+/** `chatId`: the chat that it belongs to, which begins with its first question. */
+export const askSibbo = (chatId: string, question: SibboChatRequest): Promise<SibboAnswer> =>
+  askAgain(() =>
+    apiRequest<SibboAnswer>('POST', `/sibbo/agent/chat${queryString({ chat: chatId })}`, question, {
+      patience: LONG_PATIENCE_MS,
+    }),
+  );
+
+const actionPath = (id: string) => `/sibbo/agent/actions/${id}`;
+
+export const readAction = (id: string): Promise<SibboAction> =>
+  apiRequest<SibboAction>('GET', actionPath(id));
+export const confirmAction = (id: string): Promise<SibboAction> =>
+  askAgain(() => apiRequest<SibboAction>('POST', `${actionPath(id)}/confirm`));
+export const undoAction = (id: string): Promise<SibboAction> =>
+  askAgain(() => apiRequest<SibboAction>('POST', `${actionPath(id)}/undo`));
+export const dismissAction = (id: string): Promise<void> =>
+  askAgain(() => apiRequest('POST', `${actionPath(id)}/dismiss`));
+export const editAction = (id: string, edit: ActionEdit): Promise<SibboAction> =>
+  askAgain(() => apiRequest<SibboAction>('PATCH', actionPath(id), edit));
+export const confirmActions = async (ids: readonly string[]): Promise<SibboAction[]> => {
+  const { data } = await askAgain(() =>
+    apiRequest<{ data: SibboAction[] }>('POST', '/sibbo/agent/actions/confirm', { ids }),
+  );
+  return data;
+};
+
+const A_MOMENT_MS = 1500;
+
+/** An e-mail on its way: it may be taken back before it goes, or no mail server takes it. */
+export const actionOnItsWayQuery = ({ id, result }: SibboAction) =>
+  queryOptions({
+    queryKey: [...sibboQueryKey, 'action', id],
+    meta: { staleOn: { ticket: true, sibbo: true } },
+    queryFn: () => readAction(id),
+    gcTime: 0,
+    refetchInterval: ({ state: { data } }) => {
+      const { email, sendsAt } = data?.result ?? result ?? {};
+      return email === 'waiting' && Math.max(A_MOMENT_MS, Date.parse(sendsAt ?? '') - Date.now());
+    },
+  });
+
+export const savedChatQuery = (id: string) =>
+  queryOptions({
+    queryKey: [...sibboMeKey, 'chats', 'one', id],
+    // Sibbo may still be at work on its last question.
+    meta: { staleOn: { sibbo: true } },
+    queryFn: () => apiRequest<SavedChat>('GET', `/sibbo/agent/chats/${id}`),
+    staleTime: 0,
+    gcTime: 0,
+    retry: false,
+  });
+
+const savedChatsQuery = queryOptions({
+  queryKey: [...sibboMeKey, 'chats', 'list'],
+  meta: { staleOn: { sibbo: true } },
+  queryFn: () => readList<SavedChatLine>('/sibbo/agent/chats'),
+  staleTime: 0,
+  retry: false,
+});
+export const useSavedChats = () => useQuery(savedChatsQuery);
+
+export const forgetMemory = ({ id, about }: Pick<NoticedMemory, 'id' | 'about'>): Promise<void> =>
+  apiRequest('DELETE', `/sibbo/agent/${about.kind === 'me' ? 'memories' : 'client-memories'}/${id}`);
+
+export const restoreNoticed = ({ about, memoryKind, text }: NoticedMemory): Promise<NoticedMemory> =>
+  askAgain(() =>
+    apiRequest<NoticedMemory>('POST', '/sibbo/agent/noticed/restore', {
+      about: about.kind === 'me' ? about : { kind: 'client', clientId: about.client.id },
+      memoryKind,
+      text,
+    }),
+  );

@@ -1,0 +1,80 @@
+import { useQuery } from '@tanstack/react-query';
+import { type RefObject, useEffect } from 'react';
+import type { SibboStatus } from '#shared/records/sibbo.ts';
+import text from '#web/foundation/look/text.module.css';
+import { useStore } from '#web/foundation/store.ts';
+import { translate } from '#web/foundation/words.ts';
+import { YourDayPanel } from '../day/your-day.tsx';
+import { savedChatQuery, useSavedChats } from '../queries.ts';
+import { AskForm } from './ask-form.tsx';
+import { type ChatSession, isBusy, type Question } from './chat-session.ts';
+import { EarlierChats } from './earlier-chats.tsx';
+import type { SibboPlace } from './place.ts';
+import style from './talk.module.css';
+import { TurnList } from './turn-list.tsx';
+
+type SibboAgentChatProps = {
+  session: ChatSession;
+  box: RefObject<HTMLTextAreaElement | null>;
+  place: SibboPlace | null;
+  /** The ticket that is open behind the sheet. */
+  ticketId: string | null;
+  abilities: SibboStatus['abilities'];
+  inCall: boolean;
+  onRecording: (isRecording: boolean) => void;
+  onClose: () => void;
+  /** Puts the focus where it is not lost when what had it goes. */
+  onFocusHead: () => void;
+};
+
+const MOST_EARLIER = 5;
+
+export function SibboAgentChat(props: SibboAgentChatProps) {
+  const { session, box, place, ticketId, abilities, inCall, onRecording, onClose, onFocusHead } = props;
+  const state = useStore(session.state);
+  const { turns, chatId, followed } = state;
+  const busy = isBusy(state);
+  useFollowedChat(session, followed);
+  const { data: chats = [] } = useSavedChats();
+  const ask = (question: Question) => {
+    // What was pressed rests now, or goes.
+    if (document.activeElement !== box.current) onFocusHead();
+    void session.ask({ ...question, ticketId: question.ticketId ?? ticketId });
+  };
+  const isStart = turns.length === 0;
+  return (
+    <>
+      <AskForm {...{ session, box, busy, onRecording }} onAsk={ask} />
+      {!isStart && <TurnList state={state} onAsk={ask} onChanged={session.takeAction} onLeave={onClose} />}
+      {isStart && followed === null && !inCall && (
+        <YourDayPanel onAsk={ask} abilities={abilities} onLeave={onClose} />
+      )}
+      <EarlierChats
+        chats={chats.filter(({ id }) => id !== chatId).slice(0, MOST_EARLIER)}
+        busy={busy || followed !== null}
+        loading={followed}
+        onOpen={(id) => {
+          session.open(id);
+          onFocusHead();
+        }}
+      />
+      <p className={`${text.small} ${text.muted} ${style.foot}`}>
+        {place && `${placeLine(place)} `}
+        {translate('Only you see your Sibbo chats, kept for 90 days.')}
+      </p>
+    </>
+  );
+}
+
+const placeLine = ({ kind, name }: SibboPlace): string =>
+  kind === 'channel' && name
+    ? translate('Sibbo reads the last 30 messages in #{name} when you ask.', { name })
+    : translate('Sibbo reads the last 30 messages here when you ask.');
+
+/** An earlier chat that was opened, until its last answer is there. */
+function useFollowedChat(session: ChatSession, followed: string | null): void {
+  const { data, error } = useQuery({ ...savedChatQuery(followed ?? ''), enabled: followed !== null });
+  useEffect(() => {
+    if (data || error) session.takeSaved(data ?? null);
+  }, [session, data, error]);
+}

@@ -1,0 +1,96 @@
+import { type RefObject, useState } from 'react';
+import { sibboAgentLimits as limits, type SibboAsk } from '#shared/vocabulary/sibbo.ts';
+import { VoiceTextField } from '#web/foundation/dictation/voice-text-field.tsx';
+import text from '#web/foundation/look/text.module.css';
+import { useStore } from '#web/foundation/store.ts';
+import { Button } from '#web/foundation/ui/button.tsx';
+import { translate } from '#web/foundation/words.ts';
+import type { ChatSession } from './chat-session.ts';
+import style from './talk.module.css';
+import { askTurnText, quickAskLabels } from './turns.ts';
+
+const quickAsks = ['ideas', 'day', 'numbers'] as const;
+
+type AskFormProps = {
+  session: ChatSession;
+  box: RefObject<HTMLTextAreaElement | null>;
+  busy: boolean;
+  onAsk: (question: { ask: SibboAsk; words: string; shown: string; typed: boolean }) => void;
+  onRecording: (isRecording: boolean) => void;
+};
+
+/** Where one asks: in words of one's own, with figures to be checked, or with one press. */
+export function AskForm({ session, box, busy, onAsk, onRecording }: AskFormProps) {
+  const { text: written } = useStore(session.typed);
+  const [hasFigures, setFigures] = useState(false);
+  const words = written.trim();
+  const ask = (kind: SibboAsk) => {
+    setFigures(false);
+    onAsk({ ask: kind, words, shown: askTurnText(kind, words), typed: words !== '' });
+  };
+  const send = () => {
+    if (!busy && words !== '') ask(hasFigures ? 'numbers' : 'chat');
+  };
+  const example = translate('e.g. 3 jobs at $450 plus 5% GST');
+  return (
+    <>
+      <form
+        onSubmit={(event) => {
+          event.preventDefault();
+          send();
+        }}
+      >
+        <VoiceTextField
+          ref={box}
+          rows={2}
+          dir="auto"
+          maxLength={limits.words}
+          label={hasFigures ? translate('Type your figures') : translate('Ask Sibbo anything')}
+          hint={hasFigures ? example : undefined}
+          placeholder={hasFigures ? example : translate('Ask Sibbo or say what you need')}
+          value={written}
+          onChange={(next) => session.typed.set((now) => ({ ...now, text: next }))}
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+            event.preventDefault();
+            send();
+          }}
+          onRecording={onRecording}
+          beside={
+            <>
+              <Button type="submit" size="sm" busy={busy} disabled={words === ''}>
+                {hasFigures ? translate('Check') : translate('Ask')}
+              </Button>
+              {hasFigures && (
+                <button type="button" className={text.link} onClick={() => setFigures(false)}>
+                  {translate('Cancel')}
+                </button>
+              )}
+            </>
+          }
+        />
+      </form>
+      <div role="group" aria-label={translate('Quick asks')} className={style.chips}>
+        {quickAsks.map((kind) => (
+          <Button
+            key={kind}
+            size="sm"
+            variant="secondary"
+            disabled={busy}
+            aria-pressed={kind === 'numbers' ? hasFigures : undefined}
+            onClick={() => {
+              if (kind !== 'numbers' || words !== '') {
+                ask(kind);
+                return;
+              }
+              setFigures(true);
+              requestAnimationFrame(() => box.current?.focus());
+            }}
+          >
+            {translate(quickAskLabels[kind])}
+          </Button>
+        ))}
+      </div>
+    </>
+  );
+}

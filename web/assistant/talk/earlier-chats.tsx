@@ -1,0 +1,41 @@
+import type { SavedChatLine } from '#shared/records/sibbo.ts';
+import { relativeTime } from '#web/foundation/format.ts';
+import { Spinner } from '#web/foundation/ui/loading.tsx';
+import { translate } from '#web/foundation/words.ts';
+import style from './talk.module.css';
+import { askTurnText } from './turns.ts';
+
+type EarlierChatsProps = {
+  chats: readonly SavedChatLine[];
+  busy: boolean;
+  /** The one that is being fetched. */
+  loading: string | null;
+  onOpen: (id: string) => void;
+};
+
+export const EarlierChats = ({ chats, busy, loading, onOpen }: EarlierChatsProps) =>
+  chats.length > 0 && (
+    <section className={style.earlier}>
+      <h3>{translate('Earlier chats')}</h3>
+      <ul>
+        {chats.map(({ id, ask, first, lastAt, answering }) => (
+          <li key={id}>
+            <button
+              type="button"
+              disabled={busy}
+              aria-busy={loading === id || undefined}
+              onClick={() => onOpen(id)}
+            >
+              <span dir="auto">{askTurnText(ask, first) || translate('Your chat with Sibbo')}</span>
+              {loading === id && <Spinner />}
+              {answering ? (
+                <small>{translate('Sibbo is thinking…')}</small>
+              ) : (
+                <time dateTime={lastAt}>{relativeTime(lastAt)}</time>
+              )}
+            </button>
+          </li>
+        ))}
+      </ul>
+    </section>
+  );

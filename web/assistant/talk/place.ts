@@ -1,0 +1,36 @@
+/** Where Sibbo is asked from. A conversation goes on with the chat that was last used in it. */
+import { keepOnDevice, readFromDevice } from '#web/foundation/device/device-storage.ts';
+
+export type SibboPlace = {
+  /** `chat`: a group or a direct conversation. */
+  kind: 'channel' | 'chat';
+  id: string;
+  /** Of a channel. */
+  name: string | null;
+};
+
+const RESTORED_FOR_MS = 12 * 60 * 60_000;
+
+const chatRestoreKey = (userId: string, { kind, id }: SibboPlace) => `sibbo.chatFor.${userId}.${kind}:${id}`;
+
+export function readSavedChat(userId: string, place: SibboPlace, now = Date.now()): string | null {
+  try {
+    const kept = JSON.parse(readFromDevice(chatRestoreKey(userId, place)) ?? 'null') as {
+      chatId?: unknown;
+      lastAt?: unknown;
+    } | null;
+    const { chatId, lastAt } = kept ?? {};
+    if (typeof chatId !== 'string' || typeof lastAt !== 'number') return null;
+    const age = now - lastAt;
+    return age >= 0 && age < RESTORED_FOR_MS ? chatId : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Null forgets it. */
+export const writeSavedChat = (userId: string, place: SibboPlace, chatId: string | null): void =>
+  keepOnDevice(
+    chatRestoreKey(userId, place),
+    chatId === null ? null : JSON.stringify({ chatId, lastAt: Date.now() }),
+  );
