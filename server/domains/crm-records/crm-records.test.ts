@@ -238,6 +238,8 @@ test('a quote leaves with a ticket, which comes back when the client says yes', 
   const { ann, mailbox, crm, ticket } = await team();
   const client = crm.addClient('Helen', 'helen@mail.example');
   const quoteId = crm.addQuote(client);
+  // From now on the CRM knows us by another key.
+  expect((await ann.ask('PUT', '/crm-link', crm.link())).status).toBe(200);
   const emailId = await prepareEmail('quote', quoteId, { userId: ann.userId, name: 'Ann' });
   const { body: opened } = await ann.ask<CrmOutboxEmail>('POST', `/crm/outbox/${emailId}/open`);
   const { item, file } = opened;
@@ -257,6 +259,7 @@ test('a quote leaves with a ticket, which comes back when the client says yes', 
   // The answer was lost, and then another window tries.
   expect((await send(email)).body).toEqual(sent.body);
   expect((await send({ ...email, clientKey: crypto.randomUUID() })).status).toBe(409);
+  expect((await ann.ask('POST', `/crm/outbox/${emailId}/open`)).status).toBe(409);
   const first = await ticket(id);
   expect(first).toMatchObject({ status: 'waiting', category: { name: 'Quote sent' } });
   await expect.poll(async () => (await ticket(id)).client).toMatchObject({ id: client, name: 'Helen' });
