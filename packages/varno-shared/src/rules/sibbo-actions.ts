@@ -153,7 +153,7 @@ const actionRules = {
 };
 
 export type ActionKind = keyof typeof actionRules;
-export const ACTION_KINDS = Object.keys(actionRules) as [ActionKind, ...ActionKind[]];
+const ACTION_KINDS = Object.keys(actionRules) as [ActionKind, ...ActionKind[]];
 export type ActionPayload<Kind extends ActionKind> = z.output<(typeof actionRules)[Kind]>;
 
 /** One of them, without the name that an answer gives it. */

@@ -309,7 +309,7 @@ const lookupResultRules = {
 };
 
 export type LookupTool = keyof typeof lookupArgRules;
-export const LOOKUP_TOOLS = Object.keys(lookupArgRules) as [LookupTool, ...LookupTool[]];
+const LOOKUP_TOOLS = Object.keys(lookupArgRules) as [LookupTool, ...LookupTool[]];
 export type LookupArgs<Tool extends LookupTool> = z.output<(typeof lookupArgRules)[Tool]>;
 export type LookupData<Tool extends LookupTool> = z.output<(typeof lookupResultRules)[Tool]>;
 
