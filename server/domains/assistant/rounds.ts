@@ -50,8 +50,8 @@ export async function talk({ member, ask, record, only }: Talk): Promise<Told> {
     try {
       // oxlint-disable-next-line no-await-in-loop -- each round needs what the one before it found
       const reply = await ask(agentTask, fitting({ ...record, rounds }, RECORD_BYTES));
-      if (reply.kind === 'answer') return answered(reply);
-      if (rounds.length === limits.rounds) throw failed();
+      if (reply.kind === 'answer' && saysSomething(reply)) return answered(reply);
+      if (reply.kind === 'answer' || rounds.length === limits.rounds) throw failed();
       // oxlint-disable-next-line no-await-in-loop
       await lookInto(reply.lookups);
     } catch (error) {
@@ -61,6 +61,9 @@ export async function talk({ member, ask, record, only }: Talk): Promise<Told> {
     }
   }
 }
+
+const saysSomething = ({ text, ideas, numbers, proposals, cards }: AgentAnswerReply): boolean =>
+  text.trim() !== '' || [ideas, numbers, proposals, cards].some((list) => list.length > 0);
 
 const failed = () => new Refusal(502, 'engine_failed', QIMO_WORK_ERRORS.engine_failed);
 
