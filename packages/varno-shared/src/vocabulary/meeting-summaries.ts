@@ -25,7 +25,11 @@ export type ToDo = {
 const nameOrNone = (owner: string | null): string | null => owner?.trim() || null;
 
 /** Whole words alone, so that "Call Ann" is no part of "Recall Anna's order". */
-const wordsOf = (text: string) => ` ${text.toLowerCase().replaceAll(/[^\p{L}\p{N}\p{M}]+/gu, ' ').trim()} `;
+const wordsOf = (text: string) =>
+  ` ${text
+    .toLowerCase()
+    .replaceAll(/[^\p{L}\p{N}\p{M}]+/gu, ' ')
+    .trim()} `;
 
 function isSameTask(one: string, other: string): boolean {
   const [a, b] = [wordsOf(one), wordsOf(other)];
@@ -33,10 +37,7 @@ function isSameTask(one: string, other: string): boolean {
 }
 
 /** What is to be done: next steps, and the promises that none of them holds. The places of the steps stay the same. */
-export function mergeNextSteps(
-  steps: SummaryBody['nextSteps'],
-  promises: readonly MeetingPromise[],
-): ToDo[] {
+export function mergeNextSteps(steps: SummaryBody['nextSteps'], promises: readonly MeetingPromise[]): ToDo[] {
   const merged = steps.map(
     ({ owner, text }): ToDo => ({ owner: nameOrNone(owner), text, due: null, seq: null, from: 'step' }),
   );

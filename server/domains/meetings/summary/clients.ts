@@ -52,7 +52,8 @@ export async function searchClients(member: Member, typed: string): Promise<Clie
   };
   try {
     const exact = await look(typed);
-    if (exact.length > 0) return { state: 'ok', data: exact.map((client) => ({ ...client, match: 'exact' })) };
+    if (exact.length > 0)
+      return { state: 'ok', data: exact.map((client) => ({ ...client, match: 'exact' })) };
     const beginnings = typed
       .trim()
       .split(/\s+/)

@@ -34,9 +34,6 @@ export const cut = (most: number) =>
     .transform((value) => (value ?? '').trim().slice(0, most).toWellFormed());
 
 export const some = <Item extends z.ZodType>(item: Item, most: number) =>
-  z.preprocess(
-    (list) => (Array.isArray(list) ? (list as unknown[]).slice(0, most) : []),
-    z.array(item),
-  );
+  z.preprocess((list) => (Array.isArray(list) ? (list as unknown[]).slice(0, most) : []), z.array(item));
 
 export const lineNumber = z.int().min(0).nullable().catch(null);

@@ -1,6 +1,12 @@
 /** Where in the transcript the points of a summary came up. */
 import { get, sql } from '#server/core/database.ts';
-import type { ClientMention, MeetingPromise, NumberCheck, SummaryBody, TranscriptView } from '#shared/records/meetings.ts';
+import type {
+  ClientMention,
+  MeetingPromise,
+  NumberCheck,
+  SummaryBody,
+  TranscriptView,
+} from '#shared/records/meetings.ts';
 import { mergeNextSteps } from '#shared/vocabulary/meeting-summaries.ts';
 import { MEETING_LIMITS } from '#shared/vocabulary/meetings.ts';
 import { notesIn } from './notes.ts';

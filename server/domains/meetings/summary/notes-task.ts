@@ -18,7 +18,10 @@ const input = z.object({
 export type NotesInput = z.output<typeof input>;
 
 const reply = z.object({
-  notes: some(z.object({ label: z.enum(LIVE_NOTE_LABELS).catch('note'), text: cut(NOTE_LENGTH), line: lineNumber }), MOST_NOTES),
+  notes: some(
+    z.object({ label: z.enum(LIVE_NOTE_LABELS).catch('note'), text: cut(NOTE_LENGTH), line: lineNumber }),
+    MOST_NOTES,
+  ),
 });
 export type NotesReply = z.output<typeof reply>;
 

@@ -91,20 +91,32 @@ function inParts<Line extends SaidLine>(lines: readonly Line[]): Line[][] {
 type KeptNote = { n: number; label: NotesReply['notes'][number]['label']; text: string; line: number | null };
 
 export const notesIn = (meetingId: string): KeptNote[] =>
-  all(sql`select n, label, text, lineSeq as line from meetingNotes where meetingId = ${meetingId} order by n`);
+  all(
+    sql`select n, label, text, lineSeq as line from meetingNotes where meetingId = ${meetingId} order by n`,
+  );
 
 /** Part of a write. */
 export function keepNotes(meetingId: string, { notes, to }: Omit<NotedPart, 'lines'>): void {
   const meeting = meetingWith(meetingId);
   // Another window of the same work was quicker.
   if (!meeting || meeting.notedTo >= to) return;
-  const last = get<{ n: number | null }>(sql`select max(n) as n from meetingNotes where meetingId = ${meetingId}`);
+  const last = get<{ n: number | null }>(
+    sql`select max(n) as n from meetingNotes where meetingId = ${meetingId}`,
+  );
   notes.forEach(({ label, text, line }, place) => {
     const said = get<{ at: string }>(
       sql`select at from meetingLines where meetingId = ${meetingId} and seq = ${line}`,
     );
     const n = (last?.n ?? 0) + 1 + place;
-    insert('meetingNotes', { meetingId, n, label, text, lineSeq: line, at: said?.at ?? now(), sample: !hasEngine() });
+    insert('meetingNotes', {
+      meetingId,
+      n,
+      label,
+      text,
+      lineSeq: line,
+      at: said?.at ?? now(),
+      sample: !hasEngine(),
+    });
   });
   run(sql`update meetings set notedTo = ${to} where id = ${meetingId}`);
   tellOfMeeting(meeting);

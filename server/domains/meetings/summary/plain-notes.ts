@@ -5,7 +5,8 @@ import type { SaidLine } from './lines.ts';
 type Kind = 'decision' | 'action' | 'question' | 'number';
 
 export function kindOfLine(text: string): Kind | null {
-  if (/\b(?:decided|decide|agreed|agree) (?:to|on|that)\b|\blet[’']s go with\b/i.test(text)) return 'decision';
+  if (/\b(?:decided|decide|agreed|agree) (?:to|on|that)\b|\blet[’']s go with\b/i.test(text))
+    return 'decision';
   if (/\bI(?:[’']ll| will)\b/i.test(text)) return 'action';
   if (text.trim().endsWith('?')) return 'question';
   return spokenSum(text) ? 'number' : null;

@@ -31,11 +31,7 @@ export function postSummary(member: Member, { id }: MeetingRow, place: SummaryPl
     const postedMessageId = addMessage(place.id, { authorId, text: first });
     for (const text of rest) addMessage(place.id, { authorId, text, parentId: postedMessageId });
     const placeKind = kind === 'channel' ? 'channel' : 'chat';
-    update(
-      'meetings',
-      { postedAt: now(), postedMessageId, placeKind, placeId: place.id },
-      sql`id = ${id}`,
-    );
+    update('meetings', { postedAt: now(), postedMessageId, placeKind, placeId: place.id }, sql`id = ${id}`);
     if (hasDraftTasks(id)) postMeetingTasks(meeting, place.id);
     tellOfMeeting(meeting);
   });

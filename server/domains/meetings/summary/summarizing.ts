@@ -74,7 +74,9 @@ const summing = engineWork(
       version: 1,
       day: dayAt(Date.parse(startedAt), meeting.timeZone ?? 'UTC'),
       weekday: weekdayOf(startedAt, meeting.timeZone),
-      people: teamNames(meeting.organizationId, MOST_PEOPLE).map((name) => name.slice(0, limits.owner).toWellFormed()),
+      people: teamNames(meeting.organizationId, MOST_PEOPLE).map((name) =>
+        name.slice(0, limits.owner).toWellFormed(),
+      ),
       lines: lines.map(({ line, who, text }) => ({ line, who, text })),
       areNotes: isLong,
     });
@@ -112,7 +114,9 @@ function finish(meetingId: string, { reply, clients, noted, upTo, sample }: Writ
   // They were quicker.
   if (isTheHosts(meetingId)) return;
   const isLine = (line: number | null) =>
-    line !== null && get(sql`select 1 from meetingLines where meetingId = ${meetingId} and seq = ${line}`) ? line : null;
+    line !== null && get(sql`select 1 from meetingLines where meetingId = ${meetingId} and seq = ${line}`)
+      ? line
+      : null;
   const points = <Point extends { text: string; line: number | null }>(list: readonly Point[]) =>
     list.filter(({ text }) => text !== '').map((point) => ({ ...point, line: isLine(point.line) }));
   const [decisions, nextSteps, openQuestions] = [

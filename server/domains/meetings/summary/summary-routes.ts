@@ -17,8 +17,11 @@ export const summaryRoutes = [
   route('GET', '/sibbo/meetings/:meeting/transcript', { sees }, ({ member, meeting }) =>
     transcriptFor(member, meeting),
   ),
-  route('PUT', '/sibbo/meetings/:meeting/summary', { can, sees, body: summaryEditRule }, ({ meeting, body }) =>
-    editSummary(meeting, body),
+  route(
+    'PUT',
+    '/sibbo/meetings/:meeting/summary',
+    { can, sees, body: summaryEditRule },
+    ({ meeting, body }) => editSummary(meeting, body),
   ),
   route('POST', '/sibbo/meetings/:meeting/summary/approve', { can, sees }, ({ meeting }) =>
     approveSummary(meeting),

@@ -73,7 +73,12 @@ function tasksFrom(toDos: readonly ToDo[], { organizationId, hostId }: MeetingRo
 }
 
 const shortened = (text: string): string =>
-  text.length <= taskLimits.step ? text : `${text.slice(0, taskLimits.step - 1).toWellFormed().trimEnd()}…`;
+  text.length <= taskLimits.step
+    ? text
+    : `${text
+        .slice(0, taskLimits.step - 1)
+        .toWellFormed()
+        .trimEnd()}…`;
 
 /** By its words: the list may have changed since the page was drawn. */
 const idOf = ({ text }: ToDo) => createHash('sha256').update(text).digest('hex').slice(0, 16);

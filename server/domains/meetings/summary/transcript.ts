@@ -7,7 +7,15 @@ import { MEETING_LIMITS as limits } from '#shared/vocabulary/meetings.ts';
 import type { MeetingRow } from '../meetings.ts';
 import { momentsOf } from './moments.ts';
 
-type Line = { seq: number; text: string; at: string; label: string; personId: string | null; name: string | null; sample: number };
+type Line = {
+  seq: number;
+  text: string;
+  at: string;
+  label: string;
+  personId: string | null;
+  name: string | null;
+  sample: number;
+};
 
 export function transcriptFor({ membershipId }: Member, meeting: MeetingRow): TranscriptView {
   const { id, transcriptDeletedAt: deletedAt } = meeting;

@@ -21,7 +21,9 @@ export function draftMeetingTasks(
   { id: meetingId, organizationId, hostId: createdById, at }: Meeting,
   tasks: readonly MeetingTask[],
 ): void {
-  run(sql`insert or ignore into taskMeetings (id, organizationId, at) values (${meetingId}, ${organizationId}, ${at})`);
+  run(
+    sql`insert or ignore into taskMeetings (id, organizationId, at) values (${meetingId}, ${organizationId}, ${at})`,
+  );
   for (const { title, assigneeId, steps = [] } of tasks) {
     const id = randomUUID();
     const common = { organizationId, createdById, meetingId, createdAt: now() };
