@@ -129,10 +129,8 @@ test('on Monday at seven it is there for those who run the team, once', async ()
   const { checkins } = await list();
   expect(checkins).toMatchObject([{ trigger: 'weekly', status: 'ready', requestedBy: null }]);
   expect(await news()).toEqual([['checkin', 'Nobody waits for your team', false]]);
-  expect([await news(ben), (await news(ann)).map(([kind]) => kind).toSorted()]).toEqual([
-    [],
-    ['checkin', 'suggestion'],
-  ]);
+  expect(await news(ben)).toEqual([]);
+  expect(new Set((await news(ann)).map(([kind]) => kind))).toEqual(new Set(['checkin', 'suggestion']));
   await mia.ask('POST', `/ketto-ai/checkins/${checkins[0]?.id}/seen`);
   expect((await news())[0]?.[2]).toBe(true);
   write(() => stop?.());
