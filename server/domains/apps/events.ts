@@ -47,11 +47,22 @@ async function send({
   data: sent,
 }: Outgoing<SentEvent>): Promise<number | undefined> {
   const app = receiverFor(receiverId);
-  const data = dataOf(sent);
+  const data = hears(receiverId, sent) ? dataOf(sent) : undefined;
   if (!app?.eventsUrl || !data) return undefined;
   const body = JSON.stringify({ id, event: sent.event, at, organizationId, data });
   return postOutside(app.eventsUrl, app.sign(id, body), body, PATIENCE_MS);
 }
+
+/** While an event waited for its next try, somebody may have taken it or its channel from the app. */
+const hears = (appId: string, sent: SentEvent): boolean =>
+  get(
+    sql`select 1 from apps where id = ${appId} and exists (select 1 from json_each(events) where value = ${sent.event})`,
+  ) !== undefined &&
+  (!('messageId' in sent) ||
+    get(
+      sql`select 1 from messages join appChannels using (conversationId)
+          where messages.id = ${sent.messageId} and appId = ${appId}`,
+    ) !== undefined);
 
 /** Nothing, when it is gone or closed to others since. */
 function dataOf(sent: SentEvent): object | undefined {
