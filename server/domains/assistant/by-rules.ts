@@ -25,6 +25,8 @@ export function answerByRules(input: AgentEngineInput): object {
   const said = words.toLowerCase().replaceAll(/[’']/g, "'");
   if (/waiting on me|waiting for me/.test(said)) return waiting(input);
   if (/sum up my inbox|my inbox/.test(said)) return inbox(input);
+  // "12 x 40" is a calculation also where nobody said so.
+  if (/^[$€£]?\d/.test(said) && checkNumbers(words).length > 0) return numbers(words);
   return changes(input) ?? unknown(input, said);
 }
 

@@ -262,6 +262,7 @@ test('a quote leaves with a ticket, which comes back when the client says yes', 
   expect((await send(email)).body).toEqual(sent.body);
   expect((await send({ ...email, clientKey: crypto.randomUUID() })).status).toBe(409);
   expect((await ann.ask('POST', `/crm/outbox/${emailId}/open`)).status).toBe(409);
+  expect((await ann.ask('POST', `/crm/outbox/${emailId}/cancel`)).body).toEqual({ sent: true });
   const first = await ticket(id);
   expect(first).toMatchObject({ status: 'waiting', category: { name: 'Quote sent' } });
   await expect.poll(async () => (await ticket(id)).client).toMatchObject({ id: client, name: 'Helen' });
