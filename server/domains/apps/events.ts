@@ -54,7 +54,8 @@ async function send({
 }
 
 /** A condition on the table `apps`. */
-const chose = (event: WebhookEvent): Sql => sql`exists (select 1 from json_each(events) where value = ${event})`;
+const chose = (event: WebhookEvent): Sql =>
+  sql`exists (select 1 from json_each(events) where value = ${event})`;
 
 /** While an event waited for its next try, somebody may have taken it or its channel from the app. */
 const hears = (appId: string, sent: SentEvent): boolean =>
