@@ -4,8 +4,8 @@ import { Refusal } from '#server/core/refusal.ts';
 import { findClients } from '#server/domains/crm/public/clients.ts';
 import { isCrmConnected } from '#server/domains/crm/public/link.ts';
 import type { ClientMention, ClientSearchResult } from '#shared/records/meetings.ts';
-import { MEETING_LIMITS as limits } from '#shared/vocabulary/meetings.ts';
 import { hasWholeWord, sameWord } from '#shared/texts/whole-words.ts';
+import { MEETING_LIMITS as limits } from '#shared/vocabulary/meetings.ts';
 
 type Named = { name: string; line: number | null };
 

@@ -1,7 +1,7 @@
 /** What a meeting leaves to do: its host sees the tasks as drafts, and posts them into a conversation. */
 import { randomUUID } from 'node:crypto';
-import { now } from '#server/core/clock.ts';
 import type { Member } from '#server/core/accounts.ts';
+import { now } from '#server/core/clock.ts';
 import { all, get, insert, run, sql, update } from '#server/core/database.ts';
 import { notFound } from '#server/core/refusal.ts';
 import { addMessage } from '#server/domains/chat/public/add-message.ts';
