@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { CircleAlert, CircleCheck, ExternalLink, LockKeyhole, Paperclip } from 'lucide-react';
-import { type ReactNode, useEffect, useEffectEvent, useId, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
 import { Link } from 'react-router';
 import type { ActionCard as Card, SibboAction, SkippedByAction } from '#shared/records/sibbo.ts';
 import { useSecondsUntil } from '#web/foundation/countdown.tsx';
@@ -42,9 +42,11 @@ type ActionCardProps = {
 export function ActionCard({ action, ...card }: ActionCardProps) {
   const titleId = useId();
   const { status } = action;
+  const frame = useFocusWithin(status);
   if (status === 'expired') return null;
   return (
     <section
+      ref={frame}
       tabIndex={-1}
       aria-labelledby={titleId}
       className={classes(style.card, status !== 'proposed' && style.settled)}
@@ -71,6 +73,25 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
       )}
     </section>
   );
+}
+
+/** What was pressed goes when the card stands otherwise: the card has the focus then. */
+function useFocusWithin(status: SibboAction['status']): RefObject<HTMLElement | null> {
+  const frame = useRef<HTMLElement>(null);
+  const hasFocus = useRef(false);
+  useEffect(() => {
+    const { current } = frame;
+    const note = ({ target }: FocusEvent) => {
+      hasFocus.current = target instanceof Node && current?.contains(target) === true;
+    };
+    document.addEventListener('focusin', note);
+    return () => document.removeEventListener('focusin', note);
+  }, []);
+  useEffect(() => {
+    if (status === 'proposed' || !hasFocus.current || document.activeElement !== document.body) return;
+    frame.current?.focus({ preventScroll: true });
+  }, [status]);
+  return frame;
 }
 
 const Title = ({ id, card, children }: { id: string; card: Card; children?: ReactNode }) => (
