@@ -6,6 +6,7 @@ import type { ActionCard as Card, SibboAction, SkippedByAction } from '#shared/r
 import { useSecondsUntil } from '#web/foundation/countdown.tsx';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { classes } from '#web/foundation/look/classes.ts';
+import look from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { useStore } from '#web/foundation/store.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
@@ -17,7 +18,14 @@ import { translate } from '#web/foundation/words.ts';
 import { actionOnItsWayQuery, confirmAction, dismissAction, editAction } from '../queries.ts';
 import style from './actions.module.css';
 import { ActionCardBody } from './card-body.tsx';
-import { type OnChanged, useActionDoneToast, useCardRequest, useUndo } from './use-actions.tsx';
+import {
+  type OnChanged,
+  ticketWithWords,
+  useActionDoneToast,
+  useCardRequest,
+  useGiveBack,
+  useUndo,
+} from './use-actions.tsx';
 import {
   actionButtonWord,
   actionDoneWords,
@@ -60,6 +68,7 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
             {translate('Undone')}
           </p>
           <SkippedList skipped={action.result?.leftAlone} />
+          <WhereWordsAre action={action} />
         </>
       )}
       {status === 'failed' && (
@@ -69,6 +78,7 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
             {actionFailureText(action.failure, action.card)}
           </p>
           <SkippedList skipped={action.result?.skipped} />
+          <WhereWordsAre action={action} />
         </>
       )}
     </section>
@@ -116,6 +126,7 @@ function ProposedCard({ action, onChanged, onRewrite, lock, titleId }: PartProps
   const left = card.kind === 'ticket.update' ? card.tickets.filter((ticket) => !out.has(ticket.id)) : null;
 
   const tellDone = useActionDoneToast(onChanged);
+  const giveBack = useGiveBack();
   const confirming = useCardRequest(
     action,
     onChanged,
@@ -126,6 +137,7 @@ function ProposedCard({ action, onChanged, onRewrite, lock, titleId }: PartProps
     (answer) => {
       onChanged(answer);
       if (answer.status === 'done') tellDone(answer);
+      else giveBack(answer);
     },
   );
   const editing = useCardRequest(
@@ -336,6 +348,20 @@ function DoneLine({ action }: { action: SibboAction }) {
       <CircleCheck />
       <span dir="auto">{actionDoneWords(action)}</span>
     </p>
+  );
+}
+
+/** Nothing that somebody wrote is gone. */
+function WhereWordsAre({ action }: { action: SibboAction }) {
+  const ticket = ticketWithWords(action);
+  return (
+    ticket && (
+      <p className={style.small}>
+        <Link to={`/app/tickets/${ticket.id}`} className={look.link}>
+          {translate('Its words are in the reply box of #{number}', { number: ticket.number })}
+        </Link>
+      </p>
+    )
   );
 }
 
