@@ -28,6 +28,18 @@ export default defineConfig({
           environment: 'jsdom',
           include: ['web/**/*.test.{ts,tsx}'],
           setupFiles: ['tests/support/jsdom.ts'],
+          exclude: ['web/shell/phone/**'],
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'phone',
+          environment: 'jsdom',
+          include: ['web/shell/phone/**/*.test.ts'],
+          setupFiles: ['tests/support/jsdom.ts'],
+          // Capacitor knows the phone of its first page alone.
+          isolate: true,
         },
       },
     ],

@@ -89,6 +89,24 @@ test('picked tickets go to whoever answered their senders before', async ({ team
   await expect(dialog.getByText('Put back: 2 tickets as they were.')).toBeVisible();
 });
 
+test('whoever deletes a ticket from its own page can still take it back', async ({ team }) => {
+  const { page, api, organizationId } = await team.join('Ann', 'owner');
+  await api.patch('/api/v1/ketto-ai', { data: { enabled: true } });
+  await api.put('/api/v1/ketto-ai/consent', { data: { agree: true } });
+  const id = makeTicket(organizationId);
+  await page.goto(`/app/tickets/${id}`);
+  await page.getByRole('button', { name: 'Ask Halvo Qimo' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('textbox').fill('delete it');
+  await page.keyboard.press('Enter');
+  await dialog.getByRole('button', { name: 'Delete 1 ticket' }).click();
+  // The dialog goes with the ticket.
+  await expect(dialog).toBeHidden();
+  await page.getByRole('button', { name: 'Undo' }).click();
+  await expect(page.getByText('Put back: 1 ticket as they were.')).toBeVisible();
+  expect(await (await api.get(`/api/v1/tickets/${id}`)).json()).toMatchObject({ deleted: null });
+});
+
 test('reply drafts are written on while the server stops and starts again, each once', async ({
   browser,
   server,

@@ -94,6 +94,7 @@ test('the documents of a message go to one client, and those that failed go agai
   });
   await page.goto(`/app/chat/${conversation}`);
   await button(page, 'File all 3 in Halvo CRM').click();
+  await expect(page.getByLabel('Find a client')).toBeFocused();
   await page.getByLabel('Find a client').fill('helen');
   await page.keyboard.press('Enter');
   await button(page, 'Helen Ashworth').click();

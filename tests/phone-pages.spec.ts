@@ -7,8 +7,8 @@ import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { EDGES, KEYBOARD, openPhone, type Phone } from './support/phone.ts';
 import { expect, test } from './support/test.ts';
 
-/** Several workers share them. */
-const GROUPS = 4;
+/** Two workers share them: starting the app takes longer than a few pages. */
+const GROUPS = 2;
 
 /** What features and the shell have registered. */
 const paths = globSync('web/*/routes.tsx').flatMap(pathsIn).toSorted();
@@ -55,25 +55,27 @@ for (let group = 0; group < GROUPS; group += 1) {
 }
 
 async function problemsOf({ page, keyboard }: Phone, path: string): Promise<string[]> {
-  await page.evaluate((path) => {
-    history.pushState(null, '', path);
-    dispatchEvent(new PopStateEvent('popstate'));
-  }, path);
-  await page.waitForFunction(
-    () =>
-      document.querySelector(':is(main, [role="dialog"]) h1') !== null &&
-      !document.querySelector('main [aria-busy="true"]'),
-  );
-  const hidden = await page.evaluate(findHidden, EDGES);
+  const hidden = await page.evaluate(findHidden, { ...EDGES, path });
   await keyboard(true);
   const covered = await page.evaluate(findCovered, { ...EDGES, keyboard: KEYBOARD });
   await keyboard(false);
   return [...hidden, ...covered];
 }
 
-/** What can be pressed and lies under the notch, or under the bar at the foot however far one scrolls. */
-async function findHidden({ top, bottom }: typeof EDGES): Promise<string[]> {
+/** Opens a page. Answers what can be pressed there and lies under the notch, or under the bar at the foot however far one scrolls. */
+async function findHidden({ path, top, bottom }: typeof EDGES & { path: string }): Promise<string[]> {
   const frame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+  // The page before stays until the next one has come.
+  const shown = () =>
+    `${document.title} ${document.querySelector(':is(main, [role="dialog"]) h1')?.textContent ?? ''}`;
+  const before = shown();
+  history.pushState(null, '', path);
+  dispatchEvent(new PopStateEvent('popstate'));
+  const until = Date.now() + 15_000;
+  while (shown() === before || shown().endsWith(' ') || document.querySelector('main [aria-busy="true"]')) {
+    if (Date.now() > until) return [`it does not come after "${before}"`];
+    await frame();
+  }
   const look = (isHidden: (place: DOMRect) => boolean, where: string) =>
     [...document.querySelectorAll<HTMLElement>('a[href], button, input, select, textarea, [role="button"]')]
       .filter((element) => {
@@ -103,7 +105,7 @@ async function findHidden({ top, bottom }: typeof EDGES): Promise<string[]> {
 
 /** Text boxes that the keyboard covers while one writes in them. */
 async function findCovered({ top, keyboard }: typeof EDGES & { keyboard: number }): Promise<string[]> {
-  const pause = () => new Promise((resolve) => setTimeout(resolve, 50));
+  const pause = () => new Promise((resolve) => setTimeout(resolve, 16));
   const covered: string[] = [];
   const boxes = document.querySelectorAll<HTMLInputElement>(
     'main textarea, main input:not([type="checkbox"], [type="radio"], [type="file"], [type="range"], [type="color"])',
@@ -115,7 +117,7 @@ async function findCovered({ top, keyboard }: typeof EDGES & { keyboard: number 
       const place = box.getBoundingClientRect();
       return place.top >= top - 1 && Math.min(place.bottom, place.top + 30) <= innerHeight - keyboard;
     };
-    for (let waited = 0; waited < 30 && !isSeen(); waited += 1) await pause();
+    for (let waited = 0; waited < 100 && !isSeen(); waited += 1) await pause();
     if (!isSeen())
       covered.push(`${box.labels?.[0]?.textContent ?? box.ariaLabel ?? box.placeholder} is covered`);
   }

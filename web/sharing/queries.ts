@@ -5,8 +5,7 @@ import type { FileInfo } from '#shared/records/files.ts';
 import type { Me } from '#shared/records/me.ts';
 import type { Person } from '#shared/records/people.ts';
 import { openDirect, postMessage } from '#web/chat/public/queries.ts';
-import { apiRequest, type Method, uploadFile } from '#web/foundation/api.ts';
-import { UserError } from '#web/foundation/ui/errors.ts';
+import { ApiError, apiRequest, type Method, uploadFile } from '#web/foundation/api.ts';
 import { translate } from '#web/foundation/words.ts';
 
 const PATIENCE_MS = 120_000;
@@ -34,8 +33,11 @@ export async function fetchAsOrganization<Answer>(
     signal: AbortSignal.timeout(PATIENCE_MS + size / SLOWEST_BYTES_PER_MS),
   }).catch(() => null);
   if (answer?.ok) return (await answer.json()) as Answer;
-  throw new UserError(
-    answer?.status === 401
+  const status = answer?.status ?? 0;
+  throw new ApiError(
+    status,
+    'elsewhere',
+    status === 401
       ? translate('That organization could not be opened. Try again.')
       : translate('That did not work. Check your connection and try again.'),
   );

@@ -14,6 +14,7 @@ import { type Attempt, attemptAt } from './share-state.ts';
 type SharedFile = PendingShare['files'][number];
 
 type Share = {
+  organizationId: string;
   text: string;
   files: readonly SharedFile[];
   people: readonly MentionPerson[];
@@ -31,16 +32,18 @@ export function sendShare(places: readonly ShareTarget[], share: Share): Promise
       total > 1
         ? ` ${translate('to {label} ({n} of {total})', { label: place.label, n: index + 1, total })}`
         : '';
-    const attempt = attemptAt(share.attempts, place.key);
+    // Notes to oneself have the same key in each organization.
+    const key = `${share.organizationId} ${place.key}`;
+    const attempt = attemptAt(share.attempts, key, share.text);
     try {
       share.onSent(await sendTo(place, where, attempt, share));
     } catch (error) {
       // Whatever the server would not have is not tried again: files that it kept may be gone by now.
-      if (wasRefused(error)) share.attempts.delete(place.key);
+      if (wasRefused(error)) share.attempts.delete(key);
       throw error;
     }
     // Whoever chooses the place once more wants it there once more.
-    share.attempts.delete(place.key);
+    share.attempts.delete(key);
   });
 }
 

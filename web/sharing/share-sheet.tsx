@@ -8,7 +8,7 @@ import { rememberConversation } from '#web/chat/public/remember.ts';
 import { ShareTargetPicker } from '#web/chat/public/share-target-picker.tsx';
 import type { ShareTarget } from '#web/chat/public/share-targets.ts';
 import { WriteBox } from '#web/foundation/compose/write-box.tsx';
-import { clearShare, type PendingShare } from '#web/foundation/host/shared-into-app.ts';
+import { clearShare, type PendingShare, pendingShare } from '#web/foundation/host/shared-into-app.ts';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { useStore } from '#web/foundation/store.ts';
@@ -195,6 +195,7 @@ function useSending(
     setFailure(null);
     let reached = '';
     const { sent, failed } = await sendShare(places, {
+      organizationId,
       text: written.trim(),
       files,
       people,
@@ -219,7 +220,6 @@ function useSending(
       }
       return;
     }
-    clearShare();
     const org =
       organizations.find(({ id }) => id === organizationId)?.name ?? translate('the other organization');
     toast(
@@ -228,6 +228,9 @@ function useSending(
         : translate('Sent to {names} in {org}', { names: names(places), org }),
       'ok',
     );
+    // Something else may have been shared meanwhile, and waits on this page.
+    if (pendingShare() !== share) return;
+    clearShare();
     void navigate(isHere && places.length === 1 ? `/app/chat/${reached}` : '/app', { replace: true });
   };
 }

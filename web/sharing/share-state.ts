@@ -11,7 +11,7 @@ export type ShareState = {
 };
 
 /** What has gone to a place so far: another try goes on from there, and whatever arrived counts once. */
-export type Attempt = { clientKey: string; fileIds: string[] };
+export type Attempt = { text: string; clientKey: string; fileIds: string[] };
 
 type Kept = { store: Store<ShareState>; attempts: Map<string, Attempt> };
 
@@ -27,8 +27,11 @@ export function keptFor(share: PendingShare, organizationId: string): Kept {
   return made;
 }
 
-export function attemptAt(attempts: Map<string, Attempt>, place: string): Attempt {
-  const attempt = attempts.get(place) ?? { clientKey: newClientKey(), fileIds: [] };
+export function attemptAt(attempts: Map<string, Attempt>, place: string, text: string): Attempt {
+  const earlier = attempts.get(place);
+  // Other words are another message: under the same key they would be lost if the first ones had arrived.
+  const attempt =
+    earlier?.text === text ? earlier : { text, clientKey: newClientKey(), fileIds: earlier?.fileIds ?? [] };
   attempts.set(place, attempt);
   return attempt;
 }

@@ -3,7 +3,7 @@ import { fromNow, moveClock } from '#server/core/clock.ts';
 import { all, sql, update, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
-import { openTestServer } from '#server/core/testing.ts';
+import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import { allWorked } from '#server/domains/qimo/public/work.ts';
@@ -20,6 +20,7 @@ import type {
 } from '#shared/records/sibbo.ts';
 import type { Ticket } from '#shared/records/tickets.ts';
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
+import { beginForgetting } from './chats.ts';
 
 const server = openTestServer();
 const engine = await startAiEngine({ slowMs: 300 });
@@ -220,6 +221,14 @@ test('the draft that waits on a ticket is proposed at once, and is sent as that 
   expect((await ticketOf(ann, id)).draft?.text).toBe('We come on Friday.');
 });
 
+test('where nobody waits for an answer, Sibbo says so', async () => {
+  const { ann, ticket } = await team();
+  const focus = { ticketId: ticket('Paint the office', { internal: true }) };
+  const { answer, sources, actions } = await chat(ann, '', { ask: 'reply', focus });
+  expect([answer.text, actions]).toEqual(['An internal ticket has no customer to answer.', []]);
+  expect(sources).toMatchObject([{ label: '#1 Paint the office', url: `/app/tickets/${focus.ticketId}` }]);
+});
+
 test('what answers one customer is looked up among their own', async () => {
   const { ann, ticket } = await team();
   const id = ticket('The tap drips', {
@@ -305,6 +314,22 @@ test('an answer waits in its chat when nobody does, and a lost one is given agai
   expect((await chatOf()).turns).toHaveLength(4);
   await ann.ask('DELETE', '/sibbo/agent/chats');
   expect((await ann.ask('GET', `/sibbo/agent/chats/${chatId}`)).status).toBe(404);
+});
+
+test('chats are forgotten after 90 days without a word', async () => {
+  const stop = jobs.start?.();
+  beginForgetting();
+  settings.ai.url = '';
+  const { ann } = await team();
+  await chat(ann, 'What’s waiting on me?');
+  const left = async () =>
+    (await ann.ask<{ data: SavedChatLine[] }>('GET', '/sibbo/agent/chats')).body.data.length;
+  passTime(89 * 86_400_000);
+  expect(await left()).toBe(1);
+  passTime(2 * 86_400_000);
+  await expect.poll(left).toBe(0);
+  moveClock(-91 * 86_400_000);
+  stop?.();
 });
 
 test('after four rounds of looking up there is an answer, also where one breaks off', async () => {

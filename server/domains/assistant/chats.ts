@@ -145,6 +145,7 @@ function forgetChats(ids: readonly string[]): void {
 const forgetOldChats = dueJob('forget-old-sibbo-chats', () => {
   const old = fromNow(-SIBBO_CHAT_DAYS * A_DAY);
   forgetChats(all<{ id: string }>(sql`select id from sibboChats where lastAt < ${old}`).map(({ id }) => id));
+  run(sql`delete from sibboActions where createdAt < ${old}`);
   scheduleIn(forgetOldChats, A_DAY, {});
 });
 

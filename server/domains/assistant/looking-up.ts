@@ -6,7 +6,12 @@ import { Refusal } from '#server/core/refusal.ts';
 import { nextTurn } from '#server/core/turns.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { applyRule } from '#shared/rules/form.ts';
-import { type AgentLookup, type AgentLookupDone, lookupDoneRule } from '#shared/rules/sibbo-lookups.ts';
+import {
+  type AgentLookup,
+  type AgentLookupDone,
+  lookupDoneRule,
+  type TicketBrief,
+} from '#shared/rules/sibbo-lookups.ts';
 import { type LookupRefusal, lookupRefusals } from '#shared/vocabulary/sibbo.ts';
 
 /**
@@ -57,6 +62,13 @@ async function resultOf(
     if (!(error instanceof Refusal)) console.error(`Sibbo could not look up ${lookup.tool}.`, error);
     return refused(refusalOf(error));
   }
+}
+
+/** The tickets that it found. */
+export function ticketsIn(lookup: AgentLookupDone | undefined): TicketBrief[] {
+  if (!lookup?.result.ok) return [];
+  if (lookup.tool === 'ticket.read') return [lookup.result.data.ticket];
+  return lookup.tool === 'tickets.search' ? lookup.result.data.tickets : [];
 }
 
 function refusalOf(error: unknown): LookupRefusal {

@@ -6,7 +6,7 @@ import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import type { Member } from '#server/core/accounts.ts';
 import { sibboAction } from '#server/core/assistant.ts';
-import { fromNow, now, nowInMs } from '#server/core/clock.ts';
+import { fromNow, now } from '#server/core/clock.ts';
 import { all, insert, run, sql } from '#server/core/database.ts';
 import { dayAt } from '#server/core/days.ts';
 import { recordOf } from '#server/core/records.ts';
@@ -123,5 +123,3 @@ export async function notice(
 /** For the AI engine. */
 export const memoriesForEngine = (member: Member): OwnMemory[] =>
   memoriesOf(member).slice(0, limits.myMemories);
-
-export const todayFor = ({ organizationId }: Member): string => dayAt(nowInMs(), timezoneOf(organizationId));

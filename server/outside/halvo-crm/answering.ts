@@ -103,7 +103,12 @@ crm.use(async (c, next) => {
 
 crm.put('/connection', async (c) => {
   const { url } = checked(crmHelloRule, await c.req.json());
-  write(() => changeRecord('key', c.get('keyId'), { varno: url }));
+  write(() => {
+    // A new key takes the place of the ones before.
+    for (const { id } of recordsOf('key', c.get('company'))) {
+      changeRecord('key', id, { varno: id === c.get('keyId') ? url : null });
+    }
+  });
   const company = record('company', c.get('company'));
   return c.json({ organization: { id: c.get('company'), name: company?.name ?? '' } });
 });

@@ -28,8 +28,11 @@ export function AskResultView({ result, state, onTicketId, onLeave, ...on }: Ask
   const { said, lines, skipped, undo, draft, batch, done, isCutShort } = result;
   const { isBusy, applyError } = state;
   const place = useRef<HTMLDivElement>(null);
-  // The button that was pressed is gone. A second press of Enter must not be Undo.
-  useEffect(() => place.current?.focus(), []);
+  // The button that was pressed is gone. A second press of Enter must not be Undo, and who writes meanwhile writes on.
+  useEffect(() => takeFocus(place.current), []);
+  useEffect(() => {
+    if (!undo) takeFocus(place.current);
+  }, [undo]);
   return (
     <div ref={place} role="status" tabIndex={-1} className={style.status}>
       {(said || lines.length > 0) && (
@@ -88,4 +91,8 @@ export function AskResultView({ result, state, onTicketId, onLeave, ...on }: Ask
       {undo && <AskRuleOffers done={done} />}
     </div>
   );
+}
+
+function takeFocus(place: HTMLElement | null): void {
+  if (document.activeElement === document.body) place?.focus();
 }

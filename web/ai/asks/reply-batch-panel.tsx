@@ -64,7 +64,10 @@ export function ReplyBatchPanel({ batch: begun, onLeave }: ReplyBatchPanelProps)
                 </>
               )}
               <span dir="auto">{item.subject}</span>
-              <About item={item} isMarked={marked.has(item.ticketId)} />
+              <About
+                item={dropped === null ? item : { ...item, unsure: false }}
+                isMarked={marked.has(item.ticketId)}
+              />
             </span>
             {item.state === 'no_reply' && !marked.has(item.ticketId) && (
               <Button

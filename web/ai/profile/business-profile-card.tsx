@@ -11,7 +11,7 @@ import { TextField } from '#web/foundation/ui/fields.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
-import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
+import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { saveProfile, useProfile } from '../settings/queries.ts';
 
@@ -28,7 +28,7 @@ export function teamSizeFrom(typed: string): number | null {
 export function BusinessProfileCard() {
   const { data, error, isPending } = useProfile();
   const toast = useToast();
-  const { form: edits, change, clear } = useUnsentForm('qimo-profile', NO_EDITS);
+  const { form: edits, change, clear, wasWritten } = useUnsentForm('qimo-profile', NO_EDITS);
   const saving = useMutation({
     mutationFn: saveProfile,
     onSuccess: () => {
@@ -64,6 +64,7 @@ export function BusinessProfileCard() {
             'Halvo Qimo uses this for every setup and reply draft, so its words fit your business. Only Owners and Administrators can change it.',
           )}
         </p>
+        {wasWritten && <BegunEarlier onAfresh={clear} />}
         <TextField
           label={translate('Business name')}
           maxLength={120}

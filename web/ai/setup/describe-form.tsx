@@ -6,7 +6,7 @@ import { classes } from '#web/foundation/look/classes.ts';
 import text from '#web/foundation/look/text.module.css';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
-import { useUnsentForm } from '#web/foundation/unsent-form.tsx';
+import { BegunEarlier, useUnsentForm } from '#web/foundation/unsent-form.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { createSetup } from './queries.ts';
 import style from './setup.module.css';
@@ -24,7 +24,7 @@ const NOTHING: Described = { about: '', industry: null };
 type SetupDescribeFormProps = { onDone: () => void; onCancel: (() => void) | undefined };
 
 export function SetupDescribeForm({ onDone, onCancel }: SetupDescribeFormProps) {
-  const { form, change, clear } = useUnsentForm('qimo-setup', NOTHING);
+  const { form, change, clear, wasWritten } = useUnsentForm('qimo-setup', NOTHING);
   const { about, industry } = form;
   // One for each showing of the form: a submit that is repeated leads to the same set-up.
   const [key] = useState(() => `varno-${crypto.randomUUID()}`);
@@ -59,6 +59,7 @@ export function SetupDescribeForm({ onDone, onCancel }: SetupDescribeFormProps) 
           )}
         </p>
       </div>
+      {wasWritten && <BegunEarlier onAfresh={clear} />}
       <div role="group" aria-label={translate('Start from a kind of business')}>
         <p className={classes(text.small, text.muted)}>
           {translate('Start from a kind of business, then change the words to fit yours.')}

@@ -1,4 +1,4 @@
-import { useMutation } from '@tanstack/react-query';
+import { useIsMutating, useMutation } from '@tanstack/react-query';
 import { useState } from 'react';
 import type { QimoSetup, SetupApplied } from '#shared/records/qimo-setup.ts';
 import { QIMO_WORK_ERRORS } from '#shared/vocabulary/ai-settings.ts';
@@ -12,6 +12,7 @@ import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { Loading, SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useFocusAround, useFocusBack } from '#web/foundation/ui/use-focus-back.ts';
 import { translate } from '#web/foundation/words.ts';
 import { saveProfile, useProfile } from '../settings/queries.ts';
 import { SetupChangeSheet } from './change-sheet.tsx';
@@ -25,10 +26,18 @@ type SetupReviewProps = { id: string; onNew: () => void };
 /** What Halvo Qimo suggests. Nothing of it takes effect before somebody approves it. */
 export function SetupReview({ id, onNew }: SetupReviewProps) {
   const { data, error, isPending } = useSetup(id);
+  const content = useFocusAround(useIsMutating() > 0);
   if (!data) return isPending ? <SkeletonRows rows={4} /> : <ErrorNotice error={error} />;
   const { setup } = data;
-  if (setup.work === 'generating') return <BeingWritten isChanging={setup.revision > 0} />;
-  return <Written setup={setup} onNew={onNew} />;
+  return (
+    <div ref={content} className={style.review}>
+      {setup.work === 'generating' ? (
+        <BeingWritten isChanging={setup.revision > 0} />
+      ) : (
+        <Written setup={setup} onNew={onNew} />
+      )}
+    </div>
+  );
 }
 
 const BeingWritten = ({ isChanging }: { isChanging: boolean }) => (
@@ -60,6 +69,9 @@ function Written({ setup, onNew }: { setup: QimoSetup; onNew: () => void }) {
   const changingItem = useMutation({ mutationFn: (change: ChangeItem) => changeItem(id, change) });
   const tryingAgain = useMutation({ mutationFn: () => improveSetup(id) });
 
+  const rememberFocus = useFocusBack(
+    changingItem.isPending || applyingAgain.isPending || tryingAgain.isPending,
+  );
   const isDraft = status === 'draft';
   const isComplete = stage === 'complete';
   const keepsReply = Boolean(content.varno?.include && content.varno.acknowledgement);
@@ -70,7 +82,13 @@ function Written({ setup, onNew }: { setup: QimoSetup; onNew: () => void }) {
     <>
       <Summary
         setup={setup}
-        tryAgain={{ busy: tryingAgain.isPending, onPress: () => tryingAgain.mutate() }}
+        tryAgain={{
+          busy: tryingAgain.isPending,
+          onPress: () => {
+            rememberFocus();
+            tryingAgain.mutate();
+          },
+        }}
       />
       {!isComplete && work !== 'failed' && (
         <div className={style.writing}>
@@ -102,7 +120,14 @@ function Written({ setup, onNew }: { setup: QimoSetup; onNew: () => void }) {
       )}
       <SetupParts
         content={content}
-        onChange={isDraft ? changingItem.mutate : undefined}
+        onChange={
+          isDraft
+            ? (change) => {
+                rememberFocus();
+                changingItem.mutate(change);
+              }
+            : undefined
+        }
         changing={changingItem.isPending ? changingItem.variables.id : null}
       />
       {content.forYou.length > 0 && (
@@ -163,7 +188,14 @@ function Written({ setup, onNew }: { setup: QimoSetup; onNew: () => void }) {
       )}
       {status === 'approved' && (
         <footer className={style.buttons}>
-          <Button variant="secondary" busy={applyingAgain.isPending} onClick={() => applyingAgain.mutate()}>
+          <Button
+            variant="secondary"
+            busy={applyingAgain.isPending}
+            onClick={() => {
+              rememberFocus();
+              applyingAgain.mutate();
+            }}
+          >
             {translate('Apply again')}
           </Button>
           <Button variant="secondary" onClick={onNew}>

@@ -7,6 +7,7 @@ import { atMost } from '#shared/at-most.ts';
 import type { Language } from '#shared/languages.ts';
 import type { TranslatableKind, Translation } from '#shared/records/translation.ts';
 import { TRANSLATION_BATCH } from '#shared/vocabulary/translation.ts';
+import { wasRefused } from '#web/foundation/api.ts';
 import { createStore } from '#web/foundation/store.ts';
 import { readTranslations } from '../public/queries.ts';
 
@@ -47,7 +48,8 @@ async function translate(batch: readonly Asked[]): Promise<void> {
   const answers = await readTranslations(
     target,
     batch.map(({ kind, id }) => ({ kind, id })),
-  ).catch(() => null);
+    // Whoever is refused gets none, however often they ask.
+  ).catch((error: unknown) => (wasRefused(error) ? [] : null));
   const answerTo = new Map(answers?.map((answer) => [answer.id, answer]));
   const answered = batch.map((item) => {
     const answer = answerTo.get(item.id);

@@ -127,9 +127,11 @@ function useForwarding(
   const [error, setError] = useState<unknown>(null);
   // A second try after a lost answer must not forward the message twice.
   const clientKeys = useRef(new Map<string, string>());
-  const keyFor = ({ key }: ShareTarget) => {
-    const clientKey = clientKeys.current.get(key) ?? newClientKey();
-    clientKeys.current.set(key, clientKey);
+  // With another note it is another message, or the new words would be lost if the first ones had arrived.
+  const attemptAt = ({ key }: ShareTarget) => `${key} ${note.trim()}`;
+  const keyFor = (target: ShareTarget) => {
+    const clientKey = clientKeys.current.get(attemptAt(target)) ?? newClientKey();
+    clientKeys.current.set(attemptAt(target), clientKey);
     return clientKey;
   };
 
@@ -150,7 +152,7 @@ function useForwarding(
         clientKey: keyFor(target),
       });
       // Whoever chooses the place once more wants it there once more.
-      clientKeys.current.delete(target.key);
+      clientKeys.current.delete(attemptAt(target));
       reached.push(conversation);
       rememberConversation(conversation, ownId);
     });

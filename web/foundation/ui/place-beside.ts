@@ -13,8 +13,9 @@ export function visibleHeight(): { from: number; to: number } {
     offsetTop: 0,
     height: document.documentElement.clientHeight,
   };
-  // Inside the phone app the view tells nothing of it.
-  return { from: offsetTop, to: Math.min(offsetTop + height, innerHeight - keyboardHeight) };
+  const to = offsetTop + height;
+  // Inside the phone app the view tells nothing of it. Elsewhere it alone is right, also while somebody has zoomed in.
+  return { from: offsetTop, to: keyboardHeight > 0 ? Math.min(to, innerHeight - keyboardHeight) : to };
 }
 
 /** Puts a floating element of the top layer beside its button, inside the window, on the side that has room. */

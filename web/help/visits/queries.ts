@@ -8,6 +8,7 @@ import type {
 } from '#shared/records/support-visits.ts';
 import type { ShownItemKind, SupportMode } from '#shared/vocabulary/support-visits.ts';
 import { apiRequest, readList } from '#web/foundation/api.ts';
+import { askAgain } from '#web/foundation/ask-again.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
 import { hearServerClock, onThisClock } from '#web/foundation/server-clock.ts';
 
@@ -60,12 +61,15 @@ export async function makeSupportCode(asked: { mode: SupportMode; hours: number 
   return code;
 }
 
-export const cancelSupportCode = (id: string) => apiRequest('DELETE', `/support/codes/${id}`);
+// Nobody may be told that something is hidden, or somebody still here, because an answer got lost. Each of these counts once.
 
-export const endSupportVisit = (visitId: string) => apiRequest('POST', `/support/visits/${visitId}/end`);
+export const cancelSupportCode = (id: string) => askAgain(() => apiRequest('DELETE', `/support/codes/${id}`));
+
+export const endSupportVisit = (visitId: string) =>
+  askAgain(() => apiRequest('POST', `/support/visits/${visitId}/end`));
 
 export const showItem = (visitId: string, kind: ShownItemKind, id: string) =>
-  apiRequest('POST', `/support/visits/${visitId}/show`, { kind, id });
+  askAgain(() => apiRequest('POST', `/support/visits/${visitId}/show`, { kind, id }));
 
 export const stopShowingItem = (visitId: string, shownId: string) =>
-  apiRequest('DELETE', `/support/visits/${visitId}/show/${shownId}`);
+  askAgain(() => apiRequest('DELETE', `/support/visits/${visitId}/show/${shownId}`));

@@ -4,10 +4,13 @@ import type { SupportVisit, SupportVisitEvent } from '#shared/records/support-vi
 import { hearServerClock } from '#web/foundation/server-clock.ts';
 import { useIsShownToSupport } from '../public/support-visit.ts';
 import { nextLook } from './queries.ts';
-import { keepVisit } from './visit-now.ts';
+import { keepVisit, showToSupport } from './visit-now.ts';
 import { visitEventText } from './visit-words.ts';
 
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 const visit: SupportVisit = {
   id: 'visit',
@@ -31,6 +34,20 @@ test('a row is drawn anew only when its own message is shown, or not any more', 
   act(() => keepVisit({ ...visit, shown: [...shown, { id: 'other', kind: 'email', itemId: 'c' }] }));
   act(() => keepVisit(null));
   expect(drawn).toEqual(['b true', 'b false']);
+});
+
+test('nobody is told that something stays hidden when only the answer got lost', async () => {
+  vi.useFakeTimers();
+  const answers = [
+    Promise.reject(new TypeError('lost')),
+    Promise.resolve(new Response(null, { status: 204 })),
+  ];
+  vi.stubGlobal('fetch', () => answers.shift());
+  keepVisit(visit);
+  const told = showToSupport('message', 'a');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await told).toBe('Shown to Halvo Support until the visit ends.');
+  keepVisit(null);
 });
 
 test.each<[left: string, seconds: number | null, wait: number]>([

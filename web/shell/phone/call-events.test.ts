@@ -67,6 +67,14 @@ test('on a locked phone the page follows when the person comes', async () => {
   expect(replace).toHaveBeenCalledOnce();
 });
 
+test('a call that ended before the person came takes them nowhere', async () => {
+  phone.state.isActive = false;
+  await takeCall({ callId, orgId: there }, 'answer');
+  await endCallHere({ callId, orgId: there, declined: false });
+  await followDeferredCall();
+  expect(replace).not.toHaveBeenCalled();
+});
+
 test('without the other organization nothing waits', async () => {
   canSwitch = false;
   await takeCall({ callId, orgId: there }, 'answer');

@@ -64,6 +64,8 @@ export async function endCallHere({
   const { call, parked } = callStore.get();
   const isKnown = call?.id === callId || parked?.callId === callId;
   const other = isKnown ? undefined : await elsewhere(orgId);
+  // Nobody is taken to another organization for a call that is over.
+  if (waitingCall.find()?.callId === callId) waitingCall.keep(null);
   if (!other) (await loadCalls()).nativeEnded(callId, declined);
   else if (declined) {
     const token = (await loadPushSessions())[other]?.token;

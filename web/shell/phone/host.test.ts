@@ -70,6 +70,14 @@ test('files that are still checked, or not to be had, are told in words', async 
   );
 });
 
+test('a long Chinese name fits what phones take, and keeps its end', async () => {
+  answers['/files/a'] = picture;
+  await phoneHost.openFile('/api/v1/files/a', `${'报价单'.repeat(60)}.pdf`);
+  const [path = ''] = phone.files.keys();
+  expect(path).toMatch(/报价单\.pdf$/);
+  expect(new TextEncoder().encode(path.replace('files/', '')).length).toBeLessThanOrEqual(255);
+});
+
 test('several files go to the gallery, and to the share sheet of a phone that is too old', async () => {
   answers['/files/a'] = picture;
   const files = [1, 2, 3].map((n) => ({ url: '/api/v1/files/a', name: `a/${n}.png`, mime: 'image/png' }));

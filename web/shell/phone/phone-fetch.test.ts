@@ -79,6 +79,12 @@ test('after a switch that crosses it, reading goes on with the new token; what w
   expect(signedOut).not.toHaveBeenCalled();
 });
 
+test('of several switches at once each begins with the token of the one before, so the last one stays', async () => {
+  answers['POST /me/active-organization'] = (token) => Response.json({ access_token: `after ${token}` });
+  expect(await Promise.all(['a', 'b', 'c'].map(switchOrganization))).toEqual([true, true, true]);
+  expect(heldToken()).toBe('after after after first');
+});
+
 test('a phone that is locked at the start gives its token once it is open', async () => {
   await holdToken(null);
   vi.useFakeTimers();

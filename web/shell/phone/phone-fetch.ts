@@ -15,13 +15,16 @@ const switches = new Set<Promise<unknown>>();
 
 export async function phoneFetch(input: RequestInfo | URL, init: RequestInit = {}): Promise<Response> {
   if (typeof input !== 'string' || !input.startsWith('/api/')) return webFetch(input, init);
+  const method = init.method?.toUpperCase() ?? 'GET';
+  const isSwitch = method === 'POST' && input === SWITCH;
+  // One after the other: each ends the token before the last one, and the answers may come in any order.
+  // oxlint-disable-next-line no-await-in-loop, no-unmodified-loop-condition -- another one may have begun meanwhile
+  while (isSwitch && switches.size > 0) await Promise.allSettled(switches);
   const headers = new Headers(init.headers);
   const token = headers.has('authorization') ? null : heldToken();
   if (token) headers.set('authorization', `Bearer ${token}`);
-  const method = init.method?.toUpperCase() ?? 'GET';
-  const isSwitch = method === 'POST' && input === SWITCH;
   const asked = webFetch(DEFAULT_SERVER_URL + input, { ...init, headers, credentials: 'omit' });
-  const answer = await (isSwitch ? switching(asked) : asked);
+  const answer = await (isSwitch ? switching(asked, token) : asked);
   if (answer.status !== 401 || !token || !input.startsWith('/api/v1/')) return answer;
 
   if (!isSwitch) await allSwitched();
@@ -37,8 +40,8 @@ export async function phoneFetch(input: RequestInfo | URL, init: RequestInit = {
 }
 
 /** Ends once the new token is held. */
-async function switching(asked: Promise<Response>): Promise<Response> {
-  const switched = takeNewToken(asked);
+async function switching(asked: Promise<Response>, sent: string | null): Promise<Response> {
+  const switched = takeNewToken(asked, sent);
   switches.add(switched);
   try {
     return await switched;
@@ -47,12 +50,12 @@ async function switching(asked: Promise<Response>): Promise<Response> {
   }
 }
 
-async function takeNewToken(asked: Promise<Response>): Promise<Response> {
+async function takeNewToken(asked: Promise<Response>, sent: string | null): Promise<Response> {
   const answer = await asked;
   if (!answer.ok) return answer;
   const { access_token } = (await readJson(answer)) as { access_token?: unknown };
-  // Who signed out meanwhile stays signed out.
-  if (typeof access_token === 'string' && heldToken()) await holdToken(access_token);
+  // Who signed out meanwhile stays signed out, and who signed in anew stays that person.
+  if (typeof access_token === 'string' && sent && heldToken() === sent) await holdToken(access_token);
   return answer;
 }
 
@@ -75,12 +78,19 @@ async function readJson(answer: Response): Promise<object> {
   }
 }
 
-type Sent = { method: 'POST' | 'PUT'; body?: unknown; token?: string };
+type Sent = { method: 'POST' | 'PUT'; body?: unknown; token?: string; patience?: number };
+
+/** A dead line must not keep a tap on a notification waiting, or whoever signs out. */
+const PATIENCE_MS = 20_000;
 
 /** A change that the phone app itself asks for; `token`: of another session than the one it holds. */
-export const sendToServer = (path: string, { method, body, token }: Sent): Promise<Response> =>
+export const sendToServer = (
+  path: string,
+  { method, body, token, patience = PATIENCE_MS }: Sent,
+): Promise<Response> =>
   phoneFetch(`/api/v1${path}`, {
     method,
+    signal: AbortSignal.timeout(patience),
     headers: {
       'X-Ketto-Request': '1',
       ...(body !== undefined && { 'Content-Type': 'application/json' }),

@@ -3,6 +3,7 @@ import { App } from '@capacitor/app';
 import { Browser } from '@capacitor/browser';
 import { sha256 } from '@noble/hashes/sha2.js';
 import type { SignInIntent } from '#shared/vocabulary/sign-in.ts';
+import { LONG_PATIENCE_MS } from '#web/foundation/api.ts';
 import { DEFAULT_SERVER_URL } from '#web/foundation/build-settings.ts';
 import { isDeviceOf } from '#web/foundation/device/wipe-device.ts';
 import { SignInError } from '#web/foundation/host.ts';
@@ -94,7 +95,8 @@ export async function askConsent(startUrl: string): Promise<Record<string, strin
 export async function connectMailbox(startUrl: string): Promise<Record<string, string> | undefined> {
   const body = await askConsent(startUrl);
   if (!body) return undefined;
-  const answer = await sendToServer('/mail-connect/finish', { method: 'POST', body }).catch(() => null);
+  const sent = { method: 'POST', body, patience: LONG_PATIENCE_MS } as const;
+  const answer = await sendToServer('/mail-connect/finish', sent).catch(() => null);
   if (!answer) throw new UserError(unreachable());
   if (!answer.ok) throw unconnected();
   const finish = (await answer.json()) as Finish;

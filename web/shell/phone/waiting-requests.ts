@@ -35,6 +35,7 @@ export function waitingRequest<Request extends { orgId: string | null; at: numbe
   };
   return {
     keep,
+    find,
     /** Loads the page anew in the organization of the request, which then takes it. */
     follow: async (): Promise<void> => {
       const request = find();

@@ -4,7 +4,8 @@ import { LOOKUP_VIEWS, sibboAgentLimits as limits, MEMORY_KINDS } from '../vocab
 import { AFTER_SENDING, PRIORITIES, TICKET_STATUSES } from '../vocabulary/tickets.ts';
 import { inEnglish } from '../words.ts';
 import { id, time, trimmedText } from './form.ts';
-import { calendarDay, clientKind, clientType, filePlace, shortId } from './sibbo-lookups.ts';
+import { clientKind, clientType, filePlace, shortId } from './sibbo-lookups.ts';
+import { calendarDay } from './sibbo-talk.ts';
 
 const hasSomething = (value: object): boolean => Object.keys(value).length > 0;
 export const NOTHING_TO_CHANGE = inEnglish('nothing to change');
@@ -153,7 +154,7 @@ const actionRules = {
 };
 
 export type ActionKind = keyof typeof actionRules;
-export const ACTION_KINDS = Object.keys(actionRules) as [ActionKind, ...ActionKind[]];
+const ACTION_KINDS = Object.keys(actionRules) as [ActionKind, ...ActionKind[]];
 export type ActionPayload<Kind extends ActionKind> = z.output<(typeof actionRules)[Kind]>;
 
 /** One of them, without the name that an answer gives it. */

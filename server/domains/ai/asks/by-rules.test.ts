@@ -54,7 +54,7 @@ test.each([
   ],
   ['reply to everyone that is waiting', one([['reply']], { view: 'waiting' })],
   ['delete spam', one([['delete']], { view: 'spam' })],
-  ['which tickets need my reply', one([], { view: 'needs_reply' })],
+  ['which tickets need my reply', one([], { view: 'needs_reply', assignee: 'me' })],
   [
     'show me everything about "late delivery" from this week',
     one([], { words: 'late delivery', newerThanDays: 5 }),

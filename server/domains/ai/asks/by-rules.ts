@@ -285,6 +285,7 @@ const READERS: readonly Reader[] = [
     (match, _, { previous, isFollowing }) =>
       previous.length > 0 || isFollowing ? set({ previous: true })(match) : null,
   ],
+  [/^needs? my reply(?= |$)/i, set({ view: 'needs_reply', assignee: 'me' })],
   [
     /^(?:needs? (?:a |my |our |your )?reply|needing (?:a )?reply|unanswered|to answer|in (?:my|the|our) inbox)(?= |$)/i,
     set({ view: 'needs_reply' }),

@@ -46,6 +46,8 @@ const ASKED_AGAIN_MS = 30 * A_DAY_MS;
 /** Fewer are no habit. */
 const LEAST_CASES = 5;
 const MOST_OFFERS = 5;
+/** Each takes a few look-ups, and everybody waits for them. */
+const MOST_SENDERS = 200;
 
 export function habitsOf(organizationId: string): HabitOffer[] {
   const isFresh = get(
@@ -90,7 +92,8 @@ function lookForHabits(organizationId: string): void {
           iif(count(categoryId) = count(*) and min(categoryId) = max(categoryId), min(categoryId), null) as categoryId,
           iif(count(assigneeId) = count(*) and min(assigneeId) = max(assigneeId), min(assigneeId), null) as assigneeId
         from tickets where ${lately} group by customerEmail
-        having cases >= ${LEAST_CASES} and (isDone or categoryId is not null or assigneeId is not null)`,
+        having cases >= ${LEAST_CASES} and (isDone or categoryId is not null or assigneeId is not null)
+        order by cases desc limit ${MOST_SENDERS}`,
   );
   const rules = sortingRulesOf(organizationId);
   for (const { sender, cases, isDone, categoryId, assigneeId } of senders) {
@@ -144,7 +147,9 @@ export function offeredHabit(
 export function answerHabit(organizationId: string, habit: Row, answer: OfferAnswer): HabitAnswered {
   const state = answer === 'yes' ? 'accepted' : answer;
   return write(() => {
-    if (habit.state === 'accepted') return { state: 'accepted' };
+    // Two of those in charge may say yes at once.
+    if (get(sql`select 1 from habits where id = ${habit.id} and state = 'accepted'`))
+      return { state: 'accepted' };
     update('habits', { state, answeredAt: now() }, sql`id = ${habit.id}`);
     if (answer !== 'yes') return { state };
     const rule = {

@@ -18,7 +18,7 @@ export type AssignRecord = {
 
 const MOST = { people: 60, messages: 3, recent: 8, text: 2000 };
 /** How far back to look for tickets like it. */
-const LATELY = 1000;
+const LATELY = 500;
 const LEAST_LIKE = 0.3;
 
 type Ticket = {

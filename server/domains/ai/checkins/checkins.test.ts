@@ -60,6 +60,7 @@ test('a check-in tells managers true counts, and nothing of a colleague’s own 
   expect((await settle('done')).body.checkins[0]?.moves[0]?.state).toBe('done');
   expect((await settle('dismissed')).body.checkins[0]?.moves[0]?.state).toBe('done');
   expect((await ben.ask('GET', '/ketto-ai/checkins')).status).toBe(403);
+  await ann.ask('PUT', '/ketto-ai/consent', { agree: false });
   expect((await ann.ask('POST', '/ketto-ai/checkins')).status).toBe(403);
 
   const askAgain = async () => {

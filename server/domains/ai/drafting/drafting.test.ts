@@ -175,6 +175,8 @@ test('without an engine plain rules answer, and say nothing that is not there', 
     priority: 'urgent',
   });
   expect((await help(id, 'draft_reply')).body.draft?.text).toBe('Here is the copy of your invoice.');
+  const said = await help(id, 'draft_reply', { instruction: 'it comes tomorrow' });
+  expect(said.body.draft?.text).toMatch(/^Hello .+,\n\nIt comes tomorrow\.$/);
   const words = 'Hello Helen,\nwe can come on Tuesday to look at the boiler.';
   expect((await ann.ask('POST', '/emails/suggest-subject', { text: words })).body).toEqual({
     subject: 'we can come on Tuesday to look at the boiler',

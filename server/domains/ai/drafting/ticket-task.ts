@@ -72,9 +72,14 @@ const plainly: Record<
   },
   draft_reply: (record) => {
     const { instruction, savedReplies, customer } = record;
-    const [best] = fittingReplies(savedReplies, [instruction, record.subject, ...lastWords(record)]);
     const greeting = customer ? `Hello ${customer.split(/\s+/)[0]},` : 'Hello,';
+    // Whoever says what to answer gets that, and nothing in its place.
+    if (instruction) return { text: `${greeting}\n\n${asSentence(instruction)}` };
+    const [best] = fittingReplies(savedReplies, [record.subject, ...lastWords(record)]);
     if (best && best.fit >= LEAST_FIT) return { text: best.reply.text, savedReply: best.reply.name };
-    return { text: `${greeting}\n\n${instruction || 'Thank you for your email. […]'}` };
+    return { text: `${greeting}\n\nThank you for your email. […]` };
   },
 };
+
+const asSentence = (words: string): string =>
+  `${words.charAt(0).toUpperCase()}${words.slice(1)}${/[\p{L}\p{N}]$/u.test(words) ? '.' : ''}`;

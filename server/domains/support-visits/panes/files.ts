@@ -35,17 +35,18 @@ const placeOfShown = sql`coalesce(${place}, iif(${carriedBy('chat')}, 'chat', 'p
 /** The latest first. With the first page comes all that the team shows, however old it is. */
 export function filesOf({ id, organizationId }: VisitRow, before?: string): VisitPage<VisitFile> {
   const columns = sql`files.id, name, size, createdAt, ${memberName(sql`uploadedById`)} as by`;
-  const here = sql`from files cross join fileRecords on fileRecords.id = files.id
-      where files.organizationId = ${organizationId}`;
+  const records = sql`from files cross join fileRecords on fileRecords.id = files.id`;
   const theirs = shownIds(id, 'file');
   const shownFiles = before
     ? []
     : all<Row>(
-        sql`select ${columns}, ${placeOfShown} as "where", 1 as shown ${here} and files.id in ${theirs}`,
+        // Few are shown, so they are found by their ids.
+        sql`select ${columns}, ${placeOfShown} as "where", 1 as shown ${records}
+            where files.id in ${theirs} and +files.organizationId = ${organizationId}`,
       );
   const found = all<Row>(
-    sql`select ${columns}, ${place} as "where", 0 as shown ${here}
-          and createdAt < ${before ?? '9'} and "where" is not null and files.id not in ${theirs}
+    sql`select ${columns}, ${place} as "where", 0 as shown ${records}
+        where files.organizationId = ${organizationId} and createdAt < ${before ?? '9'} and "where" is not null and files.id not in ${theirs}
         order by createdAt desc limit ${PAGE_AND_MORE}`,
   );
   const { page, next } = cutPage(found, ({ createdAt }) => createdAt);

@@ -50,8 +50,9 @@ export function ticketsOf(
   const shown = before
     ? []
     : all<TicketRow>(
+        // Few are shown, so they are found by their ids.
         sql`select ${ticketColumns} from tickets
-            where id in ${withShown} and organizationId = ${organizationId} and inboxView in ${anyOf(views)}`,
+            where id in ${withShown} and +organizationId = ${organizationId} and +inboxView in ${anyOf(views)}`,
       );
   // Of each view only the newest, which the index of the inbox has side by side.
   const newest = views.map(

@@ -11,10 +11,16 @@ import { pageAddress, removeFolder, writeFile } from './phone-folder.ts';
 export const TAKEN_OUT = ['files', 'save', 'markup'] as const;
 
 const LONGEST_NAME = 120;
+/** Phones count the name's bytes, of which Chinese takes three for each character, and the time stands before it. */
+const MOST_BYTES = 230;
 
-export const safeName = (name: string): string =>
+export function safeName(name: string): string {
   // oxlint-disable-next-line no-control-regex -- these too
-  name.replace(/[\\/:*?"<>|\u0000-\u001F]/g, '_').slice(-LONGEST_NAME) || 'file';
+  const harmless = name.replace(/[\\/:*?"<>|\u0000-\u001F]/g, '_');
+  const letters = Array.from(harmless).slice(-LONGEST_NAME);
+  while (new TextEncoder().encode(letters.join('')).length > MOST_BYTES) letters.shift();
+  return letters.join('') || 'file';
+}
 
 export async function openFile(address: string, name: string): Promise<void> {
   await offer(await fetchBlob(address), name);

@@ -7,8 +7,7 @@ import { appVersion } from '../app-version.ts';
 import { endOf, isIphone, phonePlatform, quietly } from '../native-plugins.ts';
 import { hasArrived, sendToServer, switchOrganization } from '../phone-fetch.ts';
 import { retrying } from '../retrying.ts';
-import { currentOrganization, heldToken } from '../session.ts';
-import { readMe } from '../tell-phone.ts';
+import { heldToken, whenOrganizationKnown } from '../session.ts';
 import { registerForCalls } from './call-pushes.ts';
 import { isLongId, pushDataIn, pushRoute } from './push-route.ts';
 import {
@@ -111,8 +110,8 @@ export async function openPush(given: unknown): Promise<void> {
   const { kind, orgId = '', notificationId } = data;
   const isOfOne = kind !== 'sign_in_approval' && isLongId(orgId);
   if (isOfOne) await loadPushSessions();
-  const here = currentOrganization() || (isOfOne && (await readMe())?.organization?.id);
-  const isElsewhere = isOfOne && orgId !== here;
+  // A tap that starts the app, perhaps without a network, waits for it: otherwise what it leads to would be lost.
+  const isElsewhere = isOfOne && orgId !== (await whenOrganizationKnown());
   const token = isElsewhere ? pushSessionToken(orgId) : undefined;
   const body = { ids: [notificationId] };
   const marked = notificationId

@@ -2,7 +2,7 @@
 import { createCipheriv, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
-import { type ClientHttp2Session, connect, constants } from 'node:http2';
+import { type ClientHttp2Session, type ClientHttp2Stream, connect, constants } from 'node:http2';
 import { text } from 'node:stream/consumers';
 import { nowInMs } from '#server/core/clock.ts';
 import { unseal } from '#server/core/secrets.ts';
@@ -16,6 +16,7 @@ const PATIENCE_MS = 15_000;
 const PROOF_LIFE_MS = 50 * 60_000;
 
 type Headers = Readonly<Record<string, string>>;
+type Answer = { ':status'?: number };
 
 export async function pushByApple({ device, push, urgent, caller }: Push): Promise<number> {
   const { app, key } = settings.phones.ios;
@@ -98,12 +99,18 @@ async function post(path: string, headers: Headers, body: string): Promise<numbe
   }, PATIENCE_MS);
   try {
     request.end(body);
-    const [answer] = (await once(request, 'response')) as [{ ':status'?: number }];
+    const [answer] = (await Promise.race([once(request, 'response'), lossOf(request)])) as [Answer];
     const status = answer[':status'] ?? 0;
     return status === 200 ? status : statusFor(status, await text(request));
   } finally {
     clearTimeout(givingUp);
   }
+}
+
+/** A request whose line breaks, or that was given up, ends without an error. */
+async function lossOf(request: ClientHttp2Stream): Promise<never> {
+  await once(request, 'close');
+  throw new Error('Apple did not answer.');
 }
 
 /** Apple tells by a word what other services tell by their status. */

@@ -7,7 +7,7 @@ import type { AddressInfo, Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { get, sql } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
@@ -104,6 +104,25 @@ test('iPhones hear of news through Apple, which learns no words of theirs; one t
   await say(ben, direct, 'And the pipes');
   await allSent();
   expect(get(sql`select 1 from pushDevices where token = 'a1b2c3'`)).toBeUndefined();
+});
+
+test('a line to Apple that breaks before the answer keeps nobody waiting, and the phone stays known', async () => {
+  const { privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
+  const key = join(folder, 'broken.p8');
+  writeFileSync(key, privateKey.export({ type: 'pkcs8', format: 'pem' }));
+  const apple = createHttp2();
+  const heard = vi.fn<() => void>();
+  apple.on('stream', ({ session }) => {
+    heard();
+    session?.destroy();
+  });
+  Object.assign(settings.phones.ios, { key, app: 'TEAM.example.varno', push: await listening(apple) });
+  const [, ben, direct, ready] = twoWith({ platform: 'ios', token: 'broken' });
+  await ready;
+  await say(ben, direct, 'The boiler has come');
+  await allSent();
+  expect(heard).toHaveBeenCalledOnce();
+  expect(get(sql`select 1 from pushDevices where token = 'broken'`)).toBeDefined();
 });
 
 test('Android phones get data through Google, with a word that lets us in', async () => {

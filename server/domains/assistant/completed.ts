@@ -1,0 +1,98 @@
+/**
+ * AI engines leave out what is empty, say a little more than there is room for, and propose the same change ticket by ticket. None
+ * of that makes an answer worthless, so it is put in order before the answer's rule looks at it.
+ */
+import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
+
+/** What it means that a look-up says nothing of this. */
+const ANY = {
+  view: 'all',
+  words: null,
+  clientId: null,
+  from: null,
+  to: null,
+  place: null,
+  sort: null,
+  way: null,
+  limit: 10,
+};
+/** The same for a proposal. What would take something away has to be said. */
+const USUAL = {
+  then: 'waiting',
+  mailboxId: null,
+  invoiceId: null,
+  notes: null,
+  dueOn: null,
+  message: null,
+  reply: null,
+};
+
+type Fields = Record<string, unknown>;
+
+const fieldsOf = (value: unknown): Fields =>
+  typeof value === 'object' && value !== null ? (value as Fields) : {};
+const listOf = (value: unknown, most = Infinity): unknown[] =>
+  Array.isArray(value) ? (value as unknown[]).slice(0, most) : [];
+const cut = (value: unknown, most: number): unknown =>
+  typeof value === 'string' ? value.slice(0, most).toWellFormed() : value;
+
+export function completed(reply: unknown): unknown {
+  const { kind, lookups, ...answer } = fieldsOf(reply);
+  if (kind === 'lookup') {
+    const whole = listOf(lookups).map((one, place) => {
+      const { tool, args } = fieldsOf(one);
+      return { tool, id: `look${place + 1}`, args: { ...ANY, ...fieldsOf(args) } };
+    });
+    return { ...answer, kind, lookups: whole };
+  }
+  return {
+    mood: 'happy',
+    ...answer,
+    kind,
+    text: cut(answer.text ?? '', limits.text),
+    ideas: listOf(answer.ideas, limits.ideas).map((one) => {
+      const { title, detail = '' } = fieldsOf(one);
+      return { title: cut(title, limits.ideaTitle), detail: cut(detail, limits.ideaDetail) };
+    }),
+    numbers: listOf(answer.numbers, limits.numbers).map((one) => {
+      const { said, working = '', answer: result, ok } = fieldsOf(one);
+      return {
+        said: cut(said, limits.said),
+        working: cut(working, limits.working),
+        answer: cut(result, limits.answer),
+        ok,
+      };
+    }),
+    // Half a question is none.
+    followUps: listOf(answer.followUps)
+      .filter((one) => typeof one === 'string' && one.length <= limits.followUp)
+      .slice(0, limits.followUps),
+    cards: listOf(answer.cards, limits.cards),
+    sources: listOf(answer.sources, limits.sources).map((one) => ({
+      lookupId: 'look1',
+      ...fieldsOf(one),
+      label: '',
+    })),
+    proposals: gathered(listOf(answer.proposals).map(fieldsOf)).map(({ kind: what, payload }, place) => ({
+      ref: `p${place + 1}`,
+      kind: what,
+      payload: { ...USUAL, ...fieldsOf(payload) },
+    })),
+  };
+}
+
+/** The same change of many tickets is one proposal, or as many as have room for them. */
+function gathered(proposals: readonly Fields[]): Fields[] {
+  const alike = Map.groupBy(proposals, ({ kind, payload }, place) =>
+    kind === 'ticket.update' ? JSON.stringify(fieldsOf(payload).set) : place,
+  );
+  return [...alike.values()].flatMap((same) => {
+    const [first = {}] = same;
+    if (first.kind !== 'ticket.update') return same;
+    const ids = same.flatMap(({ payload }) => listOf(fieldsOf(payload).ticketIds));
+    const parts = Array.from({ length: Math.max(1, Math.ceil(ids.length / limits.ticketIds)) }, (_, part) =>
+      ids.slice(part * limits.ticketIds, (part + 1) * limits.ticketIds),
+    );
+    return parts.map((ticketIds) => ({ ...first, payload: { ...fieldsOf(first.payload), ticketIds } }));
+  });
+}

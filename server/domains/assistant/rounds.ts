@@ -1,0 +1,114 @@
+/** The talk with the AI engine about one question: it has things looked up, round by round, until it answers. */
+import type { Member } from '#server/core/accounts.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import type { AtWork } from '#server/domains/qimo/public/work.ts';
+import { needAnswerable } from '#server/domains/tickets/public/drafting.ts';
+import type { AgentAnswerReply, AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
+import type { AgentLookup, AgentLookupDone } from '#shared/rules/sibbo-lookups.ts';
+import { QIMO_WORK_ERRORS } from '#shared/vocabulary/ai-settings.ts';
+import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
+import { agentTask, RECORD_BYTES } from './agent-task.ts';
+import { fitting } from './fitting.ts';
+import { lookUp, type OnlyAbout } from './looking-up.ts';
+
+type Talk = {
+  member: Member;
+  ask: AtWork['ask'];
+  record: AgentEngineInput;
+  only: OnlyAbout | null;
+};
+export type Told = { reply: AgentAnswerReply; lookups: AgentLookupDone[] };
+
+export async function talk({ member, ask, record, only }: Talk): Promise<Told> {
+  const rounds: AgentEngineInput['rounds'] = [];
+  const lookInto = async (wanted: readonly AgentLookup[]) => {
+    const made = rounds.flatMap(({ lookups }) => lookups).length;
+    const lookups: AgentLookupDone[] = [];
+    for (const [place, lookup] of wanted.entries()) {
+      // oxlint-disable-next-line no-await-in-loop -- one after the other, so that everybody else gets their turn
+      lookups.push(await lookUp(member, { ...lookup, id: `look${made + place + 1}` }, only));
+    }
+    rounds.push({ lookups });
+    return lookups;
+  };
+  const answered = (reply: AgentAnswerReply): Told => ({
+    reply,
+    lookups: rounds.flatMap(({ lookups }) => lookups),
+  });
+
+  if (only) {
+    // Nobody answers a ticket without having read it.
+    const [read] = await lookInto([{ id: 'look', tool: 'ticket.read', args: { ticketId: only.ticketId } }]);
+    const why = whyNoAnswer(only.ticketId);
+    if (why !== null) return answered(about(only.ticketId, why));
+    const isAsked = record.words !== '' || record.card;
+    const draft = read?.tool === 'ticket.read' && read.result.ok ? read.result.data.draft : null;
+    if (draft !== null && !isAsked) return answered(withDraft(only.ticketId, draft));
+  }
+  let mayFail = true;
+  for (;;) {
+    try {
+      // oxlint-disable-next-line no-await-in-loop -- each round needs what the one before it found
+      const reply = await ask(agentTask, fitting({ ...record, rounds }, RECORD_BYTES));
+      if (reply.kind === 'answer' && saysSomething(reply)) return answered(reply);
+      if (reply.kind === 'answer' || rounds.length === limits.rounds) throw failed();
+      // oxlint-disable-next-line no-await-in-loop
+      await lookInto(reply.lookups);
+    } catch (error) {
+      // An answer that breaks off may come whole the next time.
+      if (!mayFail || !(error instanceof Refusal) || error.code !== 'engine_failed') throw error;
+      mayFail = false;
+    }
+  }
+}
+
+const saysSomething = ({ text, ideas, numbers, proposals, cards }: AgentAnswerReply): boolean =>
+  text.trim() !== '' || [ideas, numbers, proposals, cards].some((list) => list.length > 0);
+
+const failed = () => new Refusal(502, 'engine_failed', QIMO_WORK_ERRORS.engine_failed);
+
+const SILENT: AgentAnswerReply = {
+  version: 8,
+  kind: 'answer',
+  mood: 'happy',
+  text: '',
+  ideas: [],
+  numbers: [],
+  followUps: [],
+  proposals: [],
+  sources: [],
+  cards: [],
+  engine: { provider: 'none', model: '', demo: false },
+  product: 'halvo_varno',
+};
+
+/** An internal ticket has no customer, for example. */
+function whyNoAnswer(ticketId: string): string | null {
+  try {
+    needAnswerable(ticketId);
+    return null;
+  } catch (error) {
+    if (error instanceof Refusal) return error.message;
+    throw error;
+  }
+}
+
+const about = (ticketId: string, text: string): AgentAnswerReply => ({
+  ...SILENT,
+  mood: 'unsure',
+  text,
+  sources: [{ lookupId: 'look1', kind: 'ticket', id: ticketId, label: '' }],
+});
+
+/** The one that waits on the ticket is there at once, and costs nothing. */
+function withDraft(ticketId: string, body: string): AgentAnswerReply {
+  // Nobody sends half of it.
+  if (body.length >= limits.body) {
+    return about(
+      ticketId,
+      'The reply draft of this ticket is too long to show here. Check it on the ticket.',
+    );
+  }
+  const reply = { ticketId, body, then: 'waiting' as const };
+  return { ...SILENT, proposals: [{ ref: 'p1', kind: 'ticket.reply', payload: reply }] };
+}
