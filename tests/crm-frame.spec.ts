@@ -6,6 +6,7 @@ import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { makeCrm } from '#server/outside/halvo-crm/testing.ts';
 import type { Me } from '#shared/records/me.ts';
 import { expectAccessible } from './support/accessible.ts';
+import { loseAnswers } from './support/lose-answers.ts';
 import { type Colleague, expect, test } from './support/test.ts';
 
 type Team = { join: (name: string, role?: 'owner') => Promise<Colleague> };
@@ -144,8 +145,19 @@ test('a quote leaves from the CRM’s page, and its ticket is back once the clie
   await app.getByRole('dialog').last().getByRole('button', { name: 'Cancel' }).click();
   await expect(page.getByText('The email was not sent.')).toBeVisible();
   await expect(subject).toHaveValue('Your new boiler');
-  await app.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click();
+
+  // It was sent, and nobody heard of it: whoever gives up then, and the CRM, are told.
+  await loseAnswers(page, '**/crm/outbox/*/send', { times: 1 });
+  await emailIt('INV-7');
+  await expect(subject).toHaveCount(2);
+  const invoice = app.getByRole('dialog').last();
+  await invoice.getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(invoice.getByRole('alert')).toBeVisible();
+  await invoice.getByRole('button', { name: 'Cancel' }).click();
   await expect(page.getByText('The email was sent.')).toBeVisible();
+
+  await app.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click();
+  await expect(subject).toHaveCount(0);
 
   const client = await context.newPage();
   const { key = '' } = crm.record('quote', quoteId) ?? {};

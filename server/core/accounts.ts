@@ -129,7 +129,7 @@ export function accountOfToken(token: string): Account | undefined {
 }
 
 /**
- * Part of a write: the session goes on in another organization. An app, which brings its token, gets a new one for it: what it
+ * Part of a write: the session goes on in another organization. An app that gives its token gets a new one for it: what it
  * sent with the old one still happens where it was written, and it can go on with that one when this answer is lost.
  */
 export function moveSession(
@@ -138,7 +138,11 @@ export function moveSession(
   appToken?: string,
 ): string | undefined {
   if (appToken === undefined) {
-    run(sql`update sessions set organizationId = ${organizationId} where id = ${sessionId}`);
+    // Also for an app that still holds its former token.
+    run(
+      sql`update sessions set organizationId = ${organizationId}, formerOrganizationId = ${organizationId}
+          where id = ${sessionId}`,
+    );
     return undefined;
   }
   const token = newKey();

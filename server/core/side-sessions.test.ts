@@ -73,6 +73,10 @@ test('after a switch, what an app sent before still happens in the old company, 
   expect(body.access_token).not.toBe(here.token);
   expect(await nameFor(server.asking(body.access_token))).toBe('Florist');
   expect(await nameFor(withOld)).toBe('Bakery');
+  // Whoever founds a company works there, whichever of the two tokens the app holds.
+  const founding = { name: 'Tea house', timezone: 'Europe/London', clientKey: crypto.randomUUID() };
+  expect((await withOld('POST', '/organizations', founding)).status).toBe(200);
+  expect(await nameFor(withOld)).toBe('Tea house');
   await server.asking(body.access_token)('POST', '/session/logout');
   expect((await withOld('GET', '/me')).status).toBe(401);
 });

@@ -33,7 +33,7 @@ const answering = engineWork(
     const since = now();
     const card = asked.insteadOf === null ? null : proposalOf(member, asked.insteadOf);
     const only = customerOf(member, asked, card);
-    const noticing = asked.typed ? notice(member, asked.words, ask) : undefined;
+    const noticing = asked.typed && asked.ask === 'chat' ? notice(member, asked.words, ask) : undefined;
     const record = recordFor(member, asked, card, only !== null);
     const told = await talk({ member, ask, record, only });
     const noticed = await noticing;

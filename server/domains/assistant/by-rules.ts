@@ -25,6 +25,8 @@ export function answerByRules(input: AgentEngineInput): object {
   const said = words.toLowerCase().replaceAll(/[’']/g, "'");
   if (/waiting on me|waiting for me/.test(said)) return waiting(input);
   if (/sum up my inbox|my inbox/.test(said)) return inbox(input);
+  // "12 x 40" is a calculation also where nobody said so.
+  if (/^[$€£]?\d/.test(said) && checkNumbers(words).length > 0) return numbers(words);
   return changes(input) ?? unknown(input, said);
 }
 
@@ -196,7 +198,7 @@ function changes(input: AgentEngineInput): object | undefined {
     : answer('I found no open ticket like that.', { mood: 'unsure', followUps: FOLLOW_UPS });
 }
 
-/** New tickets go to whoever has the fewest, and under the category whose name they have. */
+/** New tickets go under the category whose name they have, and to whoever has the fewest: of those with such tickets, if there are any. */
 function sorting(input: AgentEngineInput): object {
   const fresh = found(input, 'tickets.search');
   if (fresh === undefined) {
@@ -210,14 +212,19 @@ function sorting(input: AgentEngineInput): object {
   const { people, categories } = overview.data;
   const load = new Map(people.map(({ id, openTickets = 0 }) => [id, openTickets]));
   const proposals = fresh.data.tickets.map(({ id, subject, preview, category }) => {
-    const [assigneeId = null] = [...load].toSorted(([, one], [, other]) => one - other)[0] ?? [];
-    if (assigneeId) load.set(assigneeId, (load.get(assigneeId) ?? 0) + 1);
     const said = `${subject} ${preview}`.toLowerCase();
-    const fitting = category ? undefined : categories.find(({ name }) => said.includes(name.toLowerCase()));
-    const set = { assigneeId, ...(fitting && { categoryId: fitting.id }) };
+    const fitting = category ?? categories.find(({ name }) => said.includes(name.toLowerCase()));
+    const knowing = people.filter(
+      ({ recentCategories }) => fitting && recentCategories?.includes(fitting.name),
+    );
+    const [taker] = (knowing.length > 0 ? knowing : people).toSorted(
+      (one, other) => (load.get(one.id) ?? 0) - (load.get(other.id) ?? 0),
+    );
+    if (taker) load.set(taker.id, (load.get(taker.id) ?? 0) + 1);
+    const set = { assigneeId: taker?.id ?? null, ...(!category && fitting && { categoryId: fitting.id }) };
     return { kind: 'ticket.update', payload: { ticketIds: [id], set } };
   });
-  return answer('Each goes to whoever has the fewest tickets.', { proposals });
+  return answer('Each goes to whoever has the fewest tickets of its kind.', { proposals });
 }
 
 /** Words that somebody typed may stand in a ticket. */

@@ -238,7 +238,9 @@ test('a quote leaves with a ticket, which comes back when the client says yes', 
   const { ann, mailbox, crm, ticket } = await team();
   const client = crm.addClient('Helen', 'helen@mail.example');
   const quoteId = crm.addQuote(client);
-  // From now on the CRM knows us by another key.
+  // The CRM takes shorter names than people may have.
+  write(() => update('users', { displayName: 'Ann '.repeat(50).trim() }, sql`id = ${ann.userId}`));
+  // From now on it knows us by another key.
   expect((await ann.ask('PUT', '/crm-link', crm.link())).status).toBe(200);
   const emailId = await prepareEmail('quote', quoteId, { userId: ann.userId, name: 'Ann' });
   const { body: opened } = await ann.ask<CrmOutboxEmail>('POST', `/crm/outbox/${emailId}/open`);
@@ -260,11 +262,13 @@ test('a quote leaves with a ticket, which comes back when the client says yes', 
   expect((await send(email)).body).toEqual(sent.body);
   expect((await send({ ...email, clientKey: crypto.randomUUID() })).status).toBe(409);
   expect((await ann.ask('POST', `/crm/outbox/${emailId}/open`)).status).toBe(409);
+  expect((await ann.ask('POST', `/crm/outbox/${emailId}/cancel`)).body).toEqual({ sent: true });
   const first = await ticket(id);
   expect(first).toMatchObject({ status: 'waiting', category: { name: 'Quote sent' } });
   await expect.poll(async () => (await ticket(id)).client).toMatchObject({ id: client, name: 'Helen' });
   expect(first.messages[0]?.html).toMatch(/<a href="http:\/\/crm\.localhost[^"]+answer=accepted"/);
   await expect.poll(() => crm.record('email', emailId)?.outcome).toEqual({ ok: true, ticketId: id });
+  await expect.poll(() => crm.record('ticket', id)?.lastReply?.byUserId).toBe(ann.userId);
 
   const quote = crm.record('quote', quoteId);
   if (!quote) throw new Error('The quote is gone.');

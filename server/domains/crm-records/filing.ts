@@ -46,8 +46,14 @@ export const filingRoutes = [
 function wasFiled(fileId: string, clientKey: string | undefined): boolean {
   const file = fileInfo(fileId);
   if (!file.crm) {
-    if (isCrmFilable(file) && file.scan !== 'pending' && !file.arriving) return false;
-    throw new Refusal(422, 'invalid', 'Halvo CRM does not take this kind of file.');
+    if (!isCrmFilable(file)) {
+      throw new Refusal(422, 'invalid', 'Halvo CRM does not take this kind of file.');
+    }
+    if (file.arriving) throw new Refusal(409, 'arriving', 'This file is still on its way.');
+    if (file.scan === 'pending') {
+      throw new Refusal(409, 'scanning', 'This file is still being checked for viruses.');
+    }
+    return false;
   }
   const filing = get<{ clientKey: string | null }>(
     sql`select clientKey from crmFilings where fileId = ${fileId}`,

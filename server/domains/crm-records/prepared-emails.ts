@@ -79,6 +79,8 @@ export const preparedEmailRoutes = [
   ),
   route('POST', '/crm/outbox/:email/cancel', { can, sees }, ({ email: { id, messageId } }) => {
     if (messageId === null) write(() => tellOutcome(id, 'cancelled'));
+    // The answer to whoever sent it may have been lost.
+    return { sent: messageId !== null };
   }),
 ];
 

@@ -90,18 +90,23 @@ function summaryOf(id: string): CrmTicket | undefined {
     clientId: deletedAt === null ? clientId : null,
     mailbox: mailboxId ? { id: mailboxId, name: shorten(mailboxName, 80) || address, address } : null,
     subject: shorten(ticket.subject, 300),
-    assigneeName: ticket.assigneeName && shorten(ticket.assigneeName, 120),
+    assigneeName: ticket.assigneeName && shorten(ticket.assigneeName, LONGEST_NAME),
     url: `${settings.url || 'http://localhost'}/app/tickets/${id}`,
     version: Date.parse(changedAt),
     lastReply: lastReplyOn(id),
   };
 }
 
+/** People may have longer names than the CRM takes. */
+const LONGEST_NAME = 120;
+
 const shorten = (text: string, most: number) => text.slice(0, most).toWellFormed().trim();
 
-const lastReplyOn = (ticketId: string): CrmTicket['lastReply'] =>
-  get<NonNullable<CrmTicket['lastReply']>>(
+function lastReplyOn(ticketId: string): CrmTicket['lastReply'] {
+  const reply = get<NonNullable<CrmTicket['lastReply']>>(
     sql`select ticketMessages.id as messageId, at, users.id as byUserId, displayName as byName
         from ticketMessages left join memberships on memberships.id = authorId left join users on users.id = userId
         where ticketId = ${ticketId} and kind = 'out' and not autoReply order by at desc limit 1`,
-  ) ?? null;
+  );
+  return reply ? { ...reply, byName: reply.byName && shorten(reply.byName, LONGEST_NAME) } : null;
+}

@@ -1,8 +1,8 @@
 /** An organization that somebody founds. They own it, and it is the one in which they work from then on. */
 import { randomUUID } from 'node:crypto';
-import type { Account } from '#server/core/accounts.ts';
+import { type Account, moveSession } from '#server/core/accounts.ts';
 import { fromNow, now } from '#server/core/clock.ts';
-import { get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { get, insert, sql, update, write } from '#server/core/database.ts';
 import { closeStreamsOf } from '#server/core/event-streams.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import { accountRoute } from '#server/core/routes.ts';
@@ -41,9 +41,10 @@ export const newOrganizationRoutes = [
 ];
 
 function foundOrganization(
-  { userId, sessionId }: Account,
+  account: Account,
   { clientKey, details, ...named }: NewOrganization,
 ): Organization {
+  const { userId } = account;
   const earlier = get<{ id: string }>(
     sql`select id from organizationDetails where founderId = ${userId} and clientKey = ${clientKey}`,
   );
@@ -66,6 +67,6 @@ function foundOrganization(
     const membership = { id: randomUUID(), organizationId: id, userId, role: 'owner', createdAt: now() };
     insert('memberships', membership);
   }
-  run(sql`update sessions set organizationId = ${id} where id = ${sessionId}`);
+  moveSession(account, id);
   return { id, name: named.name, role: 'owner' };
 }

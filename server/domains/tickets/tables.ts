@@ -299,4 +299,11 @@ export const ticketTables = {
   create index spamOfSender on tickets (organizationId, customerEmail) where status = 'spam';
   create index waitsForTeam on tickets (organizationId, lastMessageAt) where internal or waitingOn = 'member';
   create index remindersOfPerson on ticketReminders (membershipId, at);`,
+
+  'what came from a domain': `
+  create index ticketsOfDomain on tickets (organizationId, substr(customerEmail, instr(customerEmail, '@')))
+    where customerEmail is not null;`,
+
+  'what became of tickets in a week': `
+  create index statusEvents on ticketEvents (organizationId, at) where kind = 'status';`,
 };

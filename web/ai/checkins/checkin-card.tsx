@@ -1,13 +1,16 @@
 import { useMutation } from '@tanstack/react-query';
 import { CalendarCheck, RefreshCw } from 'lucide-react';
-import { useEffect } from 'react';
+import { type RefObject, useEffect, useRef } from 'react';
 import type { QimoCheckin } from '#shared/records/qimo-reviews.ts';
 import { formatDateTime, weekOfText } from '#web/foundation/format.ts';
 import text from '#web/foundation/look/text.module.css';
 import { isAskingConsent, needsQimoConsent } from '#web/foundation/qimo-consent.ts';
 import { useStore } from '#web/foundation/store.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
+import { Fold } from '#web/foundation/ui/fold.tsx';
+import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
+import { useInSight } from '#web/foundation/ui/use-in-sight.ts';
 import { translate } from '#web/foundation/words.ts';
 import { askForCheckin, isWriting, markCheckinSeen, useCheckins } from '../review/queries.ts';
 import { CheckinBody } from './checkin-body.tsx';
@@ -18,14 +21,15 @@ export function CheckinCard() {
   const { data: list } = useCheckins(true);
   const asking = useMutation({ mutationFn: askForCheckin });
   const isConsentOpen = useStore(isAskingConsent);
-  if (!list) return null;
+  const card = useRef<HTMLDivElement>(null);
+  if (!list) return <SkeletonRows rows={2} />;
   const { checkins, canCheckIn, leftToday } = list;
   const [newest, ...earlier] = checkins;
   // It goes on once the person has allowed it.
   const error = isConsentOpen && needsQimoConsent(asking.error) ? null : asking.error;
   return (
-    <div className={style.card}>
-      {newest?.status === 'ready' && <Seen key={newest.id} id={newest.id} />}
+    <div ref={card} className={style.card}>
+      {newest?.status === 'ready' && <Seen key={newest.id} id={newest.id} card={card} />}
       <header>
         <h3>
           <CalendarCheck />
@@ -64,9 +68,8 @@ export function CheckinCard() {
         </p>
       )}
       {earlier.length > 0 && (
-        <details className={style.earlier}>
-          <summary>{translate('Earlier check-ins')}</summary>
-          <ul>
+        <Fold title={translate('Earlier check-ins')}>
+          <ul className={style.earlier}>
             {earlier.map((checkin) => (
               <li key={checkin.id}>
                 <p className={text.muted}>{whenText(checkin)}</p>
@@ -74,7 +77,7 @@ export function CheckinCard() {
               </li>
             ))}
           </ul>
-        </details>
+        </Fold>
       )}
     </div>
   );
@@ -89,8 +92,11 @@ const whenText = ({ week, readyAt, createdAt, requestedBy }: QimoCheckin): strin
     .filter(Boolean)
     .join(' · ');
 
-/** What told them of it is read, too. */
-function Seen({ id }: { id: string }) {
-  useEffect(() => markCheckinSeen(id), [id]);
+/** Once somebody has it before their eyes, what told them of it is read, too. */
+function Seen({ id, card }: { id: string; card: RefObject<HTMLElement | null> }) {
+  const isSeen = useInSight(card, { once: true });
+  useEffect(() => {
+    if (isSeen) markCheckinSeen(id);
+  }, [id, isSeen]);
   return null;
 }

@@ -6,6 +6,7 @@ import type { Ticket } from '#shared/records/tickets.ts';
 import { Ago } from '#web/foundation/ago.tsx';
 import text from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
+import { Fold } from '#web/foundation/ui/fold.tsx';
 import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { translate } from '#web/foundation/words.ts';
@@ -37,7 +38,8 @@ export function DraftReview({ item, isListed, hasOthers, onBack }: DraftReviewPr
   useEffect(() => title.current?.focus(), []);
 
   const { draft = null, holds = [] } = ticket ?? {};
-  const isOver = ticket !== undefined && (!draft || holds.some(({ draftId }) => draftId === draft.id));
+  // While its reply waits, it can be taken back here.
+  const isOver = ticket !== undefined && !draft;
   const listedId = item.draft?.id ?? '';
   const goOn = useEffectEvent(() => {
     // What somebody was writing here goes on in the ticket's reply box, and they are told.
@@ -157,8 +159,7 @@ function BasedOn({ ticket: { messages, client }, draft }: { ticket: Ticket; draf
       <h4 id="based-on">{translate('Based on')}</h4>
       <ul>
         <li>
-          <details>
-            <summary>{translate('This ticket’s {what}', { what: emailCountText(messages.length) })}</summary>
+          <Fold title={translate('This ticket’s {what}', { what: emailCountText(messages.length) })}>
             {messages.slice(-MOST_SHOWN).map((message) => (
               <div key={message.id} className={style.letter}>
                 <small>
@@ -171,7 +172,7 @@ function BasedOn({ ticket: { messages, client }, draft }: { ticket: Ticket; draf
                 </p>
               </div>
             ))}
-          </details>
+          </Fold>
         </li>
         <li>
           {client ? (

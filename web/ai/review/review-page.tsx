@@ -11,6 +11,7 @@ import panel from '#web/foundation/look/panel.module.css';
 import text from '#web/foundation/look/text.module.css';
 import { useCan, useMe } from '#web/foundation/me.tsx';
 import { Button, IconButton, iconButtonLook } from '#web/foundation/ui/button.tsx';
+import { Fold } from '#web/foundation/ui/fold.tsx';
 import { Loading, Spinner } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
@@ -132,7 +133,13 @@ export function QimoReviewPage() {
               open={opened?.kind ?? null}
               onOpen={(kind) => change({ open: kind === opened?.kind ? null : kind })}
             />
-            {isInCharge && <WeeklyRecap />}
+            {isInCharge && (
+              <section className={classes(panel.panel, style.recap)}>
+                <Fold title={<h2>{translate('Weekly recap')}</h2>}>
+                  <CheckinCard />
+                </Fold>
+              </section>
+            )}
           </div>
         ) : (
           <>
@@ -164,23 +171,6 @@ export function QimoReviewPage() {
         />
       )}
     </div>
-  );
-}
-
-/** Only what somebody opened have they seen. */
-function WeeklyRecap() {
-  const [isOpen, setOpen] = useState(false);
-  return (
-    <details
-      className={classes(panel.panel, style.recap)}
-      onToggle={({ currentTarget }) => setOpen(currentTarget.open)}
-    >
-      <summary>
-        <ChevronRight className="icon-flip" />
-        <h2>{translate('Weekly recap')}</h2>
-      </summary>
-      {isOpen && <CheckinCard />}
-    </details>
   );
 }
 

@@ -68,7 +68,11 @@ export function NewEmailComposer({ form, files, isBack = false, prepared }: Comp
   const sendable = sendableMailboxes(mailboxes ?? []);
   const mailbox = sendable.find(({ id }) => id === email.mailboxId) ?? sendable[0];
   const sending = useSendEmail(form, uploads, prepared);
-  const close = prepared?.onClose ?? closeComposer;
+  function close() {
+    if (!prepared) closeComposer();
+    // The CRM waits to hear what became of it.
+    else if (!sending.isPending) prepared.onClose();
+  }
   const saving = useSaveEmailDraft(store);
   const areFilesReady = !uploads.busy && !uploads.failed && !isOverEmailTotal(uploads);
   // Nobody sends half of what they say.

@@ -49,7 +49,9 @@ export const sendEmail = (email: EmailToSend) => apiRequest<NewEmailResult>('POS
 /** One that the CRM has made ready. It goes at once. */
 export const sendPreparedEmail = (id: string, email: Omit<EmailToSend, 'sendAt' | 'draft'>) =>
   apiRequest<NewEmailResult>('POST', `/crm/outbox/${id}/send`, email, { patience: LONG_PATIENCE_MS });
-export const cancelPreparedEmail = (id: string) => apiRequest('POST', `/crm/outbox/${id}/cancel`);
+/** Answers whether it was sent before. */
+export const cancelPreparedEmail = (id: string) =>
+  apiRequest<{ sent: boolean }>('POST', `/crm/outbox/${id}/cancel`);
 
 /** What the e-mail is about, in a few words. Halvo Qimo reads it for that. */
 export const suggestSubject = async (text: string): Promise<string> =>

@@ -4,8 +4,10 @@ import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { postToCrmHost } from '#web/foundation/host/crm-embed.ts';
 import { useMe } from '#web/foundation/me.tsx';
 import { onDemand } from '#web/foundation/on-demand.tsx';
+import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { translate } from '#web/foundation/words.ts';
 import { cancelPreparedEmail } from '../new-email/queries.ts';
-import { type EmailForm, NOTHING } from '../new-email/unsent-email.ts';
+import { dropForm, type EmailForm, NOTHING } from '../new-email/unsent-email.ts';
 
 const NewEmailComposer = onDemand(
   async () => (await import('../new-email/new-email-composer.tsx')).NewEmailComposer,
@@ -19,21 +21,29 @@ export function CrmOutboxCompose({ email, onClose }: CrmOutboxComposeProps) {
   const [form] = useState(() => formFor(writer, email));
   const isTold = useRef(false);
   const { id: emailId } = email.item;
-  function end(sent: boolean) {
+  const toast = useToast();
+  function tell(sent: boolean) {
     if (!isTold.current) postToCrmHost({ v: 1, type: 'varno:compose-done', emailId, sent });
     isTold.current = true;
+  }
+  async function cancel() {
     onClose();
+    const { sent } = await cancelPreparedEmail(emailId).catch(() => ({ sent: false }));
+    tell(sent);
+    if (!sent) return;
+    dropForm(form);
+    toast(translate('This email had been sent already. Look in Sent.'));
   }
   return (
     <NewEmailComposer
       form={form}
       prepared={{
         item: email.item,
-        onClose: () => {
-          cancelPreparedEmail(emailId).catch(() => {});
-          end(false);
+        onClose: () => void cancel(),
+        onSent: (sent) => {
+          tell(sent);
+          onClose();
         },
-        onSent: end,
       }}
     />
   );

@@ -4,7 +4,8 @@ import { LOOKUP_VIEWS, sibboAgentLimits as limits, MEMORY_KINDS } from '../vocab
 import { AFTER_SENDING, PRIORITIES, TICKET_STATUSES } from '../vocabulary/tickets.ts';
 import { inEnglish } from '../words.ts';
 import { id, time, trimmedText } from './form.ts';
-import { calendarDay, clientKind, clientType, filePlace, shortId } from './sibbo-lookups.ts';
+import { clientKind, clientType, filePlace, shortId } from './sibbo-lookups.ts';
+import { calendarDay } from './sibbo-talk.ts';
 
 const hasSomething = (value: object): boolean => Object.keys(value).length > 0;
 export const NOTHING_TO_CHANGE = inEnglish('nothing to change');

@@ -8,59 +8,29 @@ import {
   DICTATE_TARGETS,
   sibboAgentLimits as limits,
   MEMORY_KINDS,
-  SIBBO_MOODS,
 } from '../vocabulary/sibbo.ts';
 import { inEnglish } from '../words.ts';
 import { answeredBy } from './engine.ts';
 import { id, text, time, trimmedText } from './form.ts';
 import { type AgentProposal, memoryAbout, memoryText, proposalRule } from './sibbo-actions.ts';
-import {
-  type AgentLookup,
-  calendarDay,
-  count,
-  lookupDoneRule,
-  lookupRule,
-  shortId,
-  timeZoneName,
-} from './sibbo-lookups.ts';
+import { type AgentLookup, lookupDoneRule, lookupRule, shortId } from './sibbo-lookups.ts';
+import { answerFields, calendarDay, questionFields, timeZoneName } from './sibbo-talk.ts';
 
 export const agentProtocolVersion = z.literal([2, 3, 4, 5, 6, 7, 8]);
 /** Of what goes out today. */
 export const AGENT_VERSION = 8;
 
-const speaker = z.enum(['person', 'sibbo']);
-const placeKind = z.enum(['channel', 'chat']);
 const ability = z.boolean();
 
 export const agentInputRule = z.object({
   version: agentProtocolVersion,
   ask: z.enum(AGENT_ASKS),
-  words: trimmedText(0, limits.words),
-  history: z.array(z.object({ from: speaker, text: trimmedText(0, limits.historyText) })).max(limits.history),
+  ...questionFields,
   person: z.object({
     firstName: trimmedText(0, 80).nullable(),
     nickname: trimmedText(0, limits.nickname).nullable().optional(),
   }),
-  vavado: z.object({ name: trimmedText(0, 160) }),
   when: z.object({ today: calendarDay, timeZone: timeZoneName.nullable(), now: time }),
-  place: z
-    .object({
-      kind: placeKind,
-      name: trimmedText(0, 120).nullable(),
-      messages: z
-        .array(z.object({ who: trimmedText(0, 80), text: trimmedText(0, limits.placeText), at: time }))
-        .max(limits.placeMessages),
-    })
-    .nullable(),
-  day: z
-    .object({
-      ticketsOpen: count,
-      ticketsAnsweredToday: count,
-      callsToday: count,
-      unreadChats: count,
-      mentionsToday: count,
-    })
-    .nullable(),
   focus: z.object({ ticketId: id.nullable(), dictate: z.enum(DICTATE_TARGETS).nullable() }),
   abilities: z.object({
     tickets: ability,
@@ -121,25 +91,10 @@ const VERSION_4: readonly string[] = ['memory.save', 'memory.sorted', 'crm.clien
 const drawsCalendarOfDay = ({ kind, payload }: AgentProposal): boolean =>
   kind === 'board.make' && payload.parts.some((part) => part.kind === 'calendar' && 'day' in part);
 
-const answerFields = z.object({
+const agentAnswer = z.object({
   version: agentProtocolVersion,
   kind: z.literal('answer'),
-  mood: z.enum(SIBBO_MOODS),
-  text: text(0, limits.text),
-  ideas: z
-    .array(z.object({ title: text(0, limits.ideaTitle), detail: text(0, limits.ideaDetail) }))
-    .max(limits.ideas),
-  numbers: z
-    .array(
-      z.object({
-        said: text(0, limits.said),
-        working: text(0, limits.working),
-        answer: text(0, limits.answer),
-        ok: z.boolean(),
-      }),
-    )
-    .max(limits.numbers),
-  followUps: z.array(text(0, limits.followUp)).max(limits.followUps),
+  ...answerFields,
   proposals: z.array(proposalRule).max(limits.proposals),
   sources: z
     .array(
@@ -170,7 +125,7 @@ const answerFields = z.object({
   ...answeredBy,
 });
 
-const agentAnswerReply = answerFields
+const agentAnswerReply = agentAnswer
   .refine(
     ({ version, noticed, proposals }) =>
       version >= 4 || (noticed === undefined && !proposals.some(({ kind }) => VERSION_4.includes(kind))),

@@ -8,20 +8,16 @@ import {
   MEMORY_KINDS,
 } from '../vocabulary/sibbo.ts';
 import { PRIORITIES, TICKET_STATUSES } from '../vocabulary/tickets.ts';
-import { inEnglish } from '../words.ts';
 import { id, time, trimmedText } from './form.ts';
+import { calendarDay, count, timeZoneName } from './sibbo-talk.ts';
 
-/** A day that there is. */
-export const calendarDay = z.iso.date(inEnglish('not a calendar day'));
 /** By which the records of one question name each other. */
 export const shortId = z.string().regex(/^[a-z0-9]{1,12}$/);
-export const count = z.int().min(0).max(1_000_000);
 const money = z.int().min(-1_000_000_000_000).max(1_000_000_000_000);
 const currency = z.string().regex(/^[A-Z]{3}$/);
 const days = z.int().min(0).max(100_000);
 const ticketNumber = z.int().min(1).max(2_000_000_000);
 const firstName = trimmedText(0, 80);
-export const timeZoneName = trimmedText(0, 64).regex(/^[A-Za-z0-9_+\-/]*$/);
 export const clientKind = z.enum(['person', 'business']);
 export const clientType = z.enum(CLIENT_TYPES);
 export const filePlace = z.enum(['email', 'chat', 'crm']);

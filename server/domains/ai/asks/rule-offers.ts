@@ -84,14 +84,12 @@ function conditionsFor(
 
 const isLately = () => sql`lastMessageAt > ${fromNow(-LATELY_MS)}`;
 
-/**
- * A condition on the table `tickets`: what such a rule would have caught. The index finds where the text stands; the rest sees
- * to it that it stands in the right place.
- */
+/** A condition on the table `tickets`: what such a rule would have caught. Domains begin with their "@". */
 export function catches({ field, op, value }: RuleCondition): Sql {
+  // The index finds where the text stands; the rest sees to it that it stands in the right place.
   if (field === 'subject') return sql`(${isAbout(value)} and instr(lower(subject), lower(${value})) > 0)`;
   if (op === 'is') return sql`customerEmail = ${value}`;
-  return sql`(${isAbout(value)} and substr(customerEmail, -${value.length}) = ${value})`;
+  return sql`(customerEmail is not null and substr(customerEmail, instr(customerEmail, '@')) = ${value})`;
 }
 
 const ENDED_SO: Record<string, (step: AskStepRequest) => Sql> = {

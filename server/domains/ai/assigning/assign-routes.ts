@@ -4,7 +4,7 @@ import { fromNow, now } from '#server/core/clock.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
 import { route } from '#server/core/routes.ts';
-import { membersWho, needColleagues } from '#server/domains/people/public/members.ts';
+import { everyoneWho, membersWho, needColleagues } from '#server/domains/people/public/members.ts';
 import { isQimoDoing, isQimoOn } from '#server/domains/qimo/public/access.ts';
 import { turnSwitches } from '#server/domains/qimo/public/switches.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
@@ -43,7 +43,7 @@ export const assignRoutes = [
         run(sql`insert into personHandles (membershipId, handles) values (${membershipId}, ${handles})
             on conflict do update set handles = excluded.handles`);
       } else run(sql`delete from personHandles where membershipId = ${membershipId}`);
-      emit({ organizationId }, { type: 'settings' });
+      emit({ membershipIds: everyoneWho(can, organizationId) }, { type: 'settings' });
       return { people: peopleOf(member) };
     }),
   ),
@@ -81,6 +81,6 @@ function answerOffer(member: Member, answer: OfferAnswer): AssignOfferState {
   run(sql`insert into assignOffers (organizationId, answer, at) values (${organizationId}, ${answer}, ${now()})
       on conflict do update set answer = excluded.answer, at = excluded.at`);
   if (answer === 'yes') turnSwitches(member, { autoAssign: true });
-  else emit({ organizationId }, { type: 'settings' });
+  else emit({ membershipIds: everyoneWho(can, organizationId) }, { type: 'settings' });
   return offerFor(member);
 }

@@ -1,4 +1,4 @@
-import { afterAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { get, sql, update, write } from '#server/core/database.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer } from '#server/core/testing.ts';
@@ -17,6 +17,7 @@ afterAll(goOnWorking());
 beforeEach(() => {
   settings.ai.url = '';
   settings.ai.model = 'right';
+  vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 
 async function team({ autoAssign = true } = {}) {

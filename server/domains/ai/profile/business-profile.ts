@@ -10,12 +10,12 @@ import { forbidden } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
 import { type BusinessProfile, businessProfileRule } from '#shared/rules/qimo-setup.ts';
-import { joinCrm, lookAtCrm, sendToCrm } from './crm-qimo.ts';
+import { joinCrm, newsFromCrm, sendToCrm } from './crm-qimo.ts';
 import { keepProfile, profileOf } from './kept-profile.ts';
 
 export const profileRoutes = [
   route('GET', '/ketto-ai/profile', { can: 'varno.manage' }, async ({ member: { organizationId } }) => {
-    await lookAtCrm(organizationId);
+    await newsFromCrm(organizationId);
     return { profile: profileOf(organizationId) };
   }),
   route('PUT', '/ketto-ai/profile', { can: 'varno.manage', body: businessProfileRule }, ({ member, body }) =>

@@ -1,4 +1,5 @@
 /** The CRM may have a Halvo Qimo of its own. An Owner can join the two, which then share one business profile. */
+import { setTimeout } from 'node:timers/promises';
 import type { Member } from '#server/core/accounts.ts';
 import { write } from '#server/core/database.ts';
 import { emit } from '#server/core/live-events.ts';
@@ -22,14 +23,20 @@ function takeIn(organizationId: string, { enabled, profile }: CrmQimo, joins = f
   emit({ organizationId }, { type: 'settings' });
 }
 
-/** Asks what is new there. Nobody waits long for a CRM that does not answer: ours is good enough. */
-export async function lookAtCrm(organizationId: string): Promise<void> {
+const SOON_MS = 2000;
+
+/**
+ * Asks what is new there. Only where the profile is shared somebody waits for it, and not for long: what comes later, open pages
+ * hear of by themselves.
+ */
+export async function newsFromCrm(organizationId: string): Promise<void> {
   const link = linkOf(organizationId);
   if (!link) return;
-  try {
-    await look(link);
-  } catch (error) {
-    if (!(error instanceof Refusal)) throw error;
+  const looking = look(link).catch((error: unknown) => {
+    if (!(error instanceof Refusal)) console.error(error);
+  });
+  if (crmQimoOf(organizationId) === 'joined') {
+    await Promise.race([looking, setTimeout(SOON_MS, undefined, { ref: false })]);
   }
 }
 

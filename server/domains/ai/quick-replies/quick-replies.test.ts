@@ -35,6 +35,16 @@ const count = () => {
   }
 };
 
+test('where the team wants no quick replies, nobody’s answers are counted', async () => {
+  const { organizationId, ann, ben } = await team();
+  await ann.ask('PATCH', '/ketto-ai', { quickReplies: false });
+  const yard = makeConversation([ann, ben]);
+  await say(ben, yard, 'The keys are here.');
+  await say(ann, yard, 'Thanks a lot');
+  count();
+  expect(all(sql`select 1 from usualReplies where organizationId = ${organizationId}`)).toEqual([]);
+});
+
 test('what somebody often answers is offered once they said yes, to questions what answered questions', async () => {
   const { ann, ben } = await team();
   const yard = makeConversation([ann, ben]);

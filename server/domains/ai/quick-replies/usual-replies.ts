@@ -6,6 +6,7 @@ import { randomUUID } from 'node:crypto';
 import { fromNow, now, nowInMs } from '#server/core/clock.ts';
 import { all, get, run, sql, write } from '#server/core/database.ts';
 import { dueJob, schedule, scheduleIn } from '#server/core/jobs.ts';
+import { isQimoDoing } from '#server/domains/qimo/public/access.ts';
 import type { ChatGif } from '#shared/records/chat.ts';
 import { isCallNotice, normaliseReplyText } from '#shared/vocabulary/quick-replies.ts';
 import { isRude } from './rude-words.ts';
@@ -105,11 +106,17 @@ export function countReplies(from: number): number {
         where messages.rowKey > ${from} order by messages.rowKey limit ${STEP}`,
   );
   const names = new Map<string, RegExp | null>();
+  const isWanted = new Map<string, boolean>();
   for (const { organizationId, authorId, text, extras, at, answeredBy, answered } of rows) {
     // What nobody had said anything before is no reply.
     if (authorId === null || answeredBy === null || answeredBy === authorId || text.length > LONGEST)
       continue;
-    if (!names.has(organizationId)) names.set(organizationId, namesIn(organizationId));
+    if (!isWanted.has(organizationId)) {
+      isWanted.set(organizationId, isQimoDoing(organizationId, 'quickReplies'));
+      names.set(organizationId, namesIn(organizationId));
+    }
+    // What nobody wants suggested is not kept either.
+    if (!isWanted.get(organizationId)) continue;
     const { gif } = JSON.parse(extras) as { gif?: ChatGif };
     const known = names.get(organizationId) ?? null;
     const reply = gif && text === '' ? '' : withoutNames(text, known);

@@ -1,5 +1,6 @@
 /** Tickets that are open only because the customer said thank you. */
 import { all, anyOf, get, sql } from '#server/core/database.ts';
+import { nextTurn } from '#server/core/turns.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { splitQuoted } from '#shared/vocabulary/quoted-text.ts';
 import { isStillSuggested } from './dismissals.ts';
@@ -9,33 +10,49 @@ import { isOnlyThanks, mayThank } from './only-thanks.ts';
 /** The newest: an old thank-you has lost nobody anything. */
 const MOST_LOOKED_AT = 500;
 
-type Open = { id: string; customerName: string | null; preview: string };
+type Open = { id: string; changedAt: string; customerName: string | null; preview: string };
 type Message = { id: string; kind: 'in' | 'out'; autoReply: number; text: string; author: string | null };
+/** `asked`: the answer had a question, too. */
+type Ended = { asked: boolean };
 
-export function finishedTickets({ member, whose }: Look): Found[] {
+/** What was read of a ticket holds until it changes. Everybody's pages ask each minute. */
+const read = new Map<string, Ended | null>();
+const MOST_KEPT = 20_000;
+const AT_ONCE = 25;
+
+export async function finishedTickets({ member, whose }: Look): Promise<Found[]> {
   const open = all<Open>(
-    sql`select id, customerName, preview from tickets
+    sql`select id, changedAt, customerName, preview from tickets
         where ${visibleTickets(member)} and ${whose} and inboxView = 'needs_reply' and messageCount > 1
           and not internal and not liveChat and product is null and ${isStillSuggested('no_action')}
         order by lastMessageAt desc, rowKey desc limit ${MOST_LOOKED_AT}`,
   );
   const found: Found[] = [];
-  for (const { id, customerName, preview } of open) {
+  let isNew = 0;
+  for (const { id, changedAt, customerName, preview } of open) {
     if (found.length > MOST_LISTED) break;
-    const answered = mayThank(preview) && answerThatEndedIt(id, [customerName ?? '']);
-    if (!answered) continue;
+    const key = `${id} ${changedAt}`;
+    if (!read.has(key)) {
+      if (read.size >= MOST_KEPT) read.clear();
+      read.set(key, mayThank(preview) ? howItEnded(id, customerName ?? '') : null);
+      isNew += 1;
+      // oxlint-disable-next-line no-await-in-loop -- others get their turn in between
+      if (isNew % AT_ONCE === 0) await nextTurn();
+    }
+    const ended = read.get(key);
+    if (!ended) continue;
     found.push({
       ticketId: id,
       quote: preview,
-      uncertain: answered.asked,
-      reason: answered.asked ? `“${preview}” But your last email asked them something.` : `“${preview}”`,
+      uncertain: ended.asked,
+      reason: ended.asked ? `“${preview}” But your last email asked them something.` : `“${preview}”`,
     });
   }
   return found;
 }
 
-/** The team's last answer, where all that the customer wrote since then is thanks. */
-function answerThatEndedIt(ticketId: string, names: readonly string[]): { asked: boolean } | null {
+/** Null unless all that the customer wrote since the team's last answer is thanks. */
+function howItEnded(ticketId: string, customer: string): Ended | null {
   const latest = all<Message>(
     sql`select ticketMessages.id, kind, autoReply, text, displayName as author from ticketMessages
           left join memberships on memberships.id = authorId left join users on users.id = userId
@@ -44,7 +61,7 @@ function answerThatEndedIt(ticketId: string, names: readonly string[]): { asked:
   const answer = latest.find(({ kind, autoReply }) => kind === 'out' && !autoReply);
   if (!answer) return null;
   const since = latest.slice(0, latest.indexOf(answer)).filter(({ kind }) => kind === 'in');
-  const known = [...names, answer.author ?? ''];
+  const known = [customer, answer.author ?? ''];
   const isOver = since.length > 0 && since.every(({ text }) => isOnlyThanks(splitQuoted(text).fresh, known));
   if (!isOver || hasFiles(since.map(({ id }) => id))) return null;
   return { asked: /[?\uff1f؟]/.test(splitQuoted(answer.text).fresh) };

@@ -3,7 +3,7 @@ import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, type Sql, sql } from '#server/core/database.ts';
 import { memberName } from '#server/domains/people/public/members.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
-import { findTickets } from '#server/domains/tickets/public/found-tickets.ts';
+import { ticketsById } from '#server/domains/tickets/public/found-tickets.ts';
 import type {
   ReviewEvidence,
   ReviewGroup,
@@ -45,9 +45,7 @@ export function itemsOf(member: Member, found: readonly Found[]): ReviewItem[] {
       sql`select id, changedAt from tickets where id in ${anyOf(ids)}`,
     ).map(({ id, changedAt }) => [id, changedAt]),
   );
-  const tickets = new Map(
-    findTickets(member, sql`tickets.id in ${anyOf(ids)}`, ids.length).map((ticket) => [ticket.id, ticket]),
-  );
+  const tickets = new Map(ticketsById(member, ids).map((ticket) => [ticket.id, ticket]));
   return found.flatMap(({ ticketId, ...more }) => {
     const ticket = tickets.get(ticketId);
     if (!ticket) return [];

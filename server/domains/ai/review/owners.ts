@@ -1,69 +1,77 @@
 /** Tickets that nobody has, and who answered their senders before. */
 import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, sql } from '#server/core/database.ts';
+import { nextTurn } from '#server/core/turns.ts';
 import { takersAmong } from '#server/domains/mail/public/assignment.ts';
-import { namedMembers } from '#server/domains/people/public/members.ts';
+import { memberName, namedMembers } from '#server/domains/people/public/members.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
-import type { ReviewCandidate } from '#shared/records/qimo-reviews.ts';
+import type { ReviewCandidate, ReviewEvidence } from '#shared/records/qimo-reviews.ts';
 import { isStillSuggested } from './dismissals.ts';
-import { type Found, MOST_LISTED, ticketsOfSender } from './groups.ts';
+import { type Found, MOST_LISTED } from './groups.ts';
 
-const MOST_LOOKED_AT = 300;
+/** Who waits longest. What is given out makes room for the others. */
+const MOST_LOOKED_AT = MOST_LISTED;
 /** Of one sender, such as a machine that writes all the time. */
-const MOST_EARLIER = 20;
+const MOST_EARLIER = 10;
 const MOST_CANDIDATES = 5;
+const MOST_EVIDENCE = 3;
+const AT_ONCE = 25;
 
 type Waiting = { id: string; sender: string; mailboxId: string | null };
-type Answered = { sender: string; person: string; handled: number };
-
-const wasAnswered = sql`exists (select 1 from ticketMessages
-    where ticketId = tickets.id and kind = 'out' and authorId is not null)`;
+/** `people`: who answered it. */
+type Answered = ReviewEvidence & { people: string[] };
 
 /** `others`: tickets that are suggested for something else. */
-export function ownersToChoose(
+export async function ownersToChoose(
   member: Member,
   others: ReadonlySet<string>,
-): { clear: Found[]; unclear: Found[] } {
+): Promise<{ clear: Found[]; unclear: Found[] }> {
   const waiting = all<Waiting>(
     sql`select id, customerEmail as sender, mailboxId from tickets
         where ${visibleTickets(member)} and inboxView = 'needs_reply' and assigneeId is null
           and customerEmail is not null and not liveChat and product is null and ${isStillSuggested('owner')}
         order by lastMessageAt, rowKey limit ${MOST_LOOKED_AT}`,
   ).filter(({ id }) => !others.has(id));
-  const answered = Map.groupBy(
-    whoAnswered(member, new Set(waiting.map(({ sender }) => sender))),
-    ({ sender }) => sender,
-  );
-  const people = [...new Set([...answered.values()].flat().map(({ person }) => person))];
+  const answered = new Map<string, Answered[]>();
+  for (const { sender } of waiting) {
+    if (answered.has(sender)) continue;
+    answered.set(sender, answeredBefore(member, sender));
+    // oxlint-disable-next-line no-await-in-loop -- others get their turn in between
+    if (answered.size % AT_ONCE === 0) await nextTurn();
+  }
+  const people = [...new Set([...answered.values()].flat().flatMap((ticket) => ticket.people))];
   const names = new Map(namedMembers(member.organizationId, people).map((one) => [one.membershipId, one]));
   const open = openTicketsOf(member.organizationId, people);
-  const takers = new Map<string | null, Set<string>>();
+  const takers = new Map<string | null, string[]>();
   const takersOf = (mailboxId: string | null) => {
-    const known = takers.get(mailboxId) ?? new Set(takersAmong(mailboxId, people));
+    const known = takers.get(mailboxId) ?? takersAmong(mailboxId, people);
     takers.set(mailboxId, known);
     return known;
   };
 
   const [clear, unclear]: [Found[], Found[]] = [[], []];
   for (const { id: ticketId, sender, mailboxId } of waiting) {
-    const candidates: ReviewCandidate[] = (answered.get(sender) ?? [])
-      .filter(({ person }) => takersOf(mailboxId).has(person))
+    const earlier = answered.get(sender) ?? [];
+    const candidates = takersOf(mailboxId)
+      .flatMap((id): ReviewCandidate[] => {
+        const person = names.get(id);
+        const handled = earlier.filter((ticket) => ticket.people.includes(id)).length;
+        return person && handled > 0 ? [{ person, handled, openTickets: open.get(id) ?? 0 }] : [];
+      })
       .toSorted((one, other) => other.handled - one.handled)
-      .slice(0, MOST_CANDIDATES)
-      .flatMap(({ person, handled }) => {
-        const named = names.get(person);
-        return named ? { person: named, handled, openTickets: open.get(person) ?? 0 } : [];
-      });
+      .slice(0, MOST_CANDIDATES);
     const [first, second] = candidates;
     if (!first) continue;
     const isClear = !second || first.handled >= 2 * second.handled;
     const list = isClear ? clear : unclear;
-    if (list.length > MOST_LISTED) continue;
     list.push({
       ticketId,
       candidates,
       owner: isClear ? { person: first.person } : null,
-      evidence: ticketsOfSender(member, sender, sql`id <> ${ticketId} and ${wasAnswered}`),
+      evidence: earlier
+        .filter(({ id }) => id !== ticketId)
+        .slice(0, MOST_EVIDENCE)
+        .map(({ people: _who, ...ticket }) => ticket),
       reason: isClear
         ? saidOf(first)
         : `${first.person.name} and ${second?.person.name} both answered this sender before.`,
@@ -77,17 +85,21 @@ const saidOf = ({ person: { name }, handled }: ReviewCandidate): string =>
     ? `${name} answered this sender before.`
     : `${name} answered this sender ${handled} times before.`;
 
-/** On how many of each sender's latest tickets, as far as the reader sees them. */
-const whoAnswered = (member: Member, senders: ReadonlySet<string>): Answered[] =>
-  all<Answered>(
-    sql`select senders.value as sender, authorId as person, count(distinct ticketId) as handled
-        from json_each(${JSON.stringify([...senders])}) as senders
-          cross join tickets on tickets.rowKey in (select earlier.rowKey from tickets as earlier
-            where earlier.organizationId = ${member.organizationId} and earlier.customerEmail = senders.value
-            order by earlier.rowKey desc limit ${MOST_EARLIER})
-          cross join ticketMessages on ticketId = tickets.id and kind = 'out' and authorId is not null
-        where ${visibleTickets(member)} group by senders.value, authorId`,
-  );
+/** The sender's latest tickets that somebody answered, as far as the reader sees them. */
+const answeredBefore = (member: Member, sender: string): Answered[] =>
+  all<Omit<ReviewEvidence, 'assignee'> & { assignee: string | null; people: string }>(
+    sql`select id, number, subject, lastMessageAt as at, ${memberName(sql`assigneeId`)} as assignee,
+          (select json_group_array(distinct authorId) from ticketMessages
+            where ticketId = tickets.id and kind = 'out' and authorId is not null) as people
+        from tickets where ${visibleTickets(member)} and customerEmail = ${sender} and deletedAt is null
+        order by rowKey desc limit ${MOST_EARLIER}`,
+  )
+    .map(({ assignee, people, ...ticket }) => ({
+      ...ticket,
+      assignee: assignee === null ? null : { name: assignee },
+      people: JSON.parse(people) as string[],
+    }))
+    .filter(({ people }) => people.length > 0);
 
 function openTicketsOf(organizationId: string, people: readonly string[]): Map<string, number> {
   const rows = all<{ id: string; open: number }>(

@@ -21,7 +21,7 @@ export async function reviewFor(member: Member, { scope }: ReviewQuery): Promise
   const canMakeRules = member.permissions.includes('varno.manage');
   const groups: ReviewGroup[] = draftsToCheck(look);
   await nextTurn();
-  const finished = finishedTickets(look);
+  const finished = await finishedTickets(look);
   groups.push(...groupOf(member, 'thanks', finished));
   await nextTurn();
   const spam = suspectedSpam(look);
@@ -30,10 +30,13 @@ export async function reviewFor(member: Member, { scope }: ReviewQuery): Promise
   await nextTurn();
   const others = new Set([...idsOf(finished), ...idsOf(spam)]);
   // What somebody has needs no owner.
-  const { clear, unclear } = isMine ? { clear: [], unclear: [] } : ownersToChoose(member, others);
+  const { clear, unclear } = isMine ? { clear: [], unclear: [] } : await ownersToChoose(member, others);
   groups.push(...groupOf(member, 'owners', clear), ...groupOf(member, 'owners_unclear', unclear));
-  await nextTurn();
-  groups.push(...watchedTickets(look));
+  for (const watched of watchedTickets(look)) {
+    // oxlint-disable-next-line no-await-in-loop -- that is what it is for
+    await nextTurn();
+    groups.push(...watched());
+  }
   const { organizationId } = member;
   const hasOwners = clear.length + unclear.length > 0;
   return {

@@ -10,18 +10,23 @@ import type { RuleCondition } from '#shared/rules/sorting-rules.ts';
 import { catches, hasRule } from '../asks/rule-offers.ts';
 import { type Found, type Look, MOST_LISTED, ticketsOfSender } from './groups.ts';
 
+const MOST_LOOKED_AT = 400;
+
 type Suspect = { id: string; sender: string };
 
 export function suspectedSpam({ member, whose }: Look): Found[] {
-  const ofSender = sql`marked.organizationId = tickets.organizationId and marked.customerEmail = tickets.customerEmail`;
+  // First which are new, from the index alone.
+  const newest = sql`select rowKey from tickets
+      where ${visibleTickets(member)} and ${whose} and inboxView in ('needs_reply', 'automatic')
+      order by lastMessageAt desc limit ${MOST_LOOKED_AT}`;
   const suspects = all<Suspect>(
     sql`select id, customerEmail as sender from tickets
-        where ${visibleTickets(member)} and ${whose} and inboxView in ('needs_reply', 'automatic')
-          and customerEmail is not null and not liveChat
-          and exists (select 1 from tickets as marked where ${ofSender} and marked.status = 'spam')
+        where rowKey in (${newest}) and customerEmail is not null and not liveChat
+          and exists (select 1 from tickets as marked where marked.organizationId = tickets.organizationId
+            and marked.customerEmail = tickets.customerEmail and marked.status = 'spam')
           -- Whom somebody called legitimate once is left in peace.
-          and not exists (select 1 from reviewDismissals join tickets as marked on marked.id = ticketId
-            where kind = 'spam' and ${ofSender})
+          and customerEmail not in (select customerEmail from reviewDismissals cross join tickets on id = ticketId
+            where kind = 'spam' and reviewDismissals.organizationId = ${member.organizationId} and customerEmail is not null)
         order by lastMessageAt desc, rowKey desc limit ${MOST_LISTED + 1}`,
   );
   const ids = suspects.map(({ id }) => id);

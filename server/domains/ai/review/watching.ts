@@ -4,35 +4,42 @@ import { all, type Sql, sql } from '#server/core/database.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import { waitingSince } from '#server/domains/tickets/public/ticket-lines.ts';
 import type { ReviewException, ReviewGroup } from '#shared/records/qimo-reviews.ts';
+import type { ReviewKind } from '#shared/vocabulary/qimo-reviews.ts';
 import { groupOf, itemsOf, type Look, MOST_LISTED } from './groups.ts';
 
-export function watchedTickets({ member, whose }: Look): ReviewGroup[] {
+/** Each kind apart, so that others get their turn in between. */
+export function watchedTickets({ member, whose }: Look): (() => ReviewGroup[])[] {
   const { membershipId } = member;
-  const find = (which: Sql, order: Sql) =>
-    all<{ ticketId: string; at: string | null }>(
-      sql`select id as ticketId, snoozedUntil as at from tickets
-          where ${visibleTickets(member)} and ${which} order by ${order}, rowKey limit ${MOST_LISTED + 1}`,
-    ).map((found) => ({ ...found, reason: '' }));
+  const kind = (name: ReviewKind, which: Sql, order: Sql) => () =>
+    groupOf(
+      member,
+      name,
+      all<{ ticketId: string; at: string | null }>(
+        sql`select id as ticketId, snoozedUntil as at from tickets
+            where ${visibleTickets(member)} and ${which} order by ${order}, rowKey limit ${MOST_LISTED + 1}`,
+      ).map((found) => ({ ...found, reason: '' })),
+    );
   const theirs = sql`(${whose} or waitingOnId = ${membershipId})`;
-  const reminders = all<{ ticketId: string; at: string }>(
-    sql`select ticketId, min(ticketReminders.at) as at from ticketReminders join tickets on tickets.id = ticketId
-        where membershipId = ${membershipId} and ticketReminders.at > ${now()} and ${visibleTickets(member)}
-          and deletedAt is null
-        group by ticketId order by 2, ticketId limit ${MOST_LISTED + 1}`,
-  ).map((found) => ({ ...found, reason: '' }));
+  const reminders = () =>
+    all<{ ticketId: string; at: string }>(
+      sql`select ticketId, min(ticketReminders.at) as at from ticketReminders join tickets on tickets.id = ticketId
+          where membershipId = ${membershipId} and ticketReminders.at > ${now()} and ${visibleTickets(member)}
+            and deletedAt is null
+          group by ticketId order by 2, ticketId limit ${MOST_LISTED + 1}`,
+    ).map((found) => ({ ...found, reason: '' }));
   return [
-    ...groupOf(
-      member,
+    kind(
       'waiting_customer',
-      find(sql`inboxView = 'waiting' and ${forTeam} is not true and ${whose}`, sql`lastMessageAt`),
+      sql`inboxView = 'waiting' and ${forTeam} is not true and ${whose}`,
+      sql`lastMessageAt`,
     ),
-    ...groupOf(
-      member,
+    kind(
       'waiting_member',
-      find(sql`inboxView in ('needs_reply', 'waiting') and ${forTeam} and ${theirs}`, sql`lastMessageAt`),
+      sql`inboxView in ('needs_reply', 'waiting') and ${forTeam} and ${theirs}`,
+      sql`lastMessageAt`,
     ),
-    ...groupOf(member, 'snoozed', find(sql`inboxView = 'snoozed' and ${whose}`, sql`snoozedUntil`)),
-    ...groupOf(member, 'reminders', reminders),
+    kind('snoozed', sql`inboxView = 'snoozed' and ${whose}`, sql`snoozedUntil`),
+    () => groupOf(member, 'reminders', reminders()),
   ];
 }
 

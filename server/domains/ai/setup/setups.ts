@@ -9,6 +9,7 @@ import { all, get, insert, run, sql, update, type Value, write } from '#server/c
 import { emit } from '#server/core/live-events.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
+import { everyoneWho } from '#server/domains/people/public/members.ts';
 import { needQimo } from '#server/domains/qimo/public/access.ts';
 import { engineWork, startWork } from '#server/domains/qimo/public/work.ts';
 import { categoriesOf } from '#server/domains/settings/public/categories.ts';
@@ -133,13 +134,17 @@ export const setupsOf = ({ organizationId }: Member): SetupInList[] =>
         order by createdAt desc, rowid desc limit 50`,
   );
 
+/** Part of a write: nobody else sees set-ups. */
+const tellManagers = (organizationId: string) =>
+  emit({ membershipIds: everyoneWho('varno.manage', organizationId) }, { type: 'settings' });
+
 /** Part of a write. */
 export function changeSetup(
   { id, organizationId }: Pick<SetupRow, 'id' | 'organizationId'>,
   columns: Record<string, Value>,
 ): void {
   update('qimoSetups', columns, sql`id = ${id}`);
-  emit({ organizationId }, { type: 'settings' });
+  tellManagers(organizationId);
 }
 
 /** The half that is to be written now. */
@@ -184,7 +189,7 @@ export function beginSetup(member: Member, { about, industry }: NewSetup, client
       work: 'generating',
     });
     writeOn(rowOf(id), 'first', member);
-    emit({ organizationId }, { type: 'settings' });
+    tellManagers(organizationId);
     return setupWith(id);
   });
 }

@@ -75,7 +75,10 @@ export const isQimoOn = (organizationId: string): boolean =>
   get(sql`select 1 from qimoSwitches where organizationId = ${organizationId} and enabled`) !== undefined;
 
 /** What it does for a team without being asked each time. */
-export const isQimoDoing = (organizationId: string, what: 'autoDrafts' | 'autoAssign'): boolean =>
+export const isQimoDoing = (
+  organizationId: string,
+  what: 'autoDrafts' | 'autoAssign' | 'quickReplies',
+): boolean =>
   isQimoOn(organizationId) &&
   get(sql`select 1 from qimoSwitches where organizationId = ${organizationId} and ${name(what)}`) !==
     undefined;

@@ -1,5 +1,5 @@
 /** What becomes of an invitation: somebody joins with its link, or it is cancelled. */
-import type { Account } from '#server/core/accounts.ts';
+import { type Account, memberOf, moveSession } from '#server/core/accounts.ts';
 import { all, get, run, sql, update, write } from '#server/core/database.ts';
 import { closeStreamsOf } from '#server/core/event-streams.ts';
 import { emit } from '#server/core/live-events.ts';
@@ -56,10 +56,7 @@ function acceptInvitation(account: Account, token: string): void {
   }
   write(() => {
     if (state === 'open') join(row, userId);
-    run(
-      sql`update sessions set organizationId = ${organizationId} where id = ${sessionId}
-          and exists (select 1 from members where organizationId = ${organizationId} and userId = ${userId})`,
-    );
+    if (memberOf({ ...account, organizationId })) moveSession(account, organizationId);
   });
   // Pages that are open for another organization connect again.
   closeStreamsOf(sessionId);

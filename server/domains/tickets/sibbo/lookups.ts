@@ -158,20 +158,31 @@ function newSinceYesterday(member: Member): number {
   return row?.count ?? 0;
 }
 
+/** With what they have just now: whoever gives a ticket out wants to know who knows about such things. */
 function peopleOf(member: Member): LookupData<'inbox.overview'>['people'] {
   const { organizationId, membershipId } = member;
-  const open = sql`select assigneeId, count(*) as openTickets from tickets
-      where ${visibleTickets(member)} and inboxView = 'needs_reply' group by assigneeId`;
-  const people = all<{ id: string; name: string; openTickets: number }>(
-    sql`select members.id, displayName as name, coalesce(openTickets, 0) as openTickets
-        from members join users on users.id = userId left join (${open}) on assigneeId = members.id
+  const people = all<{ id: string; name: string }>(
+    sql`select members.id, displayName as name from members join users on users.id = userId
         where organizationId = ${organizationId} and ${membersWho('ticket.work')}
         order by displayName limit ${limits.team}`,
   );
-  return people.map(({ id, name, openTickets }) => ({
-    id,
-    firstName: cut(firstNameOf(name), 80),
-    me: id === membershipId,
-    openTickets,
-  }));
+  const open = all<{ assigneeId: string; category: string | null; toAnswer: number }>(
+    sql`select assigneeId, categories.name as category, count(*) filter (where inboxView = 'needs_reply') as toAnswer
+        from tickets left join categories on categories.id = categoryId
+        where ${visibleTickets(member)} and inboxView in ('needs_reply', 'waiting') and assigneeId is not null
+        group by assigneeId, categoryId order by count(*) desc`,
+  );
+  const theirs = Map.groupBy(open, ({ assigneeId }) => assigneeId);
+  return people.map(({ id, name }) => {
+    const groups = theirs.get(id) ?? [];
+    return {
+      id,
+      firstName: cut(firstNameOf(name), 80),
+      me: id === membershipId,
+      openTickets: groups.reduce((sum, { toAnswer }) => sum + toAnswer, 0),
+      recentCategories: groups
+        .flatMap(({ category }) => (category === null ? [] : cut(category, 80)))
+        .slice(0, limits.recentCategories),
+    };
+  });
 }
