@@ -32,6 +32,7 @@ const mediumDateTime = keptDateFormat({ dateStyle: 'medium', timeStyle: 'short' 
 const clock = keptDateFormat({ hour: 'numeric', minute: '2-digit' });
 const evenClock = keptDateFormat({ hour: '2-digit', minute: '2-digit' });
 const weekday = keptDateFormat({ weekday: 'short' });
+const longWeekday = keptDateFormat({ weekday: 'long' });
 const dayTime = keptDateFormat({ weekday: 'short', hour: 'numeric', minute: '2-digit' });
 const wholeDay = keptDateFormat({ weekday: 'long', month: 'long', day: 'numeric' });
 const weekdayAndDay = keptDateFormat({ weekday: 'short', month: 'short', day: 'numeric' });
@@ -86,6 +87,9 @@ export const evenTimeText = (time: string): string => evenClock().format(new Dat
 
 /** "Sun" for 0, up to "Sat". */
 export const weekdayText = (day: number): string => weekday().format(new Date(2023, 0, 1 + day));
+
+/** "Tuesday" */
+export const longWeekdayText = (time: string): string => longWeekday().format(new Date(time));
 
 /** Within the next days: "Fri 9:00 AM". */
 export const shortDayTime = (time: string): string => dayTime().format(new Date(time));

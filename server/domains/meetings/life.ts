@@ -70,17 +70,21 @@ const changed = (meeting: MeetingRow): ChangedMeeting => {
 
 type Who = { by: string; via: MeetingVia };
 
-/** Part of a write. Of two pauses at once the one that began earlier counts. */
+/**
+ * Part of a write. Of two pauses at once the one that began earlier counts, and what began before somebody went on is over: it was told
+ * late, or twice.
+ */
 export function pauseAt(meeting: MeetingRow, moment: number, { by, via }: Who): void {
   const { id, announcedAt, endedAt } = meeting;
   if (!announcedAt || endedAt) return;
   const from = new Date(Math.max(moment, Date.parse(announcedAt))).toISOString();
-  const open = get<{ rowKey: number; fromAt: string }>(
-    sql`select rowKey, fromAt from meetingPauses where meetingId = ${id} and toAt is null`,
+  const same = get<{ rowKey: number; fromAt: string }>(
+    sql`select rowKey, fromAt from meetingPauses
+        where meetingId = ${id} and (toAt is null or toAt >= ${from}) order by toAt is not null, toAt desc`,
   );
-  if (!open) insert('meetingPauses', { meetingId: id, fromAt: from, pausedById: by, pausedVia: via });
-  else if (from < open.fromAt)
-    update('meetingPauses', { fromAt: from, pausedVia: via }, sql`rowKey = ${open.rowKey}`);
+  if (!same) insert('meetingPauses', { meetingId: id, fromAt: from, pausedById: by, pausedVia: via });
+  else if (from < same.fromAt)
+    update('meetingPauses', { fromAt: from, pausedVia: via }, sql`rowKey = ${same.rowKey}`);
   tellOfMeeting(meeting);
 }
 
