@@ -72,18 +72,11 @@ export const minutesUsedLine = ({ used, total }: MinutesAllowance): string =>
 
 /** What a meeting in the list still has to say for itself. */
 export function meetingRowState({ meeting: { summaryStatus }, posted }: MeetingListRow): string | null {
-  switch (summaryStatus) {
-    case 'pending':
-      return translate('Sibbo is writing the summary');
-    case 'failed':
-      return translate('No summary');
-    case 'none':
-      return translate('No sound received');
-    case 'approved':
-      return posted ? translate('Posted') : translate('Approved');
-    default:
-      return null;
-  }
+  if (summaryStatus === 'pending') return translate('Sibbo is writing the summary');
+  if (summaryStatus === 'failed') return translate('No summary');
+  if (summaryStatus === 'none') return translate('No sound received');
+  if (summaryStatus === 'draft') return null;
+  return posted ? translate('Posted') : translate('Approved');
 }
 
 export const startOfMeeting = ({ announcement, createdAt }: SibboMeeting): string =>
