@@ -6,7 +6,7 @@ import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { AgentLookup, AgentLookupDone, LookupData, LookupTool } from '#shared/rules/sibbo-lookups.ts';
 import { proposalsFor, readWishes, replyTo } from './changes-by-rules.ts';
 import { ticketsIn } from './looking-up.ts';
-import { checkNumbers } from './numbers.ts';
+import { checkNumbers } from './public/numbers.ts';
 
 type Wanted = {
   [Tool in LookupTool]: { tool: Tool; args: Extract<AgentLookup, { tool: Tool }>['args'] };
