@@ -65,6 +65,9 @@ export const atNoon = (day: string): string => `${day}T12:00:00`;
 export const weekOfText = (day: string): string =>
   translate('Week of {date}', { date: dayInUtc().format(new Date(`${day}T12:00:00Z`)) });
 
+/** "Mar 3", for a moment whose day counts in UTC. */
+export const dayOfUtc = (time: string): string => dayInUtc().format(new Date(time));
+
 /** "Tue, Mar 3" */
 export const shortDayText = (time: string): string => weekdayAndDay().format(new Date(time));
 
