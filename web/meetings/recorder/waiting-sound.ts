@@ -2,7 +2,6 @@
  * Sound that waits on this device while nobody records: its page or the whole browser was gone before the server had it. Any page of
  * the person sends it, whichever organization they work in now.
  */
-
 import { wasRefused } from '#web/foundation/api.ts';
 import { keysOnDevice } from '#web/foundation/device/device-storage.ts';
 import { nativeHost } from '#web/foundation/host.ts';
@@ -12,32 +11,39 @@ import type { RecorderPiece } from './meeting-recorder.ts';
 import { nativeRecorderPiece } from './native-recorder.ts';
 import { uploadMeetingPiece } from './sender.ts';
 
-const lockOf = (meetingId: string) => `varno.recording.${meetingId}`;
+const RECORDING = 'varno.recording.';
+const SENDING = 'varno.sending-sound';
+const locks = (): LockManager | undefined => (navigator as Partial<Navigator>).locks;
 
-/** What the page that records a meeting holds for as long as it lives. Null: another page has it. */
-export function holdMeeting(meetingId: string): Promise<(() => void) | null> {
-  const { locks } = navigator as Partial<Navigator>;
-  if (!locks) return Promise.resolve(() => {});
+/** The lock of that name until it is let go; null where another page has it. Browsers without locks have it always. */
+function hold(name: string): Promise<(() => void) | null> {
+  const all = locks();
+  if (!all) return Promise.resolve(() => {});
   return new Promise((resolve) => {
-    const hold = (lock: Lock | null) => {
-      if (!lock) {
-        resolve(null);
-        return undefined;
-      }
-      return new Promise<void>((letGo) => {
-        resolve(letGo);
-      });
+    const keep = (lock: Lock | null) => {
+      if (lock)
+        return new Promise<void>((letGo) => {
+          resolve(letGo);
+        });
+      resolve(null);
+      return undefined;
     };
-    locks.request(lockOf(meetingId), { ifAvailable: true }, hold).catch(() => resolve(() => {}));
+    all.request(name, { ifAvailable: true }, keep).catch(() => resolve(() => {}));
   });
 }
 
-async function waitingMeetings(): Promise<string[]> {
+/** The page that records a meeting holds it for as long as it lives. */
+export const holdMeeting = (meetingId: string): Promise<(() => void) | null> => hold(RECORDING + meetingId);
+
+async function meetingsBeingRecorded(): Promise<string[]> {
+  const { held = [] } = (await locks()?.query()) ?? {};
+  return held.flatMap(({ name }) => (name?.startsWith(RECORDING) ? [name.slice(RECORDING.length)] : []));
+}
+
+async function meetingsWithSound(): Promise<string[]> {
   if (!nativeHost?.recorder) return [...new Set((await keptPieces()).map(({ meetingId }) => meetingId))];
   const beginning = 'sibbo.seq.';
-  return keysOnDevice()
-    .filter((key) => key.startsWith(beginning))
-    .map((key) => key.slice(beginning.length));
+  return keysOnDevice().flatMap((key) => (key.startsWith(beginning) ? [key.slice(beginning.length)] : []));
 }
 
 async function piecesOf(meetingId: string): Promise<RecorderPiece[]> {
@@ -47,33 +53,22 @@ async function piecesOf(meetingId: string): Promise<RecorderPiece[]> {
   return pieces.map((piece) => nativeRecorderPiece(phone, meetingId, piece));
 }
 
-let sending: Promise<void> | null = null;
-
-export function sendWaitingSound(): Promise<void> {
-  sending ??= sendAll()
-    .catch(() => {})
-    .finally(() => {
-      sending = null;
-    });
-  return sending;
-}
-
-async function sendAll(): Promise<void> {
-  for (const meetingId of await waitingMeetings()) {
-    // oxlint-disable-next-line no-await-in-loop -- one piece after the other
-    const letGo = await holdMeeting(meetingId);
-    // Its own page sends it.
-    if (!letGo) continue;
-    try {
-      // oxlint-disable-next-line no-await-in-loop
+/** What does not get through now is tried again when the line is back, or the next page opens. */
+export async function sendWaitingSound(): Promise<void> {
+  const letGo = await hold(SENDING);
+  if (!letGo) return;
+  try {
+    const recorded = await meetingsBeingRecorded();
+    const left = (await meetingsWithSound()).filter((meetingId) => !recorded.includes(meetingId));
+    for (const meetingId of left) {
+      // oxlint-disable-next-line no-await-in-loop -- one piece after the other
       for (const piece of await piecesOf(meetingId)) await sendPiece(meetingId, piece);
-    } finally {
-      letGo();
     }
+  } finally {
+    letGo();
   }
 }
 
-/** What does not get through now is tried again when the line is back, or the next page opens. */
 async function sendPiece(meetingId: string, piece: RecorderPiece): Promise<void> {
   try {
     await uploadMeetingPiece(meetingId, piece, await piece.blob());
@@ -85,7 +80,7 @@ async function sendPiece(meetingId: string, piece: RecorderPiece): Promise<void>
 
 /** Returns what ends it. */
 export function keepSendingWaitingSound(): () => void {
-  const send = () => void sendWaitingSound();
+  const send = () => void sendWaitingSound().catch(() => {});
   send();
   addEventListener('online', send);
   return () => removeEventListener('online', send);
