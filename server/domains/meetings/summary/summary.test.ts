@@ -12,6 +12,7 @@ import type { MeetingLive, MeetingSummary, ReadyPack, TranscriptView } from '#sh
 import { meetingSummaryRule, transcriptViewRule } from '#shared/rules/meeting-records.ts';
 import { makeMeeting } from '../public/testing.ts';
 import { beginNotes } from './notes.ts';
+import { plainSummary } from './plain-notes.ts';
 import { inMessages } from './posting.ts';
 import { beginSummary, trySummaryAgain } from './summarizing.ts';
 import type { SummaryInput } from './summary-task.ts';
@@ -137,6 +138,32 @@ test('nothing is posted before it is approved, and then once, with its tasks', a
   expect((await pack()).meetingTasks).toMatchObject({ state: 'posted', postNow: false });
   const summaryNow = (await live()).summary;
   expect(summaryNow && (await ann.ask('PUT', `${path}/summary`, edit(summaryNow))).status).toBe(409);
+});
+
+test('what the host changes in a next step, or takes out, holds for its promise too', async () => {
+  engine.teach('meeting summary', () => ({
+    nextSteps: [{ owner: 'Ann', text: 'Call Lakside' }],
+    promises: [
+      { owner: 'Ann', text: 'Call Lakside', due: '2026-11-03' },
+      { owner: 'Ben', text: 'Sweep', due: '2026-11-04' },
+    ],
+  }));
+  const { path, sumUp, live } = meetingWith();
+  await sumUp();
+  const { summary } = await live();
+  if (!summary) throw new Error('There is a summary.');
+  const change = async (nextSteps: MeetingSummary['body']['nextSteps']) =>
+    (
+      await ann.ask<MeetingSummary>('PUT', `${path}/summary`, { ...edit(summary), nextSteps })
+    ).body.promises.map(({ owner, text, due }) => [owner, text, due]);
+  const [, sweep = { owner: null, text: '' }] = summary.body.nextSteps;
+  expect(sweep).toEqual({ owner: 'Ben', text: 'Sweep' });
+  expect(await change([{ owner: null, text: 'Call Lakeside' }, sweep])).toEqual([
+    [null, 'Call Lakeside', '2026-11-03'],
+    ['Ben', 'Sweep', '2026-11-04'],
+  ]);
+  expect(await change([sweep])).toEqual([['Ben', 'Sweep', '2026-11-04']]);
+  engine.teach('meeting summary', ({ lines }: SummaryInput) => plainSummary(lines));
 });
 
 test('sound that comes late brings a new summary, and what the host changed stays', async () => {
