@@ -173,7 +173,10 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
           <>
             <span role="status">
               {matches.length > 0
-                ? translate('{n} of {total}', { n: formatNumber(shown + 1), total: formatNumber(matches.length) })
+                ? translate('{n} of {total}', {
+                    n: formatNumber(shown + 1),
+                    total: formatNumber(matches.length),
+                  })
                 : translate('Nothing found for “{words}”', { words: words.trim() })}
             </span>
             <IconButton
@@ -261,15 +264,7 @@ const inChunks = (rows: readonly Row[]): Row[][] =>
     rows.slice(place * CHUNK, (place + 1) * CHUNK),
   );
 
-function Chunk({
-  rows,
-  isNeeded,
-  children,
-}: {
-  rows: number;
-  isNeeded: boolean;
-  children: () => ReactNode;
-}) {
+function Chunk({ rows, isNeeded, children }: { rows: number; isNeeded: boolean; children: () => ReactNode }) {
   const ref = useRef<HTMLDivElement>(null);
   const isInSight = useInSight(ref, { ahead: '1200px', once: true });
   const [wasNeeded, setNeeded] = useState(isNeeded);
