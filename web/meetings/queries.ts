@@ -53,6 +53,9 @@ export const meetingsApi = {
     askAgain(() =>
       apiRequest<ReadyPack>('POST', `${pathOf(id)}/pack`, undefined, { patience: LONG_PATIENCE_MS }),
     ),
+  postTasks: (id: string) => post<ReadyPack>(`${pathOf(id)}/tasks/post`),
+  addLeft: (id: string, leftId: string, taskId: string) =>
+    apiRequest<ReadyPack>('POST', `${pathOf(id)}/tasks/left/${leftId}`, { taskId }),
   shareBoard: (id: string, place: SummaryPlace | null) => post<void>(`${pathOf(id)}/board/share`, { place }),
 };
 

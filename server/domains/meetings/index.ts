@@ -34,6 +34,7 @@ import {
 import { liveFor, type MeetingRow, meetingOfPerson, meetingsOf, ownMeeting } from './meetings.ts';
 import { allowanceOf, minuteTables } from './minutes.ts';
 import { takePiece } from './pieces.ts';
+import { writeDemoMeeting } from './summary/demo.ts';
 import { trySummaryAgain } from './summary/summarizing.ts';
 import { summaryRoutes } from './summary/summary-routes.ts';
 import { summaryTables } from './summary/tables.ts';
@@ -48,8 +49,9 @@ const openMeetingsOf = (membershipId: string) =>
 
 export const domain: Domain = {
   name: 'meetings',
-  after: ['qimo', 'chat', 'people'],
+  after: ['qimo', 'chat', 'people', 'work'],
   tables: { ...meetingTables, ...minuteTables, ...summaryTables },
+  demo: writeDemoMeeting,
   notExported: [
     'meetings',
     'meetingPauses',

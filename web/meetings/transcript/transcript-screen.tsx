@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query';
 import { ArrowLeft, ChevronDown, ChevronUp, Pause, Search } from 'lucide-react';
 import {
   type KeyboardEvent,
@@ -24,7 +25,7 @@ import { Loading } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { scrollerOf, useInSight } from '#web/foundation/ui/use-in-sight.ts';
 import { currentLanguage, translate } from '#web/foundation/words.ts';
-import { useMeetingTranscript } from '../queries.ts';
+import { meetingTranscriptQuery } from '../queries.ts';
 import { type Gap, kindsByLine, type Line, type Row, transcriptRows } from './rows.ts';
 import { asSearched, folded, markedPieces, matchesIn, type Range } from './search.ts';
 import style from './transcript.module.css';
@@ -37,7 +38,7 @@ type ReaderProps = {
 
 /** All that Sibbo heard in a meeting. */
 export function TranscriptScreen({ meetingId, at, onBack }: ReaderProps & { meetingId: string }) {
-  const { data: view, error } = useMeetingTranscript(meetingId);
+  const { data: view, error } = useQuery(meetingTranscriptQuery(meetingId));
   if (view) return <TranscriptReader view={view} at={at} onBack={onBack} />;
   return (
     <div className={style.transcript}>
@@ -137,7 +138,7 @@ function SaidLines({ view, at }: { view: TranscriptView; at: number | null }) {
     return () => clearTimeout(timer);
   }, [flashing]);
   useEffect(() => goTo(list.current, at), [at]);
-  useEffect(() => goTo(list.current, match?.seq ?? null), [match?.seq, match?.number, sought]);
+  useEffect(() => goTo(list.current, match?.seq ?? null), [match]);
   useScrollBack(list, sought !== '');
 
   const step = (by: 1 | -1) => {
@@ -316,7 +317,7 @@ type TranscriptLineProps = {
 };
 
 export const TranscriptLine = memo(
-  ({ line, head, time, kinds = [], flashes, matches = [], current }: TranscriptLineProps) => {
+  ({ line, head, time, kinds, flashes, matches, current }: TranscriptLineProps) => {
     const { seq, who, text: said, at } = line;
     return (
       <div
@@ -327,7 +328,7 @@ export const TranscriptLine = memo(
         {head && <b dir="auto">{who.me ? translate('You') : (who.name ?? who.label)}</b>}
         <time dateTime={at}>{time}</time>
         <p dir="auto">
-          {matches.length === 0
+          {!matches
             ? said
             : markedPieces(said, matches, current).map((piece, place) =>
                 piece.mark === 'none' ? (
@@ -340,7 +341,7 @@ export const TranscriptLine = memo(
                 ),
               )}
         </p>
-        {kinds.length > 0 && (
+        {kinds && (
           <span className={style.moments}>
             {kinds.map((kind) => (
               <Badge key={kind} tone={momentTones[kind]}>
