@@ -1,12 +1,14 @@
 /**
  * What waits for a decision, in a busy company with 20,000 tickets and 200,000 e-mails: the review has to answer within 50 ms (19
- * of 20), and while 100 open pages ask for it each minute, others may not wait for longer than 20 ms (99 of 100).
+ * of 20), and while 100 open pages ask for it each minute, others may not wait for longer than 20 ms (99 of 100). The same while
+ * Halvo Qimo gives out 1,000 tickets that wait with nobody.
  */
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { closeDatabase, openDatabase, run, sql, write } from '#server/core/database.ts';
 import { domains } from '#server/domains/index.ts';
+import type { AssignOfferState } from '#shared/records/qimo.ts';
 import type { QimoReview } from '#shared/records/qimo-reviews.ts';
 import { seedBusyCompany, signInAs } from '../tests/support/busy-company.ts';
 import { startServer } from '../tests/support/server.ts';
@@ -17,6 +19,7 @@ const data = seedBusyCompany(Number(process.env.SHARE || 1));
 const ROUNDS = 40;
 const PAGES = 100;
 const WATCHED_MS = 20_000;
+const WAITING = 1000;
 
 openDatabase(join(data, 'varno.db'), domains);
 write(() => {
@@ -44,32 +47,76 @@ async function read(scope: string, token = tokens[0]): Promise<QimoReview> {
 
 const { groups } = await read('team');
 console.log(groups.map(({ kind, items, more }) => `${items.length}${more ? '+' : ''} ${kind}`).join(', '));
-for (const scope of ['team', 'mine']) {
-  const times: number[] = [];
-  for (let round = 0; round < ROUNDS; round += 1) {
-    const start = performance.now();
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, or they would wait for each other
-    await read(scope);
-    times.push(performance.now() - start);
+
+/** One after the other, or they would wait for each other. */
+async function measureAnswers(): Promise<void> {
+  await sinceLast();
+  for (const scope of ['team', 'mine']) {
+    const times: number[] = [];
+    for (let round = 0; round < ROUNDS; round += 1) {
+      const start = performance.now();
+      // oxlint-disable-next-line no-await-in-loop
+      await read(scope);
+      times.push(performance.now() - start);
+    }
+    times.sort((a, b) => a - b);
+    const at = (share: number) => (times[Math.floor((times.length - 1) * share)] ?? 0).toFixed(1);
+    console.log(`${at(0.5)} ms, 19 of 20 within ${at(0.95)} ms (at most 50 ms): ${scope}`);
   }
-  times.sort((a, b) => a - b);
-  const at = (share: number) => (times[Math.floor((times.length - 1) * share)] ?? 0).toFixed(1);
-  console.log(`${at(0.5)} ms, 19 of 20 within ${at(0.95)} ms (at most 50 ms): ${scope}`);
+  await tellDelay('Meanwhile');
 }
 
-await sinceLast();
-const asked: Promise<unknown>[] = [];
-for (let number = 0; number < (PAGES * WATCHED_MS) / 60_000; number += 1) {
-  // Most of them are start pages, which show what is with their person.
-  asked.push(read(number % 4 === 0 ? 'team' : 'mine', tokens[number % tokens.length]));
-  // oxlint-disable-next-line no-await-in-loop
-  await setTimeout(60_000 / PAGES);
+async function tellDelay(when: string): Promise<void> {
+  const { most, longest } = (await sinceLast()).delay;
+  console.log(
+    `${when}, others wait for ${most.toFixed(1)} ms (99 of 100, at most 20 ms), once for ${longest.toFixed(1)} ms`,
+  );
 }
-await Promise.all(asked);
-const { delay } = await sinceLast();
-console.log(
-  `${PAGES} open pages: others wait for ${delay.most.toFixed(1)} ms (99 of 100, at most 20 ms), once for ${delay.longest.toFixed(1)} ms`,
-);
+
+async function watchPages(): Promise<void> {
+  await sinceLast();
+  const asked: Promise<unknown>[] = [];
+  for (let number = 0; number < (PAGES * WATCHED_MS) / 60_000; number += 1) {
+    // Most of them are start pages, which show what is with their person.
+    asked.push(read(number % 4 === 0 ? 'team' : 'mine', tokens[number % tokens.length]));
+    // oxlint-disable-next-line no-await-in-loop
+    await setTimeout(60_000 / PAGES);
+  }
+  await Promise.all(asked);
+  await tellDelay(`With ${PAGES} open pages`);
+}
+
+await measureAnswers();
+await watchPages();
+
+openDatabase(join(data, 'varno.db'), domains);
+const waiting = sql`select rowKey from tickets where inboxView = 'done' and not internal and not liveChat
+    and organizationId = (select organizationId from tickets group by organizationId order by count(*) desc limit 1)
+    order by rowKey desc limit ${WAITING}`;
+write(() => {
+  run(sql`delete from ticketEvents where kind = 'assigned' and ticketId in
+        (select id from tickets where rowKey in (${waiting}))`);
+  run(sql`update tickets set status = 'needs_reply', assigneeId = null where rowKey in (${waiting})`);
+});
+closeDatabase();
+
+async function waitingWithNobody(): Promise<number> {
+  const response = await fetch(`${server.address}/api/v1/ketto-ai/assign/offer`, {
+    headers: { authorization: `Bearer ${tokens[0]}` },
+  });
+  return ((await response.json()) as AssignOfferState).waiting;
+}
+
+const before = await waitingWithNobody();
+await fetch(`${server.address}/api/v1/ketto-ai`, {
+  method: 'PATCH',
+  headers: { authorization: `Bearer ${tokens[0]}`, 'x-ketto-request': '1' },
+  body: JSON.stringify({ autoAssign: true }),
+});
+console.log('While tickets are given out:');
+await measureAnswers();
+await watchPages();
+console.log(`${before - (await waitingWithNobody())} of ${before} tickets were given out meanwhile.`);
 
 await server.stop();
 rmSync(data, { recursive: true, force: true });

@@ -6,6 +6,7 @@ import { lookup } from 'node:dns';
 import { Agent as HttpAgent, type IncomingMessage, request as requestInClear } from 'node:http';
 import { Agent as HttpsAgent, request as requestSecured } from 'node:https';
 import { BlockList, isIP, type LookupFunction } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { Refusal } from './refusal.ts';
@@ -17,6 +18,8 @@ for (const [net, bits] of [
   ['10.0.0.0', 8],
   ['100.64.0.0', 10],
   ['127.0.0.0', 8],
+  // Azure answers its own machines there.
+  ['168.63.129.16', 32],
   ['169.254.0.0', 16],
   ['172.16.0.0', 12],
   ['192.0.0.0', 24],
@@ -43,16 +46,29 @@ for (const [net, bits] of [
 export const isInside = (address: string): boolean =>
   INSIDE.check(address, isIP(address) === 6 ? 'ipv6' : 'ipv4');
 
+/**
+ * From here, the firewall before this computer does not close its public addresses. So only what is there for everybody is
+ * reached there, at the usual port of websites; `port` is empty then, as in a `URL`.
+ */
+const isBehindFirewall = (address: string, port: string): boolean =>
+  port !== '' &&
+  Object.values(networkInterfaces()).some((own) => own?.some((one) => one.address === address));
+
+const isOpen = (address: string, port: string): boolean =>
+  !isInside(address) && !isBehindFirewall(address, port);
+
 /** Looks at the addresses to which the connection really goes: a name may mean another one a moment later. */
-export const outsideLookup: LookupFunction = (name, options, answer) => {
-  lookup(name, { ...options, all: true }, (error, found) => {
-    const outside = error ? [] : found.filter(({ address }) => !isInside(address));
-    const [first] = outside;
-    if (!first) answer(error ?? new Error(`${name} is no address of the internet.`), []);
-    else if (options.all) answer(null, outside);
-    else answer(null, first.address, first.family);
-  });
-};
+const outsideLookup =
+  (port: string): LookupFunction =>
+  (name, options, answer) => {
+    lookup(name, { ...options, all: true }, (error, found) => {
+      const outside = error ? [] : found.filter(({ address }) => isOpen(address, port));
+      const [first] = outside;
+      if (!first) answer(error ?? new Error(`${name} is no address of the internet.`), []);
+      else if (options.all) answer(null, outside);
+      else answer(null, first.address, first.family);
+    });
+  };
 
 const ownLookup: LookupFunction = (name, options, answer) => {
   // Every computer calls itself so, but not every one knows it (RFC 6761).
@@ -65,8 +81,8 @@ const bareHost = (address: URL): string => address.hostname.replace(/^\[|\]$/g, 
 const mayBeInside = (host: string): boolean => onLoopback() || settings.ownServers.includes(host);
 
 /** Names are looked up when we connect to them; literal addresses, however they are written, are not. */
-function isSurelyInside(host: string): boolean {
-  return isIP(host) ? isInside(host) : /(?:^|\.)localhost\.?$/i.test(host);
+function isSurelyInside(host: string, port: string): boolean {
+  return isIP(host) ? !isOpen(host, port) : /(?:^|\.)localhost\.?$/i.test(host);
 }
 
 /**
@@ -74,8 +90,9 @@ function isSurelyInside(host: string): boolean {
  * typed it.
  */
 export function needOutside(address: string, field?: string): void {
-  const host = bareHost(new URL(address));
-  if (mayBeInside(host) || !isSurelyInside(host)) return;
+  const url = new URL(address);
+  const host = bareHost(url);
+  if (mayBeInside(host) || !isSurelyInside(host, url.port)) return;
   const message = `${host} is inside the network of Halvo Varno. Enter an address that can be reached over the internet.`;
   throw new Refusal(422, 'private_address', message, field ? [field] : []);
 }
@@ -103,22 +120,28 @@ function reach(address: string, asked: OutsideRequest): Promise<IncomingMessage>
   const url = new URL(address);
   const host = bareHost(url);
   const inside = mayBeInside(host);
-  if (!inside && isSurelyInside(host)) return Promise.reject(new Unreachable(`${host} is inside.`));
+  if (!inside && isSurelyInside(host, url.port)) return Promise.reject(new Unreachable(`${host} is inside.`));
   const isSecured = url.protocol === 'https:';
   return new Promise<IncomingMessage>((resolve, reject) => {
     const options = {
       method: 'GET',
       ...request,
       agent: isSecured ? agents.secured : agents.inClear,
-      lookup: inside ? ownLookup : outsideLookup,
+      lookup: inside ? ownLookup : outsideLookup(url.port),
     };
-    const asking = (isSecured ? requestSecured : requestInClear)(url, options, resolve);
+    let isAnswered = false;
+    const asking = (isSecured ? requestSecured : requestInClear)(url, options, (answer) => {
+      isAnswered = true;
+      resolve(answer);
+    });
     let patience: NodeJS.Timeout | undefined;
     asking.on('socket', () => {
       patience = setTimeout(() => asking.destroy(new Error('it does not answer.')), patienceMs);
     });
     asking.on('close', () => clearTimeout(patience));
     const fail = (cause: NodeJS.ErrnoException) => {
+      // Whoever reads the answer hears that it breaks off.
+      if (isAnswered) return;
       // The other side had just closed a connection that nobody used, and has read nothing.
       const wasClosed = asking.reusedSocket && cause.code === 'ECONNRESET' && !(body instanceof Readable);
       if (wasClosed) resolve(reach(address, asked));
@@ -159,13 +182,14 @@ export async function askOutside(
       if (size > mostBytes) throw new Error('It answers too much.');
       parts.push(part);
     }
+    const { statusCode: status = 0, headers } = answer;
+    const type = headers['content-type'];
+    // It fails for a status that there is not.
+    return new Response(size > 0 ? Buffer.concat(parts) : null, {
+      status,
+      headers: type ? { 'content-type': type } : {},
+    });
   } catch (cause) {
     throw new Unreachable(`${new URL(address).hostname} gave no whole answer.`, { cause });
   }
-  const { statusCode: status = 0, headers } = answer;
-  const type = headers['content-type'];
-  return new Response(size > 0 ? Buffer.concat(parts) : null, {
-    status,
-    headers: type ? { 'content-type': type } : {},
-  });
 }

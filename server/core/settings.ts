@@ -101,6 +101,8 @@ export const settings = {
     key: process.env.VARNO_SPEECH_KEY ?? '',
     model: process.env.VARNO_SPEECH_MODEL || 'whisper-1',
   },
+  /** How many minutes of meetings each organization may have Sibbo take notes of in a month; 0: as many as it likes. */
+  meetingMinutes: number('VARNO_MEETING_MINUTES', 0),
   /** The AI engine of Halvo Qimo: any server with the usual `POST /v1/chat/completions`. */
   ai: {
     url: serverAddress(process.env.VARNO_AI_URL),

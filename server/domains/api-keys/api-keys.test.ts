@@ -6,6 +6,7 @@ import { makeConversation } from '#server/domains/chat/public/testing.ts';
 import { domains } from '#server/domains/index.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
+import { joinOrganization } from '#server/domains/people/public/join-organization.ts';
 import { makeTicket } from '#server/domains/tickets/public/testing.ts';
 import type { ApiKey, NewApiKeyAnswer } from '#shared/records/apps.ts';
 import type { ChatMessage } from '#shared/records/chat.ts';
@@ -23,6 +24,9 @@ confirm(ann);
 
 const keyOf = async (who: typeof ann, access: 'read' | 'write') =>
   (await who.ask<NewApiKeyAnswer>('POST', '/api-keys', { name: 'Report', access })).body.secret;
+
+const joinElsewhere = (userId: string, elsewhere: string) =>
+  write(() => joinOrganization({ organizationId: elsewhere, userId, role: 'staff' }));
 
 /** As a script asks: with the key and nothing else. */
 async function ask<Body>(key: string, method: string, path: string, body?: object | string) {
@@ -82,7 +86,11 @@ test('a key acts as its maker, where keys may go, as long as they are on the tea
     // oxlint-disable-next-line no-await-in-loop
     if (method !== 'GET') expect((await ask(read, method, path, body)).status, path).toBe(403);
   }
-  expect((await ask<Me>(read, 'GET', '/me')).body.user.displayName).toBe('Ada');
+  const elsewhere = server.organization('Another company');
+  joinElsewhere(ada.userId, elsewhere);
+  const { body: me } = await ask<Me>(read, 'GET', '/me');
+  expect(me.user.displayName).toBe('Ada');
+  expect(me.organizations.map(({ id }) => id)).toEqual([organizationId]);
 
   endMembership(ada.membershipId);
   expect((await ask(write, 'GET', '/people')).status).toBe(401);

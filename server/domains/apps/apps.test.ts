@@ -102,6 +102,16 @@ test('an app hears what it asked for, signed anew at each try, and nothing that 
   expect(Math.abs(nowInMs() / 1000 - Number(t))).toBeLessThan(30);
   expect(signature).toBe(createHmac('sha256', signingSecret).update(`${t}.${two?.raw}`).digest('hex'));
 
+  // What waits for another try when its channel is taken from the app does not go any more.
+  elsewhere.answer = { status: 500 };
+  await say(ben, channel, 'For us alone');
+  await expect.poll(() => eventsOf('message.created')).toHaveLength(3);
+  elsewhere.answer = { status: 204 };
+  await change({ eventChannels: [] });
+  moveClock(60_000);
+  await expect.poll(deliveries).toHaveLength(1);
+  expect(eventsOf('message.created')).toHaveLength(3);
+
   const own = makeMailbox(organizationId, [ben], { address: 'ben@office.example' });
   makeTicket(organizationId, { mailboxId: own, subject: 'Secret' });
   const open = makeTicket(organizationId, { subject: 'Open' });
@@ -188,6 +198,13 @@ test('a command goes to its app, whose answer everyone reads, or the person alon
     status: 502,
     body: { error: { message: 'Leads answered with an error (500). Try again later.' } },
   });
+  const failed = String(asked().at(-1)?.body.responseUrl);
+  // Whoever did not hear that it failed asks again, and so does the server.
+  elsewhere.answer = { status: 200, body: { text: 'Bob is back.' } };
+  expect((await run('fourth-key')).body).toEqual({ note: 'Bob is back.', posted: false });
+  expect((await postTo(failed, { text: 'Here at last.' })).status).toBe(204);
+  elsewhere.answer = { status: 200, body: { text: 'Bob', visibility: 'nobody' } };
+  expect((await run('unreadable')).status).toBe(502);
   await ann.ask('DELETE', `/apps/${app.id}`);
   expect((await run('fifth-key')).status).toBe(404);
   // What it posted stays.

@@ -1,5 +1,5 @@
 /** Outgoing webhooks: what an app hears of, as long as it wants to. */
-import { all, get, sql } from '#server/core/database.ts';
+import { all, get, type Sql, sql } from '#server/core/database.ts';
 import type { Endings, MessageNews, TicketNews } from '#server/core/domain.ts';
 import { emit } from '#server/core/live-events.ts';
 import { type Outgoing, outgoingKind, sendOut } from '#server/core/outgoing.ts';
@@ -47,11 +47,24 @@ async function send({
   data: sent,
 }: Outgoing<SentEvent>): Promise<number | undefined> {
   const app = receiverFor(receiverId);
-  const data = dataOf(sent);
+  const data = hears(receiverId, sent) ? dataOf(sent) : undefined;
   if (!app?.eventsUrl || !data) return undefined;
   const body = JSON.stringify({ id, event: sent.event, at, organizationId, data });
   return postOutside(app.eventsUrl, app.sign(id, body), body, PATIENCE_MS);
 }
+
+/** A condition on the table `apps`. */
+const chose = (event: WebhookEvent): Sql =>
+  sql`exists (select 1 from json_each(events) where value = ${event})`;
+
+/** While an event waited for its next try, somebody may have taken it or its channel from the app. */
+const hears = (appId: string, sent: SentEvent): boolean =>
+  get(sql`select 1 from apps where id = ${appId} and ${chose(sent.event)}`) !== undefined &&
+  (!('messageId' in sent) ||
+    get(
+      sql`select 1 from messages join appChannels using (conversationId)
+          where messages.id = ${sent.messageId} and appId = ${appId}`,
+    ) !== undefined);
 
 /** Nothing, when it is gone or closed to others since. */
 function dataOf(sent: SentEvent): object | undefined {
@@ -62,8 +75,8 @@ function dataOf(sent: SentEvent): object | undefined {
 
 const appsHearing = (organizationId: string, event: WebhookEvent): { id: string }[] =>
   all(
-    sql`select id from apps where organizationId = ${organizationId} and eventsUrl is not null
-          and exists (select 1 from json_each(events) where value = ${event})`,
+    sql`select id from apps
+        where organizationId = ${organizationId} and eventsUrl is not null and ${chose(event)}`,
   );
 
 function tell(organizationId: string, sent: SentEvent, apps = appsHearing(organizationId, sent.event)): void {

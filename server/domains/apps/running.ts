@@ -114,13 +114,14 @@ async function askApp(
     patienceMs: PATIENCE_MS,
     mostBytes: MOST_BYTES,
   }).catch(() => undefined);
-  if (!response?.ok) {
-    // Asked again, the app may have recovered.
-    await note(() => void run(sql`delete from commandRuns where id = ${id}`));
-    const why = response ? `answered with an error (${response.status})` : 'did not answer in time';
-    throw new Refusal(502, 'app_failed', `${app} ${why}. Try again later.`);
+  const said: unknown = await response?.json().catch(() => undefined);
+  const answer = applyRule(appAnswerRule, said);
+  const failure = failureOf(response, !answer.ok && hasText(said));
+  if (failure) {
+    // The same command goes to the app once more, which may have recovered. Until then it can still answer this one.
+    await note(() => void update('commandRuns', { clientKey: null }, sql`id = ${id}`));
+    throw new Refusal(502, 'app_failed', `${app} ${failure}`);
   }
-  const answer = applyRule(appAnswerRule, await response.json().catch(() => undefined));
   let told: CommandAnswer = { note: null, posted: false };
   await note(() => {
     const typed = get<Run>(sql`select * from commandRuns where id = ${id}`);
@@ -132,3 +133,13 @@ async function askApp(
   });
   return told;
 }
+
+function failureOf(response: Response | undefined, isUnreadable: boolean): string | undefined {
+  if (!response) return 'did not answer in time. Try again later.';
+  if (!response.ok) return `answered with an error (${response.status}). Try again later.`;
+  return isUnreadable ? 'answered with something that cannot be shown here.' : undefined;
+}
+
+/** Some apps say "ok", or send an empty object, when they have nothing to tell yet. */
+const hasText = (said: unknown): boolean =>
+  typeof said === 'object' && said !== null && 'text' in said && Boolean(said.text);

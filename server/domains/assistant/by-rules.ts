@@ -7,7 +7,7 @@ import type { AgentLookup, AgentLookupDone, LookupData, LookupTool } from '#shar
 import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { proposalsFor, readWishes, replyTo } from './changes-by-rules.ts';
 import { ticketsIn } from './looking-up.ts';
-import { checkNumbers } from './numbers.ts';
+import { checkNumbers } from './public/numbers.ts';
 
 type Wanted = {
   [Tool in LookupTool]: { tool: Tool; args: Extract<AgentLookup, { tool: Tool }>['args'] };

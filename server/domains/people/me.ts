@@ -19,9 +19,12 @@ export function meOf(account: Account, address: string): Me {
         from users left join sessions on sessions.id = ${sessionId} where users.id = ${userId}`,
   );
   if (!row) throw notFound();
+  // A key of the API has no session. It is for one organization and tells whoever holds it of no other.
+  const isKey = sessionId === '';
   const organizations = all<Organization>(
     sql`select organizations.id, name, role from members join organizations on organizations.id = organizationId
-        where userId = ${userId} order by members.createdAt, organizations.rowid`,
+        where userId = ${userId} and (not ${isKey} or organizationId = ${organizationId})
+        order by members.createdAt, organizations.rowid`,
   );
   const member = memberOf(account);
   return {

@@ -1,5 +1,6 @@
 import { useId, useState } from 'react';
 import type { IntegrationApp } from '#shared/records/apps.ts';
+import { wasRefused } from '#web/foundation/api.ts';
 import { formatDateTime } from '#web/foundation/format.ts';
 import { Button } from '#web/foundation/ui/button.tsx';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
@@ -19,9 +20,18 @@ export function AppCard({ app, firstSecret }: { app: IntegrationApp; firstSecret
   const nameId = useId();
   const toast = useToast();
   const [asks, setAsks] = useState<'secret' | 'removal' | null>(null);
+  const [renewed, setRenewed] = useState<string>();
   const renewing = useAction(
-    () => makeSigningSecret(id),
-    () => setAsks(null),
+    () =>
+      makeSigningSecret(id).catch((error: unknown) => {
+        // There may be another one by now, which nobody has seen: the one that is shown may not work any more.
+        if (!wasRefused(error)) setRenewed('');
+        throw error;
+      }),
+    ({ signingSecret }) => {
+      setRenewed(signingSecret);
+      setAsks(null);
+    },
   );
   const removing = useAction(
     () => removeApp(id),
@@ -30,7 +40,7 @@ export function AppCard({ app, firstSecret }: { app: IntegrationApp; firstSecret
       toast(translate('{name} removed', { name }));
     },
   );
-  const secret = renewing.data?.signingSecret ?? firstSecret;
+  const secret = renewed ?? firstSecret;
   const date = formatDateTime(createdAt);
   const added = createdBy
     ? translate('Added by {name} on {date}', { name: createdBy, date })

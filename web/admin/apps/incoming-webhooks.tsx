@@ -24,17 +24,22 @@ export const useOpenChannels = () =>
 export function IncomingWebhooks({ app: { id, webhooks, events, commands } }: { app: IntegrationApp }) {
   const channels = useOpenChannels();
   const [channel, setChannel] = useState('');
+  // It stays while the next one is being made.
+  const [address, setAddress] = useState('');
   const making = useMutation({
     mutationFn: (conversationId: string) => makeWebhook(id, conversationId),
-    onSuccess: () => setChannel(''),
+    onSuccess: (made) => {
+      setAddress(made);
+      setChannel('');
+    },
   });
   return (
     <Fold
       title={translate('Incoming webhooks: post into a channel')}
       startsOpen={webhooks.length > 0 || (events.length === 0 && commands.length === 0)}
     >
-      {making.data && (
-        <SecretOnceBox label={translate('Webhook address')} secret={making.data}>
+      {address && (
+        <SecretOnceBox label={translate('Webhook address')} secret={address}>
           {translate('Anyone with this address can post into the channel. Send')}{' '}
           <code dir="ltr">{inEnglish('{"text": "Hello"}')}</code> {translate('to it as JSON.')}
         </SecretOnceBox>

@@ -50,9 +50,12 @@ const quickReplyPrefsQuery = queryOptions({
 /** Nothing for guests. */
 export const useQuickReplyPrefs = () => useQuery({ ...quickReplyPrefsQuery, enabled: !useIsGuest() });
 
+/** What was suggested before may not be so any more. */
+export const refreshQuickReplies = () => appQueryCache.invalidateQueries({ queryKey: quickRepliesKey });
+
 async function showPrefs(prefs: QuickReplyPrefs): Promise<void> {
   await showAnswer(quickReplyPrefsQuery, prefs);
-  await appQueryCache.invalidateQueries({ queryKey: quickRepliesKey });
+  await refreshQuickReplies();
 }
 
 export const changeQuickReplyPrefs = async (change: { strip?: boolean; usual?: 'yes' | 'no' }) =>

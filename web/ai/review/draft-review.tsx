@@ -38,7 +38,8 @@ export function DraftReview({ item, isListed, hasOthers, onBack }: DraftReviewPr
   useEffect(() => title.current?.focus(), []);
 
   const { draft = null, holds = [] } = ticket ?? {};
-  const isOver = ticket !== undefined && (!draft || holds.some(({ draftId }) => draftId === draft.id));
+  // While its reply waits, it can be taken back here.
+  const isOver = ticket !== undefined && !draft;
   const listedId = item.draft?.id ?? '';
   const goOn = useEffectEvent(() => {
     // What somebody was writing here goes on in the ticket's reply box, and they are told.

@@ -10,7 +10,12 @@ import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { ErrorNotice } from '#web/foundation/ui/notice.tsx';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
 import { translate } from '#web/foundation/words.ts';
-import { changeQuickReplyPrefs, forgetUsualReplies, useQuickReplyPrefs } from '../public/queries.ts';
+import {
+  changeQuickReplyPrefs,
+  forgetUsualReplies,
+  refreshQuickReplies,
+  useQuickReplyPrefs,
+} from '../public/queries.ts';
 import type { QimoCardProps } from './on-off-card.tsx';
 import { QuickReplyReport } from './quick-reply-report.tsx';
 import style from './settings.module.css';
@@ -39,7 +44,7 @@ export function QuickRepliesCard({ status: { quickReplies }, manages }: QimoCard
             checked={quickReplies}
             busy={switching.isPending}
             hint={translate('Each person can still turn them off for themselves below.')}
-            onChange={(next) => switching.mutateAsync({ quickReplies: next })}
+            onChange={(next) => switching.mutateAsync({ quickReplies: next }).then(refreshQuickReplies)}
           >
             {translate('Quick replies for the team')}
           </Tick>

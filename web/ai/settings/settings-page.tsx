@@ -27,10 +27,13 @@ export function QimoSettingsPage() {
       <PageHead
         title={isOn ? translate('Halvo Qimo settings') : inEnglish('Halvo Qimo')}
         eyebrow={
-          isOn && (
+          isOn ? (
             <Link to="/app/ketto-ai" className={text.link}>
               {translate('Back to the review')}
             </Link>
+          ) : (
+            // Its place is kept, so that the switch stays under the hand that turns it.
+            '\u00a0'
           )
         }
         lead={translate(

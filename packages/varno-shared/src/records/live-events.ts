@@ -41,6 +41,8 @@ export type LiveEvent = { change?: string } & (
   | { type: 'draft_sent'; draftKey: string }
   /** `onlyChanged`: it is no news, but was there before and got a reaction, say, or other words. */
   | { type: 'message'; conversationId: string; messageId: string; parentId?: string; onlyChanged?: true }
+  /** To its host alone: a meeting, its notes or its summary stand otherwise than before. */
+  | { type: 'meeting'; meetingId: string }
   /** `more`: others that changed in the same step. */
   | { type: 'ticket'; ticketId: string; more?: string[] }
   /** The visitor of a live chat came back to the website, or left it. */

@@ -1,0 +1,33 @@
+/** Meetings that nobody ends end by themselves: fifteen minutes after the last words, or after four hours. */
+import { nowInMs } from '#server/core/clock.ts';
+import type { SibboMeeting } from '#shared/records/meetings.ts';
+
+const MINUTE = 60_000;
+export const SILENCE_MS = 15 * MINUTE;
+export const LONGEST_MS = 4 * 60 * MINUTE;
+/** People are told before it happens. */
+const WARNING_MS = { silence: 5 * MINUTE, max_length: 10 * MINUTE };
+
+type Meeting = Record<'announcedAt' | 'endedAt' | 'heardAt', string | null>;
+type Known = {
+  pauses: readonly { to: string | null }[];
+  /** Until then there is sound that nobody has written down yet. */
+  waitingTo: string | null;
+};
+
+/** When the latest sound was recorded. */
+export function lastSoundAt({ announcedAt, heardAt }: Meeting, { pauses, waitingTo }: Known): number {
+  const times = [announcedAt, heardAt, waitingTo, ...pauses.map(({ to }) => to)];
+  return Math.max(...times.map((time) => Date.parse(time ?? '') || 0));
+}
+
+export function comingEnd(meeting: Meeting, known: Known): SibboMeeting['autoEnd'] {
+  const { announcedAt, endedAt } = meeting;
+  if (!announcedAt || endedAt) return null;
+  const latest = Date.parse(announcedAt) + LONGEST_MS;
+  const isPaused = known.pauses.some(({ to }) => to === null);
+  const quiet = isPaused ? Infinity : lastSoundAt(meeting, known) + SILENCE_MS;
+  const reason = quiet < latest ? 'silence' : 'max_length';
+  const at = Math.min(quiet, latest);
+  return { at: new Date(at).toISOString(), reason, warning: nowInMs() >= at - WARNING_MS[reason] };
+}

@@ -1,0 +1,120 @@
+/**
+ * Meetings in a room, of which Sibbo takes notes. Only the host reads them, until they post the summary.
+ *
+ * recorded-time.ts   what counts is when something was recorded, not when it arrives
+ * life.ts            how a meeting begins, pauses and ends, also by itself (coming-end.ts)
+ * pieces.ts          its sound, as devices send it
+ * meetings.ts        what pages get of it
+ * minutes.ts         how much of it there is in a month
+ * summary/           notes, the summary, and all that its host does with it
+ */
+import { nowInMs } from '#server/core/clock.ts';
+import { all, sql, update, write } from '#server/core/database.ts';
+import type { Domain } from '#server/core/domain.ts';
+import { route } from '#server/core/routes.ts';
+import { hasQimo } from '#server/domains/qimo/public/access.ts';
+import type { MeetingsStatus } from '#shared/records/meetings.ts';
+import {
+  audioPieceHeaders,
+  meetingStartRule,
+  placeChangeRule,
+  pressedRule,
+  uploadFailureRule,
+} from '#shared/rules/meetings.ts';
+import {
+  announce,
+  changePlace,
+  endAt,
+  endMeeting,
+  pauseMeeting,
+  resumeMeeting,
+  startMeeting,
+} from './life.ts';
+import { liveFor, type MeetingRow, meetingsOf, ownMeeting } from './meetings.ts';
+import { allowanceOf, minuteTables } from './minutes.ts';
+import { takePiece } from './pieces.ts';
+import { summaryRoutes } from './summary/summary-routes.ts';
+import { summaryTables } from './summary/tables.ts';
+import { meetingTables } from './tables.ts';
+
+const onMeeting = { can: 'everyone', sees: { meeting: ownMeeting } } as const;
+const onPress = { ...onMeeting, body: pressedRule } as const;
+
+const openMeetingsOf = (membershipId: string) =>
+  all<MeetingRow>(sql`select * from meetings where hostId = ${membershipId} and endedAt is null`);
+
+export const domain: Domain = {
+  name: 'meetings',
+  after: ['qimo', 'chat', 'people'],
+  tables: { ...meetingTables, ...minuteTables, ...summaryTables },
+  notExported: [
+    'meetings',
+    'meetingPauses',
+    'meetingPieces',
+    'meetingLines',
+    'meetingNotes',
+    'meetingSummaries',
+    'meetingTroubles',
+    'meetingMinutes',
+  ],
+  atEnd: {
+    // What they recorded stays theirs, and nobody goes on recording.
+    membership: ({ membershipId }) => {
+      for (const meeting of openMeetingsOf(membershipId)) endAt(meeting, nowInMs(), 'host');
+    },
+  },
+  routes: [
+    ...summaryRoutes,
+    route('GET', '/sibbo/meetings/status', {}, ({ member }): MeetingsStatus => {
+      const available = hasQimo(member);
+      return {
+        available,
+        reason: available ? 'ok' : 'switched_off',
+        minutes: available ? allowanceOf(member.organizationId) : null,
+      };
+    }),
+    route('GET', '/sibbo/meetings', {}, ({ member }) => ({ meetings: meetingsOf(member) })),
+    route('POST', '/sibbo/meetings', { can: 'everyone', body: meetingStartRule }, ({ member, body }) =>
+      startMeeting(member, body),
+    ),
+    route('GET', '/sibbo/meetings/:meeting/live', { sees: { meeting: ownMeeting } }, ({ member, meeting }) =>
+      liveFor(member, meeting.id),
+    ),
+    route('POST', '/sibbo/meetings/:meeting/announcement', onMeeting, ({ meeting }) => announce(meeting)),
+    route('POST', '/sibbo/meetings/:meeting/pause', onPress, ({ meeting, body }) =>
+      pauseMeeting(meeting, body.ago),
+    ),
+    route('POST', '/sibbo/meetings/:meeting/resume', onPress, ({ meeting, body }) =>
+      resumeMeeting(meeting, body.ago),
+    ),
+    route('POST', '/sibbo/meetings/:meeting/end', onPress, ({ meeting, body }) =>
+      endMeeting(meeting, body.ago),
+    ),
+    route(
+      'POST',
+      '/sibbo/meetings/:meeting/audio',
+      { ...onMeeting, headers: audioPieceHeaders },
+      ({ meeting, headers, request }) => takePiece(meeting, headers, request),
+    ),
+    route(
+      'POST',
+      '/sibbo/meetings/:meeting/problem',
+      { ...onMeeting, body: uploadFailureRule },
+      ({ meeting, body }) => {
+        console.warn(`Sound of the meeting ${meeting.id} does not get here. ${JSON.stringify(body)}`);
+      },
+    ),
+    route(
+      'PUT',
+      '/sibbo/meetings/:meeting/place',
+      { ...onMeeting, body: placeChangeRule },
+      ({ member, meeting, body }) => {
+        write(() => changePlace(member, meeting, body.place));
+        return liveFor(member, meeting.id);
+      },
+    ),
+    route('POST', '/sibbo/meetings/:meeting/day-hide', onMeeting, ({ meeting }) => {
+      write(() => update('meetings', { hiddenFromDay: true }, sql`id = ${meeting.id}`));
+    }),
+  ],
+};

@@ -1,0 +1,209 @@
+/** How a meeting begins, pauses and ends. Whatever its host presses counts for when they pressed it. */
+import { randomUUID } from 'node:crypto';
+import type { Member } from '#server/core/accounts.ts';
+import { now, nowInMs } from '#server/core/clock.ts';
+import { all, get, insert, run, sql, update, write } from '#server/core/database.ts';
+import { dueJob, schedule } from '#server/core/jobs.ts';
+import { Refusal } from '#server/core/refusal.ts';
+import { readableConversation } from '#server/domains/chat/public/access.ts';
+import { needQimo } from '#server/domains/qimo/public/access.ts';
+import { timezoneOf } from '#server/domains/settings/public/vavado-settings.ts';
+import type { ChangedMeeting, SummaryPlace } from '#shared/records/meetings.ts';
+import { type MeetingEnd, type MeetingVia, meetingAnnouncementText } from '#shared/vocabulary/meetings.ts';
+import { comingEnd, LONGEST_MS, lastSoundAt } from './coming-end.ts';
+import { type MeetingRow, meetingFor, rowOf, tellOfMeeting } from './meetings.ts';
+import { countMinutes, needMinutes, startCheckFor } from './minutes.ts';
+import { momentAgo } from './recorded-time.ts';
+
+const hasEnded = () => new Refusal(409, 'conflict', 'This meeting has ended.');
+
+export function startMeeting(
+  member: Member,
+  { place, clientKey }: { place: SummaryPlace | null; clientKey: string },
+): ChangedMeeting {
+  needQimo(member);
+  const { organizationId, membershipId: hostId } = member;
+  return write(() => {
+    const same = get<{ id: string }>(
+      sql`select id from meetings where hostId = ${hostId} and clientKey = ${clientKey}`,
+    );
+    if (same) return { meeting: meetingFor(same.id) };
+    needMinutes(organizationId);
+    if (place) readableConversation(place.id, member);
+    const id = randomUUID();
+    const startCheck = startCheckFor(organizationId);
+    insert('meetings', {
+      id,
+      organizationId,
+      hostId,
+      clientKey,
+      placeKind: place?.kind,
+      placeId: place?.id,
+      announcement: meetingAnnouncementText,
+      createdAt: now(),
+      timeZone: timezoneOf(organizationId),
+      startCheck: startCheck && JSON.stringify(startCheck),
+    });
+    return { meeting: meetingFor(id) };
+  });
+}
+
+/** Everybody in the room has heard it: from now on what is recorded counts. */
+export function announce({ id }: MeetingRow): ChangedMeeting {
+  return write(() => {
+    const meeting = rowOf(id);
+    if (meeting.endedAt) throw hasEnded();
+    if (!meeting.announcedAt) {
+      const at = now();
+      update('meetings', { announcedAt: at, goingOnAt: at }, sql`id = ${id}`);
+      mind(id);
+    }
+    return changed(meeting);
+  });
+}
+
+/** Part of a write. */
+const changed = (meeting: MeetingRow): ChangedMeeting => {
+  tellOfMeeting(meeting);
+  return { meeting: meetingFor(meeting.id) };
+};
+
+type Who = { by: string; via: MeetingVia };
+
+/** Part of a write. Of two pauses at once the one that began earlier counts. */
+export function pauseAt(meeting: MeetingRow, moment: number, { by, via }: Who): void {
+  const { id, announcedAt, endedAt } = meeting;
+  if (!announcedAt || endedAt) return;
+  const from = new Date(Math.max(moment, Date.parse(announcedAt))).toISOString();
+  const open = get<{ rowKey: number; fromAt: string }>(
+    sql`select rowKey, fromAt from meetingPauses where meetingId = ${id} and toAt is null`,
+  );
+  if (!open) insert('meetingPauses', { meetingId: id, fromAt: from, pausedById: by, pausedVia: via });
+  else if (from < open.fromAt)
+    update('meetingPauses', { fromAt: from, pausedVia: via }, sql`rowKey = ${open.rowKey}`);
+  tellOfMeeting(meeting);
+}
+
+export const pauseMeeting = ({ id, hostId }: MeetingRow, secondsAgo: number): ChangedMeeting =>
+  write(() => {
+    const meeting = rowOf(id);
+    pauseAt(meeting, momentAgo(nowInMs(), secondsAgo), { by: hostId, via: 'button' });
+    return changed(meeting);
+  });
+
+export const resumeMeeting = ({ id, hostId }: MeetingRow, secondsAgo: number): ChangedMeeting =>
+  write(() => {
+    const meeting = rowOf(id);
+    if (meeting.endedAt) throw hasEnded();
+    const to = new Date(momentAgo(nowInMs(), secondsAgo)).toISOString();
+    run(
+      sql`update meetingPauses set toAt = max(fromAt, ${to}), resumedById = ${hostId}, resumedVia = 'button'
+          where meetingId = ${id} and toAt is null`,
+    );
+    update('meetings', { goingOnAt: now() }, sql`id = ${id}`);
+    return changed(meeting);
+  });
+
+export const endMeeting = ({ id }: MeetingRow, secondsAgo: number): ChangedMeeting =>
+  write(() => {
+    const meeting = rowOf(id);
+    if (!meeting.endedAt) endAt(meeting, momentAgo(nowInMs(), secondsAgo), 'host');
+    return changed(meeting);
+  });
+
+/** Part of a write. */
+export function endAt(meeting: MeetingRow, moment: number, endedBy: MeetingEnd): void {
+  const { id, announcedAt, createdAt } = meeting;
+  const endedAt = new Date(Math.max(moment, Date.parse(announcedAt ?? createdAt))).toISOString();
+  update('meetings', { endedAt, endedBy }, sql`id = ${id}`);
+  countSound(id);
+  tellOfMeeting(meeting);
+}
+
+/**
+ * Part of a write: a meeting that has ended, or of which more sound has come since, has a summary to come, unless nothing was
+ * recorded or its host has changed or approved the one that there is.
+ */
+export function countSound(meetingId: string): void {
+  const meeting = rowOf(meetingId);
+  if (!meeting.endedAt) return;
+  const { seconds = 0 } =
+    get<{ seconds: number }>(
+      sql`select total(seconds) as seconds from meetingPieces where meetingId = ${meetingId} and state <> 'dropped'`,
+    ) ?? {};
+  if (seconds === 0) return;
+  countMinutes(meeting, seconds);
+  const isTheHosts = get(
+    sql`select 1 from meetingSummaries where meetingId = ${meetingId} and (editedByHost or status = 'approved')`,
+  );
+  if (!isTheHosts) update('meetings', { summaryStatus: 'pending' }, sql`id = ${meetingId}`);
+}
+
+/** Part of a write: words came from a time at which the meeting seemed to be over. */
+export function hearLate(meeting: MeetingRow, heardAt: string): void {
+  const { id, endedAt, endedBy } = meeting;
+  if (!endedAt || endedBy !== 'silence' || heardAt <= endedAt) return;
+  // Its recorder has gone on all the time: the line was gone, not the people.
+  const isGoingOn = Date.parse(meeting.goingOnAt ?? '') > nowInMs() - STILL_THERE_MS;
+  if (isGoingOn) {
+    update('meetings', { endedAt: null, endedBy: null, summaryStatus: 'none' }, sql`id = ${id}`);
+    mind(id);
+  } else update('meetings', { endedAt: heardAt }, sql`id = ${id}`);
+  tellOfMeeting(meeting);
+}
+
+/** A recorder sends a piece every ten seconds. */
+const STILL_THERE_MS = 60_000;
+
+export const heardFromLately = ({ goingOnAt }: Pick<MeetingRow, 'goingOnAt'>): boolean =>
+  Date.parse(goingOnAt ?? '') > nowInMs() - STILL_THERE_MS;
+
+type Kept = { fromAt: string; toAt: string | null; pausedVia: MeetingVia };
+
+export const pausesOf = (meetingId: string) =>
+  all<Kept>(
+    sql`select fromAt, toAt, pausedVia from meetingPauses where meetingId = ${meetingId} order by fromAt`,
+  ).map(({ fromAt, toAt, pausedVia }) => ({
+    from: Date.parse(fromAt),
+    to: toAt === null ? null : Date.parse(toAt),
+    isSpoken: pausedVia === 'voice',
+  }));
+
+/** Looks whether a meeting is over that nobody has ended. One at a time waits for each meeting. */
+const endByItself = dueJob('end-meeting-by-itself', ({ meetingId }: { meetingId: string }) => {
+  const row = get<MeetingRow>(sql`select * from meetings where id = ${meetingId}`);
+  if (!row || row.endedAt) return;
+  const end = whenItEnds(row);
+  if (Date.parse(end.at) > nowInMs()) mind(meetingId);
+  // The quiet time is not counted.
+  else if (end.reason === 'silence') endAt(row, end.lastSound, 'silence');
+  else endAt(row, Date.parse(row.announcedAt ?? '') + LONGEST_MS, 'max_length');
+});
+
+/** Somebody may go on after a pause, so it looks again at the latest after this time. */
+const LOOKS_EACH_MS = 15 * 60_000;
+
+/** Part of a write. */
+function mind(meetingId: string): void {
+  const end = Date.parse(whenItEnds(rowOf(meetingId)).at);
+  const at = Math.min(end, nowInMs() + LOOKS_EACH_MS);
+  schedule(endByItself, new Date(at).toISOString(), { meetingId });
+}
+
+function whenItEnds(row: MeetingRow): { at: string; reason: 'silence' | 'max_length'; lastSound: number } {
+  const pauses = all<{ to: string | null }>(
+    sql`select toAt as "to" from meetingPauses where meetingId = ${row.id}`,
+  );
+  const waiting = get<{ waitingTo: string | null }>(
+    sql`select max(toAt) as waitingTo from meetingPieces where meetingId = ${row.id} and state = 'waiting'`,
+  );
+  const known = { pauses, waitingTo: waiting?.waitingTo ?? null };
+  const end = comingEnd(row, known);
+  if (!end) throw new Error(`The meeting ${row.id} is not going on.`);
+  return { ...end, lastSound: lastSoundAt(row, known) };
+}
+
+export function changePlace(member: Member, { id }: MeetingRow, place: SummaryPlace | null): void {
+  if (place) readableConversation(place.id, member);
+  update('meetings', { placeKind: place?.kind ?? null, placeId: place?.id ?? null }, sql`id = ${id}`);
+}
