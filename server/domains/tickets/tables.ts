@@ -303,4 +303,7 @@ export const ticketTables = {
   'what came from a domain': `
   create index ticketsOfDomain on tickets (organizationId, substr(customerEmail, instr(customerEmail, '@')))
     where customerEmail is not null;`,
+
+  'what became of tickets in a week': `
+  create index statusEvents on ticketEvents (organizationId, at) where kind = 'status';`,
 };

@@ -23,6 +23,7 @@ import {
   choosePerson,
   clientPage,
   clientsPage,
+  qimoPage,
   quotePage,
   type Visitor,
   varnoPage,
@@ -94,6 +95,7 @@ export const domain: Domain = {
         ),
       ),
     ),
+    openRoute('GET', `${HOME}/qimo`, (request) => asVisitor(request, qimoPage)),
     openRoute('GET', `${HOME}/varno`, (request) => asVisitor(request, varnoPage)),
     openRoute('POST', `${HOME}/shares`, async (request) => {
       const visitor = needVisitor(request);

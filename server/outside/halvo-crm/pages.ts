@@ -25,6 +25,7 @@ function page({ name, companyName }: Visitor, title: string, content: Content) {
           <nav>
             <a href="${HOME}/clients">Clients</a>
             <a href="${HOME}/varno">Halvo Varno</a>
+            <a href="${HOME}/qimo">Halvo Qimo</a>
             <a href="${HOME}/add-ons">More, Add-ons</a>
           </nav>
           <a href="${HOME}?other">${name}</a>
@@ -143,6 +144,23 @@ export const addOnsPage = (visitor: Visitor, key?: string) =>
           : html`<form method="post" action="${HOME}/add-ons"><button>Make a connection key</button></form>`
       }`,
   );
+
+/** The CRM's own Halvo Qimo: what it knows of the business, and whether Halvo Varno shares that. */
+export function qimoPage(visitor: Visitor) {
+  const [qimo] = recordsOf('qimo', visitor.company);
+  const { businessName, whatWeDo, customers, goals, updatedBy } = qimo?.profile ?? {};
+  return page(
+    visitor,
+    'Halvo Qimo',
+    html`<h1>Halvo Qimo</h1>
+      <p>${!qimo ? 'It is not switched on here.' : qimo.joined ? 'Shared with Halvo Varno.' : 'Halvo Varno can join it.'}</p>
+      ${section(
+        businessName || 'About the business',
+        [whatWeDo, customers, goals].filter(Boolean).map((words) => html`<li>${words}</li>`),
+      )}
+      <p>${updatedBy ? `Last changed by ${updatedBy}.` : ''}</p>`,
+  );
+}
 
 type Shareable = { kind: 'client' | 'job' | 'task' | 'document'; id: string; title: string };
 

@@ -64,4 +64,12 @@ test('each e-mail that needs an answer gets one draft, and several drafts are on
     return data.filter(({ kind }) => kind === 'drafts_ready').length;
   };
   await expect.poll(news).toBe(1);
+
+  // Nobody has looked yet: more of the same is no more news.
+  await mail({ Subject: 'Third', From: 'Leo <leo@mail.example>' });
+  passTime(A_MINUTE + 1000);
+  await expect.poll(drafted).toBe(3);
+  passTime(10 * A_MINUTE);
+  await expect.poll(() => get(sql`select 1 from untoldDrafts`)).toBeUndefined();
+  expect(await news()).toBe(1);
 });

@@ -1,6 +1,6 @@
 import { afterAll, beforeEach, expect, test } from 'vitest';
-import { fromNow, moveClock, nowInMs } from '#server/core/clock.ts';
-import { write } from '#server/core/database.ts';
+import { fromNow, moveClock, now, nowInMs } from '#server/core/clock.ts';
+import { insert, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
@@ -97,7 +97,9 @@ test('one that fails says why and counts for nothing; one that nobody writes any
 });
 
 test('on Monday at seven it is there for those who run the team, once', async () => {
-  const { ann, mia, ben, list } = await team();
+  const { organizationId, ann, mia, ben, list } = await team();
+  const habit = { id: 'h', organizationId, sender: 'bills@power.example', actions: '{}', text: 'Again?' };
+  write(() => insert('habits', { ...habit, seenAt: now() }));
   const news = async (who = mia) =>
     (await who.ask<MyWork>('GET', '/my-work')).body.notifications.map(({ kind, checkin, read }) => [
       kind,
@@ -127,7 +129,8 @@ test('on Monday at seven it is there for those who run the team, once', async ()
   const { checkins } = await list();
   expect(checkins).toMatchObject([{ trigger: 'weekly', status: 'ready', requestedBy: null }]);
   expect(await news()).toEqual([['checkin', 'Nobody waits for your team', false]]);
-  expect([(await news(ann)).length, await news(ben)]).toEqual([1, []]);
+  expect(await news(ben)).toEqual([]);
+  expect(new Set((await news(ann)).map(([kind]) => kind))).toEqual(new Set(['checkin', 'suggestion']));
   await mia.ask('POST', `/ketto-ai/checkins/${checkins[0]?.id}/seen`);
   expect((await news())[0]?.[2]).toBe(true);
   write(() => stop?.());

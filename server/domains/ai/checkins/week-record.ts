@@ -15,20 +15,28 @@ const QUIET_AFTER_MS = 7 * DAY_MS;
 
 export function weekRecord(organizationId: string, language: string): CheckinEngineInput {
   const ours = sql`tickets.organizationId = ${organizationId} and ${isSeenByAll} and deletedAt is null`;
-  const between = (from: number, to: number) => ({
-    arrived: count(
-      sql`tickets where ${ours} and createdAt between ${fromNow(from)} and ${fromNow(to)} and customerEmail is not null
-          and not automatic and status <> 'spam'`,
-    ),
-    answered: count(
-      sql`ticketMessages join tickets on tickets.id = ticketId
-          where ticketMessages.organizationId = ${organizationId} and kind = 'out' and via = 'email' and autoReply = 0
-            and at between ${fromNow(from)} and ${fromNow(to)} and ${ours}`,
-    ),
-    done: count(sql`tickets where ${ours} and inboxView = 'done' and id in (select ticketId from ticketEvents
-          where ticketEvents.organizationId = ${organizationId} and kind = 'status' and detail ->> 'to' = 'done'
-            and at between ${fromNow(from)} and ${fromNow(to)})`),
-  });
+  const between = (from: number, to: number) => {
+    const [first, last] = [fromNow(from), fromNow(to)];
+    return {
+      // No ticket is younger than its last e-mail, by which the index finds them.
+      arrived: count(
+        sql`tickets where ${ours} and inboxView in ('needs_reply', 'waiting', 'snoozed', 'done')
+            and lastMessageAt >= ${first} and createdAt between ${first} and ${last} and customerEmail is not null
+            and not automatic`,
+      ),
+      answered: count(
+        sql`ticketMessages join tickets on tickets.id = ticketId
+            where ticketMessages.organizationId = ${organizationId} and kind = 'out' and via = 'email' and autoReply = 0
+              and at between ${first} and ${last} and ${ours}`,
+      ),
+      done: count(
+        sql`(select distinct ticketId from ticketEvents
+              where organizationId = ${organizationId} and kind = 'status' and at between ${first} and ${last}
+                and detail ->> 'to' = 'done') as ended
+            cross join tickets on tickets.id = ticketId where ${ours} and inboxView = 'done'`,
+      ),
+    };
+  };
   const inView = (which: Sql) => count(sql`tickets where ${ours} and ${which}`);
   const standingStill = (which: Sql, most: number) =>
     all<{ ref: string; subject: string; customer: string | null; at: string }>(

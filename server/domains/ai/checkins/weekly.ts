@@ -18,7 +18,8 @@ const SEVEN = '07:00';
 /** Where it is Monday, and seven or later: a server that was stopped then makes up for it the same day. */
 const lookForMondays = dueJob('weekly-checkins', () => {
   const organizations = all<{ id: string; timezone: string }>(
-    sql`select id, timezone from organizations join qimoSwitches on organizationId = id where enabled`,
+    sql`select id, timezone from organizations join qimoSwitches on organizationId = id
+        where enabled and deletedAt is null`,
   );
   for (const { id: organizationId, timezone } of organizations) {
     const [today = '', clock = ''] = clockTimeAt(nowInMs(), timezone).split('T');
