@@ -77,7 +77,7 @@ test('everyone sees the document, what is drawn on it, and the page that is turn
   await mouse.down();
   await mouse.move(...at(2), { steps: 5 });
   // Before she has finished it.
-  const marks = (page: Page) => page.locator('[aria-label^="Page "] ~ svg path');
+  const marks = (page: Page) => page.locator('[aria-label^="Page "] ~ svg path[stroke-opacity]');
   await expect(marks(ben.page)).toHaveCount(1);
   await mouse.move(...at(6), { steps: 10 });
   await mouse.up();

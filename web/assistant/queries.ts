@@ -82,12 +82,16 @@ export const actionOnItsWayQuery = ({ id, result }: SibboAction) =>
     },
   });
 
+/** Its live event may get lost. */
+const ANSWERING_MS = 10_000;
+
 export const savedChatQuery = (id: string) =>
   queryOptions({
     queryKey: [...sibboMeKey, 'chats', 'one', id],
     // Sibbo may still be at work on its last question.
     meta: { staleOn: { sibbo: true } },
     queryFn: () => apiRequest<SavedChat>('GET', `/sibbo/agent/chats/${id}`),
+    refetchInterval: ({ state: { data } }) => data?.answering === true && ANSWERING_MS,
     staleTime: 0,
     gcTime: 0,
     retry: false,

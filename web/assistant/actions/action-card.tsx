@@ -1,11 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
 import { CircleAlert, CircleCheck, ExternalLink, LockKeyhole, Paperclip } from 'lucide-react';
-import { type ReactNode, useEffect, useEffectEvent, useId, useState } from 'react';
+import { type ReactNode, type RefObject, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
 import { Link } from 'react-router';
 import type { ActionCard as Card, SibboAction, SkippedByAction } from '#shared/records/sibbo.ts';
 import { useSecondsUntil } from '#web/foundation/countdown.tsx';
 import { unsentStore } from '#web/foundation/device/unsent.ts';
 import { classes } from '#web/foundation/look/classes.ts';
+import look from '#web/foundation/look/text.module.css';
 import { useMe } from '#web/foundation/me.tsx';
 import { useStore } from '#web/foundation/store.ts';
 import { Badge } from '#web/foundation/ui/badge.tsx';
@@ -17,7 +18,14 @@ import { translate } from '#web/foundation/words.ts';
 import { actionOnItsWayQuery, confirmAction, dismissAction, editAction } from '../queries.ts';
 import style from './actions.module.css';
 import { ActionCardBody } from './card-body.tsx';
-import { type OnChanged, useActionDoneToast, useCardRequest, useUndo } from './use-actions.tsx';
+import {
+  type OnChanged,
+  ticketWithWords,
+  useActionDoneToast,
+  useCardRequest,
+  useGiveBack,
+  useUndo,
+} from './use-actions.tsx';
 import {
   actionButtonWord,
   actionDoneWords,
@@ -42,9 +50,11 @@ type ActionCardProps = {
 export function ActionCard({ action, ...card }: ActionCardProps) {
   const titleId = useId();
   const { status } = action;
+  const frame = useFocusWithin(status);
   if (status === 'expired') return null;
   return (
     <section
+      ref={frame}
       tabIndex={-1}
       aria-labelledby={titleId}
       className={classes(style.card, status !== 'proposed' && style.settled)}
@@ -58,6 +68,7 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
             {translate('Undone')}
           </p>
           <SkippedList skipped={action.result?.leftAlone} />
+          <WhereWordsAre action={action} />
         </>
       )}
       {status === 'failed' && (
@@ -67,10 +78,30 @@ export function ActionCard({ action, ...card }: ActionCardProps) {
             {actionFailureText(action.failure, action.card)}
           </p>
           <SkippedList skipped={action.result?.skipped} />
+          <WhereWordsAre action={action} />
         </>
       )}
     </section>
   );
+}
+
+/** What was pressed goes when the card stands otherwise: the card has the focus then. */
+function useFocusWithin(status: SibboAction['status']): RefObject<HTMLElement | null> {
+  const frame = useRef<HTMLElement>(null);
+  const hasFocus = useRef(false);
+  useEffect(() => {
+    const { current } = frame;
+    const note = ({ target }: FocusEvent) => {
+      hasFocus.current = target instanceof Node && current?.contains(target) === true;
+    };
+    document.addEventListener('focusin', note);
+    return () => document.removeEventListener('focusin', note);
+  }, []);
+  useEffect(() => {
+    if (status === 'proposed' || !hasFocus.current || document.activeElement !== document.body) return;
+    frame.current?.focus({ preventScroll: true });
+  }, [status]);
+  return frame;
 }
 
 const Title = ({ id, card, children }: { id: string; card: Card; children?: ReactNode }) => (
@@ -95,6 +126,7 @@ function ProposedCard({ action, onChanged, onRewrite, lock, titleId }: PartProps
   const left = card.kind === 'ticket.update' ? card.tickets.filter((ticket) => !out.has(ticket.id)) : null;
 
   const tellDone = useActionDoneToast(onChanged);
+  const giveBack = useGiveBack();
   const confirming = useCardRequest(
     action,
     onChanged,
@@ -105,6 +137,7 @@ function ProposedCard({ action, onChanged, onRewrite, lock, titleId }: PartProps
     (answer) => {
       onChanged(answer);
       if (answer.status === 'done') tellDone(answer);
+      else giveBack(answer);
     },
   );
   const editing = useCardRequest(
@@ -315,6 +348,20 @@ function DoneLine({ action }: { action: SibboAction }) {
       <CircleCheck />
       <span dir="auto">{actionDoneWords(action)}</span>
     </p>
+  );
+}
+
+/** Nothing that somebody wrote is gone. */
+function WhereWordsAre({ action }: { action: SibboAction }) {
+  const ticket = ticketWithWords(action);
+  return (
+    ticket && (
+      <p className={style.small}>
+        <Link to={`/app/tickets/${ticket.id}`} className={look.link}>
+          {translate('Its words are in the reply box of #{number}', { number: ticket.number })}
+        </Link>
+      </p>
+    )
   );
 }
 

@@ -25,7 +25,6 @@ export function ActionList({ actions, onChanged, onRewrite }: ActionListProps) {
     groups.add(group);
     return isFirst;
   };
-  const shown = others.filter(({ status }) => status !== 'expired');
   return (
     <div ref={list} className={style.list}>
       {plans.map((plan) => (
@@ -36,7 +35,7 @@ export function ActionList({ actions, onChanged, onRewrite }: ActionListProps) {
           lock={isFirstOf(plan[0])}
         />
       ))}
-      {shown.map((action) => (
+      {others.map((action) => (
         <ActionCard key={action.id} {...{ action, onChanged, onRewrite }} lock={isFirstOf(action)} />
       ))}
     </div>

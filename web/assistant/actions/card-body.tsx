@@ -77,8 +77,9 @@ const bodies: { [Kind in ActionKind]?: Body<Kind> } = {
       <p>{shortDateTime(at)}</p>
     </>
   ),
-  'crm.task': ({ dueOn, client, notes }) => (
+  'crm.task': ({ title, dueOn, client, notes }) => (
     <>
+      <Written>{title}</Written>
       {dueOn && <p>{translate('Due {date}', { date: shortDayText(atNoon(dueOn)) })}</p>}
       {client && <p dir="auto">{client.name}</p>}
       {notes && <Written>{notes}</Written>}

@@ -40,15 +40,31 @@ async function showAsItStands(id: string, onChanged: OnChanged): Promise<void> {
   }
 }
 
-/** Takes back what was done. The words of a reply go on in the box of their ticket. */
-export function useUndo(onChanged: OnChanged): (id: string) => Promise<SibboAction> {
+/** The ticket in whose reply box the words of a reply go on that was not sent. Those of its own draft wait there anyway. */
+export function ticketWithWords({
+  card,
+  status,
+  result,
+}: SibboAction): { id: string; number: number } | null {
+  const isKept = card.kind !== 'ticket.reply' || card.isDraft || result?.keptAsDraft;
+  return !isKept && (status === 'undone' || status === 'failed') ? card.ticket : null;
+}
+
+/** Puts them there. */
+export function useGiveBack(): (action: SibboAction) => void {
   const writerId = useMe().me.membership?.id ?? '';
+  return (action) => {
+    const ticket = ticketWithWords(action);
+    if (ticket && 'body' in action.card) writeReplyOn(writerId, ticket.id, action.card.body);
+  };
+}
+
+/** Takes back what was done. */
+export function useUndo(onChanged: OnChanged): (id: string) => Promise<SibboAction> {
+  const giveBack = useGiveBack();
   return async (id) => {
     const undone = await undoAction(id);
-    const { card, result } = undone;
-    if (card.kind === 'ticket.reply' && !result?.keptAsDraft) {
-      writeReplyOn(writerId, card.ticket.id, card.body);
-    }
+    giveBack(undone);
     onChanged(undone);
     return undone;
   };

@@ -30,7 +30,7 @@ export function AnswerView({ result, latest, busy, onAsk, onRewrite, onChanged, 
   const { answer, actions, cards, sources, noticed = [], missing } = result;
   const { ideas, numbers, followUps } = answer;
   return (
-    <div className={style.answer}>
+    <section tabIndex={-1} aria-label={translate('Answer')} className={style.answer}>
       {answer.sample && <SampleBadge />}
       {answer.text && <Said>{answer.text}</Said>}
       {ideas.length > 0 && (
@@ -86,7 +86,7 @@ export function AnswerView({ result, latest, busy, onAsk, onRewrite, onChanged, 
           ))}
         </div>
       )}
-    </div>
+    </section>
   );
 }
 

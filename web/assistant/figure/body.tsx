@@ -36,7 +36,7 @@ const HEIGHT = 117;
 
 /** `lift`: looks up by so much. */
 const OpenEyes = ({ lift = 0 }: { lift?: number }) => (
-  <g className={style.eyes}>
+  <g>
     {[LEFT, RIGHT].map((x) => (
       <g key={x}>
         <ellipse cx={x} cy={HEIGHT - lift} rx="10.5" ry="14" fill={colours.ink} />
@@ -83,19 +83,13 @@ export function Eyes({ face }: { face: Face }) {
         />
       );
     case 'numbers':
-      return (
-        <>
-          <OpenEyes />
-          <Specs />
-        </>
-      );
     case 'happy':
     case 'unsure':
       return <OpenEyes />;
   }
 }
 
-/** Round ones. The face that reckons has them in place of whatever it wears. */
+/** Round ones. The face that reckons has them, whatever it wears. */
 export const Specs = () => (
   <g fill="none" stroke={colours.ink} strokeWidth="5" strokeLinecap="round">
     <circle cx={LEFT} cy={HEIGHT} r="20" fill={colours.white} fillOpacity="0.22" />
@@ -119,19 +113,23 @@ const HAT_TOPS: Partial<Record<Hat, number>> = {
 const HEAD_TOP = 54;
 const BULB = { short: 24, tall: -24 };
 
-export function Antenna({ hat, colour }: { hat: Hat; colour: string }) {
-  const bulb = hat === 'none' ? BULB.short : BULB.tall;
-  return (
-    <>
-      <path
-        d={`M100 ${HAT_TOPS[hat] ?? HEAD_TOP}V${bulb}`}
-        stroke={colours.feet}
-        strokeWidth="6"
-        strokeLinecap="round"
-      />
-      <circle className={style.glow} cx="100" cy={bulb} r="18" fill={colour} opacity="0.35" />
-      <circle cx="100" cy={bulb} r="11" fill={colour} />
-      <circle cx="96.5" cy={bulb - 4} r="3" fill={colours.white} opacity="0.9" />
-    </>
-  );
-}
+const bulbOf = (hat: Hat): number => (hat === 'none' ? BULB.short : BULB.tall);
+
+type LightProps = { hat: Hat; colour: string };
+
+export const Glow = ({ hat, colour }: LightProps) => (
+  <circle cx="100" cy={bulbOf(hat)} r="18" fill={colour} />
+);
+
+export const Antenna = ({ hat, colour }: LightProps) => (
+  <>
+    <path
+      d={`M100 ${HAT_TOPS[hat] ?? HEAD_TOP}V${bulbOf(hat)}`}
+      stroke={colours.feet}
+      strokeWidth="6"
+      strokeLinecap="round"
+    />
+    <circle cx="100" cy={bulbOf(hat)} r="11" fill={colour} />
+    <circle cx="96.5" cy={bulbOf(hat) - 4} r="3" fill={colours.white} opacity="0.9" />
+  </>
+);

@@ -1,7 +1,7 @@
 import { type CSSProperties, type RefObject, useEffect, useRef } from 'react';
 import { classes } from '#web/foundation/look/classes.ts';
 import type { FigureAct } from './acts.ts';
-import { Antenna, Body, Eyes } from './body.tsx';
+import { Antenna, Body, Eyes, Glow, Specs } from './body.tsx';
 import { ExtraPiece, GlassesPiece, HatPiece } from './clothes.tsx';
 import { type FigureLight, lightColour } from './colours.ts';
 import { Effects } from './effects.tsx';
@@ -41,6 +41,7 @@ export function SibboFigure({
   const figure = useRef<HTMLSpanElement>(null);
   useMomentsOfMotion(figure, resting && !still);
   const hat = lockedHat ?? outfit.hat;
+  const colour = lightColour(light, face);
   return (
     <span
       ref={figure}
@@ -53,25 +54,24 @@ export function SibboFigure({
         <Layer>
           <Body />
         </Layer>
-        <Layer>
+        <Layer moves={style.eyes}>
           <Eyes face={face} />
         </Layer>
         <Layer>
           <ExtraPiece extra={outfit.extra} />
         </Layer>
-        {face !== 'numbers' && (
-          <Layer>
-            <GlassesPiece glasses={outfit.glasses} />
-          </Layer>
-        )}
-        <Layer lockedPiece={lockedHat !== undefined}>
+        <Layer>{face === 'numbers' ? <Specs /> : <GlassesPiece glasses={outfit.glasses} />}</Layer>
+        <Layer moves={lockedHat && style.locked}>
           <HatPiece hat={hat} />
         </Layer>
         <Layer>
           <Effects face={face} />
         </Layer>
+        <Layer moves={style.glow}>
+          <Glow hat={hat} colour={colour} />
+        </Layer>
         <Layer>
-          <Antenna hat={hat} colour={lightColour(light, face)} />
+          <Antenna hat={hat} colour={colour} />
         </Layer>
       </span>
     </span>

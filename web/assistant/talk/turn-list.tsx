@@ -62,11 +62,11 @@ function Turn({ turn, isLatest, busy, onAsk, onChanged, onLeave }: TurnProps) {
   if (turn.from === 'saved') {
     const { text, sample, actions } = turn;
     return (
-      <div className={style.saved}>
+      <section tabIndex={-1} aria-label={translate('Answer')} className={style.saved}>
         {sample && <SampleBadge />}
         {text && <Said>{text}</Said>}
         <ActionList actions={actions} onChanged={onChanged} />
-      </div>
+      </section>
     );
   }
   const { text, again } = turn;

@@ -5,6 +5,7 @@ import { useStorePart } from '#web/foundation/store.ts';
 import { ConfirmDialog } from '#web/foundation/ui/dialogs.tsx';
 import { UserError } from '#web/foundation/ui/errors.ts';
 import { useToast } from '#web/foundation/ui/toasts.tsx';
+import { useAction } from '#web/foundation/ui/use-action.ts';
 import { translate } from '#web/foundation/words.ts';
 import type { PresenterSession } from './presenter-session.ts';
 
@@ -55,6 +56,34 @@ export function EndQuestion({ session, saveCopy, onCancel, onEnded }: EndQuestio
           : undefined
       }
       onCancel={onCancel}
+    />
+  );
+}
+
+type EndedQuestionProps = {
+  session: PresenterSession;
+  saveCopy: (copy: File) => Promise<void>;
+  onLeave: () => void;
+};
+
+/** Comes when it ended without its presenter. Whoever cancels stays with the slides and the marks. */
+export function EndedQuestion({ session, saveCopy, onLeave }: EndedQuestionProps) {
+  const why = useStorePart(session.store, ({ endedBecause }) => endedBecause);
+  const [isOpen, setOpen] = useState(true);
+  const saving = useAction(async () => {
+    await copyMarks(session, saveCopy);
+    onLeave();
+  });
+  return (
+    <ConfirmDialog
+      open={why !== null && isOpen}
+      title={why ?? ''}
+      text={translate('What you drew on the slides is only here now. Save a marked-up copy to keep it.')}
+      confirmLabel={translate('Save copy')}
+      busy={saving.isPending}
+      onConfirm={() => saving.mutate()}
+      other={{ label: translate('Close without copy'), onConfirm: onLeave }}
+      onCancel={() => setOpen(false)}
     />
   );
 }

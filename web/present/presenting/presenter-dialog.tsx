@@ -18,8 +18,8 @@ import { InviteTeamButton } from '../inviting/invite-panel.tsx';
 import { SibboNotice } from '../live/sibbo-notice.tsx';
 import { useTv } from '../second-screen/use-tv.tsx';
 import { Stage } from '../stage/stage.tsx';
-import { FIRST_INK, ToolsBar } from '../tools/tools-bar.tsx';
-import { copyMarks, EndQuestion } from './end-question.tsx';
+import { FIRST_INK, type OpenRing, ToolsBar } from '../tools/tools-bar.tsx';
+import { copyMarks, EndedQuestion, EndQuestion } from './end-question.tsx';
 import type { PresentedFile } from './opening.ts';
 import { focusPanelButton, PanelButtons, type PanelName, PanelSheet } from './panels.tsx';
 import style from './presenter-dialog.module.css';
@@ -47,6 +47,7 @@ export function PresenterDialog({ file, saveCopy, onClose }: PresenterDialogProp
   const isNarrow = useMediaQuery(narrowPresenterQuery);
   const [isGrid, setGrid] = useState(false);
   const [panel, setPanel] = useState<PanelName | null>(null);
+  const [ring, setRing] = useState<OpenRing>(null);
   // Its buttons are gone, and what it shows stands beside the slide.
   if (panel && !isNarrow) setPanel(null);
 
@@ -56,7 +57,8 @@ export function PresenterDialog({ file, saveCopy, onClose }: PresenterDialogProp
   };
   /** One thing after the other, and the dialog itself last. */
   function leave(): void {
-    if (panel) closePanel();
+    if (ring) setRing(null);
+    else if (panel) closePanel();
     else if (isGrid) setGrid(false);
     else onClose();
   }
@@ -64,9 +66,10 @@ export function PresenterDialog({ file, saveCopy, onClose }: PresenterDialogProp
     <Modal open theme="evening" onDismiss={leave} labelledBy={labelId} className={style.presenter}>
       {session && (
         <Presenter
-          {...{ file, session, saveCopy, onClose, labelId, isNarrow, isGrid, panel, closePanel }}
+          {...{ file, session, saveCopy, onClose, labelId, isNarrow, isGrid, panel, closePanel, ring }}
           onGrid={setGrid}
           onPanel={setPanel}
+          onRing={setRing}
         />
       )}
     </Modal>
@@ -101,6 +104,8 @@ type PresenterProps = PresenterDialogProps & {
   panel: PanelName | null;
   onPanel: (panel: PanelName | null) => void;
   closePanel: () => void;
+  ring: OpenRing;
+  onRing: (ring: OpenRing) => void;
 };
 
 function Presenter(props: PresenterProps) {
@@ -151,6 +156,8 @@ function Presenter(props: PresenterProps) {
         <Steps session={session} doc={doc} />
         <ToolsBar
           {...{ session, ink, isGrid, onGrid }}
+          ring={props.ring}
+          onRing={props.onRing}
           onInk={setInk}
           onTv={tv.show}
           copying={{ isCopying: copying.isPending, copy: () => copying.mutate() }}
@@ -169,6 +176,7 @@ function Presenter(props: PresenterProps) {
       {isEnding && (
         <EndQuestion {...{ session, saveCopy }} onCancel={() => setEnding(false)} onEnded={onClose} />
       )}
+      <EndedQuestion {...{ session, saveCopy }} onLeave={onClose} />
     </div>
   );
 }

@@ -112,6 +112,20 @@ test('what is over on the server begins anew, and what ends there ends here', as
   expect(server.saveState).not.toHaveBeenCalled();
 });
 
+test('marks of a presentation that ended on the server stay with the presenter', async () => {
+  const session = await present();
+  const mark = { id: 'a', color: '#000000', width: 1, alpha: 1, pts: [1, 1] };
+  session.present({ t: 'mark', slide: 0, mark });
+  server.sendHeartbeat.mockRejectedValue(gone);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(over).toEqual([]);
+  expect(session.store.get()).toMatchObject({
+    endedBecause: 'This presentation has ended.',
+    presentation: null,
+    state: { marks: { 0: [mark] } },
+  });
+});
+
 test('a page that was closed while it began leaves one presentation, which the next one goes on with', async () => {
   const start = Promise.withResolvers<Presentation>();
   server.startPresentation.mockReturnValue(start.promise);

@@ -49,6 +49,8 @@ export type Presenting = {
   notes: readonly string[];
   room: 'none' | 'joined' | 'lost';
   listeners: number;
+  /** Why it ended without its presenter, such as while their computer slept. What they drew is only here any more. */
+  endedBecause: string | null;
   /** Other windows of this browser find the presentation by it. */
   key: string | null;
   /** A screen is plugged into the phone, and shows the slides. */
@@ -101,6 +103,7 @@ export function openPresenterSession(file: PresentedFile, { onOver, say }: Sessi
     notes: [],
     room: 'none',
     listeners: 0,
+    endedBecause: null,
     key: null,
     isOnPhoneDisplay: false,
   });
@@ -134,7 +137,13 @@ export function openPresenterSession(file: PresentedFile, { onOver, say }: Sessi
   function closeAsEnded(message: string): void {
     if (isEnded || signal.aborted) return;
     forget();
-    onOver(message);
+    room?.close();
+    room = null;
+    audience.leave();
+    const hasMarks = Object.keys(store.get().state.marks).length > 0;
+    const endedBecause = hasMarks ? message : null;
+    change({ presentation: null, shareFailure: message, room: 'none', listeners: 0, endedBecause });
+    if (!hasMarks) onOver(message);
   }
   function forget(): void {
     audience.forgetWords();
@@ -185,12 +194,19 @@ export function openPresenterSession(file: PresentedFile, { onOver, say }: Sessi
     else publishFullState();
   }
 
-  /** Of all that is drawn only that on its slide is copied. */
+  /** Of all that is drawn only that on the slide where somebody draws is copied. */
   function apply(message: PresentationMessage): void {
     const { state } = store.get();
-    const slide = 'slide' in message ? message.slide : state.slide;
-    const { [slide]: its, ...others } = state.marks;
-    const applied = applyPresentationMessage({ ...state, marks: its ? { [slide]: its } : {} }, message);
+    const { marks } = state;
+    if (message.t !== 'mark' && message.t !== 'erase' && message.t !== 'clear') {
+      change({ state: { ...applyPresentationMessage({ ...state, marks: {} }, message), marks } });
+      return;
+    }
+    const { [message.slide]: its, ...others } = marks;
+    const applied = applyPresentationMessage(
+      { ...state, marks: its ? { [message.slide]: its } : {} },
+      message,
+    );
     change({ state: { ...applied, marks: { ...others, ...applied.marks } } });
   }
 

@@ -10,8 +10,10 @@ export function usePresenterKeys(
   onAction: (action: PresenterAction) => boolean,
 ): void {
   const press = useEffectEvent((event: KeyboardEvent) => {
-    const { key, altKey, ctrlKey, metaKey, defaultPrevented } = event;
+    const { key, altKey, ctrlKey, metaKey, defaultPrevented, repeat } = event;
     const action = presenterKeyAction(key);
+    // Held down, it would make the room's screen flicker.
+    if (repeat && (action === 'black' || action === 'grid')) return;
     const dialog = content.current?.closest('dialog');
     if (!action || !dialog || altKey || ctrlKey || metaKey || defaultPrevented) return;
     if (!isTaken(event, dialog) && onAction(action)) event.preventDefault();

@@ -51,10 +51,15 @@ const PENS: readonly { id: SlideInkTool; name: Word; Icon: LucideIcon }[] = [
 
 export const FIRST_INK: PresenterInk = { tool: 'laser', color: markPalette[1]?.value ?? '' };
 
+/** The ring of choices that is open. */
+export type OpenRing = 'shapes' | 'colour' | null;
+
 type ToolsBarProps = {
   session: PresenterSession;
   ink: PresenterInk;
   onInk: (ink: PresenterInk) => void;
+  ring: OpenRing;
+  onRing: (ring: OpenRing) => void;
   isGrid: boolean;
   onGrid: (isGrid: boolean) => void;
   onTv: () => void;
@@ -62,9 +67,9 @@ type ToolsBarProps = {
 };
 
 /** What the presenter points and draws with, and what becomes of the slide. */
-export function ToolsBar({ session, ink, onInk, isGrid, onGrid, onTv, copying }: ToolsBarProps) {
+export function ToolsBar(props: ToolsBarProps) {
+  const { session, ink, onInk, ring, onRing, isGrid, onGrid, onTv, copying } = props;
   const [isFolded, setFolded] = useState(false);
-  const [ring, setRing] = useState<'shapes' | 'colour' | null>(null);
   const [lastShape, setLastShape] = useState<Shape>('arrow');
   const isBlack = useStorePart(session.store, ({ state }) => state.black);
   const isOpen = useStorePart(session.store, ({ doc }) => doc !== null);
@@ -117,7 +122,7 @@ export function ToolsBar({ session, ink, onInk, isGrid, onGrid, onTv, copying }:
               onInk({ tool: shape, color });
             }}
             open={ring === 'shapes'}
-            onOpenChange={(open) => setRing(open ? 'shapes' : null)}
+            onOpenChange={(open) => onRing(open ? 'shapes' : null)}
             buttonIcon={<ShapeIcon />}
             isCurrent={isShape(tool)}
           />
@@ -138,7 +143,7 @@ export function ToolsBar({ session, ink, onInk, isGrid, onGrid, onTv, copying }:
             value={color}
             onPick={(picked) => onInk({ tool, color: picked })}
             open={ring === 'colour'}
-            onOpenChange={(open) => setRing(open ? 'colour' : null)}
+            onOpenChange={(open) => onRing(open ? 'colour' : null)}
             buttonIcon={<i style={{ background: color }} />}
           />
         </ToolGroup>

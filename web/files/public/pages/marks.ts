@@ -57,20 +57,27 @@ export const rounded = (value: number) => Math.round(value * 100) / 100;
 
 /** The stroke through the points as SVG path data, its corners rounded. */
 export function smoothMarkPath(pts: readonly number[], map = asItIs): string {
-  const points = pointsOf(pts);
-  const [first] = points;
-  if (!first) return '';
-  const at = ([x, y]: readonly [number, number]) => map(x, y).map(rounded).join(' ');
-  if (points.length === 1) {
-    const [x, y] = map(...first);
+  const last = 2 * Math.floor(pts.length / 2) - 2;
+  const [firstX = 0, firstY = 0] = pts;
+  if (last < 0) return '';
+  if (last === 0) {
+    const [x, y] = map(firstX, firstY);
     // A line without any length would not be drawn.
     return `M ${rounded(x)} ${rounded(y)} L ${rounded(x + 0.01)} ${rounded(y)}`;
   }
-  const curves = points.slice(1, -1).map((point, index) => {
-    const next = points[index + 2] ?? point;
-    return `Q ${at(point)} ${at([(point[0] + next[0]) / 2, (point[1] + next[1]) / 2])}`;
-  });
-  return [`M ${at(first)}`, ...curves, `L ${at(points.at(-1) ?? first)}`].join(' ');
+  const at = (x: number, y: number) => {
+    const [toX, toY] = map(x, y);
+    return `${rounded(toX)} ${rounded(toY)}`;
+  };
+  // Made anew at every move of a pen, and for hundreds of strokes when a slide shows: no lists on the way.
+  let path = `M ${at(firstX, firstY)}`;
+  let [x, y] = [pts[2] ?? 0, pts[3] ?? 0];
+  for (let place = 4; place <= last; place += 2) {
+    const [nextX, nextY] = [pts[place] ?? 0, pts[place + 1] ?? 0];
+    path += ` Q ${at(x, y)} ${at((x + nextX) / 2, (y + nextY) / 2)}`;
+    [x, y] = [nextX, nextY];
+  }
+  return `${path} L ${at(x, y)}`;
 }
 
 export function polyPath(pts: readonly number[], closed: boolean, map = asItIs): string {

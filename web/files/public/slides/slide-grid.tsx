@@ -15,6 +15,7 @@ type SlideGridProps = {
 export function SlideGrid({ doc, current, onPick }: SlideGridProps) {
   const { count: total } = doc;
   const list = useRef<HTMLUListElement>(null);
+  const [watchNear] = useState(nearnessOfMany);
   useLayoutEffect(() => {
     list.current?.querySelector<HTMLElement>('[aria-current="true"]')?.focus({ preventScroll: true });
   }, []);
@@ -38,7 +39,7 @@ export function SlideGrid({ doc, current, onPick }: SlideGridProps) {
               style={{ aspectRatio: `${w} / ${h}` }}
               onClick={() => onPick(index)}
             >
-              <NearSlide doc={doc} index={index} />
+              <NearSlide {...{ doc, index, watchNear }} isFirst={index === current} />
             </button>
           </li>
         );
@@ -47,14 +48,35 @@ export function SlideGrid({ doc, current, onPick }: SlideGridProps) {
   );
 }
 
-/** Drawn only while it is in sight: there may be hundreds. */
-function NearSlide({ doc, index }: Pick<SlideGridProps, 'doc'> & { index: number }) {
-  const [isNear, setNear] = useState(false);
-  const watch = useCallback((place: HTMLElement) => {
-    const nearness = new IntersectionObserver(([change]) => setNear(change?.isIntersecting ?? false));
+type WatchNear = (place: Element, onNear: (isNear: boolean) => void) => () => void;
+
+/** Tells each of many places when it comes into sight, and when it leaves. */
+function nearnessOfMany(): WatchNear {
+  const places = new Map<Element, (isNear: boolean) => void>();
+  const nearness = new IntersectionObserver((changes) => {
+    for (const { target, isIntersecting } of changes) places.get(target)?.(isIntersecting);
+  });
+  return (place, onNear) => {
+    places.set(place, onNear);
     nearness.observe(place);
-    return () => nearness.disconnect();
-  }, []);
+    return () => {
+      places.delete(place);
+      nearness.unobserve(place);
+    };
+  };
+}
+
+type NearSlideProps = Pick<SlideGridProps, 'doc'> & {
+  index: number;
+  watchNear: WatchNear;
+  /** People look for it, so it does not wait to be told that it is in sight. */
+  isFirst: boolean;
+};
+
+/** Drawn only while it is in sight: there may be hundreds. */
+function NearSlide({ doc, index, watchNear, isFirst }: NearSlideProps) {
+  const [isNear, setNear] = useState(isFirst);
+  const watch = useCallback((place: HTMLElement) => watchNear(place, setNear), [watchNear]);
   return (
     <span ref={watch}>
       {isNear && <SlideView doc={doc} index={index} label={translate('Slide {n}', { n: index + 1 })} />}

@@ -5,12 +5,13 @@ import {
   type RefObject,
   useCallback,
   useEffect,
+  useLayoutEffect,
   useRef,
   useState,
 } from 'react';
 import type { SlideMark } from '#shared/rules/marks.ts';
 import { classes } from '#web/foundation/look/classes.ts';
-import { type Readable, useStore } from '#web/foundation/store.ts';
+import type { Readable } from '#web/foundation/store.ts';
 import { Spinner } from '#web/foundation/ui/loading.tsx';
 import { translate } from '#web/foundation/words.ts';
 import { drawingScale, emptyCanvas } from '../../pages/draw-pages.ts';
@@ -85,7 +86,13 @@ export function SlideView({
       laser={isDrawn ? laser : null}
       inHand={isDrawn ? inHand : undefined}
     >
-      <div ref={paper} role="img" aria-label={shown.label} aria-hidden={black} className={style.paper} />
+      <div
+        ref={paper}
+        role="img"
+        aria-label={shown.label}
+        aria-hidden={black}
+        className={classes(style.paper, state === 'drawing' && style.before)}
+      />
       {state === 'drawing' && (
         <div className={style.waiting}>
           <Spinner />
@@ -174,7 +181,7 @@ function Framed({
             {marks.map((mark) => (
               <MarkLine key={mark.id} mark={mark} />
             ))}
-            {laser && <LaserDot at={laser} r={dot} />}
+            {laser && <circle cx={laser.x} cy={laser.y} r={dot} className={style.laser} />}
           </svg>
           {inHand && (
             <svg {...sheet} aria-hidden="true" className={style.inHand}>
@@ -187,18 +194,40 @@ function Framed({
   );
 }
 
-const LaserDot = ({ at: { x, y }, r }: { at: { x: number; y: number }; r: number }) => (
-  <circle cx={x} cy={y} r={r} className={style.laser} />
-);
-
+/** Not through React: it changes with every move of the hand. */
 function HandLines({ inHand, dot }: { inHand: Readable<InHand>; dot: number }) {
-  const { mark, laser } = useStore(inHand);
+  const line = useRef<SVGPathElement>(null);
+  const point = useRef<SVGCircleElement>(null);
+  useLayoutEffect(() => {
+    const show = () => {
+      const { mark, laser } = inHand.get();
+      setAttributes(line.current, {
+        d: mark && markPath(mark),
+        stroke: mark?.color,
+        'stroke-width': mark?.width,
+        'stroke-opacity': mark?.alpha,
+      });
+      setAttributes(point.current, { cx: laser?.x, cy: laser?.y, r: laser && dot });
+    };
+    show();
+    return inHand.subscribe(show);
+  }, [inHand, dot]);
   return (
     <>
-      {mark && <MarkLine mark={mark} />}
-      {laser && <LaserDot at={laser} r={dot} />}
+      <path ref={line} fill="none" strokeLinecap="round" strokeLinejoin="round" />
+      <circle ref={point} className={style.laser} />
     </>
   );
+}
+
+function setAttributes(
+  element: Element | null,
+  attributes: Readonly<Record<string, string | number | null | undefined>>,
+): void {
+  for (const [name, value] of Object.entries(attributes)) {
+    if (value === null || value === undefined) element?.removeAttribute(name);
+    else if (element?.getAttribute(name) !== String(value)) element?.setAttribute(name, String(value));
+  }
 }
 
 /** Kept as long as the mark stays as it is: whoever draws sends something twenty times a second. */
@@ -262,9 +291,10 @@ function useDrawnPage(
     if (!source || width === 0) return undefined;
     const scale = drawingScale(source, width * sharpness, MAX_SLIDE_PIXELS);
     const canvas = document.createElement('canvas');
-    canvas.width = Math.max(1, Math.floor(source.w * scale));
-    canvas.height = Math.max(1, Math.floor(source.h * scale));
-    const task = source.draw(canvas, scale);
+    canvas.width = Math.max(1, Math.round(source.w * scale));
+    canvas.height = Math.max(1, Math.round(source.h * scale));
+    // The page reaches all edges: a part of a pixel would be a white line beside a dark slide.
+    const task = source.draw(canvas, Math.max(canvas.width / source.w, canvas.height / source.h));
     let isOver = false;
     const end = (isDrawn: boolean) => {
       const isWanted = !isOver && paper.current !== null;
