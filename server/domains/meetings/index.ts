@@ -6,6 +6,7 @@
  * pieces.ts          its sound, as devices send it
  * meetings.ts        what pages get of it
  * minutes.ts         how much of it there is in a month
+ * summary/           notes, the summary, and all that its host does with it
  */
 import { nowInMs } from '#server/core/clock.ts';
 import { all, sql, update, write } from '#server/core/database.ts';
@@ -32,6 +33,8 @@ import {
 import { liveFor, type MeetingRow, meetingsOf, ownMeeting } from './meetings.ts';
 import { allowanceOf, minuteTables } from './minutes.ts';
 import { takePiece } from './pieces.ts';
+import { summaryRoutes } from './summary/summary-routes.ts';
+import { summaryTables } from './summary/tables.ts';
 import { meetingTables } from './tables.ts';
 
 const onMeeting = { can: 'everyone', sees: { meeting: ownMeeting } } as const;
@@ -43,7 +46,7 @@ const openMeetingsOf = (membershipId: string) =>
 export const domain: Domain = {
   name: 'meetings',
   after: ['qimo', 'chat', 'people'],
-  tables: { ...meetingTables, ...minuteTables },
+  tables: { ...meetingTables, ...minuteTables, ...summaryTables },
   notExported: [
     'meetings',
     'meetingPauses',
@@ -61,6 +64,7 @@ export const domain: Domain = {
     },
   },
   routes: [
+    ...summaryRoutes,
     route('GET', '/sibbo/meetings/status', {}, ({ member }): MeetingsStatus => {
       const available = hasQimo(member);
       return {

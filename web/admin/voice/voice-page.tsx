@@ -16,7 +16,6 @@ import { SkeletonRows } from '#web/foundation/ui/loading.tsx';
 import { ErrorNotice, Notice } from '#web/foundation/ui/notice.tsx';
 import { PageHead } from '#web/foundation/ui/page.tsx';
 import { translate } from '#web/foundation/words.ts';
-import style from './voice-page.module.css';
 import { VoiceWordsSection } from './voice-words-section.tsx';
 
 /** Where a team switches dictation on, and people teach it their words. */
@@ -53,7 +52,7 @@ function VoiceCard({ voice }: { voice: VoiceStatus }) {
   const when = enabledAt && formatDateTime(enabledAt);
   return (
     <section className={classes(panel.panel, panel.form)}>
-      <header className={style.head}>
+      <header className={panel.title}>
         <Mic />
         <h2>{translate('Voice')}</h2>
         {manages && available ? (

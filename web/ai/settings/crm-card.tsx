@@ -29,7 +29,7 @@ export function QimoCrmCard({ status: { linked, linkable } }: Pick<QimoCardProps
   if (!isJoined && !linkable) return null;
   return (
     <section className={classes(panel.panel, panel.form)}>
-      <header className={style.head}>
+      <header className={panel.title}>
         <h2>{inEnglish('Halvo CRM')}</h2>
         {isJoined && (
           <Badge dot tone="good">

@@ -34,7 +34,7 @@ export function QimoOnOffCard({ status, manages }: QimoCardProps) {
   const when = enabledAt && formatDateTime(enabledAt);
   return (
     <section className={classes(panel.panel, panel.form)} aria-label={inEnglish('Halvo Qimo')}>
-      <header className={style.head}>
+      <header className={panel.title}>
         <Sparkles />
         <h2>{inEnglish('Halvo Qimo')}</h2>
         {manages && available ? (
@@ -138,7 +138,7 @@ export function QimoConsentCard({ status: { consented } }: Pick<QimoCardProps, '
   });
   return (
     <section className={classes(panel.panel, panel.form)}>
-      <header className={style.head}>
+      <header className={panel.title}>
         <h2>{translate('Halvo Qimo for you')}</h2>
         <label>
           {consented ? translate('Allowed') : translate('Not allowed')}

@@ -61,3 +61,30 @@ export function everyoneWho(can: Permission, organizationId: string): string[] {
   );
   return rows.map(({ id }) => id);
 }
+
+/** Those on the team whom these names mean beyond doubt, by the name in small letters: the whole one, or a first name alone. */
+export function membersCalled(organizationId: string, names: readonly string[]): ReadonlyMap<string, string> {
+  const people = all<{ id: string; name: string }>(
+    sql`select members.id, displayName as name from members join users on users.id = userId
+        where organizationId = ${organizationId} and not guest`,
+  );
+  const called = (name: string) => {
+    const whole = people.filter((person) => person.name.toLowerCase() === name);
+    const matching =
+      whole.length > 0 ? whole : people.filter((person) => firstNameOf(person.name).toLowerCase() === name);
+    return matching.length === 1 ? matching[0]?.id : undefined;
+  };
+  return new Map(
+    names.flatMap((name) => {
+      const known = name.trim().toLowerCase();
+      const id = called(known);
+      return id === undefined ? [] : [[known, id] as const];
+    }),
+  );
+}
+
+export const teamNames = (organizationId: string, most: number): string[] =>
+  all<{ name: string }>(
+    sql`select displayName as name from members join users on users.id = userId
+        where organizationId = ${organizationId} and not guest order by displayName limit ${most}`,
+  ).map(({ name }) => name);

@@ -156,7 +156,7 @@ export function callOffAll(organizationId: string, why: Refusal, kind?: { name: 
   );
   for (const { id, work, data } of rows) {
     callOff(id);
-    known.get(work)?.fail?.(JSON.parse(data), why);
+    attempt(() => known.get(work)?.fail?.(JSON.parse(data), why));
     whenWritten(() => waiting.get(id)?.reject(why));
   }
 }

@@ -1,0 +1,63 @@
+import { z } from 'zod';
+import { route } from '#server/core/routes.ts';
+import { id, trimmedText } from '#shared/rules/form.ts';
+import { placeChangeRule, speakerNamingRule, summaryEditRule } from '#shared/rules/meetings.ts';
+import { MEETING_LIMITS } from '#shared/vocabulary/meetings.ts';
+import { ownMeeting } from '../meetings.ts';
+import { approveSummary, editSummary, nameSpeaker } from './changing.ts';
+import { searchClients } from './clients.ts';
+import { postSummary, postTasks } from './posting.ts';
+import { addLeft, packFor } from './tasks.ts';
+import { transcriptFor } from './transcript.ts';
+
+const sees = { meeting: ownMeeting };
+const can = 'everyone';
+
+export const summaryRoutes = [
+  route('GET', '/sibbo/meetings/:meeting/transcript', { sees }, ({ member, meeting }) =>
+    transcriptFor(member, meeting),
+  ),
+  route(
+    'PUT',
+    '/sibbo/meetings/:meeting/summary',
+    { can, sees, body: summaryEditRule },
+    ({ meeting, body }) => editSummary(meeting, body),
+  ),
+  route('POST', '/sibbo/meetings/:meeting/summary/approve', { can, sees }, ({ meeting }) =>
+    approveSummary(meeting),
+  ),
+  route(
+    'PUT',
+    '/sibbo/meetings/:meeting/speakers',
+    { can, sees, body: speakerNamingRule },
+    ({ member, meeting, body }) => nameSpeaker(member, meeting, body),
+  ),
+  route(
+    'POST',
+    '/sibbo/meetings/:meeting/post',
+    { can: 'chat.use', sees, body: placeChangeRule },
+    ({ member, meeting, body }) => postSummary(member, meeting, body.place),
+  ),
+  route('POST', '/sibbo/meetings/:meeting/pack', { can, sees }, ({ member, meeting }) =>
+    packFor(member, meeting),
+  ),
+  route('POST', '/sibbo/meetings/:meeting/tasks/post', { can: 'chat.use', sees }, ({ member, meeting }) => {
+    postTasks(member, meeting);
+    return packFor(member, meeting);
+  }),
+  route(
+    'POST',
+    '/sibbo/meetings/:meeting/tasks/left/:left',
+    { can: 'chat.use', sees: { ...sees, left: String }, body: z.object({ taskId: id }) },
+    ({ member, meeting, left, body }) => {
+      addLeft(member, meeting, left, body.taskId);
+      return packFor(member, meeting);
+    },
+  ),
+  route(
+    'GET',
+    '/sibbo/meetings/clients',
+    { query: z.object({ q: trimmedText(1, MEETING_LIMITS.clientName) }) },
+    ({ member, query }) => searchClients(member, query.q),
+  ),
+];

@@ -1,0 +1,256 @@
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { fromNow, now } from '#server/core/clock.ts';
+import { insert, write } from '#server/core/database.ts';
+import { jobs } from '#server/core/jobs.ts';
+import { settings } from '#server/core/settings.ts';
+import { openTestServer, passTime } from '#server/core/testing.ts';
+import { makeConversation } from '#server/domains/chat/public/testing.ts';
+import { allWorked } from '#server/domains/qimo/public/work.ts';
+import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
+import type { MessagePage } from '#shared/records/chat.ts';
+import type { MeetingLive, MeetingSummary, ReadyPack, TranscriptView } from '#shared/records/meetings.ts';
+import { meetingSummaryRule, transcriptViewRule } from '#shared/rules/meeting-records.ts';
+import { makeMeeting } from '../public/testing.ts';
+import { beginNotes } from './notes.ts';
+import { inMessages } from './posting.ts';
+import { beginSummary, trySummaryAgain } from './summarizing.ts';
+import type { SummaryInput } from './summary-task.ts';
+
+const server = openTestServer();
+const engine = await startAiEngine();
+afterAll(engine.stop);
+beforeEach(() => {
+  settings.ai.url = engine.address;
+  settings.ai.model = 'right';
+  settings.ai.monthlyTokens = 20_000_000;
+});
+
+const organizationId = server.organization();
+const ann = server.join(organizationId, 'Ann Lee', 'owner');
+const ben = server.join(organizationId, 'Ben Ross');
+await ann.ask('PATCH', '/ketto-ai', { enabled: true });
+
+const SAID: [string, string][] = [
+  ['Speaker', 'We decided to open on Saturdays.'],
+  ['Speaker 2', 'I will call Anna about the keys.'],
+  ['Speaker', 'So 12 times 40 is 460 for the chairs.'],
+  ['Speaker 2', 'Who pays for the paint?'],
+];
+
+function meetingWith(said = SAID) {
+  const id = makeMeeting(ann, { announcedAt: fromNow(-600_000), endedAt: now(), timeZone: 'Europe/Berlin' });
+  const path = `/sibbo/meetings/${id}`;
+  let seq = 0;
+  const say = (lines: [string, string][]) =>
+    write(() => {
+      for (const [label, text] of lines) {
+        insert('meetingLines', {
+          meetingId: id,
+          seq,
+          at: fromNow(-300_000 + seq * 1000),
+          pieceSeq: 1,
+          text,
+          label,
+        });
+        seq += 1;
+      }
+    });
+  say(said);
+  const sumUp = async () => {
+    write(() => beginSummary(id));
+    await allWorked();
+  };
+  const live = async () => (await ann.ask<MeetingLive>('GET', `${path}/live`)).body;
+  const pack = async () => (await ann.ask<ReadyPack>('POST', `${path}/pack`)).body;
+  return { id, path, say, sumUp, live, pack };
+}
+
+const edit = ({ body: { overview, decisions, nextSteps, openQuestions } }: MeetingSummary) => ({
+  overview,
+  decisions,
+  nextSteps,
+  openQuestions,
+});
+
+test('a summary is the host’s draft, its sums are worked out here, and each point knows its line', async () => {
+  const { path, sumUp, live, pack } = meetingWith();
+  await sumUp();
+  const { summary, meeting } = await live();
+  expect(meeting.summaryStatus).toBe('draft');
+  expect(meetingSummaryRule.parse(summary)).toEqual(summary);
+  expect(summary).toMatchObject({
+    status: 'draft',
+    postable: true,
+    body: {
+      decisions: ['We decided to open on Saturdays.'],
+      nextSteps: [{ owner: 'Speaker 2', text: 'Call Anna about the keys.' }],
+      openQuestions: ['Who pays for the paint?'],
+    },
+    numbers: [{ answer: '480', ok: false, seq: 2 }],
+  });
+  const transcript = (await ann.ask<TranscriptView>('GET', `${path}/transcript`)).body;
+  expect(transcriptViewRule.parse(transcript)).toEqual(transcript);
+  expect(transcript.moments).toEqual([
+    { kind: 'decision', index: 0, seq: 0 },
+    { kind: 'todo', index: 0, seq: 1 },
+    { kind: 'question', index: 0, seq: 3 },
+    { kind: 'number', index: 0, seq: 2 },
+  ]);
+  expect((await ben.ask('GET', `${path}/live`)).status).toBe(404);
+
+  const named = await ann.ask<MeetingSummary>('PUT', `${path}/speakers`, {
+    label: 'speaker  2',
+    membershipId: ben.membershipId,
+  });
+  expect(named.body.body.nextSteps).toEqual([{ owner: 'Ben Ross', text: 'Call Anna about the keys.' }]);
+  expect((await pack()).meetingTasks?.tasks).toMatchObject([
+    { title: 'Call Anna about the keys.', status: 'draft', assignee: { name: 'Ben Ross' } },
+  ]);
+  const changed = { ...edit(named.body), decisions: ['New hours', 'We decided to open on Saturdays.'] };
+  await ann.ask('PUT', `${path}/summary`, changed);
+  const { moments, lines } = (await ann.ask<TranscriptView>('GET', `${path}/transcript`)).body;
+  expect(moments.filter(({ kind }) => kind === 'decision')).toEqual([{ kind: 'decision', index: 1, seq: 0 }]);
+  expect(lines[1]?.who).toEqual({ label: 'Speaker 2', name: 'Ben Ross', me: false });
+});
+
+test('nothing is posted before it is approved, and then once, with its tasks', async () => {
+  const { path, sumUp, live, pack } = meetingWith();
+  await sumUp();
+  const general = makeConversation([ann, ben], { name: 'general' });
+  const secret = makeConversation([ben], { name: 'secret', private: true });
+  const post = (id: string) =>
+    ann.ask<MeetingLive>('POST', `${path}/post`, { place: { kind: 'channel', id } });
+  const messages = async () =>
+    (await ben.ask<MessagePage>('GET', `/chat/conversations/${general}/messages`)).body.messages;
+  expect((await post(general)).status).toBe(409);
+  expect((await ann.ask<MeetingSummary>('POST', `${path}/summary/approve`)).body.status).toBe('approved');
+  expect((await ann.ask('POST', `${path}/summary/approve`)).status).toBe(200);
+  expect((await post(secret)).status).toBe(404);
+  expect((await live()).posted).toBe(false);
+  const answers = [await post(general), await post(general), await post(secret)];
+  expect(answers.map(({ body }) => [body.posted, body.place?.title])).toEqual(
+    Array.from({ length: 3 }, () => [true, 'general']),
+  );
+  const [summary, tasks, ...more] = await messages();
+  expect(summary?.text).toContain('**Decisions**\n- We decided to open on Saturdays.');
+  expect([tasks?.tasks?.tasks.length, more]).toEqual([1, []]);
+  expect((await pack()).meetingTasks).toMatchObject({ state: 'posted', postNow: false });
+  const summaryNow = (await live()).summary;
+  expect(summaryNow && (await ann.ask('PUT', `${path}/summary`, edit(summaryNow))).status).toBe(409);
+});
+
+test('sound that comes late brings a new summary, and what the host changed stays', async () => {
+  const { path, say, sumUp, live, pack } = meetingWith();
+  await sumUp();
+  say([['Speaker', 'We agreed to paint it blue.']]);
+  await sumUp();
+  const { summary } = await live();
+  expect(summary?.body.decisions).toHaveLength(2);
+  expect((await pack()).meetingTasks?.tasks).toHaveLength(1);
+  await ann.ask('PUT', `${path}/summary`, { ...(summary && edit(summary)), overview: 'Mine' });
+  say([['Speaker', 'We agreed to paint it red.']]);
+  await sumUp();
+  expect((await live()).summary?.body).toMatchObject({ overview: 'Mine', decisions: { length: 2 } });
+});
+
+test('tasks follow the summary until the host touches them; then what is new can be added', async () => {
+  const { path, sumUp, live, pack } = meetingWith([
+    ['Speaker', 'I will sweep.'],
+    ['Speaker', 'I will mop.'],
+  ]);
+  await sumUp();
+  const { summary } = await live();
+  if (!summary) throw new Error('There is a summary.');
+  const [task] = (await pack()).meetingTasks?.tasks ?? [];
+  expect([task?.title, task?.steps.map(({ text }) => text)]).toEqual([
+    'Follow-ups from the meeting',
+    ['Speaker: Sweep.', 'Speaker: Mop.'],
+  ]);
+  await ann.ask('PATCH', `/tasks/${task?.id}`, { title: 'Clean up' });
+  const nextSteps = [...summary.body.nextSteps, { owner: null, text: 'Dust' }];
+  await ann.ask('PUT', `${path}/summary`, { ...edit(summary), nextSteps });
+  const { tasks, left } = (await pack()).meetingTasks ?? {};
+  expect([tasks?.map(({ title }) => title), left?.map(({ text }) => text)]).toEqual([['Clean up'], ['Dust']]);
+  const add = () => ann.ask<ReadyPack>('POST', `${path}/tasks/left/${left?.[0]?.id}`, { taskId: task?.id });
+  const added = (await add()).body.meetingTasks;
+  expect([added?.tasks[0]?.steps.length, added?.left]).toEqual([3, []]);
+  expect((await add()).status).toBe(404);
+});
+
+test('a summary waits for the spending limit, tells why there is none, and is tried again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { id, sumUp, live } = meetingWith();
+  settings.ai.monthlyTokens = 1;
+  await sumUp();
+  expect((await live()).meeting).toMatchObject({
+    summaryStatus: 'pending',
+    processing: { waiting: [{ reason: 'halvo_qimo_spending_limit' }] },
+  });
+  const stop = jobs.start?.();
+  settings.ai.monthlyTokens = 20_000_000;
+  settings.ai.model = 'wrong';
+  passTime(4 * 60 * 60_000);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await allWorked();
+  stop?.();
+  expect((await live()).meeting).toMatchObject({
+    summaryStatus: 'failed',
+    processing: { waiting: [], failed: [{ attempts: 2 }] },
+  });
+  settings.ai.model = 'right';
+  write(() => trySummaryAgain(id));
+  await allWorked();
+  expect((await live()).meeting).toMatchObject({ summaryStatus: 'draft', processing: { failed: [] } });
+});
+
+test('a long meeting is summed up from its notes; without an engine a summary is a sample', async () => {
+  const words = 'and so on '.repeat(400);
+  const long = meetingWith(
+    Array.from({ length: 20 }, (_, n) => ['Speaker', `I will do thing ${n}, ${words}`]),
+  );
+  engine.heard.length = 0;
+  let read: SummaryInput | undefined;
+  engine.teach('meeting summary', (record: SummaryInput) => {
+    read = record;
+    return { overview: 'Long' };
+  });
+  await long.sumUp();
+  expect([engine.heard.map(({ task }) => task).slice(-2), read?.areNotes]).toEqual([
+    ['meeting notes', 'meeting summary'],
+    true,
+  ]);
+  expect((await long.live()).notes?.points).toHaveLength(20);
+
+  settings.ai.url = '';
+  const { path, sumUp, live, pack } = meetingWith();
+  await sumUp();
+  expect((await live()).summary).toMatchObject({ postable: false, engine: { sample: true } });
+  expect([(await ann.ask('POST', `${path}/summary/approve`)).status, (await pack()).meetingTasks]).toEqual([
+    409,
+    null,
+  ]);
+});
+
+test('notes are taken every half minute while people talk', async () => {
+  const stop = jobs.start?.();
+  const id = makeMeeting(ann);
+  write(() => {
+    SAID.forEach(([label, text], seq) =>
+      insert('meetingLines', { meetingId: id, seq, at: now(), pieceSeq: 1, text, label }),
+    );
+    beginNotes(id);
+    beginNotes(id);
+  });
+  passTime(31_000);
+  write(() => beginNotes(id));
+  await vi.waitFor(async () => {
+    await allWorked();
+    const { notes } = (await ann.ask<MeetingLive>('GET', `/sibbo/meetings/${id}/live`)).body;
+    expect(notes?.items.map(({ label }) => label)).toEqual(['decision', 'action', 'number', 'question']);
+  });
+  stop?.();
+});
+
+test('what does not fit into one message follows, cut between lines', () => {
+  expect(inMessages('one\ntwo\nthree four', 8)).toEqual(['one\ntwo', 'three fo', 'ur']);
+});

@@ -1,0 +1,11 @@
+import type { TableChanges } from '#server/core/database.ts';
+
+export const summaryTables: TableChanges = {
+  'how far Sibbo has come with a meeting': `
+  alter table meetings add column notedTo integer not null default -1;    -- the last line that its notes know
+  alter table meetings add column notesDueAt text;                       -- when it looks for new lines
+  alter table meetings add column notesWorkId text;
+  alter table meetings add column summaryWorkId text;
+  alter table meetingSummaries add column taken text not null default '[]';   -- what became tasks, as JSON
+  alter table meetingSummaries add column tasksMade integer not null default 0;`,
+};
