@@ -35,11 +35,18 @@ export type CarriedOut<Before> = {
 
 export type SibboActionOf<Kind extends ActionKind, Seen, Before> = {
   can?: Permission;
-  /** All that will happen, for the card. `earlier`: what was seen before the person changed something on it. */
-  propose: (member: Member, payload: ActionPayload<Kind>, earlier?: Seen) => Proposal<Kind, Seen>;
   /**
-   * Part of the write in which the person presses the card: does what the card shows, and nothing else. A `Refusal` comes before
-   * anything is written. With the code of an `ActionFailure` it ends the card; any other may pass, and the card stays.
+   * All that will happen, for the card. `since`: when Sibbo began to look. `earlier`: what was seen for the card before the person
+   * changed its words.
+   */
+  propose: (
+    member: Member,
+    payload: ActionPayload<Kind>,
+    when: { since: string; earlier?: Seen | undefined },
+  ) => Proposal<Kind, Seen>;
+  /**
+   * Part of the write in which the person presses the card: does what the card shows, and nothing else. After a `Refusal` nothing
+   * of it has happened. With the code of an `ActionFailure` it ends the card; any other may pass, and the card stays.
    */
   carryOut: (member: Member, action: PressedAction<Kind, Seen>) => CarriedOut<Before>;
   /** Part of a write. Leaves alone what somebody changed since. */

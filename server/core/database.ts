@@ -113,24 +113,34 @@ export function write<Result>(work: () => Result extends PromiseLike<unknown> ? 
   return result;
 }
 
+/** Part of a write that happens whole or not at all: whoever catches what it throws can go on with the write. */
+export function wholly<Result>(work: () => Result): Result {
+  const db = open();
+  const tasks = new Set(afterCommit);
+  db.exec('savepoint part');
+  try {
+    return work();
+  } catch (error) {
+    // Without room on the disk, the database has taken back the whole write.
+    if (db.isTransaction) db.exec('rollback to part');
+    afterCommit = tasks;
+    throw error;
+  } finally {
+    if (db.isTransaction) db.exec('release part');
+  }
+}
+
 /**
  * Part of a write that the rest does not depend on. When it fails, nothing of it stays, the server's log tells why, and the
  * write goes on.
  */
 export function attempt(work: () => void): void {
-  const db = open();
-  const tasks = new Set(afterCommit);
-  db.exec('savepoint attempt');
   try {
-    work();
+    wholly(work);
   } catch (error) {
-    // Without room on the disk, the database has taken back the whole write.
-    if (!db.isTransaction) throw error;
+    if (!open().isTransaction) throw error;
     console.error(error);
-    db.exec('rollback to attempt');
-    afterCommit = tasks;
   }
-  db.exec('release attempt');
 }
 
 /**

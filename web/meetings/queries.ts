@@ -126,3 +126,6 @@ export const meetingClientsQuery = (words: string) =>
     enabled: words !== '',
     retry: false,
   });
+
+export const useMeetingTranscript = (id: string, isWanted = true) =>
+  useQuery({ ...meetingTranscriptQuery(id), enabled: isWanted });

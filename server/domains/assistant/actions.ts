@@ -7,7 +7,7 @@ import type { Member } from '#server/core/accounts.ts';
 import { fromAreas } from '#server/core/areas.ts';
 import type { SibboActionOf } from '#server/core/assistant.ts';
 import { now } from '#server/core/clock.ts';
-import { all, anyOf, get, insert, sql, update, write } from '#server/core/database.ts';
+import { all, anyOf, get, insert, sql, update, wholly, write } from '#server/core/database.ts';
 import { recordOf } from '#server/core/records.ts';
 import { forbidden, Refusal } from '#server/core/refusal.ts';
 import type { ActionResult, SibboAction } from '#shared/records/sibbo.ts';
@@ -74,29 +74,42 @@ export function failureOf(error: unknown): ActionFailure | undefined {
   return named ?? (error.status === 404 ? 'gone' : error.status === 403 ? 'not_allowed' : undefined);
 }
 
-export type Place = { turnId: string; position: number; batchId: string | null; since: string };
+/** What a row keeps of a proposal. */
+type Drawn = Pick<ActionRow, 'payload' | 'card' | 'seen'>;
 
 /**
- * Part of a write: makes the card. Refuses what the person may not do, or what cannot be. `earlier`: what was seen for the card whose
- * place it takes.
+ * Draws the card, and changes nothing. Refuses what the person may not do, or what cannot be. `earlier`: what was seen for the card
+ * whose place it takes.
  */
-export function addAction(
+export function drawCard(
   member: Member,
   { kind, payload }: Proposed,
+  when: { since: string; earlier?: unknown },
+): Drawn {
+  const { card, seen } = needDoor(member, kind).propose(member, payload, when);
+  return {
+    payload: JSON.stringify(payload),
+    card: JSON.stringify(card),
+    seen: JSON.stringify(seen ?? null),
+  };
+}
+
+type Place = { turnId: string; position: number; batchId: string | null; since: string };
+
+/** Part of a write. */
+export function addAction(
+  { organizationId, membershipId }: Member,
+  kind: ActionKind,
+  drawn: Drawn,
   place: Place,
-  earlier?: unknown,
 ): void {
-  const { organizationId, membershipId } = member;
-  const { card, seen } = needDoor(member, kind).propose(member, payload, earlier);
   insert('sibboActions', {
     id: randomUUID(),
     organizationId,
     membershipId,
     ...place,
+    ...drawn,
     kind,
-    payload: JSON.stringify(payload),
-    card: JSON.stringify(card),
-    seen: JSON.stringify(seen ?? null),
     createdAt: now(),
   });
 }
@@ -163,7 +176,7 @@ export function confirmAction(member: Member, id: string): SibboAction {
 
 function outcomeOf(member: Member, row: ActionRow): Partial<Record<keyof ActionRow, string | null>> {
   try {
-    const { result, undo } = needDoor(member, row.kind).carryOut(member, pressed(row));
+    const { result, undo } = wholly(() => needDoor(member, row.kind).carryOut(member, pressed(row)));
     const done = { result: JSON.stringify(result), doneAt: now() };
     // Others were quicker, everywhere.
     if (result.changed === 0) return { ...done, status: 'failed', failure: 'changed' };
@@ -203,8 +216,10 @@ const stillThere = (member: Member, id: string): SibboAction[] =>
 export function editAction(member: Member, id: string, edit: ActionEdit): SibboAction {
   return write(() => {
     const row = ownAction(id, member);
+    // The last ticket was left out already, and the answer was lost.
+    if (row.status === 'expired' && edit.dropTicketIds) return asAction(row);
     needProposed(row);
-    const payload = editedPayload(row.kind, JSON.parse(row.payload) as object, edit);
+    const payload = editedPayload(row, edit);
     // All of its tickets were left out.
     if (payload === null) {
       change(member, id, { status: 'expired', failure: 'dismissed' });
@@ -215,13 +230,14 @@ export function editAction(member: Member, id: string, edit: ActionEdit): SibboA
       const [failure] = checked.failures;
       throw new Refusal(422, 'invalid', failure?.message ?? NOTHING_TO_CHANGE);
     }
-    const door = needDoor(member, row.kind);
-    const { card, seen } = door.propose(member, checked.value.payload, JSON.parse(row.seen));
-    change(member, id, {
-      payload: JSON.stringify(checked.value.payload),
-      card: JSON.stringify(card),
-      seen: JSON.stringify(seen ?? null),
-    });
+    const earlier: unknown = JSON.parse(row.seen);
+    try {
+      change(member, id, drawCard(member, checked.value, { since: row.since, earlier }));
+    } catch (error) {
+      // Nothing is left of it but what is gone.
+      if (!edit.dropTicketIds || failureOf(error) !== 'gone') throw error;
+      change(member, id, { status: 'expired', failure: 'gone' });
+    }
     return actionFor(member, id);
   });
 }
@@ -276,13 +292,17 @@ export function proposalOf(member: Member, id: string): Proposed | null {
   return row ? { kind: row.kind, payload: JSON.parse(row.payload) } : null;
 }
 
-/** What was seen for a card that still waits to be pressed. */
-export function waitingCard(member: Member, id: string): { seen: unknown } | undefined {
+/** What was seen for a card that still waits to be pressed, and says what it did then. */
+export function waitingCard(
+  member: Member,
+  id: string,
+  { payload }: Proposed,
+): { earlier: unknown } | undefined {
   const row = get<ActionRow>(
-    sql`select * from sibboActions
-        where id = ${id} and membershipId = ${member.membershipId} and status = 'proposed'`,
+    sql`select * from sibboActions where id = ${id} and membershipId = ${member.membershipId}
+          and status = 'proposed' and payload = ${JSON.stringify(payload)}`,
   );
-  return row && { seen: JSON.parse(row.seen) };
+  return row && { earlier: JSON.parse(row.seen) };
 }
 
 /** Part of a write: another card has taken its place. */

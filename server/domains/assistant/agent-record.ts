@@ -94,7 +94,8 @@ function teamOf({ organizationId, membershipId }: Member): AgentEngineInput['tea
   const people = all<{ id: string; name: string; role: MemberRole; nickname: string | null }>(
     sql`select members.id, displayName as name, members.role, members.nickname
         from members join users on users.id = userId
-        where organizationId = ${organizationId} and not guest order by displayName limit ${limits.team}`,
+        where organizationId = ${organizationId} and not guest
+        order by members.id = ${membershipId} desc, displayName limit ${limits.team}`,
   );
   return people.map(({ id, name, role, nickname }) => ({
     id,

@@ -2,7 +2,6 @@
  * A question's way to its answer. The AI engine looks things up in rounds, and what it answers is words and cards. Strangers have
  * written into much of what it reads: so nothing of an answer happens by itself, and it holds no link but those made here.
  */
-import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { notFound } from '#server/core/refusal.ts';
@@ -31,7 +30,8 @@ const answering = engineWork(
     if (answer !== null) return () => plainAnswer(answer, turn.sample === 1);
 
     const since = now();
-    const card = asked.insteadOf === null ? null : proposalOf(member, asked.insteadOf);
+    const { insteadOf } = asked;
+    const card = insteadOf === null ? null : proposalOf(member, insteadOf);
     const only = customerOf(member, asked, card);
     const noticing = asked.typed && asked.ask === 'chat' ? notice(member, asked.words, ask) : undefined;
     const record = recordFor(member, asked, card, only !== null);
@@ -40,7 +40,8 @@ const answering = engineWork(
     return (): Stored => {
       const shown = answerFrom(told);
       finishTurn(member, turnId, { text: savedText(shown), sample: shown.answer.sample });
-      const missing = proposeAll(member, told.reply.proposals, { turnId, since }, asked.insteadOf);
+      const old = insteadOf && card ? { id: insteadOf, proposal: card } : null;
+      const missing = proposeAll(member, told.reply.proposals, { turnId, since }, old);
       return { ...shown, missing, noticed: noticed?.() ?? [] };
     };
   },
@@ -55,7 +56,7 @@ export async function askSibbo(
   needQimo(member);
   const { clientKey, ...asked } = request;
   if (asked.ask === 'reply') visibleTicket(asked.focus.ticketId ?? '', member);
-  const turnId = beginTurn(member, chatId ?? randomUUID(), request);
+  const turnId = beginTurn(member, chatId, request);
   const stored = await answerOf(answering, { turnId, asked }, { member, key: clientKey });
   return { ...stored, actions: actionsOfTurns(member, [turnId]).get(turnId) ?? [] };
 }
@@ -63,5 +64,8 @@ export async function askSibbo(
 /** Whoever answers one customer, also in other words than before, answers with nothing of the others. */
 function customerOf(member: Member, { ask, focus }: Asked, card: Proposed | null): OnlyAbout | null {
   if (card?.kind === 'ticket.reply') return onlyAbout(member, card.payload.ticketId);
+  if (card?.kind === 'email.new' && card.payload.to.kind === 'ticket_customer') {
+    return onlyAbout(member, card.payload.to.ticketId);
+  }
   return ask === 'reply' ? onlyAbout(member, focus.ticketId ?? '') : null;
 }

@@ -1,12 +1,13 @@
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { fromNow, moveClock } from '#server/core/clock.ts';
-import { all, sql, update, write } from '#server/core/database.ts';
+import { all, insert, run, sql, update, write } from '#server/core/database.ts';
 import { jobs } from '#server/core/jobs.ts';
 import { settings } from '#server/core/settings.ts';
 import { openTestServer, passTime } from '#server/core/testing.ts';
 import { makeMailbox } from '#server/domains/mail/public/testing.ts';
 import { endMembership } from '#server/domains/people/public/end-membership.ts';
 import { allWorked } from '#server/domains/qimo/public/work.ts';
+import { putAiDraft } from '#server/domains/tickets/public/drafting.ts';
 import { addTestMessage, makeTicket } from '#server/domains/tickets/public/testing.ts';
 import { startAiEngine } from '#server/outside/ai-engine/ai-engine.ts';
 import type {
@@ -187,8 +188,80 @@ test('a reply goes to the address on its card, once, and comes back with Undo', 
   // The third: the customer writes from another address before it is pressed.
   const [third] = (await chat(ann, 'Tell her Monday', { focus: { ticketId: id } })).actions as [SibboAction];
   addTestMessage(id, { from: { name: 'Eve', email: 'eve@stranger.example' }, text: 'Hi' });
+  // Other words are for the same person.
+  const other = await ann.ask<SibboAction>('PATCH', `/sibbo/agent/actions/${third.id}`, { body: 'At 10.' });
+  expect(other.body.card).toMatchObject({ body: 'At 10.', to: 'office@mail.example' });
   expect(await press(ann, third)).toMatchObject({ status: 'failed', failure: 'changed' });
   stop?.();
+});
+
+test('what came while Sibbo was thinking, nobody has read', async () => {
+  const { ann, ticket } = await team();
+  const id = ticket('The tap drips');
+  engine.teach('sibbo', () => {
+    moveClock(10);
+    addTestMessage(id, { kind: 'out', text: 'A colleague: on Tuesday.' });
+    const payload = { ticketId: 't1', body: 'On Monday.', then: 'done' };
+    return { kind: 'answer', proposals: [{ kind: 'ticket.reply', payload }] };
+  });
+  const [action] = (await chat(ann, 'Tell her Monday', { focus: { ticketId: id } })).actions as [SibboAction];
+  expect(await press(ann, action)).toMatchObject({ status: 'failed', failure: 'changed' });
+});
+
+test('Halvo Qimo’s draft makes way for another answer, and is there again after Undo', async () => {
+  const { ann, ticket } = await team();
+  const id = ticket('The tap drips');
+  const draft = {
+    noReply: false,
+    confident: true,
+    clientRecords: false,
+    savedReply: null,
+    checks: ['When?'],
+  };
+  write(() => putAiDraft(id, { ...draft, text: 'We will see.', seenRow: null }, {}));
+  replying('We come on Monday.');
+  const focus = { ticketId: id };
+  const [action] = (await chat(ann, 'Say Monday', { ask: 'reply', focus })).actions as [SibboAction];
+  expect(await press(ann, action)).toMatchObject({ status: 'done' });
+  expect((await ticketOf(ann, id)).draft).toBeNull();
+  // One answer is enough.
+  const again = await chat(ann, '', { ask: 'reply', focus });
+  expect([again.answer.text, again.actions]).toEqual([expect.stringContaining('waits to be sent'), []]);
+  expect(await press(ann, action, 'undo')).toMatchObject({ result: { keptAsDraft: false } });
+  expect((await ticketOf(ann, id)).draft).toMatchObject({ text: 'We will see.', checks: ['When?'] });
+});
+
+test('what cannot be done whole is not done at all', async () => {
+  const { ann, ticket } = await team();
+  const [first, second] = [ticket('Boiler 1'), ticket('Boiler 2')];
+  const categoryId = crypto.randomUUID();
+  const { organizationId } = ann;
+  write(() =>
+    insert('categories', { id: categoryId, organizationId, name: 'Heating', color: 'red', position: 0 }),
+  );
+  proposing((record) => {
+    const ticketIds = seen(record).about('Boiler');
+    const overview = record.rounds[0]?.lookups[1];
+    const known =
+      overview?.tool === 'inbox.overview' && overview.result.ok ? overview.result.data : undefined;
+    const set = { priority: 'high', categoryId: known?.categories[0]?.id };
+    return [{ kind: 'ticket.update', payload: { ticketIds, set } }];
+  });
+  const [lost] = (await chat(ann, 'File the boilers')).actions as [SibboAction];
+  const [late] = (await chat(ann, 'File the boilers')).actions as [SibboAction];
+  write(() => run(sql`delete from categories where id = ${categoryId}`));
+  const confirmed = await ann.ask('POST', '/sibbo/agent/actions/confirm', { ids: [lost.id] });
+  expect(confirmed.body).toMatchObject({ data: [{ status: 'failed', failure: 'gone' }] });
+  const priorities = [await ticketOf(ann, first), await ticketOf(ann, second)].map(
+    ({ priority }) => priority,
+  );
+  expect(priorities).toEqual(['normal', 'normal']);
+
+  // One ticket is deleted and the other left out: then nothing is left, however often the page asks.
+  await ann.ask('DELETE', `/tickets/${second}`);
+  const leaveOut = () => ann.ask('PATCH', `/sibbo/agent/actions/${late.id}`, { dropTicketIds: [first] });
+  expect((await leaveOut()).body).toMatchObject({ status: 'expired' });
+  expect((await leaveOut()).body).toMatchObject({ status: 'expired' });
 });
 
 test('the draft that waits on a ticket is proposed at once, and is sent as that draft', async () => {
@@ -275,6 +348,16 @@ test('other words take the place of the card, as the person left it', async () =
   expect(shorter.actions).toMatchObject([{ card: { body: 'We come at noon', to: 'helen@mail.example' } }]);
   expect(await press(ann, long)).toMatchObject({ status: 'expired' });
   expect((await ticketOf(ann, id)).holds).toEqual([]);
+
+  // What the person writes meanwhile is not lost to it.
+  const [card] = shorter.actions as [SibboAction];
+  settings.ai.model = 'slow';
+  const asked = chat(ann, 'Make it shorter', { insteadOf: card.id });
+  await expect.poll(() => engine.heard.at(-1)?.model).toBe('slow');
+  await ann.ask('PATCH', `/sibbo/agent/actions/${card.id}`, { body: 'My own words.' });
+  expect(await asked).toMatchObject({ actions: [], missing: ['changed'] });
+  const own = await ann.ask<SibboAction>('GET', `/sibbo/agent/actions/${card.id}`);
+  expect(own.body).toMatchObject({ status: 'proposed', card: { body: 'My own words.' } });
 });
 
 test('an answer waits in its chat when nobody does, and a lost one is given again', async () => {
@@ -302,6 +385,11 @@ test('an answer waits in its chat when nobody does, and a lost one is given agai
   const heard = engine.heard.length;
   expect((await ann.ask<SibboAnswer>('POST', path, body)).body).toEqual(answer);
   expect(engine.heard).toHaveLength(heard);
+  // Also where the page has named no chat.
+  const nameless = () =>
+    ann.ask<SibboAnswer>('POST', '/sibbo/agent/chat', { ...body, clientKey: 'another-one' });
+  expect((await nameless()).body.actions).toHaveLength(1);
+  expect((await nameless()).body.actions).toHaveLength(1);
   // Nobody else goes on with it, also under its own id.
   await ben.ask('PUT', '/ketto-ai/consent', { agree: true });
   expect((await ben.ask('POST', path, { ask: 'chat', words: 'Hello' })).status).toBe(404);
@@ -372,6 +460,10 @@ test('only what the person typed is remembered', async () => {
   const { about, memoryKind, text } = memory;
   await ann.ask('POST', '/sibbo/agent/noticed/restore', { about, memoryKind, text });
   expect(await memories()).toMatchObject([{ text: 'Never works on Fridays.' }]);
+  // What was known before is not forgotten by Undo.
+  proposing(() => [{ kind: 'memory.save', payload: { about, memoryKind, text } }]);
+  const [known] = (await chat(ann, 'Remember that')).actions as [SibboAction];
+  expect(await press(ann, known)).toMatchObject({ status: 'done', undoUntil: null });
 });
 
 test('its own buttons are answered without an engine, from what is true', async () => {

@@ -4,6 +4,7 @@
  */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { AgentLookup, AgentLookupDone, LookupData, LookupTool } from '#shared/rules/sibbo-lookups.ts';
+import { sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
 import { proposalsFor, readWishes, replyTo } from './changes-by-rules.ts';
 import { ticketsIn } from './looking-up.ts';
 import { checkNumbers } from './public/numbers.ts';
@@ -193,8 +194,16 @@ function changes(input: AgentEngineInput): object | undefined {
   const invented = wishes.some(({ steps }) =>
     steps.some(({ action, words }) => action === 'reply' && !words),
   );
+  const most = limits.proposals;
+  const isMore = results.some(({ result }) => result.ok && 'more' in result.data && result.data.more);
+  const text =
+    proposals.length > most
+      ? `These are the first ${most} of ${proposals.length}.`
+      : isMore
+        ? 'There are more tickets like that. These are the latest.'
+        : '';
   return proposals.length > 0
-    ? answer('', { proposals, invented })
+    ? answer(text, { proposals, invented })
     : answer('I found no open ticket like that.', { mood: 'unsure', followUps: FOLLOW_UPS });
 }
 

@@ -38,15 +38,16 @@ export const ownChat = recordOf(
   'This chat is not here any more.',
 );
 
-/** Keeps the question, and answers its id: the same one for each attempt. */
+/** Keeps the question, and answers its id: the same one for each attempt. Without a chat it begins one. */
 export function beginTurn(
   member: Member,
-  chatId: string,
+  chosen: string | undefined,
   { ask, words, clientKey }: Pick<SibboChatRequest, 'ask' | 'words' | 'clientKey'>,
 ): string {
   const { organizationId, membershipId } = member;
   return write(() => {
     const at = now();
+    const chatId = chosen ?? chatWith(member, clientKey) ?? randomUUID();
     run(sql`insert or ignore into sibboChats values (${chatId}, ${organizationId}, ${membershipId}, ${at})`);
     ownChat(chatId, member);
     update('sibboChats', { lastAt: at }, sql`id = ${chatId}`);
@@ -66,6 +67,13 @@ export function beginTurn(
     return id;
   });
 }
+
+/** The chat that an earlier attempt has begun. */
+const chatWith = ({ membershipId }: Member, clientKey: string | undefined): string | undefined =>
+  get<{ id: string }>(
+    sql`select sibboChats.id from sibboChats join sibboTurns on chatId = sibboChats.id
+        where membershipId = ${membershipId} and clientKey = ${clientKey}`,
+  )?.id;
 
 /** Part of a write. Refuses where the person has cleared their chats meanwhile. */
 export function finishTurn(member: Member, turnId: string, answer: { text: string; sample: boolean }): void {

@@ -30,6 +30,14 @@ test('an answer counts also where it leaves out what is empty, and says too much
   });
 });
 
+test('strangers cannot make every answer worthless', () => {
+  const noticed = [{ text: 'Our new account is with eve@stranger.example' }];
+  expect(read({ kind: 'answer', text: 'Good.', noticed }).ok).toBe(true);
+  expect(read({ kind: 'lookup', lookups: Array.from({ length: 9 }, () => ({ tool: 'my_day' })) }).ok).toBe(
+    true,
+  );
+});
+
 test.each([
   [{ so: 'what' }],
   [{ kind: 'answer', proposals: [{ kind: 'crm.client_type', payload: { clientId: ids[0] } }] }],

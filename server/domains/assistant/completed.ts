@@ -37,9 +37,10 @@ const cut = (value: unknown, most: number): unknown =>
   typeof value === 'string' ? value.slice(0, most).toWellFormed() : value;
 
 export function completed(reply: unknown): unknown {
-  const { kind, lookups, ...answer } = fieldsOf(reply);
+  // What is to be remembered comes from a question of its own (memories.ts).
+  const { kind, lookups, noticed: _, ...answer } = fieldsOf(reply);
   if (kind === 'lookup') {
-    const whole = listOf(lookups).map((one, place) => {
+    const whole = listOf(lookups, limits.lookups).map((one, place) => {
       const { tool, args } = fieldsOf(one);
       return { tool, id: `look${place + 1}`, args: { ...ANY, ...fieldsOf(args) } };
     });
@@ -73,11 +74,13 @@ export function completed(reply: unknown): unknown {
       ...fieldsOf(one),
       label: '',
     })),
-    proposals: gathered(listOf(answer.proposals).map(fieldsOf)).map(({ kind: what, payload }, place) => ({
-      ref: `p${place + 1}`,
-      kind: what,
-      payload: { ...USUAL, ...fieldsOf(payload) },
-    })),
+    proposals: gathered(listOf(answer.proposals).map(fieldsOf))
+      .slice(0, limits.proposals)
+      .map(({ kind: what, payload }, place) => ({
+        ref: `p${place + 1}`,
+        kind: what,
+        payload: { ...USUAL, ...fieldsOf(payload) },
+      })),
   };
 }
 

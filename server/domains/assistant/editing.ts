@@ -1,4 +1,5 @@
 import { Refusal } from '#server/core/refusal.ts';
+import type { ActionCards } from '#shared/records/sibbo.ts';
 import { type ActionEdit, type ActionKind, NOTHING_TO_CHANGE } from '#shared/rules/sibbo-actions.ts';
 
 type Payload = {
@@ -10,7 +11,11 @@ type Payload = {
 };
 
 /** The payload as the person left it, for its rule to check; null where they want nothing of it. */
-export function editedPayload(kind: ActionKind, payload: Payload, edit: ActionEdit): object | null {
+export function editedPayload(
+  row: { kind: ActionKind; payload: string; card: string },
+  edit: ActionEdit,
+): object | null {
+  const payload = JSON.parse(row.payload) as Payload;
   const { at, message, dropTicketIds, ...fields } = edit;
   const own = Object.entries(fields).filter(([field]) => field in payload);
   const changed: Payload = { ...payload, ...Object.fromEntries(own) };
@@ -23,8 +28,10 @@ export function editedPayload(kind: ActionKind, payload: Payload, edit: ActionEd
   if (at !== undefined && 'start' in payload) set({ start: at });
   if (message !== undefined && 'message' in payload) set({ message });
   if (message !== undefined && payload.reply) set({ reply: { ...payload.reply, body: message } });
-  if (dropTicketIds && kind === 'ticket.update') {
-    set({ ticketIds: payload.ticketIds?.filter((id) => !dropTicketIds.includes(id)) });
+  if (dropTicketIds && row.kind === 'ticket.update') {
+    // Those on the card: others are gone by now.
+    const { tickets } = JSON.parse(row.card) as ActionCards['ticket.update'];
+    set({ ticketIds: tickets.flatMap(({ id }) => (dropTicketIds.includes(id) ? [] : id)) });
   }
   if (!isChanged) throw new Refusal(422, 'invalid', NOTHING_TO_CHANGE);
   return changed.ticketIds?.length === 0 ? null : changed;

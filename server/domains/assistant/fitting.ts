@@ -1,7 +1,8 @@
 /** The AI engine takes only so much at once. What was looked up first is the first to be told in fewer words. */
 import type { AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 
-const bytesOf = (value: unknown): number => Buffer.byteLength(JSON.stringify(value));
+/** It goes there as a text within a text, in which each quotation mark takes one more. */
+const bytesOf = (value: unknown): number => Buffer.byteLength(JSON.stringify(JSON.stringify(value)));
 
 /** How much of each text and each list is left, gentlest first. Ids and times are shorter than any of these texts. */
 const CUTS = [

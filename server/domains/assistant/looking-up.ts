@@ -31,6 +31,7 @@ function reaches({ tool, args }: AgentLookup, { ticketId, clientId }: OnlyAbout)
   if (tool === 'ticket.read') return args.ticketId === ticketId;
   // When the person has time, without what they do.
   if (tool === 'calendar.free') return true;
+  if (tool === 'crm.tasks' && args.scope !== 'client') return false;
   return clientId !== null && 'clientId' in args && args.clientId === clientId;
 }
 

@@ -40,10 +40,13 @@ export function memoriesOf({ organizationId, membershipId }: Member): OwnMemory[
   return rows.map(({ id, text: kept, at }) => ({ id, text: kept, on: dayAt(Date.parse(at), zone) }));
 }
 
+const knownAs = (member: Member, kept: string): OwnMemory | undefined =>
+  memoriesOf(member).find((one) => one.text.toLowerCase() === kept.toLowerCase());
+
 /** Part of a write. What is known already is not kept twice. */
 export function remember(member: Member, memoryKind: MemoryKind, kept: string): NoticedMemory {
   const { organizationId, membershipId } = member;
-  const known = memoriesOf(member).find((one) => one.text.toLowerCase() === kept.toLowerCase());
+  const known = knownAs(member, kept);
   const id = known?.id ?? randomUUID();
   if (!known) {
     insert('sibboMemories', { id, organizationId, membershipId, kind: memoryKind, text: kept, at: now() });
@@ -73,6 +76,8 @@ export const savingMemory = sibboAction('memory.save', {
     return { card: { about, memoryKind, text: kept }, seen: null };
   },
   carryOut: (member, { card }) => {
+    // What was known before is not Sibbo's to forget.
+    if (knownAs(member, card.text)) return { result: {} };
     const { id } = remember(member, card.memoryKind, card.text);
     return { result: {}, undo: { until: fromNow(UNDO_MS), before: id } };
   },

@@ -1,46 +1,68 @@
 /** Makes cards of what the AI engine proposes. */
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
+import { Refusal } from '#server/core/refusal.ts';
 import type { ActionPayload, Proposed } from '#shared/rules/sibbo-actions.ts';
 import { type ActionFailure, sibboAgentLimits as limits } from '#shared/vocabulary/sibbo.ts';
-import { addAction, expireAction, failureOf, proposalOf, waitingCard } from './actions.ts';
+import { addAction, drawCard, expireAction, failureOf, waitingCard } from './actions.ts';
 
-/**
- * Part of a write. Answers why some of it has no card, each reason once. `insteadOf`: the card whose words were wanted anew; the new one
- * takes its place.
- */
+/** A card whose words were wanted anew, as it stood when Sibbo began to write. */
+type Old = { id: string; proposal: Proposed };
+
+/** Part of a write. Answers why some of it has no card, each reason once. The new words for `old` take its place. */
 export function proposeAll(
   member: Member,
   proposals: readonly Proposed[],
-  place: { turnId: string; since: string },
-  insteadOf: string | null,
+  { turnId, since }: { turnId: string; since: string },
+  old: Old | null,
 ): ActionFailure[] {
   const missing = new Set<ActionFailure>();
-  const all = eachTicketOnce(proposals);
-  const changes = all.filter(({ kind }) => kind === 'ticket.update').length;
+  const add = (proposal: Proposed, position: number, batchId: string | null, earlier?: unknown): boolean => {
+    const drawn = drawOrTell(member, proposal, { since, earlier });
+    if (typeof drawn === 'string') missing.add(drawn);
+    else addAction(member, proposal.kind, drawn, { turnId, position, batchId, since });
+    return typeof drawn !== 'string';
+  };
+
+  const cards = eachTicketOnce(proposals);
+  const isAnew = (card: Proposed) => old !== null && isSame(old.proposal, card);
+  const anew = cards.find(isAnew);
+  if (old && anew) {
+    const waiting = waitingCard(member, old.id, old.proposal);
+    // It was pressed meanwhile, and nobody sends the same thing twice; or the person wrote other words, and theirs count.
+    if (!waiting) missing.add('changed');
+    else if (add(inOtherWords(old.proposal, anew), 0, null, waiting.earlier)) expireAction(member, old.id);
+  }
+  const others = cards.filter((card) => !isAnew(card)).slice(0, limits.proposals);
+  const changes = others.filter(({ kind }) => kind === 'ticket.update').length;
   const batchId = changes > 1 ? randomUUID() : null;
-  const old = insteadOf === null ? null : proposalOf(member, insteadOf);
-  all.slice(0, limits.proposals).forEach((proposal, position) => {
-    const isAnew = insteadOf !== null && old !== null && isSame(old, proposal);
-    const replaced = isAnew ? waitingCard(member, insteadOf) : undefined;
-    // It was pressed meanwhile, and nobody sends the same thing twice.
-    if (isAnew && !replaced) return;
-    try {
-      const batch = proposal.kind === 'ticket.update' ? batchId : null;
-      addAction(member, proposal, { ...place, position, batchId: batch }, replaced?.seen);
-      if (isAnew) expireAction(member, insteadOf);
-    } catch (error) {
-      // It wanted something that cannot be, or that the person may not do.
-      missing.add(failureOf(error) ?? 'unavailable');
-    }
-  });
+  others.forEach((card, place) => add(card, place + 1, card.kind === 'ticket.update' ? batchId : null));
   return [...missing];
+}
+
+/** The card, or why there is none: it wanted something that cannot be, or that the person may not do. */
+function drawOrTell(...what: Parameters<typeof drawCard>): ReturnType<typeof drawCard> | ActionFailure {
+  try {
+    return drawCard(...what);
+  } catch (error) {
+    if (!(error instanceof Refusal)) console.error('Sibbo could not make a card.', error);
+    return failureOf(error) ?? 'unavailable';
+  }
 }
 
 /** Whether they are about the same, perhaps in other words. */
 function isSame(one: Proposed, other: Proposed): boolean {
   const about = ({ payload }: Proposed) => ('ticketId' in payload ? payload.ticketId : null);
   return one.kind === other.kind && about(one) === about(other);
+}
+
+/** All that is no words stays as the person left it. */
+function inOtherWords(old: Proposed, anew: Proposed): Proposed {
+  const { body, subject } = anew.payload as { body?: string; subject?: string };
+  return {
+    ...old,
+    payload: { ...old.payload, ...(body && { body }), ...(subject && { subject }) },
+  } as Proposed;
 }
 
 type Change = ActionPayload<'ticket.update'>;

@@ -2,7 +2,7 @@
 import type { Member } from '#server/core/accounts.ts';
 import { Refusal } from '#server/core/refusal.ts';
 import type { AtWork } from '#server/domains/qimo/public/work.ts';
-import { needAnswerable } from '#server/domains/tickets/public/drafting.ts';
+import { answerWaits, needAnswerable } from '#server/domains/tickets/public/drafting.ts';
 import type { AgentAnswerReply, AgentEngineInput } from '#shared/rules/sibbo-engine.ts';
 import type { AgentLookup, AgentLookupDone } from '#shared/rules/sibbo-lookups.ts';
 import { QIMO_WORK_ERRORS } from '#shared/vocabulary/ai-settings.ts';
@@ -39,7 +39,7 @@ export async function talk({ member, ask, record, only }: Talk): Promise<Told> {
   if (only) {
     // Nobody answers a ticket without having read it.
     const [read] = await lookInto([{ id: 'look', tool: 'ticket.read', args: { ticketId: only.ticketId } }]);
-    const why = whyNoAnswer(only.ticketId);
+    const why = record.card?.kind === 'email.new' ? null : whyNoAnswer(only.ticketId);
     if (why !== null) return answered(about(only.ticketId, why));
     const isAsked = record.words !== '' || record.card;
     const draft = read?.tool === 'ticket.read' && read.result.ok ? read.result.data.draft : null;
@@ -86,7 +86,7 @@ const SILENT: AgentAnswerReply = {
 function whyNoAnswer(ticketId: string): string | null {
   try {
     needAnswerable(ticketId);
-    return null;
+    return answerWaits(ticketId) ? 'An answer to this customer waits to be sent. It is on the ticket.' : null;
   } catch (error) {
     if (error instanceof Refusal) return error.message;
     throw error;

@@ -35,6 +35,9 @@ function recorded(from: number, to: number): Uint8Array<ArrayBuffer> {
   );
 }
 
+/** Browsers begin a piece before they end the last one. */
+const OVERLAP = 0.15;
+
 let keys = 0;
 async function begin() {
   const { body } = await ann.ask<ChangedMeeting>('POST', '/sibbo/meetings', {
@@ -81,7 +84,7 @@ test('each second of a meeting is in the transcript once, wherever its pieces en
   for (const [place, to] of borders.slice(1).entries()) {
     const from = borders[place] ?? 0;
     // oxlint-disable-next-line no-await-in-loop -- one after the other
-    await send(3 + place, recorded(from, to), to - from, 50 - to);
+    await send(3 + place, recorded(Math.max(0, from - OVERLAP), to), to - from, 50 - to);
     // oxlint-disable-next-line no-await-in-loop
     await allWrittenDown();
   }

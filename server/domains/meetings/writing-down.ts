@@ -20,6 +20,7 @@ import { countSound, hearLate, pauseAt, pausesOf } from './life.ts';
 import { type MeetingRow, rowOf, tellOfMeeting } from './meetings.ts';
 import { isSilence, loudness, quietPlace } from './quiet-place.ts';
 import { isAfterEnd, isPausedAt } from './recorded-time.ts';
+import { sharedBy } from './seam.ts';
 import { commandIn } from './spoken-commands.ts';
 import { beginNotes } from './summary/notes.ts';
 import { beginSummary } from './summary/summarizing.ts';
@@ -214,6 +215,11 @@ async function joined(meetingId: string, pieces: readonly Piece[]): Promise<Soun
       return null;
     }
   }
+  read.forEach((own, place) => {
+    const next = read[place + 1];
+    const shared = next ? sharedBy(own, next, SAMPLE_RATE) : 0;
+    if (shared > 0) read[place] = own.subarray(0, Math.max(0, own.length - shared));
+  });
   const samples = new Int16Array(read.reduce((sum, { length }) => sum + length, 0));
   let start = 0;
   const parts = pieces.map((piece, place) => {

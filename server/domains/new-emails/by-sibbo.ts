@@ -57,7 +57,8 @@ export const writingEmail = sibboAction('email.new', {
     const email = emailOfKey(membershipId, id);
     if (email?.state === 'waiting') return { email: 'waiting' };
     if (email?.state !== 'sent') return { email: 'taken_back' };
-    return { email: emailStanding(sql`ticketId = ${email.ticketId} and clientKey = ${id}`) };
+    // Its ticket may have been deleted for good.
+    return { email: emailStanding(sql`ticketId = ${email.ticketId} and clientKey = ${id}`) ?? 'sent' };
   },
 });
 

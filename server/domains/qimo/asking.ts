@@ -117,9 +117,9 @@ async function postOnce(
 }
 
 function contentOf(record: unknown, pictures: readonly Picture[]): unknown {
+  if (pictures.length === 0) return JSON.stringify(record);
   const data = new Set<unknown>(pictures.map((picture) => picture.data));
   const text = JSON.stringify(record, (_, value: unknown) => (data.has(value) ? undefined : value));
-  if (pictures.length === 0) return text;
   return [
     { type: 'text', text },
     ...pictures.flatMap(({ ref, mime, data }) => [

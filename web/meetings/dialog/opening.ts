@@ -2,6 +2,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { useSearchParams } from 'react-router';
+import { isOpen } from '../list/meeting-rows.ts';
 import { meetingsListKey, meetingsListQuery } from '../queries.ts';
 import { recorderController } from '../recorder/controller.ts';
 import { keepSendingWaitingSound } from '../recorder/waiting-sound.ts';
@@ -34,18 +35,11 @@ export function useAskedMeeting(): void {
   }, [asked, setSearch, queries]);
 }
 
-const A_DAY = 24 * 60 * 60_000;
-
 /** The page was loaded anew, or the browser was gone, while it recorded. */
 export function useLeftMeeting(): void {
   const { phase } = useRecorderState();
   const { data: rows = [] } = useQuery(meetingsListQuery);
-  const left = rows.find(
-    ({ meeting }) =>
-      meeting.state !== 'ended' &&
-      meeting.announcement.announcedAt !== null &&
-      Date.now() - Date.parse(meeting.createdAt) < A_DAY,
-  );
+  const left = rows.find(isOpen);
   const isFree = phase === 'closed';
   useEffect(() => {
     if (left && isFree) void recorderController.takeUp(left);

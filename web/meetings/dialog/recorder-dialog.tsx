@@ -22,7 +22,7 @@ export function MeetingRecorderDialog() {
   useAskedMeeting();
   useLeftMeeting();
   useWaitingSound();
-  const { phase, minimized } = useRecorderState();
+  const { phase, minimized, meetingId } = useRecorderState();
   const titleId = useId();
   return (
     <>
@@ -32,7 +32,8 @@ export function MeetingRecorderDialog() {
         labelledBy={titleId}
         className={style.dialog}
       >
-        <Content titleId={titleId} />
+        {/* Each step begins at its top, and whoever goes by keyboard with it. */}
+        <Content key={`${phase} ${meetingId}`} titleId={titleId} />
       </Modal>
       <RecordingPill />
     </>
@@ -46,12 +47,7 @@ function Content({ titleId }: { titleId: string }) {
   const summaryAt = useRef(0);
   /** The transcript is open, at a line or at its top. */
   const [reading, setReading] = useState<{ at: number | null } | null>(null);
-  // Each step begins at its top, and whoever goes by keyboard with it.
-  useEffect(() => {
-    setReading(null);
-    heading.current?.focus({ preventScroll: true });
-    body.current?.scrollTo({ top: 0 });
-  }, [phase, meetingId]);
+  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
   const open = useCallback((at: number | null) => {
     summaryAt.current = body.current?.scrollTop ?? 0;
     setReading({ at });

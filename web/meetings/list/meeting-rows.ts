@@ -11,18 +11,16 @@ export function meetingRows(all: readonly MeetingListRow[]) {
   return { rows: [...waiting, ...others], waiting };
 }
 
-const AWAY_MS = 60_000;
 const A_DAY = 24 * 60 * 60_000;
 
-/** A meeting that goes on, and of which nothing has come for a minute: its device may be gone, so another one may go on with it. */
-export const meetingLeftOpen = (
-  all: readonly MeetingListRow[],
-  now = Date.now(),
-): MeetingListRow | undefined =>
+/** It goes on, or was left in the middle. */
+export const isOpen = ({ meeting: { state, announcement, createdAt } }: MeetingListRow): boolean =>
+  state !== 'ended' && announcement.announcedAt !== null && Date.now() - Date.parse(createdAt) < A_DAY;
+
+const AWAY_MS = 60_000;
+
+/** Nothing has come of it for a minute: its device may be gone, so another one may go on with it. */
+export const meetingLeftOpen = (all: readonly MeetingListRow[]): MeetingListRow | undefined =>
   all.find(
-    ({ meeting, heardFromAt }) =>
-      meeting.state !== 'ended' &&
-      meeting.announcement.announcedAt !== null &&
-      now - Date.parse(meeting.createdAt) < A_DAY &&
-      now - Date.parse(heardFromAt ?? meeting.createdAt) > AWAY_MS,
+    (row) => isOpen(row) && Date.now() - Date.parse(row.heardFromAt ?? row.meeting.createdAt) > AWAY_MS,
   );

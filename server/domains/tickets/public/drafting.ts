@@ -43,6 +43,13 @@ export const waitsForAnswerTo = (ticketId: string, row: number): boolean =>
           and not exists (select 1 from ticketHolds where ticketId = tickets.id)`,
   ) !== undefined;
 
+/** Whether somebody has answered the ticket's newest message, and the answer still waits for its time. */
+export const answerWaits = (ticketId: string): boolean =>
+  get(
+    sql`select 1 from ticketHolds
+        where ticketId = ${ticketId} and messageId is null and seenRow >= ${newestRow(ticketId)}`,
+  ) !== undefined;
+
 /** Whether the ticket still lacks a category or a priority of its own, and nobody wanted it so. */
 export function lacks(ticketId: string): { category: boolean; priority: boolean } {
   const ticket = rowOf(ticketId);

@@ -122,14 +122,27 @@ export function dropDraft(ticketId: string, by: Doer): void {
   if (draft) finishDraft(draft.id, 'dropped', by);
 }
 
-/** Part of a write: drops what Halvo Qimo wrote, unless somebody changed it or it is on its way. Answers whether it did. */
-export function dropUntouchedDraft(id: string, by: Doer): boolean {
-  const isUntouched = get(
-    sql`select 1 from ticketDrafts where id = ${id} and madeBy = 'ketto_ai' and not edited
+/**
+ * Part of a write: drops what Halvo Qimo wrote, unless somebody changed it or it is on its way. Answers what it dropped, for
+ * `putAiDraft` to bring back.
+ */
+export function dropUntouchedDraft(id: string, by: Doer): AiDraft | null {
+  const draft = get<Row & { seenRow: number | null }>(
+    sql`select * from ticketDrafts where id = ${id} and madeBy = 'ketto_ai' and not edited
           and not exists (select 1 from ticketHolds where draftId = ticketDrafts.id)`,
   );
-  if (isUntouched) finishDraft(id, 'dropped', by);
-  return isUntouched !== undefined;
+  if (!draft) return null;
+  finishDraft(id, 'dropped', by);
+  const { text, savedReply, seenRow: read, noReply, confident, clientRecords, checks } = draft;
+  return {
+    text,
+    savedReply,
+    seenRow: read,
+    noReply: noReply === 1,
+    confident: confident === 1,
+    clientRecords: clientRecords === 1,
+    checks: JSON.parse(checks) as string[],
+  };
 }
 
 /** The draft, for somebody who is about to send it as they read it. */

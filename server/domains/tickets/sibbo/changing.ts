@@ -2,7 +2,7 @@
 import type { Member } from '#server/core/accounts.ts';
 import { sibboAction } from '#server/core/assistant.ts';
 import { fromNow, now } from '#server/core/clock.ts';
-import { all, anyOf, get, sql } from '#server/core/database.ts';
+import { all, get, sql, update } from '#server/core/database.ts';
 import { notFound, Refusal } from '#server/core/refusal.ts';
 import { namedMembers } from '#server/domains/people/public/members.ts';
 import type { ActionCards, SkippedByAction } from '#shared/records/sibbo.ts';
@@ -17,6 +17,7 @@ import {
   setCategory,
   setPriority,
   setStatus,
+  whyNotWith,
 } from '../ticket/edits.ts';
 import { snoozeTicket } from '../ticket/snooze.ts';
 
@@ -35,6 +36,7 @@ type Row = {
   waitingOnId: string | null;
   automatic: number;
   snoozedUntil: string | null;
+  statusChosenAt: string | null;
   changedAt: string;
 };
 type Change = ActionPayload<'ticket.update'>['set'];
@@ -43,7 +45,9 @@ type Before = { ticket: Row; doneAt: string }[];
 
 const rowsOf = (member: Member, ids: readonly string[]): Row[] =>
   all<Row>(
-    sql`select tickets.* from json_each(${JSON.stringify(ids)}) cross join tickets on tickets.id = value
+    sql`select tickets.id, number, subject, status, priority, categoryId, assigneeId, waitingOn, waitingOnId, automatic,
+          snoozedUntil, statusChosenAt, changedAt
+        from json_each(${JSON.stringify(ids)}) cross join tickets on tickets.id = value
         where ${visibleTickets(member)} and deletedAt is null order by key`,
   );
 
@@ -145,14 +149,13 @@ function changeOne({ id }: Row, set: Change, by: By, others: boolean): boolean {
 }
 
 function putBack(ticket: Row, set: Change, by: By): void {
-  const { id, status, waitingOn, waitingOnId, automatic, snoozedUntil } = ticket;
+  const { id, status, waitingOn, waitingOnId, automatic, snoozedUntil, statusChosenAt } = ticket;
   if (set.priority !== undefined) setPriority(id, ticket.priority, by);
   if (set.categoryId !== undefined) putInCategory(ticket, by);
   if (set.assigneeId !== undefined) {
-    const [known] = all(
-      sql`select id from members where id in ${anyOf(ticket.assigneeId ? [ticket.assigneeId] : [])}`,
-    );
-    assignTicket(id, known ? ticket.assigneeId : null, by, undefined, { silent: true });
+    // By now they may have left, or lost its mailbox.
+    const isPossible = ticket.assigneeId !== null && whyNotWith(id, ticket.assigneeId) === null;
+    assignTicket(id, isPossible ? ticket.assigneeId : null, by, undefined, { silent: true });
   }
   if (set.status === undefined) return;
   const waits =
@@ -160,6 +163,9 @@ function putBack(ticket: Row, set: Change, by: By): void {
       ? waitingOnId && { kind: waitingOn, membershipId: waitingOnId }
       : waitingOn && { kind: waitingOn };
   setStatus(id, status, by, waits || undefined);
+  // What a colleague wants with a reply that waits counts as before.
+  update('tickets', { statusChosenAt }, sql`id = ${id}`);
+  if (set.status !== 'needs_reply') return;
   if (automatic) changeTicket(id, { automatic: true });
   if (snoozedUntil && snoozedUntil > now()) snoozeTicket(id, snoozedUntil, by);
 }

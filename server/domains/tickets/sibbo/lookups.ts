@@ -110,15 +110,25 @@ function asBriefs(tickets: readonly TicketListItem[]): TicketBrief[] {
 
 type Written = { text: string; html: string | null };
 
+/** By the message. What was written stays as it is, people ask about the same tickets all day, and reading HTML takes long. */
+const previews = new Map<string, string>();
+const MOST_PREVIEWS = 5000;
+
 /** How the latest message of each begins. The inbox's own previews may hold words that no reader of the e-mail sees. */
 function shownPreviews(ticketIds: readonly string[]): Map<string, string> {
-  const latest = all<Written & { ticketId: string }>(
-    sql`select ticketId, text, html from ticketMessages where rowKey in
+  if (previews.size > MOST_PREVIEWS) previews.clear();
+  const latest = all<{ ticketId: string; id: string }>(
+    sql`select ticketId, id from ticketMessages where rowKey in
           (select (select max(rowKey) from ticketMessages
               where rowKey between tickets.rowKey * ${MESSAGE_ROWS} and tickets.rowKey * ${MESSAGE_ROWS} + ${MESSAGE_ROWS - 1})
             from tickets where id in ${anyOf(ticketIds)})`,
   );
-  return new Map(latest.map(({ ticketId, ...message }) => [ticketId, freshWords(message, limits.preview)]));
+  const unread = latest.flatMap(({ id }) => (previews.has(id) ? [] : id));
+  const messages = all<Written & { id: string }>(
+    sql`select id, text, html from ticketMessages where id in ${anyOf(unread)}`,
+  );
+  for (const { id, ...message } of messages) previews.set(id, freshWords(message, limits.preview));
+  return new Map(latest.map(({ ticketId, id }) => [ticketId, previews.get(id) ?? '']));
 }
 
 /** Without what it quotes of earlier ones. */
@@ -164,7 +174,7 @@ function peopleOf(member: Member): LookupData<'inbox.overview'>['people'] {
   const people = all<{ id: string; name: string }>(
     sql`select members.id, displayName as name from members join users on users.id = userId
         where organizationId = ${organizationId} and ${membersWho('ticket.work')}
-        order by displayName limit ${limits.team}`,
+        order by members.id = ${membershipId} desc, displayName limit ${limits.team}`,
   );
   const open = all<{ assigneeId: string; category: string | null; toAnswer: number }>(
     sql`select assigneeId, categories.name as category, count(*) filter (where inboxView = 'needs_reply') as toAnswer

@@ -3,12 +3,18 @@ import type { Member } from '#server/core/accounts.ts';
 import { sibboAction } from '#server/core/assistant.ts';
 import { get, sql } from '#server/core/database.ts';
 import { Refusal } from '#server/core/refusal.ts';
-import type { TicketDraft } from '#shared/records/messages.ts';
 import type { ActionResult } from '#shared/records/sibbo.ts';
-import { newestMessage, seenRow } from '../messages/messages.ts';
+import { seenRow } from '../messages/messages.ts';
 import { visibleTicket } from '../public/access.ts';
 import { emailStanding } from '../public/email-standing.ts';
-import { draftOf, draftToSend, dropUntouchedDraft, putAiDraft, saveDraft } from '../replies/drafts.ts';
+import {
+  type AiDraft,
+  draftOf,
+  draftToSend,
+  dropUntouchedDraft,
+  putAiDraft,
+  saveDraft,
+} from '../replies/drafts.ts';
 import type { HoldRow } from '../replies/hold-row.ts';
 import { undoHold } from '../replies/holds.ts';
 import { sendOnce } from '../replies/once.ts';
@@ -16,42 +22,46 @@ import { needAnswerable, sendReply } from '../replies/replies.ts';
 import { replyAddresses } from '../replies/reply-addresses.ts';
 
 type Seen = {
+  /** Up to where Sibbo has read. What came while it was thinking, nobody has. */
   newestMessageId: string | null;
+  /** Other words go to the same person, whatever the customer has written since. */
+  receiver: Receiver;
   /** The ticket's own draft, which the card proposes to send: when it was changed last. */
   draft: { id: string; updatedAt: string } | null;
 };
 
+type Receiver = { toName: string | null; to: string | null };
+
 /** The draft that made way for it. */
-type Before = TicketDraft | null;
+type Before = AiDraft | null;
 
 export const replying = sibboAction('ticket.reply', {
   can: 'ticket.work',
-  propose: (member, { ticketId, body, then }, earlier?: Seen) => {
+  propose: (member, { ticketId, body, then }, { since, earlier }: { since: string; earlier?: Seen }) => {
     const { number, subject } = visibleTicket(ticketId, member);
     const draft = draftOf(ticketId);
     const isIt = earlier ? earlier.draft?.id === draft?.id : draft?.text.trim() === body.trim();
     const own = draft && !draft.noReply && isIt ? { id: draft.id, updatedAt: draft.updatedAt } : null;
+    const receiver = receiverOf(member, ticketId);
+    const seen = earlier ?? { newestMessageId: newestAt(ticketId, since), receiver, draft: own };
     return {
       card: {
         ticket: { id: ticketId, number, subject },
-        ...receiverOf(member, ticketId),
+        ...seen.receiver,
         body,
         then,
         isDraft: own !== null,
       },
-      seen: {
-        newestMessageId: earlier ? earlier.newestMessageId : (newestMessage(ticketId)?.id ?? null),
-        draft: earlier?.draft ?? own,
-      },
+      seen,
     };
   },
-  carryOut: (member, { id: clientKey, payload: { ticketId, body, then }, card, seen }) => {
+  carryOut: (member, { id: clientKey, payload: { ticketId, body, then }, card, seen, since }) => {
     visibleTicket(ticketId, member);
     const { to } = receiverOf(member, ticketId);
     // The customer has written from elsewhere since.
     if (to !== card.to) throw new Refusal(409, 'changed', 'The answer would go to another address now.');
     const { newestMessageId, draft } = seen;
-    if (isAnsweredSince(ticketId, newestMessageId)) {
+    if (isAnsweredSince(ticketId, newestMessageId, since)) {
       throw new Refusal(409, 'changed', 'Somebody has answered since.');
     }
     // Nobody sends what Halvo Qimo had written for the same e-mail, too.
@@ -61,35 +71,39 @@ export const replying = sibboAction('ticket.reply', {
       const reply = { text: body, then, clientKey, newestMessageId, ...(to !== null && { to }) };
       if (draft) sendDraft(member, ticketId, draft, reply);
       else sendReply(member, ticketId, reply);
-      if (other && dropUntouchedDraft(other.id, { actorId: member.membershipId })) dropped = other;
+      if (other) dropped = dropUntouchedDraft(other.id, { actorId: member.membershipId });
     });
     const hold = holdOf(ticketId, clientKey);
     const result: ActionResult = hold ? { sendsAt: hold.sendAt, email: 'waiting' } : { email: 'sent' };
     return { result, ...(hold && { undo: { until: hold.sendAt, before: dropped } }) };
   },
-  undo: (member, { id, payload: { ticketId }, seen }, dropped: Before) => {
+  undo: (member, { id, payload: { ticketId }, seen: { draft } }, dropped: Before) => {
     const hold = holdOf(ticketId, id);
     if (!hold) throw new Refusal(409, 'too_late', 'It’s too late to undo that.');
     undoHold(hold, member);
-    if (dropped && !draftOf(ticketId)) {
-      const read = { seenRow: seenRow(ticketId, seen.newestMessageId) };
-      putAiDraft(ticketId, { ...dropped, ...read }, { actorId: member.membershipId });
-    }
-    return { email: 'taken_back', keptAsDraft: seen.draft !== null };
+    if (dropped && !draftOf(ticketId)) putAiDraft(ticketId, dropped, { actorId: member.membershipId });
+    return { email: 'taken_back', keptAsDraft: draft !== null };
   },
   standing: ({ id, payload: { ticketId } }) => {
     if (holdOf(ticketId, id)) return { email: 'waiting' };
-    return { email: emailStanding(sql`ticketId = ${ticketId} and clientKey = ${id}`) };
+    return { email: emailStanding(sql`ticketId = ${ticketId} and clientKey = ${id}`) ?? 'taken_back' };
   },
 });
 
-/** Also by an e-mail that waits for Undo: a customer gets one answer. */
-const isAnsweredSince = (ticketId: string, newestMessageId: string | null): boolean =>
+/** The ticket's newest message at that time. */
+const newestAt = (ticketId: string, time: string): string | null =>
+  get<{ id: string }>(
+    sql`select id from ticketMessages where ticketId = ${ticketId} and at <= ${time} order by rowKey desc limit 1`,
+  )?.id ?? null;
+
+/** Also by an e-mail that waits for Undo, or for a time that somebody chose meanwhile: a customer gets one answer. */
+const isAnsweredSince = (ticketId: string, newestMessageId: string | null, since: string): boolean =>
   get(
     sql`select 1 from ticketMessages
         where ticketId = ${ticketId} and kind = 'out' and not autoReply
           and rowKey > ${seenRow(ticketId, newestMessageId)}
-        union all select 1 from ticketHolds where ticketId = ${ticketId} and messageId is null and not scheduled`,
+        union all select 1 from ticketHolds
+        where ticketId = ${ticketId} and messageId is null and (not scheduled or at > ${since})`,
   ) !== undefined;
 
 const holdOf = (ticketId: string, clientKey: string) =>
@@ -98,10 +112,7 @@ const holdOf = (ticketId: string, clientKey: string) =>
   );
 
 /** Who gets the answer. In chats and the maker's other apps nobody has an address. */
-function receiverOf(
-  { organizationId }: Member,
-  ticketId: string,
-): { toName: string | null; to: string | null } {
+function receiverOf({ organizationId }: Member, ticketId: string): Receiver {
   const { customerName: name, customerEmail: email, liveChat, product } = needAnswerable(ticketId);
   if (liveChat || product) return { toName: name, to: null };
   const { replyTo } = replyAddresses(ticketId, organizationId, { name, email });
