@@ -11,6 +11,7 @@ import { withTexts } from '#shared/vocabulary/meeting-summaries.ts';
 import { MEETING_LIMITS as limits } from '#shared/vocabulary/meetings.ts';
 import { type MeetingRow, summaryOf, tellOfMeeting } from '../meetings.ts';
 import { type Moments, movedMoments, movedPromises } from './moments.ts';
+import { keepPromises } from './promises.ts';
 import { draftTasks } from './tasks.ts';
 
 export function needSummary(meetingId: string): MeetingSummary {
@@ -70,6 +71,7 @@ export const approveSummary = (meeting: MeetingRow): MeetingSummary =>
     }
     update('meetingSummaries', { status: 'approved', approvedAt: now() }, sql`meetingId = ${meeting.id}`);
     update('meetings', { summaryStatus: 'approved' }, sql`id = ${meeting.id}`);
+    keepPromises(meeting);
     tellOfMeeting(meeting);
     return needSummary(meeting.id);
   });
