@@ -203,6 +203,14 @@ test('without a TV one reads how to connect it, and keys do the rest', async ({ 
   await page.keyboard.press('Enter');
   await page.keyboard.press('End');
   await expect(slide(page, 3)).toBeVisible();
+  // The way back of a phone closes what is open, and not the whole desk.
+  await button(page, 'Shapes').click();
+  await page
+    .locator('dialog', { has: page.getByRole('menu') })
+    .last()
+    .dispatchEvent('cancel', { cancelable: true });
+  await expect(page.getByRole('menu')).toHaveCount(0);
+  await expect(slide(page, 3)).toBeVisible();
 
   await slide(page, 3).hover();
   await page.keyboard.down('Control');

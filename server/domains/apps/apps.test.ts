@@ -139,6 +139,12 @@ test('an administrator chooses among the channels that they read, and keeps what
   expect((await choose(ada, [hidden])).status).toBe(404);
   await choose(ann, [hidden]);
   expect((await choose(ada, [hidden, open])).body.eventChannels).toHaveLength(2);
+  // Or she would read there what is said in the other one.
+  const sendTo = (who: typeof ann, eventsUrl: string) =>
+    who.ask('PATCH', `/apps/${app.id}`, { eventsUrl, events: [] });
+  expect((await sendTo(ada, `${elsewhere.address}/ada`)).status).toBe(403);
+  expect((await sendTo(ann, `${elsewhere.address}/ann`)).status).toBe(200);
+  expect((await sendTo(ada, `${elsewhere.address}/ann`)).status).toBe(200);
   expect((await choose(ada, [open])).body.eventChannels).toEqual([{ id: open }]);
 });
 

@@ -2,13 +2,13 @@
 import { randomUUID } from 'node:crypto';
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
-import { all, anyOf, insert, run, sql, update, write } from '#server/core/database.ts';
+import { all, anyOf, get, insert, run, sql, update, write } from '#server/core/database.ts';
 import { newKey } from '#server/core/keys.ts';
 import { emit } from '#server/core/live-events.ts';
 import { dropOutgoing, latestOutgoing } from '#server/core/outgoing.ts';
 import { needOutside } from '#server/core/outside.ts';
 import { ofOrganization, recordOf } from '#server/core/records.ts';
-import { notFound } from '#server/core/refusal.ts';
+import { forbidden, notFound } from '#server/core/refusal.ts';
 import { route } from '#server/core/routes.ts';
 import { seal } from '#server/core/secrets.ts';
 import { readableConversations } from '#server/domains/chat/public/access.ts';
@@ -80,11 +80,26 @@ export const appRoutes = [
 
 function change(member: Member, appId: string, changes: AppChanges): void {
   const { events, eventChannels, description, eventsUrl, name } = changes;
-  if (eventsUrl) needOutside(eventsUrl, 'eventsUrl');
+  if (eventChannels) setChannels(member, appId, eventChannels);
+  if (eventsUrl) {
+    needOutside(eventsUrl, 'eventsUrl');
+    needToReadAll(member, appId, eventsUrl);
+  }
   const columns = { name, description: description === '' ? null : description, eventsUrl };
   update('apps', { ...columns, events: events && JSON.stringify([...new Set(events)]) }, sql`id = ${appId}`);
   if (eventsUrl === null) dropOutgoing(appId);
-  if (eventChannels) setChannels(member, appId, eventChannels);
+}
+
+/** Whoever gives an app another address reads there what it hears, also of private channels that others chose. */
+function needToReadAll(member: Member, appId: string, eventsUrl: string): void {
+  const closed = get(
+    sql`select 1 from apps join appChannels on appId = apps.id join conversations on conversations.id = conversationId
+        where apps.id = ${appId} and eventsUrl is not ${eventsUrl} and not (${readableConversations(member)})`,
+  );
+  if (!closed) return;
+  throw forbidden(
+    'This app hears of a private channel that you are not in. Only someone who is can change where its events go.',
+  );
 }
 
 /** Channels that somebody else has chosen stay, also those that this person does not read. */

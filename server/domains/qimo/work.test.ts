@@ -128,8 +128,8 @@ test('what is called off before it begins is asked of nobody, and a failure that
   expect([engine.heard.length, all(sql`select * from engineWork where doneAt is null`)]).toEqual([1, []]);
 });
 
-test('a month has its limit', async () => {
-  const { member, ask } = await person();
+test('a month has its limit, which an Owner can raise', async () => {
+  const { member, ask, organizationId } = await person();
   settings.ai.monthlyTokens = 1000;
   await answerOf(echoing, { text: 'hello' }, { member });
   await expect(answerOf(echoing, { text: 'hello' }, { member })).rejects.toMatchObject({
@@ -138,6 +138,13 @@ test('a month has its limit', async () => {
   expect((await ask('GET', '/ketto-ai')).body).toMatchObject({
     problem: expect.stringContaining('spending limit') as string,
   });
+  const ada = server.join(organizationId, 'Ada', 'admin');
+  const raise = async (who: { ask: typeof ask }, monthlyTokens: number) =>
+    (await who.ask('PUT', '/ketto-ai/limit', { monthlyTokens })).status;
+  expect([await raise(ada, 1_000_000), await raise({ ask }, 1e12), await raise({ ask }, 1_000_000)]).toEqual([
+    403, 422, 200,
+  ]);
+  expect(await answerOf(echoing, { text: 'again' }, { member })).toEqual({ said: 'again' });
   passTime(32 * 24 * 60 * 60_000);
   expect(await answerOf(echoing, { text: 'hello' }, { member })).toEqual({ said: 'hello' });
 });

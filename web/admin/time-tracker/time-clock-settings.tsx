@@ -60,7 +60,7 @@ function Connected({ link: { vavadoName, connectedAt }, timeText }: LinkProps) {
         {connectedAt && (
           <small>
             {inEnglish('Connected ')}
-            {timeText(connectedAt)}
+            <bdi>{timeText(connectedAt)}</bdi>
           </small>
         )}
       </div>
@@ -82,11 +82,14 @@ function Connect({ link: { vavadoName, endedAt }, timeText }: LinkProps) {
     <>
       {endedAt && (
         <Notice kind="warn">
-          {inEnglish('Halvo Time ended this connection')}
-          {vavadoName && inEnglish(' to ') + vavadoName}
-          {inEnglish(' on ')}
-          {timeText(endedAt)}
-          {inEnglish('. Connect again to show who is on the clock.')}
+          <bdi>
+            {inEnglish('Halvo Time ended this connection')}
+            {vavadoName && inEnglish(' to ')}
+            <bdi>{vavadoName}</bdi>
+            {inEnglish(' on ')}
+            <bdi>{timeText(endedAt)}</bdi>
+            {inEnglish('. Connect again to show who is on the clock.')}
+          </bdi>
         </Notice>
       )}
       <div>

@@ -65,7 +65,8 @@ function TimeOffSettings() {
               {data.eventsHost
                 ? inEnglish('Events go to ') + data.eventsHost
                 : inEnglish('Events address saved')}
-              {data.createdAt && inEnglish(' · connected ') + formatDateTime(data.createdAt)}
+              {data.createdAt && inEnglish(' · connected ')}
+              <bdi>{data.createdAt && formatDateTime(data.createdAt)}</bdi>
             </small>
           </div>
           <Badge tone="good" dot>

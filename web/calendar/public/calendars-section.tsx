@@ -75,7 +75,7 @@ function CalendarProviderRow({ calendar }: { calendar: CalendarConnection }) {
         <b>{name}</b>
         {connected && (
           <small>
-            {email}
+            <bdi>{email}</bdi>
             {isGoogle && (
               <>
                 {' · '}
@@ -110,7 +110,11 @@ function CalendarProviderRow({ calendar }: { calendar: CalendarConnection }) {
           {isGoogle ? translate('Connect Google Calendar') : translate('Connect Outlook Calendar')}
         </Button>
       )}
-      {problem && <Notice kind="warn">{problem}</Notice>}
+      {problem && (
+        <Notice kind="warn">
+          <bdi>{problem}</bdi>
+        </Notice>
+      )}
       <BrowserWaitNotice waiting={connecting.isPending} />
     </li>
   );
