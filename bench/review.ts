@@ -17,6 +17,7 @@ import { monitoring, sinceLast } from '../tests/support/server-monitor.ts';
 /** With less it is quick to try: `SHARE=0.1 npm run bench review`. */
 const data = seedBusyCompany(Number(process.env.SHARE || 1));
 const ROUNDS = 40;
+const SETTLING_MS = 10_000;
 const PAGES = 100;
 const WATCHED_MS = 20_000;
 const WAITING = 1000;
@@ -45,6 +46,8 @@ async function read(scope: string, token = tokens[0]): Promise<QimoReview> {
   return (await response.json()) as QimoReview;
 }
 
+// What it has to catch up with once it has started is over by then.
+await setTimeout(SETTLING_MS);
 const { groups } = await read('team');
 console.log(groups.map(({ kind, items, more }) => `${items.length}${more ? '+' : ''} ${kind}`).join(', '));
 

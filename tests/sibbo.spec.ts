@@ -59,6 +59,10 @@ test('a reply goes out after a press, and Undo brings its words back', async ({ 
   await page.getByRole('button', { name: 'Sibbo', exact: true }).click();
   await expect(sheet(page).getByText('3 things, in order.')).toBeVisible();
   await expectAccessible(page);
+  const moves = () => sheet(page).evaluate((open) => open.getAnimations({ subtree: true }).length);
+  expect(await moves()).toBeGreaterThan(0);
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  expect(await moves()).toBe(0);
 
   await button(page, 'Reply: Reply to Helen Ashworth').click();
   const card = sheet(page).getByRole('region', { name: 'Reply to Helen Ashworth' });
@@ -180,7 +184,7 @@ test('an answer that comes late waits among the earlier chats, with its card', a
   await page.reload();
   await page.getByRole('button', { name: 'Sibbo', exact: true }).click();
   await sheet(page)
-    .getByRole('button', { name: /thinking/ })
+    .getByRole('button', { name: /thinking|^Reply ?(now|.* ago)$/ })
     .click();
   const card = sheet(page).getByRole('region', { name: 'Reply to Helen Ashworth' });
   await expect(card.getByRole('button', { name: 'Send' })).toBeVisible({ timeout: 15_000 });

@@ -24,6 +24,18 @@ export function nextTurn(): Promise<void> {
   });
 }
 
+const PART_MS = 8;
+
+/** For an answer that takes long: called between its parts, it lets others in once they have waited for a while. */
+export function inParts(): () => Promise<void> {
+  let since = performance.now();
+  return async () => {
+    if (performance.now() - since < PART_MS) return;
+    await nextTurn();
+    since = performance.now();
+  };
+}
+
 let lastStranger = Promise.resolve();
 
 /** For people without an account: one of them at a time, however many ask, so that everybody else goes before them. */

@@ -17,6 +17,7 @@ import type { SibboChatRequest } from '#shared/rules/sibbo.ts';
 import { apiRequest, LONG_PATIENCE_MS, queryString, readList } from '#web/foundation/api.ts';
 import { askAgain } from '#web/foundation/ask-again.ts';
 import { useIsGuest } from '#web/foundation/me.tsx';
+import { useHasStarted } from '#web/foundation/on-demand.tsx';
 
 const sibboQueryKey = ['varno', 'sibbo'] as const;
 /** What is the person's alone. */
@@ -30,7 +31,10 @@ const sibboStatusQuery = queryOptions({
   retry: false,
 });
 /** Nothing for guests. */
-export const useSibboStatus = () => useQuery({ ...sibboStatusQuery, enabled: !useIsGuest() });
+export function useSibboStatus() {
+  const isGuest = useIsGuest();
+  return useQuery({ ...sibboStatusQuery, enabled: useHasStarted() && !isGuest });
+}
 
 const sibboDayQuery = queryOptions({
   queryKey: [...sibboQueryKey, 'day'],

@@ -50,11 +50,17 @@ export function onDemand<Props extends object>(
 
 const STARTED_MS = 1000;
 
+let isOver = false;
+
 /** Whether the page's first second is over: until then it belongs to what people came for. */
 export function useHasStarted(): boolean {
-  const [hasStarted, setStarted] = useState(false);
+  const [hasStarted, setStarted] = useState(isOver);
   useEffect(() => {
-    const timer = setTimeout(() => setStarted(true), STARTED_MS);
+    const start = () => {
+      isOver = true;
+      setStarted(true);
+    };
+    const timer = setTimeout(start, isOver ? 0 : STARTED_MS);
     return () => clearTimeout(timer);
   }, []);
   return hasStarted;

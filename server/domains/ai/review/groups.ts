@@ -18,6 +18,8 @@ export type Look = {
   member: Member;
   /** A condition on the table `tickets`: everybody's, or only those with the person. */
   whose: Sql;
+  /** Lets others get their turn in between (`inParts`). */
+  pause: () => Promise<void>;
 };
 
 /** Of one kind. What is done makes room for the others. */

@@ -1,13 +1,12 @@
 /** Tickets that nobody has, and who answered their senders before. */
 import type { Member } from '#server/core/accounts.ts';
 import { all, anyOf, sql } from '#server/core/database.ts';
-import { nextTurn } from '#server/core/turns.ts';
 import { takersAmong } from '#server/domains/mail/public/assignment.ts';
 import { memberName, namedMembers } from '#server/domains/people/public/members.ts';
 import { visibleTickets } from '#server/domains/tickets/public/access.ts';
 import type { ReviewCandidate, ReviewEvidence } from '#shared/records/qimo-reviews.ts';
 import { isStillSuggested } from './dismissals.ts';
-import { type Found, MOST_LISTED } from './groups.ts';
+import { type Found, type Look, MOST_LISTED } from './groups.ts';
 
 /** Who waits longest. What is given out makes room for the others. */
 const MOST_LOOKED_AT = MOST_LISTED;
@@ -15,7 +14,6 @@ const MOST_LOOKED_AT = MOST_LISTED;
 const MOST_EARLIER = 10;
 const MOST_CANDIDATES = 5;
 const MOST_EVIDENCE = 3;
-const AT_ONCE = 25;
 
 type Waiting = { id: string; sender: string; mailboxId: string | null };
 /** `people`: who answered it. */
@@ -23,7 +21,7 @@ type Answered = ReviewEvidence & { people: string[] };
 
 /** `others`: tickets that are suggested for something else. */
 export async function ownersToChoose(
-  member: Member,
+  { member, pause }: Look,
   others: ReadonlySet<string>,
 ): Promise<{ clear: Found[]; unclear: Found[] }> {
   const waiting = all<Waiting>(
@@ -36,8 +34,8 @@ export async function ownersToChoose(
   for (const { sender } of waiting) {
     if (answered.has(sender)) continue;
     answered.set(sender, answeredBefore(member, sender));
-    // oxlint-disable-next-line no-await-in-loop -- others get their turn in between
-    if (answered.size % AT_ONCE === 0) await nextTurn();
+    // oxlint-disable-next-line no-await-in-loop
+    await pause();
   }
   const people = [...new Set([...answered.values()].flat().flatMap((ticket) => ticket.people))];
   const names = new Map(namedMembers(member.organizationId, people).map((one) => [one.membershipId, one]));

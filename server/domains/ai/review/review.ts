@@ -2,7 +2,7 @@
 import type { Member } from '#server/core/accounts.ts';
 import { now } from '#server/core/clock.ts';
 import { sql } from '#server/core/database.ts';
-import { nextTurn } from '#server/core/turns.ts';
+import { inParts } from '#server/core/turns.ts';
 import { everyoneWho, namedMembers } from '#server/domains/people/public/members.ts';
 import { qimoDrafts } from '#server/domains/tickets/public/drafting.ts';
 import type { QimoReview, ReviewGroup } from '#shared/records/qimo-reviews.ts';
@@ -16,25 +16,27 @@ import { urgentTickets, watchedTickets } from './watching.ts';
 /** Everybody's pages ask each minute, so other requests get their turn in between. */
 export async function reviewFor(member: Member, { scope }: ReviewQuery): Promise<QimoReview> {
   const isMine = scope === 'mine';
-  const look: Look = { member, whose: isMine ? sql`assigneeId = ${member.membershipId}` : sql`true` };
+  const pause = inParts();
+  const whose = isMine ? sql`assigneeId = ${member.membershipId}` : sql`true`;
+  const look: Look = { member, whose, pause };
   const generatedAt = now();
   const canMakeRules = member.permissions.includes('varno.manage');
   const groups: ReviewGroup[] = draftsToCheck(look);
-  await nextTurn();
+  await pause();
   const finished = await finishedTickets(look);
   groups.push(...groupOf(member, 'thanks', finished));
-  await nextTurn();
+  await pause();
   const spam = suspectedSpam(look);
   const rules = canMakeRules && spam.length > 0 ? rulesAgainst(member, idsOf(spam)) : [];
   groups.push(...groupOf(member, 'spam', spam, rules));
-  await nextTurn();
+  await pause();
   const others = new Set([...idsOf(finished), ...idsOf(spam)]);
   // What somebody has needs no owner.
-  const { clear, unclear } = isMine ? { clear: [], unclear: [] } : await ownersToChoose(member, others);
+  const { clear, unclear } = isMine ? { clear: [], unclear: [] } : await ownersToChoose(look, others);
   groups.push(...groupOf(member, 'owners', clear), ...groupOf(member, 'owners_unclear', unclear));
   for (const watched of watchedTickets(look)) {
-    // oxlint-disable-next-line no-await-in-loop -- that is what it is for
-    await nextTurn();
+    // oxlint-disable-next-line no-await-in-loop
+    await pause();
     groups.push(...watched());
   }
   const { organizationId } = member;
