@@ -34,6 +34,7 @@ import {
 import { liveFor, type MeetingRow, meetingOfPerson, meetingsOf, ownMeeting } from './meetings.ts';
 import { allowanceOf, minuteTables } from './minutes.ts';
 import { takePiece } from './pieces.ts';
+import { boardFromMeeting } from './summary/board.ts';
 import { writeDemoMeeting } from './summary/demo.ts';
 import { searchMeetings, waitingSummaries } from './summary/finding.ts';
 import { promisesFor, promiseTables } from './summary/promises.ts';
@@ -51,10 +52,11 @@ const openMeetingsOf = (membershipId: string) =>
 
 export const domain: Domain = {
   name: 'meetings',
-  after: ['qimo', 'chat', 'people', 'work'],
+  after: ['qimo', 'chat', 'people', 'work', 'boards'],
   tables: { ...meetingTables, ...minuteTables, ...summaryTables, ...promiseTables },
   demo: writeDemoMeeting,
   waitingSummaries,
+  sibboActions: { 'board.from_meeting': boardFromMeeting },
   sibboLookups: {
     'meetings.search': searchMeetings,
     'promises.open': (member, args) => ({ promises: promisesFor(member, args) }),
